@@ -1,0 +1,282 @@
+import type { StoreName } from '../protocol/entities.ts';
+import { addDays, stampOf } from '../src/app/core/days.ts';
+import { round2 } from '../src/app/core/rounding.ts';
+import type { Row } from '../src/app/store-sync/database.ts';
+
+/** How much a business has entered; the default is a busy shop after ten years. */
+export interface Size {
+  invoices: number;
+  parties: number;
+  products: number;
+  days: number;
+}
+export const tenYears: Size = { invoices: 50_000, parties: 2_000, products: 1_000, days: 3_650 };
+
+const orgId = 1;
+const firstDay = '2016-04-01';
+
+/** The same numbers at every run, so that runs can be compared. */
+function seeded(seed: number): () => number {
+  return () => {
+    seed = (seed + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(seed ^ (seed >>> 15), 1 | seed);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  };
+}
+
+const envelope = (time: number) => ({
+  orgId,
+  syncFlag: 3,
+  serverUpdatedTime: time,
+  device_modified_on: time,
+  enable: 0,
+  version: 1,
+  processed_flag: 1,
+  documentId: null,
+  _id: null,
+});
+
+function voucher(key: string, ledgerType: number, number: string, time: number, lines: [string, 1 | 2, number][]): Row {
+  return {
+    ledgerId: 0,
+    narration: null,
+    transactionNo: number,
+    createDate: time,
+    serverUpdatedTime: time,
+    orgId,
+    uniqueKeyLedger: key,
+    modifiedDate: time,
+    deviceCreateDate: time,
+    enable: 0,
+    ledgerType,
+    ledgerDetailList: lines.map(([account, drCrType, amount], place) => ({
+      longledgerEntryId: 0,
+      amount,
+      drCrType,
+      uniqueKeyAccount: account,
+      uniqueKeyLedgerEntry: `${key}-${place}`,
+      uniqueKeyFKLedger: key,
+      orgId,
+      enable: 0,
+    })),
+  };
+}
+
+export const accountKeys = {
+  sale: 'account-sale',
+  purchase: 'account-purchase',
+  tax: 'account-tax',
+  bank: 'account-bank',
+};
+
+/**
+ * A business's books, batch by batch: invoices of two lines, each with a payment and its
+ * link, and a purchase for every invoice, so that there is always something to sell.
+ */
+export function* business(size: Size = tenYears): Generator<{ store: StoreName; rows: Row[] }> {
+  const random = seeded(7);
+  const pick = (count: number) => Math.floor(random() * count);
+  const account = (key: string, name: string, type: number, more: Row = {}): Row => ({
+    ...envelope(1),
+    uniqueKeyOfAccount: key,
+    uniqueKey: key,
+    nameOfAccount: name,
+    accountType: type,
+    ...more,
+  });
+
+  yield {
+    store: 'account',
+    rows: [
+      account(accountKeys.sale, 'Sale Account', 1),
+      account(accountKeys.purchase, 'Purchase Account', 3),
+      account(accountKeys.tax, 'VAT', 8, {
+        taxDetailEntity: {
+          taxType: 1,
+          taxInclExcl: 0,
+          taxApplicableOn: 1,
+          defaultTaxes: '[{"taxValue":18,"isDefault":true}]',
+        },
+      }),
+      account(accountKeys.bank, 'Bank Account', 7),
+      ...Array.from({ length: size.parties }, (_, party) =>
+        account(`party-${party}`, `${party % 4 ? 'Customer' : 'Supplier'} ${party}`, party % 4 ? 12 : 13, {
+          clientEntity: {
+            uniqueKeyClient: `client-${party}`,
+            orgName: `Party ${party}`,
+            clientType: party % 4 ? 1 : 2,
+            address: `${party} Maple Row`,
+            email: `party${party}@example.com`,
+            number: `555-${party}`,
+            enable: 0,
+            orgId,
+          },
+        }),
+      ),
+    ],
+  };
+  yield {
+    store: 'product',
+    rows: Array.from({ length: size.products }, (_, product) => ({
+      ...envelope(1),
+      uniqueKeyProduct: `product-${product}`,
+      uniqueKey: `product-${product}`,
+      productName: `Product ${product}`,
+      productCode: `P${product}`,
+      unit: 'pcs',
+      rate: 10 + product,
+      purchaseRate: 6 + product / 2,
+      openingStockQty: 20,
+      openingStockRate: 5,
+      createdDate: stampOf(firstDay),
+      enableInvoice: true,
+    })),
+  };
+
+  const line = (document: string, place: number, kind: 'Sale' | 'Purchase') => {
+    const product = pick(size.products);
+    const qty = 1 + pick(5);
+    const rate = kind === 'Sale' ? 10 + product : 6 + product / 2;
+    const net = round2(qty * rate);
+    const tax = kind === 'Sale' ? round2(net * 0.18) : 0;
+    return {
+      uniqueKeyInvoiceProduct: `${document}-${place}`,
+      uniqueKeyFKInvoice: document,
+      uniqueKeyFKProduct: `product-${product}`,
+      productName: `Product ${product}`,
+      productCode: `P${product}`,
+      description: '',
+      unit: 'pcs',
+      qty,
+      rate,
+      baseRate: rate,
+      discountFlag: 0,
+      discountPercentage: 0,
+      discountAmount: 0,
+      appliedTax: tax
+        ? JSON.stringify([
+            { calculateTax: tax, percentage: 18, taxInclExcl: 0, uniqueKeyTaxAccountEntry: accountKeys.tax },
+          ])
+        : '[]',
+      total: round2(net + tax),
+      taxRate: 0,
+      orgId,
+      syncFlag: 1,
+    };
+  };
+
+  const batch = 1000;
+  for (let from = 0; from < size.invoices; from += batch) {
+    const rows: Record<'sale' | 'purchase' | 'payment' | 'paymentLink' | 'ledger', Row[]> = {
+      sale: [],
+      purchase: [],
+      payment: [],
+      paymentLink: [],
+      ledger: [],
+    };
+    for (let at = from; at < Math.min(from + batch, size.invoices); at++) {
+      const day = addDays(firstDay, Math.floor((at * size.days) / size.invoices));
+      const time = stampOf(day);
+      for (const kind of ['Purchase', 'Sale'] as const) {
+        const key = `${kind}-${at}`;
+        const party = pick(size.parties / 4) * 4 + (kind === 'Sale' ? 1 + pick(3) : 0);
+        const lines = [line(key, 0, kind), line(key, 1, kind)];
+        const amount = round2(lines[0].total + lines[1].total);
+        const goods = round2(lines.reduce((sum, { qty, rate }) => sum + round2(qty * rate), 0));
+        const sides: [1 | 2, 1 | 2] = kind === 'Sale' ? [1, 2] : [2, 1];
+        const ledgerEntity = voucher(`L-${key}`, kind === 'Sale' ? 1 : 2, `${kind}-${at}`, time, [
+          [`party-${party}`, sides[0], amount],
+          [kind === 'Sale' ? accountKeys.sale : accountKeys.purchase, sides[1], goods],
+          ...(kind === 'Sale' ? [[accountKeys.tax, sides[1], round2(amount - goods)] as [string, 1 | 2, number]] : []),
+        ]);
+        const common = {
+          ...envelope(time),
+          uniqueKey: key,
+          amount,
+          balance: 0,
+          productAmount: goods,
+          createDate: time,
+          dueDateFlag: 5,
+          dueDate: stampOf(addDays(day, 15)),
+          uniqueKeyFKClient: `client-${party}`,
+          uniqueKeyFKAccount: `party-${party}`,
+          uniqueKeyFKLedger: ledgerEntity['uniqueKeyLedger'],
+          invoiceGenerated: true,
+          taxList: [],
+          discountEntity: null,
+          discountOnFlag: 0,
+          otherChargeList: [],
+          roundOffEntity: null,
+          headerInvoice: '',
+          footerInvoice: '',
+          notes: '',
+          userCustomFields: '[]',
+          ledgerEntity,
+        };
+        rows.ledger.push(ledgerEntity);
+        if (kind === 'Purchase') {
+          rows.purchase.push({
+            ...common,
+            uniqueKeyPurchase: key,
+            purchaseNo: `PRCS-${at + 1}`,
+            uniqueKeyTransactionFKAccountKey: accountKeys.purchase,
+            purchaseProductList: lines,
+            deviceCreateDate: time,
+          });
+          continue;
+        }
+        rows.sale.push({
+          ...common,
+          uniqueKeySales: key,
+          salesFormatNumber: `INV-${at + 1}`,
+          invoiceRefNo: '',
+          uniqueKeyFKSaleAccountKey: accountKeys.sale,
+          saleProductList: lines,
+          termsAndConditions: '["Payment within 15 days"]',
+          organizationId: orgId,
+          deviceCreatedDate: time,
+        });
+        // Every seventh invoice is still open, every fifth partly.
+        const paid = at % 7 === 0 ? 0 : at % 5 === 0 ? round2(amount / 2) : amount;
+        const payment = `Payment-${at}`;
+        const paymentVoucher = voucher(`L-${payment}`, 5, `PAY-IN:${at + 1}`, time, [
+          [accountKeys.bank, 1, amount],
+          [`party-${party}`, 2, amount],
+        ]);
+        rows.ledger.push(paymentVoucher);
+        rows.payment.push({
+          ...envelope(time),
+          uniqueKeyPayment: payment,
+          paymentNo: `PAY-IN:${at + 1}`,
+          accountType: 1,
+          otherUniqueKeyFK: key,
+          uniqueKeyClient: `client-${party}`,
+          uniqueKeyFKLedger: paymentVoucher['uniqueKeyLedger'],
+          uniqueKeyFKAccount: accountKeys.bank,
+          amount,
+          dateOfPayment: time,
+          note: '',
+          paymentAdjustmentFlag: 1,
+          deviceCreateDate: time,
+          transactionType: 0,
+          crDrType: 1,
+          ledgerEntity: paymentVoucher,
+        });
+        rows.paymentLink.push({
+          ...envelope(time),
+          uniqueKeyLink: `Link-${at}`,
+          uniqueKeyClientAccountEntity: `party-${party}`,
+          uniqueKeyLinkWithAccountEntity: key,
+          uniqueKeyFKLedger: paymentVoucher['uniqueKeyLedger'],
+          uniqueKeyFKPaymentEntity: payment,
+          deviceCreateDate: time,
+          transactionLinkType: 1,
+          amount: paid,
+          linkType: 0,
+        });
+      }
+    }
+    for (const [store, list] of Object.entries(rows)) yield { store: store as StoreName, rows: list };
+  }
+}

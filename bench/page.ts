@@ -1,0 +1,154 @@
+import { generateUUID } from '../src/app/core/keys.ts';
+import { openDatabase, type Database, type Row } from '../src/app/store-sync/database.ts';
+import { LocalBooks } from '../src/app/store-sync/local-books.ts';
+import { storeNames, type StoreName } from '../protocol/entities.ts';
+import { business } from './business.ts';
+
+export interface Measure {
+  name: string;
+  ratio: number;
+  bound: number;
+  detail: string;
+}
+
+const orgId = 1;
+const ms = (time: number) => `${time < 10 ? time.toFixed(2) : Math.round(time)} ms`;
+
+async function timed(work: () => Promise<unknown> | unknown): Promise<number> {
+  const start = performance.now();
+  await work();
+  return performance.now() - start;
+}
+
+const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1];
+
+/** The longest time in which the window answers nothing while the work runs. */
+async function longestSilence(work: () => Promise<unknown>): Promise<number> {
+  let longest = 0;
+  let last = performance.now();
+  const { port1, port2 } = new MessageChannel();
+  port1.onmessage = () => {
+    const now = performance.now();
+    longest = Math.max(longest, now - last);
+    last = now;
+    port2.postMessage(0);
+  };
+  port2.postMessage(0);
+  await work();
+  port1.close();
+  return longest;
+}
+
+async function fill(db: Database): Promise<void> {
+  for (const { store, rows } of business()) {
+    const transaction = db.transaction(store, 'readwrite');
+    for (const row of rows) void transaction.store.add(row);
+    await transaction.done;
+  }
+}
+
+/** An invoice of two lines as it is saved day by day, taken from the business's last one. */
+function invoice(books: LocalBooks): { sale: Row; payment: Row; link: Row } {
+  const again = (row: Row, ...keys: string[]): Row => {
+    const { _uuid, ...copy } = structuredClone(row);
+    void _uuid;
+    for (const key of keys) copy[key] = generateUUID('Bench');
+    if (copy['ledgerEntity']) copy['ledgerEntity'].uniqueKeyLedger = generateUUID('Bench');
+    return copy;
+  };
+  return {
+    sale: again(books.rows('sale').at(-1)!, 'uniqueKeySales'),
+    payment: again(books.rows('payment').at(-1)!, 'uniqueKeyPayment'),
+    link: again(books.rows('paymentLink').at(-1)!, 'uniqueKeyLink'),
+  };
+}
+
+async function run(): Promise<Measure[]> {
+  const name = 'bench';
+  const db = await openDatabase(name);
+  const filling = await timed(() => fill(db));
+  const stores = storeNames.filter((store) => store !== 'user' && store !== 'userAccounts');
+  const bareRead = async () => {
+    for (const store of stores) await db.getAll(store);
+  };
+  const books = await LocalBooks.open(name);
+
+  // Warm both ways once, then take the better of two runs each, in turn.
+  await bareRead();
+  const bare: number[] = [];
+  const loads: number[] = [];
+  let silence = 0;
+  let bareSilence = 0;
+  for (let round = 0; round < 2; round++) {
+    bareSilence = Math.max(bareSilence, await longestSilence(async () => bare.push(await timed(bareRead))));
+    silence = Math.max(silence, await longestSilence(async () => loads.push(await timed(() => books.load(orgId)))));
+  }
+  const [bareTime, loadTime] = [Math.min(...bare), Math.min(...loads)];
+
+  const bareSales = await timed(() => db.getAll('sale'));
+  const rounds = 1000;
+  let seen = 0;
+  const reading =
+    (await timed(() => {
+      for (let round = 0; round < rounds; round++) seen += books.rows('sale').length;
+    })) / rounds;
+
+  const touched: StoreName[] = ['sale', 'payment', 'paymentLink', 'ledger', 'transactionNo'];
+  const bareSaves: number[] = [];
+  const saves: number[] = [];
+  for (let round = 0; round < 60; round++) {
+    const one = invoice(books);
+    bareSaves.push(
+      await timed(async () => {
+        const transaction = db.transaction(touched, 'readwrite', { durability: 'strict' });
+        void transaction.objectStore('sale').add(one.sale);
+        void transaction.objectStore('payment').add(one.payment);
+        void transaction.objectStore('paymentLink').add(one.link);
+        void transaction.objectStore('ledger').add(one.sale['ledgerEntity']);
+        void transaction.objectStore('ledger').add(one.payment['ledgerEntity']);
+        void transaction.objectStore('transactionNo').put({ _uuid: 1, orgId: '1', formatNameSettings: '{}' });
+        await transaction.done;
+      }),
+    );
+    const other = invoice(books);
+    saves.push(
+      await timed(() =>
+        books.storeMultipleDataToDB((numbers) => ({
+          saleList: [{ ...other.sale, salesFormatNumber: numbers.take('sale') }],
+          paymentList: [{ ...other.payment, paymentNo: numbers.take('paymentReceive') }],
+          paymentLinkList: [other.link],
+        })),
+      ),
+    );
+  }
+
+  return [
+    { name: 'filled', ratio: 0, bound: Infinity, detail: `${ms(filling)}, ${seen / rounds} invoices` },
+    {
+      name: 'loading the books / getAll',
+      ratio: loadTime / bareTime,
+      bound: 1.5,
+      detail: `${ms(loadTime)} / ${ms(bareTime)}`,
+    },
+    {
+      name: 'longest silence while loading / with getAll',
+      ratio: silence / bareSilence,
+      bound: 0.1,
+      detail: `${ms(silence)} / ${ms(bareSilence)}`,
+    },
+    {
+      name: 'reading a loaded store / getAll',
+      ratio: reading / bareSales,
+      bound: 0.01,
+      detail: `${ms(reading)} / ${ms(bareSales)}`,
+    },
+    {
+      name: 'saving an invoice / bare transaction',
+      ratio: median(saves) / median(bareSaves),
+      bound: 3,
+      detail: `${ms(median(saves))} / ${ms(median(bareSaves))}`,
+    },
+  ];
+}
+
+Object.assign(globalThis, { run });

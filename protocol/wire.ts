@@ -1,0 +1,137 @@
+/** What the interface and the server say to each other. Every reply is JSON with a numeric `status`. */
+
+export const status = {
+  done: 200,
+  /** Also success: the sign-in of an account that was known, and of one with a verified address. */
+  doneKnown: 1012,
+  doneVerified: 1013,
+  wrongLogin: 401,
+  unknown: 402,
+  tokenInvalid: 403,
+  tokenExpired: 406,
+  taken: 409,
+  alreadyVerified: 502,
+  accountDeleted: 424,
+  googleRefused: 2003,
+} as const;
+
+/** Relative to the server's address. The synchronisation's own requests stand at the end. */
+export const paths = {
+  login: 'login',
+  loginWithCode: 'loginWithAndroidUniqueCode',
+  socialLogin: 'social-login',
+  socialRegister: 'social-register',
+  register: 'UserRegistration',
+  forgotPassword: 'forgotPassword',
+  changePassword: 'changePassword',
+  verifyEmail: 'verifyEmailForWeb',
+  resendVerification: 'resendEmailVerificationForWeb',
+  changeEmail: 'changeEmailForWeb',
+  loginResponse: 'getLoginResponse',
+  validateToken: 'validate/tokenWeb',
+  feedback: 'AddFeedback',
+
+  addSettings: 'settings/add',
+  addNumbering: 'settings/add/transactionNoSetting',
+  addOrganization: 'addOrganization',
+  addStoreSettings: 'add/ecommSettings',
+  pullSettings: 'settings/pull/settings',
+  pullNumbering: 'settings/pull/transactionNoSetting',
+  pullOrganization: 'pull/organization',
+  pullStoreSettings: 'settings/pull/ecommSettings',
+
+  add: 'add',
+  /**
+   * POST, key lists by `entityId`: deletes; one that is unknown counts as deleted. Beside them may
+   * stand `times`: the records' `serverUpdatedTime` under the same names, from which the server
+   * knows a deletion that is only sent once more.
+   */
+  remove: 'delete',
+  /** POST, watermarks: which keys changed since, and which were deleted. */
+  changes: 'pull/changes',
+  /** POST, one key list by `entityId`: the whole records. */
+  records: 'pull/records',
+  /** GET: when each kind last changed, by collection name, as text. */
+  epochs: 'pull/epochs',
+  /** POST, refused records by list name: for the people who mend them. */
+  reportRefused: 'add/refused',
+} as const;
+
+/** Records travel in batches of this size. */
+export const batch = 100;
+
+export interface Reply {
+  status: number;
+  message?: string;
+}
+
+/** A record as the server keeps it, whole, since it replaces the local one. */
+export interface ReturnedRecord {
+  uniqueKey: string;
+  serverUpdatedTime: number;
+  /** 0 when accepted, else why not. */
+  rejectedFor?: number;
+  [field: string]: unknown;
+}
+
+/** Why a record is refused. */
+export const refusal = {
+  accepted: 0,
+  otherOrganisation: 1,
+  noKey: 2,
+  noProduct: 3,
+  noClient: 4,
+  noClientName: 5,
+  noProductName: 6,
+} as const;
+
+/**
+ * Changed keys under the kinds' `id` names ("saleIds"), each list beside the times of its
+ * changes under the same name in `times`, so that a device does not fetch what it just sent.
+ * Everything changed up to `serverTime` is in; it is the next watermark of every kind.
+ */
+export interface ChangedKeys extends Reply {
+  serverTime: number;
+  deletedIds: Record<string, string[]>;
+  times: Record<string, number[]>;
+  [ids: string]: unknown;
+}
+
+/**
+ * Names and passwords travel in headers, which carry Latin letters only. With this header set
+ * to "percent", the values of the headers below are percent-encoded.
+ */
+export const headerEncoding = 'header-encoding';
+const spokenHeaders = new Set(
+  [
+    'User-Name',
+    'Password',
+    'uniqueCode',
+    'email',
+    'newEmail',
+    'currentPass',
+    'newPass',
+    'utm-tag',
+    'uniqueKey',
+    'imageName',
+  ].map((name) => name.toLowerCase()),
+);
+
+export function encodeHeaders(headers: Readonly<Record<string, string>>): Record<string, string> {
+  const encoded = Object.entries(headers).map(([name, value]) => [
+    name,
+    spokenHeaders.has(name.toLowerCase()) ? encodeURIComponent(value) : value,
+  ]);
+  return { ...Object.fromEntries(encoded), [headerEncoding]: 'percent' };
+}
+
+/** Reads a header as `encodeHeaders` wrote it, or as an older device sent it: plainly. */
+export function decodeHeader(headers: Readonly<Record<string, unknown>>, name: string): string {
+  const value = String(headers[name.toLowerCase()] ?? '');
+  if (headers[headerEncoding] !== 'percent' || !spokenHeaders.has(name.toLowerCase())) return value;
+  try {
+    return decodeURIComponent(value);
+  } catch {
+    return value;
+  }
+}

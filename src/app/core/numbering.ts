@@ -1,0 +1,114 @@
+/** Number series: a prefix and the next free number for every kind of numbered document. */
+
+const series = [
+  ['sale', 'INV-', 'Sale', 'SALE'],
+  ['purchase', 'PRCS-', 'Purchase', 'PURCHASE'],
+  ['expense', 'EXPN-', 'Expense', 'EXPENSE'],
+  ['estimate', 'EST-', 'Estimate / Quotations', 'ESTIMATE_QUOTATIONS'],
+  ['paymentReceive', 'PAY-IN:', 'Payment Receive', 'PAYMENT_RECEIVE'],
+  ['paymentGiven', 'PAY-OUT:', 'Payment Given', 'PAYMENT_GIVEN'],
+  ['saleOrder', 'SALEORD-', 'Sale Order', 'SALE_ORDER_TITLE'],
+  ['purchaseOrder', 'PURORD-', 'Purchase Order', 'PURCHASE_ORDER'],
+  ['journal', 'JRNL-', 'Journal', 'JOURNAL'],
+  ['transfer', 'TRFR-', 'Fund Transfer', 'FUND_TRANSFER'],
+  ['otherIncome', 'OTHINC-', 'Other Income', 'OTHER_INCOME'],
+  ['inputCreditPurchase', 'TAXCRED-', 'Input Credit Tax', 'INPUT_CREDIT_TAX'],
+  ['ownerAddMoney', 'OWNADD-', 'Owner Contribution', 'OWNER_CONTRIBUTION'],
+  ['ownerWithdrawMoney', 'OWNWDR-', 'Owner Withdrawal', 'OWNER_WITHDRAWAL'],
+  ['saleFixedAsset', 'SALEFA-', 'Fixed Asset Sale', 'FIXED_ASSET_SALE'],
+  ['purchaseFixedAsset', 'PURFA-', 'Fixed Asset Purchase', 'FIXED_ASSET_PURCHASE'],
+  ['saleCurrentAsset', 'SALECA-', 'Current Asset Sale', 'CURRENT_ASSET_SALE'],
+  ['purchaseCurrentAsset', 'PURCA-', 'Current Asset Purchase', 'CURRENT_ASSET_PURCHASE'],
+  ['depreciation', 'DEP-', 'Depreciation', 'DEPRECIATION'],
+  ['loanLiability', 'LOAN-', 'Loan And Liabilities', 'LOAN_LIABLITIES'],
+  ['interestOnLoan', 'LOANINT-', 'Interest Accrued', 'INTEREST_ACCRUED'],
+  ['salesReturn', 'SRTN-', 'Sales Return', 'SALES_RETURN'],
+  ['purchaseReturn', 'PRTN-', 'Purchase Return', 'PURCHASE_RETURN'],
+  ['deposit', 'DPST-', 'Deposit', 'DEPOSIT'],
+  ['writeOff', 'WRTOF-', 'Write Off', 'WRITE_OFF'],
+  ['receipt', 'RECPT-', 'Receipt', 'RECEIPT'],
+  ['investment', 'INVST-', 'Investment', 'INVESTMENT'],
+  ['loanAdvance', 'LOANGVN-', 'Loan And Advance Given', 'LOAN_AND_ADVANCE_GIVEN'],
+] as const;
+
+export type Series = (typeof series)[number][0];
+
+/** The stored object: "saleFormatName" holds the prefix of sales, "saleFormatNo" their next number. */
+export type FormatNameSettings = Record<string, string | number>;
+
+export const prefixKey = (name: Series): string => `${name}FormatName`;
+export const counterKey = (name: Series): string => `${name}FormatNo`;
+
+/** The series as the numbering settings list them. */
+export const transactionNoFormObj = () =>
+  series.map(([name, prefix, title, translateKey]) => ({
+    series: name as Series,
+    transKeyname: prefixKey(name),
+    transKeyNo: counterKey(name),
+    transValue: prefix as string,
+    transNo: 1,
+    transTitle: title as string,
+    translateKey: translateKey as string,
+  }));
+
+/** A new organisation's numbering: every series begins at 1. */
+export const defaultNumbering = (): FormatNameSettings =>
+  Object.fromEntries(
+    series.flatMap(([name, prefix]) => [
+      [prefixKey(name), prefix],
+      [counterKey(name), 1],
+    ]),
+  );
+
+/** A tax invoice of Sri Lanka is numbered with a fixed width, so that its numbers sort as texts. */
+export const sriLankaPrefix = 'TAXINV-';
+export const padSriLankaVoucherNumber = (counter: number): string => String(counter).padStart(6, '0');
+
+export function documentNumber(prefix: string, counter: number): string {
+  return prefix + (prefix === sriLankaPrefix ? padSriLankaVoucherNumber(counter) : counter);
+}
+
+/** The number that a text's last digits spell, 1 when it ends in none. */
+export const fetchLastinStringumber = (text: string): number => Number(/\d+$/.exec(text)?.[0] ?? 1);
+
+/**
+ * Takes numbers from the series while a save runs. Only the series asked for advance, and
+ * none ever falls back.
+ */
+export class NumberTaker {
+  private readonly settings: FormatNameSettings;
+  /** Whether a number was taken, and the settings have to be stored. */
+  advanced = false;
+
+  constructor(settings: FormatNameSettings) {
+    this.settings = { ...defaultNumbering(), ...settings };
+  }
+
+  get formatNameSettings(): FormatNameSettings {
+    return this.settings;
+  }
+
+  /** The next free number of the series. */
+  take(name: Series): string {
+    const counter = this.counter(name);
+    this.set(name, counter + 1);
+    return documentNumber(String(this.settings[prefixKey(name)]), counter);
+  }
+
+  /** A number that the user typed: the series goes on behind it, with its prefix. */
+  keep(name: Series, number: string): string {
+    const prefix = number.replace(/\d+$/, '');
+    if (prefix) this.settings[prefixKey(name)] = prefix;
+    this.set(name, Math.max(fetchLastinStringumber(number), this.counter(name)) + 1);
+    return number;
+  }
+
+  private counter(name: Series): number {
+    return Math.max(1, Math.floor(Number(this.settings[counterKey(name)])) || 1);
+  }
+
+  private set(name: Series, next: number): void {
+    this.settings[counterKey(name)] = next;
+    this.advanced = true;
+  }
+}

@@ -1,0 +1,91 @@
+import { addDays, dayOf, today, type Day } from './days.ts';
+
+/** A period as texts; empty texts mean that it has no end on that side. */
+export interface Period {
+  startDate: Day | '';
+  endDate: Day | '';
+}
+
+const yearOf = (day: Day): number => Number(day.slice(0, 4));
+/** 0 for January. */
+const monthOf = (day: Day): number => Number(day.slice(5, 7)) - 1;
+/** Months and days beyond the end run on into the next year or month; day 0 is the month's last before. */
+const dayAt = (year: number, month: number, date: number): Day => dayOf(Date.UTC(year, month, date));
+
+const months = (year: number, first: number, count: number): Period => ({
+  startDate: dayAt(year, first, 1),
+  endDate: dayAt(year, first + count, 0),
+});
+
+/** The financial year that begins in the given month (0 for January) and contains the day. */
+export const financialYear = (firstMonth: number, day = today()): Period =>
+  months(yearOf(day) - (monthOf(day) < firstMonth ? 1 : 0), firstMonth, 12);
+
+function week(day: Day): Period {
+  const sinceMonday = (new Date(day).getUTCDay() + 6) % 7;
+  return { startDate: addDays(day, -sinceMonday), endDate: addDays(day, 6 - sinceMonday) };
+}
+
+/** The period around today that a duration code stands for; the year's first day tells the financial year. */
+export function changeDuration(code: number, fyYearFromDate: number): Period {
+  const day = today();
+  const [year, month] = [yearOf(day), monthOf(day)];
+  switch (code) {
+    case 2:
+      return financialYear(monthOf(dayOf(fyYearFromDate)), day);
+    case 3:
+      return months(year, 0, 12);
+    case 4:
+      return months(year, month - (month % 3), 3);
+    case 5:
+      return months(year, month, 1);
+    case 6:
+      return week(day);
+    case 7:
+    case 8:
+      return { startDate: day, endDate: day };
+    default:
+      return { startDate: '', endDate: '' };
+  }
+}
+
+const durations = [
+  { id: 1, key: 'all-time', title: 'All Time', translatedKey: 'TIME_FILTER_KEY_ALL' },
+  { id: 2, key: 'financial-year', title: 'Financial Year', translatedKey: 'TIME_FILTER_KEY_FINANCIAL_YEAR' },
+  { id: 3, key: 'yearly', title: 'Yearly', translatedKey: 'TIME_FILTER_KEY_YEARLY' },
+  { id: 4, key: 'quarterly', title: 'Quarterly', translatedKey: 'TIME_FILTER_KEY_QUARTERLY' },
+  { id: 5, key: 'monthly', title: 'Monthly', translatedKey: 'TIME_FILTER_KEY_MONTHLY' },
+  { id: 6, key: 'weekly', title: 'Weekly', translatedKey: 'TIME_FILTER_KEY_WEEKLY' },
+  { id: 7, key: 'custom', title: 'Custom Date', translatedKey: 'TIME_FILTER_KEY_CUSTOM_DATE' },
+  { id: 8, key: 'daily', title: 'Daily', translatedKey: 'TIME_FILTER_KEY_DAILY' },
+];
+
+const choose = (ids: number[]) => durations.filter(({ id }) => ids.includes(id)).map((row) => ({ ...row }));
+
+/** The periods that a list or report can be narrowed to. */
+export const filterDurations = () => choose([1, 2, 3, 4, 5, 6, 7]);
+/** The steps by which a report can gather its rows. */
+export const groupFilterDurations = () => choose([5, 6, 8]);
+
+/** How long a customer may take to pay: the choices for a document's due date. */
+const paymentTerms = [
+  { id: 0, title: 'No Due Date', translatedKey: 'NO_DUE_DATE' },
+  { id: 1, title: 'Immediate', translatedKey: 'DUE_IMMEDIATELY', days: 0 },
+  { id: 2, title: 'Custom Date', translatedKey: 'TIME_FILTER_KEY_CUSTOM_DATE' },
+  { id: 3, title: '7 Days', translatedKey: '7_DAYS', days: 7 },
+  { id: 4, title: '10 Days', translatedKey: '10_DAYS', days: 10 },
+  { id: 5, title: '15 Days', translatedKey: '15_DAYS', days: 15 },
+  { id: 6, title: '30 Days', translatedKey: '30_DAYS', days: 30 },
+  { id: 7, title: '45 Days', translatedKey: '45_DAYS', days: 45 },
+  { id: 8, title: '60 Days', translatedKey: '60_DAYS', days: 60 },
+  { id: 9, title: '90 Days', translatedKey: '90_DAYS', days: 90 },
+];
+
+export const invoiceDueDateOption = () =>
+  paymentTerms.map(({ id, title, translatedKey }) => ({ id, title, translatedKey }));
+
+/** The day on which a document falls due, for the terms that tell one. */
+export function getDueDate(date: Day, termCode: number): Day | null {
+  const days = paymentTerms.find(({ id }) => id === termCode)?.days;
+  return days === undefined ? null : addDays(date, days);
+}

@@ -1,0 +1,17 @@
+/**
+ * Half to even at a number of decimal places. What binary fractions add or lose around the
+ * eighth decimal does not decide a tie. Without usable places the value comes back as it is.
+ */
+export function roundToEven(value: number | string | null | undefined, places?: number | null): number {
+  const number = value === null ? 0 : Number(value);
+  if (places === undefined || Number.isNaN(places) || places! < 0 || Number.isNaN(number)) return value as number;
+  const scale = 10 ** (places ?? 0);
+  const scaled = Number((number * scale).toFixed(8));
+  const floor = Math.floor(scaled);
+  const rest = scaled - floor;
+  const tie = Math.abs(rest - 0.5) < 1e-8;
+  return (tie ? floor + (floor % 2 === 0 ? 0 : 1) : Math.round(scaled)) / scale;
+}
+
+/** Every amount of money. */
+export const round2 = (value: number | string | null | undefined): number => roundToEven(value, 2) || 0;

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { defaultDeviceSettings, readDeviceSettings, readWebSettings } from './settings.ts';
+
+const usual = defaultDeviceSettings(Date.now());
+
+test('digits in a text stay as they were typed', () => {
+  const bankingDetails = { ...usual.bankingDetails, bankingDetails: '50100123456789012345', payableTo: '' };
+  const text = JSON.stringify({ ...usual, bankingDetails, currencySymbol: '007', storeName: '{}' });
+  expect(readDeviceSettings(text)).toMatchObject({ bankingDetails, currencySymbol: '007', storeName: '{}' });
+});
+
+test('fields are opened from their own texts and given their kind', () => {
+  const country = { ...usual.country, id: 5 };
+  expect(
+    readDeviceSettings({ country: JSON.stringify(country), currencyFormat: '1', inventoryEnable: 'true' }),
+  ).toEqual({ ...usual, country, currencyFormat: 1, inventoryEnable: true });
+});
+
+test('only empty fields of the settings themselves take their defaults', () => {
+  const customFields = { ...usual.customFields, bankingDetails: '' };
+  const settings = readDeviceSettings(JSON.stringify({ customFields, featureSetting: [], amountRoundOff: 0 }));
+  expect(settings).toEqual({ ...usual, customFields, amountRoundOff: 0 });
+});
+
+test('a broken text is refused, so that nothing is saved over it', () =>
+  expect(() => readDeviceSettings('{"country":')).toThrow());
+
+test.each([[undefined], [''], [{ thermalPrinterType: 0 }]])('receipts from %j are 58 mm wide', (stored) =>
+  expect(readWebSettings(stored)).toMatchObject({ printSetting: 0, thermalPrinterType: 2 }),
+);
+
+test('settings read twice share nothing', () => {
+  readDeviceSettings('').featureSetting.pop();
+  expect(readDeviceSettings('')).toEqual(usual);
+});
