@@ -19,6 +19,8 @@ export const status = {
 export const paths = {
   login: 'login',
   loginWithCode: 'loginWithAndroidUniqueCode',
+  /** GET: a signed-in device gets the code with which another one signs in. */
+  newCode: 'uniqueCode',
   socialLogin: 'social-login',
   socialRegister: 'social-register',
   register: 'UserRegistration',
@@ -31,6 +33,10 @@ export const paths = {
   validateToken: 'validate/tokenWeb',
   feedback: 'AddFeedback',
 
+  /**
+   * With the header `lastEpoch`, a push counts only while the server's row is no newer; else the
+   * reply holds that row and `outdated`, for the device to join its changes to it and send again.
+   */
   addSettings: 'settings/add',
   addNumbering: 'settings/add/transactionNoSetting',
   addOrganization: 'addOrganization',
@@ -43,8 +49,8 @@ export const paths = {
   add: 'add',
   /**
    * POST, key lists by `entityId`: deletes; one that is unknown counts as deleted. Beside them may
-   * stand `times`: the records' `serverUpdatedTime` under the same names, from which the server
-   * knows a deletion that is only sent once more.
+   * stand `times`: the moments of the deletions under the same names, from which the server knows
+   * a deletion that is only sent once more.
    */
   remove: 'delete',
   /** POST, watermarks: which keys changed since, and which were deleted. */

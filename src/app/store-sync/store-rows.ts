@@ -39,7 +39,9 @@ export class StoreRows {
     const row = this.rows.get(uuid);
     if (!row) return undefined;
     this.rows.delete(uuid);
-    if (this.key) this.keys?.delete(String(row[this.key]));
+    const key = this.key && String(row[this.key]);
+    // Another row may have taken the key over.
+    if (key && this.keys?.get(key) === row) this.keys.delete(key);
     this.snapshot = null;
     return row;
   }

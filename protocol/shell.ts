@@ -1,0 +1,116 @@
+/** What the window and the desktop shell say to each other, over one socket on this machine. */
+
+/** The settings of this installation, as the interface reads them from `/config.json` when it starts. */
+export interface AppConfig {
+  buildType: 'DESKTOP' | 'WEB';
+  /** The server's address; paths are appended as they are, so it ends with a slash. */
+  baseUrl: string;
+  /** Where Google's sign-in page stands; empty when this installation does not offer it. */
+  googleOauthUrl: string;
+  /** Answers with the visitor's country; empty when nobody is asked. */
+  geolocationUrl: string;
+  supportEmail: string;
+  version: string;
+}
+
+export const configPath = '/config.json';
+export const socketPath = '/shell';
+
+/** Kept by the window under `osDetails`; requests to the server name the device by them. */
+export interface DeviceFacts {
+  device_Id: string;
+  type: string;
+  version: string;
+  hostname: string;
+  manufacturer: string;
+}
+
+/**
+ * "new": kept here, not yet on the server. "toDelete": removed here, still on the server.
+ * "completed": the same on both sides. "deleted": gone.
+ */
+export type PictureStatus = 'new' | 'toDelete' | 'completed' | 'deleted';
+
+export interface ProductPicture {
+  orgId: string;
+  status: PictureStatus;
+  /** An address that the window can show and fetch; empty when only the server still has the picture. */
+  path: string;
+  /** The product's key, not its name. */
+  productName: string;
+  fileName: string;
+}
+
+/** A receipt's markup, which may carry its own styles, and the choices made for it. */
+export interface ThermalPrintRequest {
+  htmlContent: string;
+  /** `thermalPrintSettings` 2 means a roll of 58 mm, anything else one of 80 mm. */
+  templateData: { thermalPrintSettings?: number | string; [field: string]: unknown };
+}
+
+/** The window asks, the shell answers. */
+export interface ShellRequests {
+  'device-identity'(uuid: string): void;
+
+  'download-image'(picture: { filePath: string; status: PictureStatus; key: string; orgId: string }): void;
+  'upload-image'(picture: {
+    base64String: string;
+    status: PictureStatus;
+    key: string;
+    orgId: string;
+    filename: string;
+  }): void;
+  /** Answers, and tells in `load-product-images`, the addresses of the product's picture. */
+  'fetch-images'(product: { productName: string; orgId: string }): string[];
+  'delete-image'(picture: { fileName: string; orgId: string; status: PictureStatus }): void;
+  'modify-product-images-data'(picture: { key: string; status: PictureStatus; orgId: string }): void;
+  /** The list itself follows as the message `product-images-data`. */
+  'get-all-product-images-data'(organisation: { orgId: string }): void;
+  /** The list itself follows as the message `product-images-data-for-form`. */
+  'get-all-product-images-data-for-form'(organisation: { orgId: string }): void;
+
+  /** Both take `googleOauthUrl`; what comes of it follows as messages. */
+  'attempt-google-authentication'(googleOauthUrl: string): void;
+  'attempt-google-authentication-for-register'(googleOauthUrl: string): void;
+
+  'thermal-print'(receipt: ThermalPrintRequest): void;
+  /** A whole page becomes a PDF, in Base64. Its CSS chooses the paper; its scripts do not run. */
+  'page-to-pdf'(page: { html: string }): string;
+}
+
+/** The shell tells, the window listens. */
+export interface ShellMessages {
+  'device-facts': DeviceFacts;
+  /** A window has opened. */
+  'shell-started': null;
+  /** Time to look whether the server has something new. */
+  'sync-trigger': boolean;
+  /** The first start of a newer version. */
+  showWhatsNew: null;
+
+  'load-product-images': string[];
+  'product-images-data': ProductPicture[];
+  'product-images-data-for-form': ProductPicture[];
+
+  'google-sign-in-callback': { id_token?: string };
+  'google-sign-in-failure': string;
+  'google-sign-in-close-loader': boolean;
+  'google-sign-in-callback-register': { id_token?: string };
+  /** Carries the name of its request: the sign-up came to nothing. */
+  'attempt-google-authentication-for-register': string;
+  'google-sign-in-close-loader-register': boolean;
+}
+
+export type ShellChannel = keyof ShellRequests;
+export type ShellPayload<C extends ShellChannel> = Parameters<ShellRequests[C]>[0];
+export type ShellAnswer<C extends ShellChannel> = ReturnType<ShellRequests[C]>;
+export type ShellMessageChannel = keyof ShellMessages;
+
+/** One frame on the socket, as JSON text. */
+export interface RequestFrame {
+  id: number;
+  channel: string;
+  payload?: unknown;
+}
+export type ShellFrame =
+  { id: number; answer?: unknown } | { id: number; error: string } | { channel: ShellMessageChannel; payload: unknown };

@@ -1,0 +1,84 @@
+import { encodeHeaders, type Reply } from '../../../protocol/wire.ts';
+
+export type Headers = Readonly<Record<string, string>>;
+
+/** What went wrong on the way: no answer (status 0), an HTTP error, or an answer that cannot be read. */
+export interface HttpError {
+  status: number;
+  message: string;
+  /** The body of the error's answer, when there was one. */
+  error?: unknown;
+}
+
+/** A request that failed; callers test `status` in both cases. */
+export interface HttpErrorResult {
+  status: number;
+  httpError: HttpError;
+}
+
+/** The server's own reply, with the fields that the caller expects in it, or a failure. */
+export type Answer<Fields = object> =
+  (Reply & Partial<Fields> & { httpError?: undefined }) | (HttpErrorResult & Partial<Fields>);
+
+export interface RequestOptions {
+  headers?: Headers;
+  /** Objects travel as JSON, form data as they are. */
+  body?: object;
+  signal?: AbortSignal;
+  /** Milliseconds until the request counts as unanswered. */
+  timeout?: number;
+}
+
+const usualTimeout = 60_000;
+
+/** The one client through which the interface talks to the server. It never throws. */
+export class ServerClient {
+  /** Ends with a slash; paths are appended as they are. */
+  baseUrl: string;
+  private readonly send: typeof fetch;
+
+  constructor(baseUrl: string, send: typeof fetch = (...request) => fetch(...request)) {
+    this.baseUrl = baseUrl;
+    this.send = send;
+  }
+
+  /** Sees every reply of the server before the caller does. */
+  onReply: (reply: Reply) => void = () => undefined;
+
+  async request<Fields>(method: string, path: string, options: RequestOptions = {}): Promise<Answer<Fields>> {
+    const answer = await this.direct<Fields>(method, this.baseUrl + path, {
+      ...options,
+      headers: encodeHeaders(options.headers ?? {}),
+    });
+    if (!answer.httpError) this.onReply(answer);
+    return answer;
+  }
+
+  /** Asks any address, this installation's own files for example, and shows the reply to nobody else. */
+  async direct<Fields>(method: string, address: string, options: RequestOptions = {}): Promise<Answer<Fields>> {
+    const { body, headers, signal, timeout = usualTimeout } = options;
+    const asJson = body && !(body instanceof FormData);
+    const limit = AbortSignal.timeout(timeout);
+    let status = 0;
+    try {
+      const response = await this.send(address, {
+        method,
+        headers: asJson ? { 'Content-Type': 'application/json', ...headers } : headers,
+        body: asJson ? JSON.stringify(body) : (body as FormData | undefined),
+        signal: signal ? AbortSignal.any([signal, limit]) : limit,
+      });
+      status = response.status;
+      const text = await response.text();
+      if (response.ok) return JSON.parse(text);
+      return failure(status, response.statusText, text);
+    } catch (error) {
+      // An answer that broke off says as little as none at all.
+      return failure(error instanceof SyntaxError ? status : 0, String(error));
+    }
+  }
+}
+
+const failure = (status: number, message: string, error?: unknown): HttpErrorResult => ({
+  status,
+  httpError: { status, message, error },
+});

@@ -1,0 +1,84 @@
+import { entities, entityOfStore, type Entity } from '../../../protocol/entities.ts';
+import { batch, paths, type ChangedKeys, type ReturnedRecord } from '../../../protocol/wire.ts';
+import { isUnsent, type Row } from './database.ts';
+import type { Draft } from './draft.ts';
+import { slices, type Exchange } from './sync-exchange.ts';
+import { levelRow } from './sync-push.ts';
+
+/** Fetches what changed on the server after a time, and answers the time up to which that is everything. */
+export async function pullChanges(exchange: Exchange, after: number): Promise<number> {
+  exchange.tell('pullReceiveRecordResponse', { showLoader: true, pullRecordList: null });
+  const watermarks = Object.fromEntries(entities.map((entity) => [entity.watermark, after]));
+  const changes = await exchange.post<ChangedKeys>(paths.changes, { ...watermarks, deleteEpoch: after });
+
+  const lists = entities
+    .map((entity) => ({ entity, keys: newerKeys(exchange, entity, changes) }))
+    .filter(({ keys }) => keys.length);
+  const pullRecordList = Object.fromEntries(lists.map(({ entity, keys }) => [entity.id, keys]));
+  exchange.tell('pullReceiveRecordResponse', { showLoader: false, pullRecordList });
+  exchange.tell('pullEntityData', Object.fromEntries(lists.map(({ entity, keys }) => [entity.store, keys.length])));
+
+  for (const entity of entities) {
+    const deleted = changes.deletedIds[entity.entityId] ?? [];
+    for (const keys of slices(deleted, batch)) await deleteHere(exchange, entity, keys, changes.serverTime);
+  }
+  for (const { entity, keys } of lists) {
+    exchange.tell('currentStartPullEntity', entity.entityId);
+    for (const part of slices(keys, batch)) {
+      const reply = await exchange.post<Record<string, ReturnedRecord[]>>(paths.records, { [entity.entityId]: part });
+      await takeOver(exchange, entity, reply[entity.entityName] ?? []);
+      exchange.tell('receiveResponseData', { [entity.store]: part.length });
+    }
+    exchange.tell('currentEndPullEntity', entity.entityId);
+  }
+  return changes.serverTime;
+}
+
+/** The changed keys without those whose change came from here. */
+function newerKeys(exchange: Exchange, entity: Entity, changes: ChangedKeys): string[] {
+  const keys = (changes[entity.id] ?? []) as string[];
+  const times = changes.times[entity.id] ?? [];
+  return keys.filter((key, place) => exchange.books.row(entity.store, key)?.serverUpdatedTime !== times[place]);
+}
+
+/** Stores the server's records, except where something was changed or deleted here that it does not know yet. */
+function takeOver(exchange: Exchange, entity: Entity, records: ReturnedRecord[]): Promise<void> {
+  return exchange.write([entity.store], async (draft) => {
+    const wanted = await Promise.all(
+      records.map(async (record) => {
+        const [present, deletion] = await Promise.all([
+          draft.find(entity.store, record.uniqueKey),
+          draft.find('deleteRecord', record.uniqueKey),
+        ]);
+        if (present) return !isUnsent(present) && (present.serverUpdatedTime ?? 0) <= record.serverUpdatedTime;
+        return !deletion;
+      }),
+    );
+    await draft.upsert([[entity.store, records.filter((_, place) => wanted[place]).map(levelRow)]]);
+  });
+}
+
+/** Applies deletions made elsewhere, except where the record was changed here or made anew since. */
+function deleteHere(exchange: Exchange, entity: Entity, keys: string[], until: number): Promise<void> {
+  const dependants = entity.store === 'payment' ? paymentDependants : [];
+  return exchange.write([entity.store, ...dependants], async (draft) => {
+    const present = await Promise.all(keys.map((key) => draft.find(entity.store, key)));
+    const gone = present.filter((row) => row && !isUnsent(row) && (row.serverUpdatedTime ?? 0) <= until) as Row[];
+    const goneKeys = gone.map((row) => row[entity.key]);
+    await draft.remove(entity, goneKeys, false);
+    if (dependants.length) await deleteWithPayments(exchange, draft, gone);
+  });
+}
+
+const owners = ['capitalTransaction', 'otherIncome', 'taxTransaction'] as const;
+const paymentDependants = [...owners, 'paymentLink'] as const;
+
+/** A payment's links, and the record that it was made for, go with it; the server has to hear of them. */
+async function deleteWithPayments(exchange: Exchange, draft: Draft, payments: Row[]): Promise<void> {
+  const owned = payments.filter((payment) => payment['transactionType']).map((payment) => payment['otherUniqueKeyFK']);
+  for (const owner of owners) await draft.remove(entityOfStore(owner)!, owned.filter(Boolean), true);
+
+  const keys = new Set(payments.map((payment) => payment['uniqueKeyPayment']));
+  const links = exchange.books.rows('paymentLink').filter((link) => keys.has(link['uniqueKeyFKPaymentEntity']));
+  await draft.remove(entityOfStore('paymentLink')!, links.map((link) => link['uniqueKeyLink']), true);
+}

@@ -1,0 +1,136 @@
+import { status } from '../../../protocol/wire.ts';
+import { isUnsent } from './database.ts';
+import type { FirstData } from './first-data.ts';
+import type { LocalBooks } from './local-books.ts';
+import type { ServerClient } from './server-client.ts';
+import { Exchange, SyncFailure, type TellNews } from './sync-exchange.ts';
+import { pullChanges } from './sync-pull.ts';
+import { pushDeletions, pushRecords } from './sync-push.ts';
+import { levelSettings, syncStateOf, Unprepared } from './sync-settings.ts';
+
+/** "unprepared": this account's books begin on another device, which has to send them first. */
+export type SyncEnd = 'complete' | 'failed' | 'cancelled' | 'unprepared';
+
+export interface SyncOptions {
+  books: LocalBooks;
+  client: ServerClient;
+  orgId: number;
+  accessToken: string;
+  /** Answers null when a new organisation's books are not begun on this device. */
+  firstData: () => FirstData | null;
+  tell?: TellNews;
+  /** Milliseconds until a failed run is tried again; each further failure doubles them. */
+  patience?: number;
+}
+
+const longestPatience = 5 * 60_000;
+/** After these, only a new sign-in helps. */
+const tokenRefused: (number | null)[] = [status.tokenInvalid, status.tokenExpired];
+
+/**
+ * Keeps one organisation's books on this device level with the server's. Whoever saves calls
+ * `syncData` and goes on; a call during a run is answered by one more run after it, and a run
+ * that fails is tried again until it succeeds or the user leaves.
+ */
+export class SyncRun {
+  accessToken: string;
+  /** The status that ended the last run, when it failed: 0 when nobody answered, -1 when this device could not store. */
+  failure: number | null = null;
+  private readonly options: SyncOptions;
+  private readonly cancelled = new AbortController();
+  private running: Promise<SyncEnd> | null = null;
+  private askedAgain = false;
+  private failures = 0;
+  private retry: ReturnType<typeof setTimeout> | undefined;
+  private readonly stopListening: () => void;
+
+  constructor(options: SyncOptions) {
+    this.options = options;
+    this.accessToken = options.accessToken;
+    this.stopListening = options.books.onChange((changes) => {
+      if (this.running && [...changes.values()].some(({ put }) => put.some(isUnsent))) this.askedAgain = true;
+    });
+  }
+
+  get state(): 'idle' | 'running' | 'asked again' {
+    if (!this.running) return 'idle';
+    return this.askedAgain ? 'asked again' : 'running';
+  }
+
+  /** Answers when everything saved before the call has been sent, or the attempt has failed. */
+  syncData(): Promise<SyncEnd> {
+    clearTimeout(this.retry);
+    if (this.running) this.askedAgain = true;
+    return (this.running ??= this.work());
+  }
+
+  /** The user leaves: nothing more is sent, stored or told. */
+  cancel(): void {
+    this.cancelled.abort();
+    clearTimeout(this.retry);
+    this.stopListening();
+  }
+
+  private async work(): Promise<SyncEnd> {
+    let end: SyncEnd;
+    do {
+      this.askedAgain = false;
+      end = await this.once();
+    } while (this.askedAgain && end === 'complete');
+    this.running = null;
+    if (end === 'complete') this.failures = 0;
+    if (end === 'failed' && !tokenRefused.includes(this.failure)) {
+      const delay = Math.min((this.options.patience ?? 5000) * 2 ** this.failures++, longestPatience);
+      this.retry = setTimeout(() => void this.syncData(), delay);
+    }
+    return end;
+  }
+
+  private async once(): Promise<SyncEnd> {
+    const exchange = new Exchange({
+      ...this.options,
+      accessToken: this.accessToken,
+      signal: this.cancelled.signal,
+      tell: this.options.tell ?? (() => undefined),
+    });
+    exchange.tell('syncProcessComplete', false);
+    exchange.tell('syncProcessStart', true);
+    exchange.tell('syncProcessFailed', false);
+    this.failure = null;
+    try {
+      await pushRecords(exchange);
+      await pushDeletions(exchange);
+      await levelSettings(exchange, this.options.firstData);
+      await this.pull(exchange);
+    } catch (error) {
+      if (this.cancelled.signal.aborted) return 'cancelled';
+      this.failure = error instanceof SyncFailure ? error.status : -1;
+      exchange.tell('syncProcessStart', false);
+      exchange.tell('syncProcessFailed', true);
+      return error instanceof Unprepared ? 'unprepared' : 'failed';
+    }
+    // Whoever waits for the end hears of it once, when nothing is left to send.
+    if (!this.askedAgain) {
+      exchange.tell('syncProcessStart', false);
+      exchange.tell('syncProcessComplete', true);
+    }
+    return 'complete';
+  }
+
+  /** Only now that all of it is stored do the books count as level up to the server's time. */
+  private async pull(exchange: Exchange): Promise<void> {
+    const { serverTime = 0, begun } = syncStateOf(exchange);
+    const level = await pullChanges(exchange, serverTime);
+    const accounts = begun ? (this.options.firstData()?.accounts ?? []) : [];
+    await exchange.write(
+      ['syncState', 'account'],
+      async (draft) => {
+        const present = await Promise.all(accounts.map((row) => draft.find('account', row['uniqueKeyOfAccount'])));
+        await draft.upsert([['account', accounts.filter((_, place) => !present[place])]]);
+        const state = await draft.singleton('syncState');
+        await draft.putSingleton('syncState', { ...state, orgId: exchange.orgId, serverTime: level, begun: false });
+      },
+      'strict',
+    );
+  }
+}
