@@ -57,3 +57,20 @@ export function formatAmount(value: Amount, settings: MoneySettings | null | und
   if (amount === 0) return '0';
   return (amount < 0 ? '(-) ' : '') + moneyText(value, settings);
 }
+
+/** Kinds of capital transactions that spread their amount over accounts: asset sales, interest with principal. */
+const sharedAmount = [15, 18, 28];
+
+/** The accounts of a capital transaction for one column of a list, with their amounts where these differ. */
+export function fromToAccountNames(
+  accounts: readonly { nameOfAccount: string; ledgerAmount: number }[] | null | undefined,
+  settings: MoneySettings & Pick<DeviceSettings, 'rateRoundOff'>,
+  transactionType: number,
+): string {
+  const amount = (value: number) => `(${moneyText(value, settings, false, settings.rateRoundOff, false)})`;
+  return (accounts ?? [])
+    .map(
+      (account) => account.nameOfAccount + (sharedAmount.includes(transactionType) ? amount(account.ledgerAmount) : ''),
+    )
+    .join(', ');
+}

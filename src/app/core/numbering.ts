@@ -71,6 +71,22 @@ export function documentNumber(prefix: string, counter: number): string {
 /** The number that a text's last digits spell, 1 when it ends in none. */
 export const fetchLastinStringumber = (text: string): number => Number(/\d+$/.exec(text)?.[0] ?? 1);
 
+/** Where the series stands; a series that was never used, or was stored in disorder, begins at 1. */
+const nextFree = (settings: FormatNameSettings, name: Series): number =>
+  Math.max(1, Math.floor(Number(settings[counterKey(name)])) || 1);
+
+/** The number that a new document shows; `ahead` counts the ones already shown on the same form. */
+export function proposeNumber(settings: FormatNameSettings, name: Series, ahead = 0): string {
+  const known = { ...defaultNumbering(), ...settings };
+  return documentNumber(String(known[prefixKey(name)]), nextFree(known, name) + ahead);
+}
+
+/** A document number in two: its prefix, and the digits at its end. */
+export function splitNumber(number: string): { prefix: string; number: string } {
+  const prefix = number.replace(/\d+$/, '');
+  return { prefix, number: number.slice(prefix.length) };
+}
+
 /**
  * Takes numbers from the series while a save runs. Only the series asked for advance, and
  * none ever falls back.
@@ -90,21 +106,17 @@ export class NumberTaker {
 
   /** The next free number of the series. */
   take(name: Series): string {
-    const counter = this.counter(name);
+    const counter = nextFree(this.settings, name);
     this.set(name, counter + 1);
     return documentNumber(String(this.settings[prefixKey(name)]), counter);
   }
 
   /** A number that the user typed: the series goes on behind it, with its prefix. */
   keep(name: Series, number: string): string {
-    const prefix = number.replace(/\d+$/, '');
+    const { prefix } = splitNumber(number);
     if (prefix) this.settings[prefixKey(name)] = prefix;
-    this.set(name, Math.max(fetchLastinStringumber(number), this.counter(name)) + 1);
+    this.set(name, Math.max(fetchLastinStringumber(number), nextFree(this.settings, name)) + 1);
     return number;
-  }
-
-  private counter(name: Series): number {
-    return Math.max(1, Math.floor(Number(this.settings[counterKey(name)])) || 1);
   }
 
   private set(name: Series, next: number): void {

@@ -25,7 +25,7 @@ test('only empty fields of the settings themselves take their defaults', () => {
 test('a broken text is refused, so that nothing is saved over it', () =>
   expect(() => readDeviceSettings('{"country":')).toThrow());
 
-test.each([[undefined], [''], [{ thermalPrinterType: 0 }]])('receipts from %j are 58 mm wide', (stored) =>
+test.each([[undefined], [''], ['null'], [{ thermalPrinterType: 0 }]])('receipts from %j are 58 mm wide', (stored) =>
   expect(readWebSettings(stored)).toMatchObject({ printSetting: 0, thermalPrinterType: 2 }),
 );
 

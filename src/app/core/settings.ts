@@ -213,7 +213,7 @@ const isEmpty = (value: unknown): boolean =>
 function readSettings<T extends object>(stored: unknown, defaults: T): T {
   if (isEmpty(stored)) return defaults;
   if (typeof stored === 'string' && !isJsonString(stored)) throw new Error('The stored settings cannot be read.');
-  const settings = typeof stored === 'string' ? JSON.parse(stored) : { ...(stored as object) };
+  const settings = { ...(typeof stored === 'string' ? JSON.parse(stored) : stored) };
   for (const [field, usual] of Object.entries(defaults)) {
     const value = settings[field];
     if (typeof value === 'string' && typeof usual !== 'string' && isJsonString(value)) {
@@ -224,7 +224,7 @@ function readSettings<T extends object>(stored: unknown, defaults: T): T {
   return settings;
 }
 
-/** The settings as an object of the caller's own. A text that is no JSON is refused, not replaced by defaults. */
+/** A text that is no JSON is refused: defaults in its place would soon be saved over it. */
 export const readDeviceSettings = (stored: unknown): DeviceSettings =>
   readSettings<DeviceSettings>(stored, defaultDeviceSettings(Date.now()));
 

@@ -1,0 +1,122 @@
+import type { DeviceSettings } from './settings.ts';
+
+/** A screen that the menu and the keyboard lead to. */
+export interface Place {
+  address: string;
+  /** The key of its name. */
+  titleKey: string;
+  /** The shortcut, such as "Alt+S". */
+  keys?: string;
+  /** The feature, or the setting, without which nobody needs it. */
+  needs?: number | 'inventoryEnable' | 'invoicePaymentTracking';
+  /** What the screen is told on the way, so that it opens with its form for a new record. */
+  opens?: 'add_new_client' | 'add_new_payment' | 'add_sale_return_client' | 'add_purchase_return_client';
+  /** Left out of the menu, because the screen before it has a button for it. */
+  onlyKeys?: true;
+}
+
+const groups = {
+  dashboard: [{ address: '/dashboard', titleKey: 'DASHBOARD', keys: 'Shift+D' }],
+  sales: [
+    { address: '/sales', titleKey: 'INVOICES', keys: 'Alt+Shift+S' },
+    { address: '/sales/add', titleKey: 'CREATE_NEW_SALE', keys: 'Alt+S' },
+    { address: '/sales', titleKey: 'NEW_SALE_RETURN', opens: 'add_sale_return_client' },
+    { address: '/estimates', titleKey: 'ESTIMATES', keys: 'Alt+Shift+E', needs: 108 },
+    { address: '/estimates/add', titleKey: 'NEW_ESTIMATE', keys: 'Alt+E', needs: 108, onlyKeys: true },
+    { address: '/sale-order/list/1', titleKey: 'SALE_ORDERS', keys: 'Alt+Shift+O', needs: 106 },
+    { address: '/sale-order/add', titleKey: 'NEW_SALE_ORDER', keys: 'Alt+O', needs: 106, onlyKeys: true },
+  ],
+  purchases: [
+    { address: '/purchases', titleKey: 'PURCHASES', keys: 'Alt+Shift+P', needs: 102 },
+    { address: '/purchases/add', titleKey: 'NEW_PURCHASE', keys: 'Alt+P', needs: 102 },
+    { address: '/purchases', titleKey: 'NEW_PURCHASE_RETURN', needs: 102, opens: 'add_purchase_return_client' },
+    { address: '/purchase-order/list/1', titleKey: 'PURCHASE_ORDERS', keys: 'Alt+Shift+L', needs: 107 },
+    { address: '/purchase-order/add', titleKey: 'NEW_PURCHASE_ORDER', keys: 'Alt+L', needs: 107, onlyKeys: true },
+  ],
+  expenses: [
+    { address: '/expenses', titleKey: 'EXPENSES', keys: 'Alt+Shift+Y' },
+    { address: '/expenses/add', titleKey: 'NEW_EXPENSE', keys: 'Alt+Y', onlyKeys: true },
+  ],
+  payments: [
+    { address: '/payments/1', titleKey: 'PAYMENTS_RECEIVED', keys: 'Alt+Shift+K' },
+    { address: '/payments/2', titleKey: 'PAYMENTS_MADE' },
+    { address: '/payments/1', titleKey: 'NEW_PAYMENT', keys: 'Alt+K', opens: 'add_new_payment' },
+    {
+      address: '/payments/1/payment-mapping/1',
+      titleKey: 'FIX_PAYMENT_MAPPING_ISSUES',
+      keys: 'Alt+Shift+M',
+      needs: 'invoicePaymentTracking',
+    },
+    { address: '/cash-bank-transfer', titleKey: 'TRANSFERS', keys: 'Alt+Shift+F' },
+    { address: '/cash-bank-transfer/add', titleKey: 'NEW_TRANSFER', keys: 'Alt+F', onlyKeys: true },
+  ],
+  receipts: [{ address: '/receipts', titleKey: 'RECEIPTS', keys: 'Alt+Shift+R' }],
+  accounts: [
+    { address: '/accounts', titleKey: 'ACCOUNTS', keys: 'Alt+Shift+A' },
+    { address: '/accounts/add', titleKey: 'CREATE_NEW_ACC', keys: 'Alt+A', onlyKeys: true },
+    { address: '/accounts/cash-bank-balance', titleKey: 'CASH_AND_BANK', keys: 'Alt+G' },
+    { address: '/accounts/receivable-payable/1', titleKey: 'WHO_OWES_WHOM', keys: 'Alt+Shift+N' },
+    { address: '/accounts/tax-account', titleKey: 'TAX_ACCOUNTS', needs: 110 },
+    { address: '/accounts/manage-opening-balance', titleKey: 'OPENING_BALANCES', keys: 'Alt+Shift+B' },
+  ],
+  journal: [
+    { address: '/journal-entries', titleKey: 'JOURNAL', keys: 'Alt+Shift+J', needs: 105 },
+    { address: '/journal-entries/add', titleKey: 'NEW_JOURNAL', keys: 'Alt+J', needs: 105, onlyKeys: true },
+  ],
+  capital: [
+    { address: '/capital-transaction', titleKey: 'CAPITAL', keys: 'Alt+Shift+T', needs: 109 },
+    {
+      address: '/capital-transaction/add-transaction/owner-add-money',
+      titleKey: 'NEW_CAPITAL_TRANSACTION',
+      keys: 'Alt+T',
+      needs: 109,
+      onlyKeys: true,
+    },
+  ],
+  inventory: [
+    { address: '/inventory/inventory-status', titleKey: 'STOCK', keys: 'Shift+I', needs: 'inventoryEnable' },
+    { address: '/inventory/physical-stock-take', titleKey: 'STOCK_TAKE', keys: 'Shift+P', needs: 'inventoryEnable' },
+    { address: '/inventory/record-inventory-loss', titleKey: 'STOCK_LOSS', keys: 'Shift+L', needs: 'inventoryEnable' },
+    { address: '/inventory/stock-alerts', titleKey: 'STOCK_ALERTS', keys: 'Shift+W', needs: 'inventoryEnable' },
+    { address: '/inventory/manage-inventory', titleKey: 'TRACKED_PRODUCTS', keys: 'Shift+E', needs: 'inventoryEnable' },
+  ],
+  products: [
+    { address: '/products', titleKey: 'PRODUCTS', keys: 'Alt+Shift+I' },
+    { address: '/products/add', titleKey: 'NEW_PRODUCT', keys: 'Alt+I', onlyKeys: true },
+  ],
+  customers: [
+    { address: '/clients/1', titleKey: 'CUSTOMERS', keys: 'Alt+Shift+C' },
+    { address: '/clients/1', titleKey: 'NEW_CUSTOMER', keys: 'Alt+2', opens: 'add_new_client', onlyKeys: true },
+  ],
+  suppliers: [
+    { address: '/clients/2', titleKey: 'SUPPLIERS' },
+    { address: '/clients/2', titleKey: 'NEW_SUPPLIER', keys: 'Alt+1', opens: 'add_new_client', onlyKeys: true },
+  ],
+  store: [
+    { address: '/ecomm-products', titleKey: 'STORE_PRODUCTS' },
+    { address: '/ecom-sale-order', titleKey: 'STORE_ORDERS' },
+    { address: '/store', titleKey: 'STORE_PAGE' },
+  ],
+  reports: [{ address: '/reports/sale-payment-report', titleKey: 'REPORTS', keys: 'Shift+R' }],
+  settings: [
+    { address: '/settings/primary', titleKey: 'SETTINGS', keys: 'Shift+S' },
+    { address: '/device-management/1', titleKey: 'DEVICES' },
+    { address: '/unsync-records', titleKey: 'UNSENT_RECORDS', keys: 'Shift+U' },
+    { address: '/thorough-syncing', titleKey: 'THOROUGH_SYNCING', keys: 'Shift+T' },
+  ],
+} satisfies Record<string, Place[]>;
+
+export type PlaceGroup = keyof typeof groups;
+
+export const placesOf = (group: PlaceGroup): readonly Place[] => groups[group];
+export const places: readonly Place[] = Object.values<Place[]>(groups).flat();
+
+/** The shortcut that opens a screen, for the button that does the same. */
+export const shortcutTo = (address: string): string | undefined =>
+  places.find((place) => place.address === address && !place.opens)?.keys;
+
+/** Whether the organisation uses what the place is for. */
+export function isWanted({ needs }: Place, settings: DeviceSettings): boolean {
+  if (typeof needs === 'string') return Boolean(settings[needs]);
+  return !needs || settings.featureSetting.some((row) => row.widgetUniqueKey === needs && row.isShow);
+}

@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest';
+import { roundToEven } from './rounding.ts';
+
+test.each([
+  [2.345, 2, 2.34],
+  [2.355, 2, 2.36],
+  [1.005, 2, 1],
+  [0.135, 2, 0.14],
+  [-2.5, 0, -2],
+  [-3.5, 0, -4],
+  ['2.5', null, 2],
+  [5.5, undefined, 5.5],
+])('%j at %j places', (value, places, rounded) => expect(roundToEven(value, places)).toBe(rounded));

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { dayOf } from './days.ts';
+import { countries, hasPayPalMe, india, otherCountry } from './countries.ts';
+import { chooseCountry, chooseCurrency, chooseFinancialYear, usualFirstMonth } from './setting-changes.ts';
+import { defaultDeviceSettings } from './settings.ts';
+
+const settings = defaultDeviceSettings(Date.UTC(2025, 1, 10));
+
+test.each([
+  ['2025-02-10', ['2024-04-01', '2025-03-31']],
+  ['2025-06-10', ['2025-04-01', '2026-03-31']],
+])('a business in India that begins on %s', (day, year) => {
+  const indian = chooseFinancialYear(chooseCountry(settings, india), usualFirstMonth(india), day);
+  expect([indian.fyYearFromDate, indian.fyYearToDate].map(dayOf)).toEqual(year);
+  expect(indian.bookKeepingStartDate).toBe(indian.fyYearFromDate);
+  expect(indian).toMatchObject({ currencySymbol: 'Rs', country: { currencyCode: 'Rs', textSymbol: 'INR' } });
+});
+
+test('a country without a currency of the table takes the typed one', () => {
+  const other = chooseCountry(settings, otherCountry);
+  expect(other).toMatchObject({ currencySymbol: '', country: { id: 0, textSymbol: '', textSymbolFlag: 2 } });
+  expect(chooseCurrency(other, 2, 'Kr.')).toMatchObject({ currencySymbol: 'Kr.', country: { textSymbol: 'Kr.' } });
+  expect(chooseCurrency(chooseCountry(settings, 1), 1).currencySymbol).toBe('USD');
+});
+
+test('every country has one number, one code and one name', () => {
+  for (const column of ['id', 'countryCode', 'countryName'] as const) {
+    expect(new Set(countries.map((country) => country[column])).size).toBe(countries.length);
+  }
+  expect([1, 3, 208, 209].map(hasPayPalMe)).toEqual([true, false, true, false]);
+});

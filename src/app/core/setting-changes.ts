@@ -1,0 +1,46 @@
+/** What else changes when someone chooses a country, a currency or a financial year. Each answers new settings. */
+import { countryOf, hasPayPalMe, india, otherCountry } from './countries.ts';
+import { dayOf, stampOf, today, type Day } from './days.ts';
+import { financialYear } from './periods.ts';
+import type { DeviceSettings } from './settings.ts';
+
+/** How the currency is written: 0 as its sign, 1 as its letters, 2 as the organisation typed it. */
+export type CurrencyChoice = 0 | 1 | 2;
+
+export function chooseCountry(settings: DeviceSettings, id: number): DeviceSettings {
+  const row = countryOf(id);
+  if (!row) return settings;
+  return {
+    ...settings,
+    country: {
+      id: row.id,
+      countryName: row.countryName,
+      currencyCode: row.currencyCode,
+      textSymbol: row.currencyName,
+      textSymbolFlag: row.id === otherCountry ? 2 : 0,
+    },
+    currencySymbol: row.currencyCode,
+    bankingDetails: { ...settings.bankingDetails, addPayPalMe: hasPayPalMe(row.id) },
+  };
+}
+
+export function chooseCurrency(settings: DeviceSettings, choice: CurrencyChoice, ownSymbol = ''): DeviceSettings {
+  const { country } = settings;
+  const row = countryOf(country.id);
+  const currencySymbol = [row?.currencyCode, row?.currencyName, ownSymbol][choice] ?? country.textSymbol;
+  const textSymbol = choice === 2 ? ownSymbol : country.textSymbol;
+  return { ...settings, country: { ...country, textSymbol, textSymbolFlag: choice }, currencySymbol };
+}
+
+/** The financial year that we are in when years begin in this month (0 for January); the books open with it. */
+export function chooseFinancialYear(settings: DeviceSettings, firstMonth: number, day = today()): DeviceSettings {
+  const { startDate, endDate } = financialYear(firstMonth, day);
+  const fyYearFromDate = stampOf(startDate);
+  return { ...settings, fyYearFromDate, fyYearToDate: stampOf(endDate), bookKeepingStartDate: fyYearFromDate };
+}
+
+/** In which month years usually begin there. */
+export const usualFirstMonth = (countryId: number): number => (countryId === india ? 3 : 0);
+
+/** Books open before the financial year is over. */
+export const booksMayOpen = (settings: DeviceSettings, day: Day): boolean => day <= dayOf(settings.fyYearToDate);

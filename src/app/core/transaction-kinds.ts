@@ -1,0 +1,76 @@
+/** What made an entry in an account's ledger, by `ledgerType`. */
+const ledgerTitles: Record<number, string> = {
+  1: 'Sale',
+  2: 'Purchase',
+  3: 'Expense',
+  4: 'Cash/Bank Fund Transfer',
+  5: 'Payment Receive',
+  6: 'Payment Given',
+  7: 'Fixed Asset Purchase',
+  8: 'Fixed Asset Sale',
+  9: 'Depreciation',
+  10: 'Journal',
+  11: 'Input Credit Tax',
+  12: 'Tax Payment',
+  13: 'Tax Unclaimed',
+  14: 'Tax Payment Receive',
+  15: 'Owner Contribution',
+  16: 'Owner Withdrawal',
+  17: 'Loan Received',
+  18: 'Paid Principal + Int',
+  19: 'Payment of Interest',
+  20: 'Payment of Principal',
+  21: 'Interest Accrued',
+  22: 'Other Income',
+  23: 'Deposit',
+  24: 'Redeem Deposit',
+  25: 'Write Off',
+  26: 'Sales Return',
+  27: 'Purchase Return',
+  28: 'Write Off',
+  29: 'Current Asset Purchase',
+  30: 'Current Asset Sale',
+  31: 'Investment',
+  32: 'Gain and Loss Investment',
+  33: 'Redeem Investment',
+  34: 'New Loan/Advance Given',
+  35: 'Interest Received',
+  36: 'Principal Received',
+  37: 'Principal + Interest Received',
+  38: 'Interest Accured',
+};
+
+export const ledgerAccountList = () => Object.entries(ledgerTitles).map(([id, title]) => ({ id: Number(id), title }));
+
+/** Capital transactions as the list filter offers them: id, step in the form's route, title, its key, `ledgerType`. */
+const capitalKinds = [
+  [12, 'owner-add-money', 'Owner adds money', 'OWNER_ADDS_MONEY', 15],
+  [13, 'owner-withdraw-money', 'Owner withdraw money', 'OWNER_WITHDRAW_MONEY', 16],
+  [14, 'purchase-fixed-asset', 'Purchase of Fixed Asset', 'PURCHASE_OF_FIXED_ASSET', 7],
+  [16, 'depreciation', 'Depreciation', 'DEPRECIATION', 9],
+  [15, 'sale-fixed-asset', 'Sale of Fixed Asset', 'SALES_OF_FIXED_ASSET', 8],
+  [17, 'new-loan-liabilities', 'New Loan/ Liabilities', 'NEW_LOAN_LIABLITIES', 17],
+  [19, 'interest-paid', 'Interest Paid', 'INTEREST_PAID', 19],
+  [21, 'payment-principal', 'Payment of principal', 'PAYMENT_OF_PRINCIPAL', 20],
+  [18, 'paid-interest-principal', 'Paid Interest + Principal', 'PIAD_INTEREST_PRINCIPAL', 18],
+  [20, 'interest-accrued', 'Interest Accrued', 'INTEREST_ACCRUED', 21],
+  [22, 'other-income', 'Other Income', 'OTHER_INCOME', 22],
+  [23, 'deposit', 'Deposit', 'DEPOSIT', 23],
+  [24, 'redeem-deposit', 'Redeem Deposit', 'REDEEM_DEPOSIT', 24],
+  [25, 'forfeit-deposit', 'Forfeit/Write Off Deposit', 'FORFEIT_WRITE_OFF_DEPOSIT', 25],
+  [27, 'purchase-current-asset', 'Purchase of Current Asset', 'PURCHASE_OF_CURRENT_ASSET', 29],
+  [28, 'sale-current-asset', 'Sale of Current Asset', 'SALE_OF_CURRENT_ASSET', 30],
+  [32, 'new-loan-advance-given', 'New Loan/Advance Given', 'NEW_LOAN_ADVANCE_GIVEN', 34],
+  [33, 'received-interest-principal', 'Principal + Interest Received', 'PRINCIPAL_INTEREST_RECEIVED', 37],
+  [34, 'interest-received', 'Interest Received', 'INTEREST_RECEIVED', 35],
+  [36, 'principal-received', 'Principal Received', 'PRINCIPAL_RECEIVED', 36],
+  [35, 'interest-accrued-paid', 'Interest Accured', 'INTEREST_ACCURED', 38],
+  [29, 'investment', 'Investment', 'INVESTMENT', 31],
+  [30, 'gain-loss-investment', 'Gain and Loss Investment', 'GAIN_AND_LOSS_INVESTMENT', 32],
+  [31, 'redeem-investment', 'Redeem Investment', 'REDEEM_INVESTMENT', 33],
+] as const;
+
+export type CapitalKind = (typeof capitalKinds)[number][1];
+
+export const transactionList = () =>
+  capitalKinds.map(([id, key, title, translated_key, ledgerType]) => ({ id, key, title, translated_key, ledgerType }));
