@@ -1,0 +1,203 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { exportJWK, generateKeyPair, SignJWT } from 'jose';
+import { afterAll, expect, test, vi } from 'vitest';
+import { testServer } from './testing.ts';
+
+const { publicKey, privateKey } = await generateKeyPair('RS256', { extractable: true });
+const keys = JSON.stringify({ keys: [{ ...(await exportJWK(publicKey)), kid: 'test', alg: 'RS256' }] });
+const issuer = createServer((_, reply) => reply.setHeader('Content-Type', 'application/json').end(keys));
+await new Promise<void>((ready) => issuer.listen(0, '127.0.0.1', ready));
+const issuerAddress = `http://127.0.0.1:${(issuer.address() as AddressInfo).port}`;
+
+const server = await testServer({
+  google: { issuer: issuerAddress, keysAddress: `${issuerAddress}/keys`, clientIds: ['quirewell'] },
+});
+afterAll(async () => {
+  await server.close();
+  issuer.close();
+});
+
+const signIn = (email: string, Password: string) => server.call('POST', 'login', { 'User-Name': email, Password });
+const openMailedLink = async (email: string) => {
+  const link = server.mailedLink(email).replace(server.settings.publicAddress, '');
+  return (await server.inject({ url: link })).body;
+};
+
+test('sign up, verify the address, sign in elsewhere, change the password', async () => {
+  const password = 'päss wörd ₹ %41';
+  const owner = await server.organisation('Owner@Shop.example', password, 'चाय की दुकान');
+  expect(owner.login).toMatchObject({
+    organization_name: 'चाय की दुकान',
+    registered_email: 'owner@shop.example',
+    isOnboardingCompleted: false,
+    registerSource: 5,
+    user: { emailVerificationFlag: 0 },
+  });
+  expect(
+    await server.call(
+      'POST',
+      'UserRegistration',
+      {},
+      { user: { email: 'owner@shop.example', userName: 'x', pass: 'abcd' } },
+    ),
+  ).toMatchObject({ status: 409 });
+
+  expect(await openMailedLink('owner@shop.example')).toContain('Your e-mail address is verified');
+  expect((await owner.get('getLoginResponse')).login_info.user.emailVerificationFlag).toBe(1);
+  expect(await owner.get('resendEmailVerificationForWeb')).toMatchObject({ status: 502 });
+
+  const elsewhere = await server.signIn('owner@shop.example', password);
+  const change = { currentPass: password, newPass: 'नया पासवर्ड' };
+  expect(await owner.get('changePassword', { ...change, currentPass: 'wrong' })).toMatchObject({ status: 401 });
+  expect(await owner.get('changePassword', change)).toMatchObject({ status: 200 });
+  expect((await owner.get('pull/epochs')).status).toBe(200);
+  expect((await elsewhere.get('pull/epochs')).status).toBe(403);
+  expect((await signIn('owner@shop.example', password)).status).toBe(401);
+  expect((await signIn('owner@shop.example', 'नया पासवर्ड')).status).toBe(200);
+});
+
+test('a forgotten password is chosen anew through a mailed link that works once', async () => {
+  const forgetful = await server.organisation('forgetful@shop.example');
+  expect(await server.call('GET', 'forgotPassword', { email: 'nobody@shop.example' })).toMatchObject({ status: 402 });
+  await server.call('GET', 'forgotPassword', { email: 'forgetful@shop.example' });
+  expect(await openMailedLink('forgetful@shop.example')).toContain('Choose a new password');
+
+  const ticket = new URL(server.mailedLink('forgetful@shop.example')).searchParams.get('ticket')!;
+  const choose = async (password: string, repeated = password) => {
+    const payload = new URLSearchParams({ ticket, password, repeated }).toString();
+    const headers = { 'content-type': 'application/x-www-form-urlencoded' };
+    return (await server.inject({ method: 'POST', url: '/reset-password', headers, payload })).body;
+  };
+  expect(await choose('new one', 'new 1')).toContain('not the same');
+  expect(await choose('new one')).toContain('Your password is changed');
+  expect(await choose('another')).toContain('no longer works');
+  expect((await signIn('forgetful@shop.example', 'new one')).status).toBe(200);
+  expect((await forgetful.get('pull/epochs')).status).toBe(403);
+});
+
+test('a mistyped address is put right; the link to the old one is worth nothing', async () => {
+  const owner = await server.organisation('typo@shop.exmaple');
+  await server.organisation('taken@shop.example');
+  const change = (newEmail: string, password = 'abacus') =>
+    owner.post('changeEmailForWeb', {}, { email: 'typo@shop.exmaple', newEmail, password });
+  expect((await change('right@shop.example', 'wrong')).status).toBe(401);
+  expect((await change('taken@shop.example')).status).toBe(409);
+  expect((await change('right@shop.example')).status).toBe(200);
+  expect((await change('right@shop.example')).status, 'the same once more').toBe(200);
+  expect(await openMailedLink('typo@shop.exmaple')).toContain('no longer works');
+  expect(await server.call('POST', 'verifyEmailForWeb', { email: 'right@shop.example' })).toMatchObject({
+    statusCodeValue: 200,
+  });
+  expect(await openMailedLink('right@shop.example')).toContain('is verified');
+  expect(await server.call('POST', 'verifyEmailForWeb', { email: 'right@shop.example' })).toMatchObject({
+    statusCodeValue: 502,
+  });
+  expect((await change('other@shop.example')).status).toBe(412);
+});
+
+test('guessing ends after ten attempts, also with the right password', async () => {
+  await server.organisation('guessed@shop.example');
+  for (let guess = 1; guess <= 10; guess++) {
+    expect((await signIn('guessed@shop.example', `guess ${guess}`)).status).toBe(401);
+  }
+  expect((await signIn('guessed@shop.example', 'abacus')).status).toBe(429);
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 16 * 60_000);
+  expect((await signIn('guessed@shop.example', 'abacus')).status).toBe(200);
+  clock.mockRestore();
+});
+
+test('a token expires, can be renewed, and is gone after half a year', async () => {
+  const day = 24 * 60 * 60_000;
+  const owner = await server.organisation('token@shop.example');
+  const start = Date.now();
+  const clock = vi.spyOn(Date, 'now');
+  const validate = () => owner.post(`validate/tokenWeb?id=${owner.id}`, {});
+
+  clock.mockReturnValue(start + 31 * day);
+  expect((await owner.get('pull/epochs')).status).toBe(406);
+  expect((await owner.post(`validate/tokenWeb?id=${owner.id + 1}`, {})).status).toBe(403);
+  expect(await validate()).toMatchObject({ status: 200, uuid: owner.login['uuid'] });
+  expect((await owner.get('pull/epochs')).status).toBe(200);
+  clock.mockReturnValue(start + 300 * day);
+  expect((await validate()).status).toBe(403);
+  clock.mockRestore();
+});
+
+test('a signed-in device shows a code with which another one signs in, once and for ten minutes', async () => {
+  const owner = await server.organisation('code@shop.example');
+  const enter = (uniqueCode: string, more = {}) =>
+    server.call('POST', 'loginWithAndroidUniqueCode', {
+      'User-Name': 'code@shop.example',
+      uniqueCode,
+      'Device-Id': 'd',
+      ...more,
+    });
+  const { uniqueCode } = await owner.get('uniqueCode');
+  expect(uniqueCode).toHaveLength(6);
+  expect((await enter(uniqueCode, { 'Device-Id': '' })).status).toBe(407);
+  expect((await enter('')).status).toBe(415);
+  expect((await enter('000000')).status).toBe(419);
+  expect((await enter(uniqueCode.toLowerCase())).login_info.user.orgId).toBe(owner.id);
+  expect((await enter(uniqueCode)).status).toBe(419);
+
+  const late = (await owner.get('uniqueCode')).uniqueCode;
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 11 * 60_000);
+  expect((await enter(late)).status).toBe(421);
+  clock.mockRestore();
+});
+
+const identityToken = (
+  email: string,
+  { claims = {}, audience = 'quirewell', key = privateKey, from = issuerAddress, expires = '5m' } = {},
+) =>
+  new SignJWT({ email, email_verified: true, name: 'Asha', ...claims })
+    .setProtectedHeader({ alg: 'RS256', kid: 'test' })
+    .setIssuer(from)
+    .setAudience(audience)
+    .setExpirationTime(expires)
+    .sign(key);
+const withGoogle = (path: string, access_token: string) =>
+  server.call(
+    'POST',
+    path,
+    {},
+    {
+      access_token,
+      provider: 'google',
+      user: { email: 'somebody.else@shop.example' },
+      device_info: { organization_company: 'Asha Books' },
+    },
+  );
+
+test('Google says who somebody is, not the request', async () => {
+  const token = await identityToken('asha@mail.example');
+  expect((await withGoogle('social-login', token)).status).toBe(402);
+  const { login_info: registered } = await withGoogle('social-register', token);
+  expect(registered).toMatchObject({
+    organization_name: 'Asha Books',
+    registered_email: 'asha@mail.example',
+    user: { userName: 'Asha', emailVerificationFlag: 1 },
+  });
+  expect((await withGoogle('social-register', token)).status).toBe(409);
+  expect((await withGoogle('social-login', token)).login_info.user.orgId).toBe(registered.user.orgId);
+});
+
+const stranger = (await generateKeyPair('RS256')).privateKey;
+test.each([
+  ['signed by somebody else', { key: stranger }],
+  ['meant for another program', { audience: 'another program' }],
+  ['of another issuer', { from: 'https://issuer.example' }],
+  ['with an address that nobody confirmed', { claims: { email_verified: false } }],
+  ['that has expired', { expires: '-5m' }],
+])('an identity token %s is refused', async (_, forged) => {
+  const token = await identityToken('asha@mail.example', forged);
+  expect((await withGoogle('social-login', token)).status).toBe(2003);
+});
+
+test('who signed up with an address that is not theirs loses the account to its owner', async () => {
+  const squatter = await server.organisation('owner@mail.example', 'squat');
+  expect((await withGoogle('social-login', await identityToken('owner@mail.example'))).status).toBe(200);
+  expect((await squatter.get('pull/epochs')).status).toBe(403);
+  expect((await signIn('owner@mail.example', 'squat')).status).toBe(401);
+});

@@ -1,0 +1,66 @@
+import cors from '@fastify/cors';
+import Fastify, { type FastifyError, type FastifyInstance } from 'fastify';
+import { Attempts } from './attempts.ts';
+import { Database } from './database.ts';
+import type { Services } from './doors.ts';
+import { googleVerifier } from './google.ts';
+import { mailer } from './mail.ts';
+import { mailRoutes } from './mail-routes.ts';
+import { pictureRoutes } from './picture-routes.ts';
+import { recordRoutes } from './record-routes.ts';
+import { Refusal } from './refusal.ts';
+import type { Settings } from './settings.ts';
+import { signInRoutes } from './sign-in-routes.ts';
+import { singletonRoutes } from './singletons.ts';
+import { supportRoutes } from './support-routes.ts';
+
+const megabyte = 1024 * 1024;
+
+export async function buildApp(settings: Settings): Promise<FastifyInstance> {
+  const app = Fastify({
+    bodyLimit: 20 * megabyte,
+    exposeHeadRoutes: false,
+    // What arrives is checked as it is: a number in a text stays a text, and no field vanishes.
+    ajv: { customOptions: { coerceTypes: false, removeAdditional: false, allowUnionTypes: true } },
+  });
+  const database = new Database(settings.dataFolder);
+  app.addHook('onClose', () => database.close());
+
+  // Some requests of the interface come without a content type, and some without a body.
+  const parseJson = app.getDefaultJsonParser('error', 'error');
+  app.removeContentTypeParser(['application/json', 'text/plain']);
+  app.addContentTypeParser(['application/json', 'text/plain'], { parseAs: 'string' }, (request, body, done) =>
+    body ? parseJson(request, String(body), done) : done(null, {}),
+  );
+  app.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, (_, body, done) =>
+    done(null, Object.fromEntries(new URLSearchParams(String(body)))),
+  );
+
+  // A refusal is a reply like any other, because the window reads no body of a failed request.
+  app.setErrorHandler<FastifyError | Refusal>((error, _, reply) => {
+    if (error instanceof Refusal) return reply.send({ status: error.status, message: error.message });
+    const code = error.statusCode ?? 500;
+    if (code < 500) return reply.send({ status: code, message: error.message });
+    console.error(error);
+    return reply.code(code).send({ status: code, message: 'Something went wrong on the server.' });
+  });
+  app.setNotFoundHandler((_, reply) => reply.code(404).send({ status: 404, message: 'There is nothing here.' }));
+
+  await app.register(cors, { origin: settings.allowedOrigins, methods: ['GET', 'POST', 'DELETE'], maxAge: 86_400 });
+  app.get('/health', () => ({ status: 200 }));
+
+  const services: Services = {
+    settings,
+    database,
+    attempts: new Attempts(),
+    sendMail: mailer(settings),
+    verifyGoogle: googleVerifier(settings.google),
+  };
+  signInRoutes(app, services);
+  mailRoutes(app, services);
+  supportRoutes(app, services);
+  recordRoutes(app, services);
+  singletonRoutes(app, services);
+  await pictureRoutes(app, services);
+  return app;
+}

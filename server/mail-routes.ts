@@ -1,0 +1,136 @@
+import type { FastifyInstance } from 'fastify';
+import { paths, status, type Reply } from '../protocol/wire.ts';
+import { accountOf, emailOf, newEmail, newPassword, setEmail, setPassword, setVerified } from './accounts.ts';
+import { accountBehind, headerOf, provenAccount, type Services } from './doors.ts';
+import { messagePage, passwordPage } from './pages.ts';
+import { Refusal } from './refusal.ts';
+import { hashPassword } from './secrets.ts';
+import { newTicket, ticketOf } from './tickets.ts';
+
+const linkPaths = { verify: '/verify-email', password: '/reset-password' } as const;
+
+/** Makes a link that does one thing for one account, and mails it to the account's address. */
+async function sendLink(
+  { attempts, database, settings, sendMail }: Services,
+  purpose: keyof typeof linkPaths,
+  email: string,
+  subject: string,
+  text: string,
+): Promise<void> {
+  attempts.count(`mail ${email}`, 5);
+  const ticket = await database.transaction(async (transaction) => {
+    const account = await accountOf(transaction, email);
+    if (!account) throw new Refusal(status.unknown, 'This e-mail address is not registered.');
+    if (purpose === 'verify' && account.verified) {
+      throw new Refusal(status.alreadyVerified, 'This e-mail address is already verified.');
+    }
+    return newTicket(transaction, purpose, account.id);
+  });
+  const link = `${settings.publicAddress}${linkPaths[purpose]}?ticket=${ticket}`;
+  await sendMail({
+    to: email,
+    subject,
+    text: `${text}\n\n${link}\n\nIf you did not ask for this, ignore this e-mail.`,
+  });
+}
+
+const sendVerification = (services: Services, email: string): Promise<void> =>
+  sendLink(
+    services,
+    'verify',
+    email,
+    'Please verify your e-mail address',
+    'Open this link to verify your e-mail address:',
+  );
+
+/** For what is done whatever becomes of the mail: another one can be asked for. */
+export const offerVerification = (services: Services, email: string): Promise<void> =>
+  sendVerification(services, email).catch(() => undefined);
+
+const outdated = [
+  'This link no longer works',
+  'Ask for a new one in Quirewell and open it from the newest e-mail.',
+] as const;
+const secretIn = (query: unknown): string => String((query as { ticket?: unknown }).ticket ?? '');
+
+export function mailRoutes(app: FastifyInstance, services: Services): void {
+  const { database } = services;
+
+  app.get(`/${paths.forgotPassword}`, async (request) => {
+    const text = 'Open this link within an hour to choose a new password:';
+    await sendLink(services, 'password', emailOf(headerOf(request, 'email')), 'Choose a new password', text);
+    return { status: status.done, message: 'We sent you an e-mail with a link to choose a new password.' };
+  });
+
+  app.get(`/${paths.changePassword}`, async (request) => {
+    const { email } = await accountBehind(services, request);
+    const account = await provenAccount(services, request, email, headerOf(request, 'currentPass'));
+    const password = await hashPassword(newPassword(headerOf(request, 'newPass')));
+    await database.transaction((transaction) =>
+      setPassword(transaction, account.id, password, headerOf(request, 'accessToken')),
+    );
+    return { status: status.done, message: 'Your password is changed.' };
+  });
+
+  /** The page that asks reads the status under a name of its own. */
+  const preSerialization = async (_: unknown, __: unknown, reply: unknown) => ({
+    ...(reply as Reply),
+    statusCodeValue: (reply as Reply).status,
+  });
+  app.post(`/${paths.verifyEmail}`, { preSerialization }, async (request) => {
+    await sendVerification(services, emailOf(headerOf(request, 'email')));
+    return { status: status.done, message: 'We sent you an e-mail with a verification link.' };
+  });
+
+  app.get(`/${paths.resendVerification}`, async (request) => {
+    const { email } = await accountBehind(services, request);
+    await sendVerification(services, email);
+    return { status: status.done };
+  });
+
+  app.post(`/${paths.changeEmail}`, async (request) => {
+    const { email, verified, password } = await accountBehind(services, request);
+    if (verified) throw new Refusal(412, 'This e-mail address is already verified.');
+    if (!password) throw new Refusal(status.alreadyVerified, 'This account has no password.');
+    const account = await provenAccount(services, request, email, headerOf(request, 'password'));
+    const changed = newEmail(headerOf(request, 'newEmail'));
+    await database.transaction((transaction) => setEmail(transaction, account.id, changed));
+    await offerVerification(services, changed);
+    return { status: status.done };
+  });
+
+  app.get(linkPaths.verify, async (request, reply) => {
+    const verified = await database.transaction(async (transaction) => {
+      // The link works more than once: many a mail program opens it before its reader does.
+      const ticket = await ticketOf(transaction, 'verify', secretIn(request.query));
+      if (!ticket || ticket.expired) return false;
+      await setVerified(transaction, ticket.account);
+      return true;
+    });
+    return verified
+      ? messagePage(reply, 'Your e-mail address is verified', 'You can close this page and go on in Quirewell.')
+      : messagePage(reply, ...outdated);
+  });
+
+  app.get(linkPaths.password, (request, reply) =>
+    passwordPage(reply, secretIn(request.query), 'At least 4 characters.'),
+  );
+
+  app.post(linkPaths.password, async (request, reply) => {
+    const { ticket = '', password = '', repeated } = request.body as Record<string, string | undefined>;
+    if (password !== repeated) return passwordPage(reply, ticket, 'The two passwords are not the same.');
+    if (password.length < 4) return passwordPage(reply, ticket, 'The password needs at least 4 characters.');
+    services.attempts.count(`address ${request.ip}`, 100);
+    const hashed = await hashPassword(password);
+    const changed = await database.transaction(async (transaction) => {
+      const found = await ticketOf(transaction, 'password', ticket);
+      if (!found || found.expired) return false;
+      await setPassword(transaction, found.account, hashed);
+      await setVerified(transaction, found.account);
+      return true;
+    });
+    return changed
+      ? messagePage(reply, 'Your password is changed', 'You can close this page and sign in to Quirewell.')
+      : messagePage(reply, ...outdated);
+  });
+}

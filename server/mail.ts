@@ -1,0 +1,34 @@
+import { randomUUID } from 'node:crypto';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { createTransport } from 'nodemailer';
+import { Refusal } from './refusal.ts';
+import type { Settings } from './settings.ts';
+
+export interface Mail {
+  to: string;
+  subject: string;
+  text: string;
+}
+export type SendMail = (mail: Mail) => Promise<void>;
+
+/** Mails leave through the mail server of the settings; without one, each becomes a file to read. */
+export function mailer({ smtp, mailSender, dataFolder }: Settings): SendMail {
+  if (!smtp) return (mail) => writeToOutbox(join(dataFolder, 'outbox'), mail);
+  const transport = createTransport(smtp, { from: mailSender });
+  return async (mail) => {
+    try {
+      await transport.sendMail(mail);
+    } catch (error) {
+      console.error('The mail server refused a mail:', (error as Error).message);
+      throw new Refusal(503, 'The e-mail could not be sent. Please try again later.');
+    }
+  };
+}
+
+async function writeToOutbox(folder: string, { to, subject, text }: Mail): Promise<void> {
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const file = join(folder, `${new Date().toISOString().replaceAll(':', '-')} ${randomUUID()}.txt`);
+  await writeFile(file, `To: ${to}\nSubject: ${subject}\n\n${text}\n`, { mode: 0o600 });
+  console.log(`Mail written to ${file}`);
+}

@@ -1,0 +1,146 @@
+import multipart from '@fastify/multipart';
+import type { FastifyInstance, FastifyRequest } from 'fastify';
+import { status } from '../protocol/wire.ts';
+import { accountBehind, headerOf, signedIn, type Services } from './doors.ts';
+import {
+  addPicture,
+  formatOf,
+  largestPicture,
+  pictureById,
+  PictureFiles,
+  picturesAt,
+  removePictures,
+  type Picture,
+  type Place,
+} from './pictures.ts';
+import { wrongRequest } from './refusal.ts';
+
+/** Where pictures are sent and deleted. A product has one picture, its online-store copy several, told apart by name. */
+const uses = [
+  { use: 'logo', upload: 'images/upload/1', method: 'GET', remove: 'images/delete/1' },
+  { use: 'signature', upload: 'images/upload/2', method: 'GET', remove: 'images/delete/2' },
+  { use: 'storeLogo', upload: 'images/upload/ecommereceLogo', method: 'DELETE', remove: 'images/delete/ecommLogo' },
+  { use: 'product', upload: 'images/AddProductImage', method: 'DELETE', remove: 'images/delete/ProductImage' },
+  {
+    use: 'storeProduct',
+    upload: 'images/upload/ecommProduct',
+    method: 'DELETE',
+    remove: 'images/delete/ecommProductImage',
+  },
+] as const;
+type Use = (typeof uses)[number]['use'];
+
+/** The place that a request names; only the organisation comes from the token. */
+function placeOf(request: FastifyRequest, organisation: number, use: Use): Place {
+  const ofProduct = use === 'product' || use === 'storeProduct';
+  const owner = ofProduct ? headerOf(request, 'uniqueKey') : '';
+  if (ofProduct && !owner) throw wrongRequest('The product is missing.');
+  return { organisation, use, owner };
+}
+
+/** The small copy of "cup.png" goes by "cup_thumb.png"; it is the same file, which the browser scales. */
+const smallCopy = (picture: Picture): Picture => ({
+  ...picture,
+  name: picture.name.replace(/(?=\.[^.]*$)|$/, '_thumb'),
+});
+const fullName = (name: string): string => name.replace(/_thumb(?=\.[^.]*$|$)/, '');
+
+export async function pictureRoutes(app: FastifyInstance, services: Services): Promise<void> {
+  const { database, settings } = services;
+  const files = new PictureFiles(settings.dataFolder);
+  await app.register(multipart, { limits: { fileSize: largestPicture, files: 1, fields: 5 } });
+
+  const addressOf = ({ id, name }: Picture): string =>
+    `${settings.publicAddress}/images/file/${id}/${encodeURIComponent(name)}`;
+
+  for (const { use, upload, method, remove } of uses) {
+    app.post(`/${upload}`, async (request) => {
+      const place = placeOf(request, (await accountBehind(services, request)).organisation, use);
+      const file = await request.file();
+      if (!file) throw wrongRequest('The picture is missing.');
+      const bytes = await file.toBuffer();
+      const type = formatOf(bytes, file.mimetype);
+      const picture = { id: await files.add(bytes), name: file.filename.slice(-200), type };
+      const replaced = await database.transaction(async (transaction) => {
+        const old = await removePictures(transaction, place, use === 'storeProduct' ? picture.name : undefined);
+        await addPicture(transaction, place, picture);
+        return old;
+      });
+      await files.remove(replaced);
+      return { status: status.done };
+    });
+
+    app.route({
+      method,
+      url: `/${remove}`,
+      handler: async (request) => {
+        const { organisation } = await accountBehind(services, request);
+        const name = use === 'storeProduct' ? fullName(headerOf(request, 'imageName')) : undefined;
+        await files.remove(
+          await database.transaction((transaction) =>
+            removePictures(transaction, placeOf(request, organisation, use), name),
+          ),
+        );
+        return { status: status.done };
+      },
+    });
+  }
+
+  const described = (exist: string, path: string, [picture]: Picture[]) => ({
+    [exist]: Boolean(picture),
+    [path]: picture ? addressOf(picture) : '',
+  });
+
+  app.get(
+    '/images/getImagePath/:which',
+    signedIn(services, async (transaction, { organisation }) => ({
+      ...described('logoExist', 'logoPath', await picturesAt(transaction, { organisation, use: 'logo', owner: '' })),
+      ...described(
+        'signExist',
+        'signPath',
+        await picturesAt(transaction, { organisation, use: 'signature', owner: '' }),
+      ),
+    })),
+  );
+
+  /** The online store shows its logo to everybody, so this one asks for no token. */
+  app.get('/images/getEcommLogo', (request) =>
+    database.transaction(async (transaction) => {
+      const organisation = Number(headerOf(request, 'orgId')) || 0;
+      const pictures = await picturesAt(transaction, { organisation, use: 'storeLogo', owner: '' });
+      return { status: status.done, ...described('logoExist', 'logoPath', pictures) };
+    }),
+  );
+
+  app.get(
+    '/images/web/getProductImage',
+    signedIn(services, async (transaction, { organisation }, request) => {
+      const pictures = await picturesAt(transaction, placeOf(request, organisation, 'product'));
+      return { filePath: pictures.map(addressOf) };
+    }),
+  );
+
+  /** Every picture of an online-store product with its small copy, or only the one that is named. */
+  app.get(
+    '/images/store/getProductImages',
+    signedIn(services, async (transaction, { organisation }, request) => {
+      const name = headerOf(request, 'imageName');
+      const pictures = await picturesAt(transaction, placeOf(request, organisation, 'storeProduct'));
+      const asked = pictures.filter((picture) => !name || picture.name === name);
+      return { filePath: asked.flatMap((picture) => [addressOf(picture), addressOf(smallCopy(picture))]) };
+    }),
+  );
+
+  app.get('/images/file/:id/:name', async (request, reply) => {
+    const { id } = request.params as { id: string };
+    const picture = await database.transaction((transaction) => pictureById(transaction, id));
+    if (!picture) return reply.callNotFound();
+    return reply
+      .headers({
+        'Content-Type': picture.type,
+        'X-Content-Type-Options': 'nosniff',
+        'Cache-Control': 'max-age=31536000',
+      })
+      .send(files.read(picture.id));
+  });
+}

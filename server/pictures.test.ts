@@ -1,0 +1,54 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { png, testServer } from './testing.ts';
+
+const server = await testServer();
+const shop = await server.organisation('pictures@shop.example');
+afterAll(() => server.close());
+
+const jpeg = Buffer.from('ffd8ffe000104a464946', 'hex');
+const open = (address: string) => server.inject({ url: address.replace(server.settings.publicAddress, '') });
+const files = () => readdirSync(join(server.settings.dataFolder, 'pictures')).length;
+
+test('a logo is stored, shown without a token, replaced and deleted; no file stays behind', async () => {
+  expect((await shop.picture('images/upload/1', png, {}, '../../लोगो 1.png')).status).toBe(200);
+  const { logoExist, logoPath, signExist } = await shop.get('images/getImagePath/3');
+  expect([logoExist, signExist]).toEqual([true, false]);
+  const shown = await open(`${logoPath}?random=7`);
+  expect(shown.headers['content-type']).toBe('image/png');
+  expect(shown.rawPayload.equals(png)).toBe(true);
+
+  await shop.picture('images/upload/1', jpeg, {}, 'logo.jpg', 'image/jpeg');
+  const replaced = await shop.get('images/getImagePath/1');
+  expect((await open(replaced.logoPath)).headers['content-type']).toBe('image/jpeg');
+  expect((await open(logoPath)).statusCode).toBe(404);
+
+  await shop.get('images/delete/1');
+  expect(await shop.get('images/getImagePath/1')).toMatchObject({ logoExist: false, logoPath: '' });
+  expect(files()).toBe(0);
+});
+
+test('an online-store product has several pictures, each with a small copy by which it is deleted', async () => {
+  const product = { uniqueKey: 'EcomProduct_कप' };
+  for (const name of ['front.png', 'कप.png']) await shop.picture('images/upload/ecommProduct', png, product, name);
+  const names = async (imageName = '') => {
+    const { filePath } = await shop.get('images/store/getProductImages', { ...product, imageName });
+    return filePath.map((address: string) => decodeURIComponent(address.split('/').at(-1)!));
+  };
+  expect(await names()).toEqual(['front.png', 'front_thumb.png', 'कप.png', 'कप_thumb.png']);
+  expect((await names('कप.png'))[0]).toBe('कप.png');
+  await shop.delete('images/delete/ecommProductImage', { ...product, imageName: 'कप_thumb.png' });
+  expect(await names()).toEqual(['front.png', 'front_thumb.png']);
+});
+
+test.each([
+  ['a page that calls itself a picture', Buffer.from('<svg onload="alert(1)">'), 'image/png', 400],
+  ['a JPEG that calls itself a PNG', jpeg, 'image/png', 400],
+  ['a picture beyond 5 MB', Buffer.concat([png, Buffer.alloc(5_000_000)]), 'image/png', 413],
+])('%s is refused', async (_, bytes, type, status) => {
+  const before = files();
+  expect((await shop.picture('images/AddProductImage', bytes, { uniqueKey: 'p' }, 'p.png', type)).status).toBe(status);
+  expect(await shop.get('images/web/getProductImage', { uniqueKey: 'p' })).toMatchObject({ filePath: [] });
+  expect(files()).toBe(before);
+});

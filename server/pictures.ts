@@ -1,0 +1,83 @@
+import { createReadStream } from 'node:fs';
+import { mkdir, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Transaction } from './database.ts';
+import { Refusal } from './refusal.ts';
+import { newSecret } from './secrets.ts';
+
+export const largestPicture = 5_000_000;
+
+const formats = [
+  { type: 'image/png', starts: Buffer.from('89504e470d0a1a0a0000000d49484452', 'hex') },
+  { type: 'image/jpeg', starts: Buffer.from('ffd8ff', 'hex') },
+];
+
+/** Where a picture belongs: an organisation's logo, or one of the pictures of a product. */
+export interface Place {
+  organisation: number;
+  use: 'logo' | 'signature' | 'storeLogo' | 'product' | 'storeProduct';
+  /** The product's key; empty for the organisation's own pictures. */
+  owner: string;
+}
+
+export interface Picture {
+  id: string;
+  name: string;
+  type: string;
+}
+
+/** What a picture really is, whatever its name and its sender say; they must agree with it. */
+export function formatOf(bytes: Buffer, claimed: string): string {
+  const format = formats.find(({ starts }) => bytes.subarray(0, starts.length).equals(starts));
+  if (format?.type !== claimed) throw new Refusal(400, 'Please choose a PNG or JPEG picture.');
+  return format.type;
+}
+
+/** The files behind the pictures. Their names are random: who knows one was told it. */
+export class PictureFiles {
+  private readonly folder: string;
+
+  constructor(dataFolder: string) {
+    this.folder = join(dataFolder, 'pictures');
+  }
+
+  async add(bytes: Buffer): Promise<string> {
+    await mkdir(this.folder, { recursive: true, mode: 0o700 });
+    const id = newSecret();
+    await writeFile(join(this.folder, id), bytes, { mode: 0o600 });
+    return id;
+  }
+
+  read = (id: string) => createReadStream(join(this.folder, id));
+
+  async remove(ids: readonly string[]): Promise<void> {
+    await Promise.all(ids.map((id) => rm(join(this.folder, id), { force: true })));
+  }
+}
+
+const atPlace = 'organisation = ? AND picture_use = ? AND owner = ?';
+
+export const picturesAt = (transaction: Transaction, { organisation, use, owner }: Place): Promise<Picture[]> =>
+  transaction.all<Picture>(
+    `SELECT id, name, type FROM picture WHERE ${atPlace} ORDER BY added, id`,
+    organisation,
+    use,
+    owner,
+  );
+
+export const addPicture = (transaction: Transaction, place: Place, picture: Picture): Promise<void> =>
+  transaction.run(
+    'INSERT INTO picture (id, organisation, picture_use, owner, name, type, added) VALUES (?, ?, ?, ?, ?, ?, ?)',
+    ...[picture.id, place.organisation, place.use, place.owner, picture.name, picture.type, Date.now()],
+  );
+
+/** Forgets the pictures of a place, or the one of that name, and answers which files are left over. */
+export async function removePictures(transaction: Transaction, place: Place, name?: string): Promise<string[]> {
+  const pictures = await picturesAt(transaction, place);
+  const ids = pictures.filter((picture) => name === undefined || picture.name === name).map(({ id }) => id);
+  for (const id of ids) await transaction.run('DELETE FROM picture WHERE id = ?', id);
+  return ids;
+}
+
+export const pictureById = (transaction: Transaction, id: string): Promise<Picture | undefined> =>
+  transaction.one<Picture>('SELECT id, name, type FROM picture WHERE id = ?', id);

@@ -1,0 +1,115 @@
+import type { FastifyInstance } from 'fastify';
+import { entities, entityOfIdList, entityOfList, singletonCollections } from '../protocol/entities.ts';
+import { paths, status, type ChangedKeys } from '../protocol/wire.ts';
+import { signedIn, type Services } from './doors.ts';
+import {
+  changesAfter,
+  deleteRecords,
+  lastChange,
+  pushRecords,
+  recordsByKey,
+  takeTimes,
+  type Content,
+} from './records.ts';
+
+const listsOf = (names: readonly string[], items: object) => ({
+  type: 'object',
+  additionalProperties: false,
+  properties: Object.fromEntries(names.map((name) => [name, { type: 'array', items }])),
+});
+export const recordLists = listsOf(
+  entities.map((entity) => entity.entityName),
+  { type: 'object' },
+);
+const keyNames = entities.map((entity) => entity.entityId);
+const keyLists = listsOf(keyNames, { type: 'string' });
+const deletions = {
+  ...keyLists,
+  properties: { ...keyLists.properties, times: listsOf(keyNames, { type: 'number' }) },
+};
+const watermarks = { type: 'object', additionalProperties: { type: 'number' } };
+
+const collections = [
+  ...entities.map((entity) => [entity.store, entity.collection] as const),
+  ...Object.entries(singletonCollections),
+];
+
+export function recordRoutes(app: FastifyInstance, services: Services): void {
+  app.post(
+    `/${paths.add}`,
+    { schema: { body: recordLists } },
+    signedIn(services, async (transaction, session, request) => {
+      const answer: Content = {};
+      for (const [name, records] of Object.entries(request.body as Record<string, Content[]>)) {
+        answer[name] = await pushRecords(transaction, session, entityOfList(name)!, records);
+      }
+      return answer;
+    }),
+  );
+
+  app.post(
+    `/${paths.remove}`,
+    { schema: { body: deletions } },
+    signedIn(services, async (transaction, session, request) => {
+      const { times, ...lists } = request.body as Record<string, string[]> & { times?: Record<string, number[]> };
+      for (const [name, keys] of Object.entries(lists)) {
+        await deleteRecords(transaction, session, entityOfIdList(name)!, keys, times?.[name]);
+      }
+      return lists;
+    }),
+  );
+
+  app.post(
+    `/${paths.changes}`,
+    { schema: { body: watermarks } },
+    signedIn(services, async (transaction, { organisation }, request) => {
+      const after = request.body as Record<string, number>;
+      const answer: ChangedKeys = {
+        status: status.done,
+        serverTime: await takeTimes(transaction, organisation, 1),
+        deletedIds: {},
+        times: {},
+      };
+      for (const entity of entities) {
+        const changed = await changesAfter(
+          transaction,
+          organisation,
+          entity.store,
+          false,
+          after[entity.watermark] ?? 0,
+        );
+        if (changed.length) {
+          answer[entity.id] = changed.map((row) => row.record_key);
+          answer.times[entity.id] = changed.map((row) => row.changed);
+        }
+        const deleted = await changesAfter(transaction, organisation, entity.store, true, after['deleteEpoch'] ?? 0);
+        if (deleted.length) answer.deletedIds[entity.entityId] = deleted.map((row) => row.record_key);
+      }
+      return answer;
+    }),
+  );
+
+  app.post(
+    `/${paths.records}`,
+    { schema: { body: keyLists } },
+    signedIn(services, async (transaction, { organisation }, request) => {
+      const answer: Content = {};
+      for (const [name, keys] of Object.entries(request.body as Record<string, string[]>)) {
+        const entity = entityOfIdList(name)!;
+        answer[entity.entityName] = await recordsByKey(transaction, organisation, entity, keys);
+      }
+      return answer;
+    }),
+  );
+
+  app.get(
+    `/${paths.epochs}`,
+    signedIn(services, async (transaction, { organisation }) => {
+      const answer: Record<string, string> = {};
+      for (const [kind, collection] of collections) {
+        if (collection) answer[collection] = String(await lastChange(transaction, organisation, kind));
+      }
+      return answer;
+    }),
+  );
+}

@@ -1,0 +1,138 @@
+import { afterAll, expect, test, vi } from 'vitest';
+import { refusal } from '../protocol/wire.ts';
+import { testServer } from './testing.ts';
+
+const server = await testServer();
+const desk = await server.organisation('desk@shop.example');
+const laptop = await server.signIn('desk@shop.example');
+afterAll(() => server.close());
+
+const sale = (key: string, amount: number, more = {}) => ({
+  uniqueKeySales: key,
+  uniqueKeyFKClient: 'client',
+  amount,
+  ...more,
+});
+const amountsOf = async (...keys: string[]) => {
+  const { saleList } = await laptop.post('pull/records', { saleIdList: keys });
+  return saleList.map((record: { amount: number }) => record.amount);
+};
+
+test('changes in one and the same millisecond are all found after the time of the last pull', async () => {
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now());
+  const found: string[] = [];
+  let saleEpoch = (await laptop.post('pull/changes', {})).serverTime;
+  for (const keys of [['a1', 'a2'], ['a3'], ['a4', 'a5']]) {
+    await desk.post('add', { saleList: keys.map((key) => sale(key, 1)) });
+    const changes = await laptop.post('pull/changes', { saleEpoch });
+    found.push(...changes.saleIds);
+    saleEpoch = changes.serverTime;
+  }
+  clock.mockRestore();
+  expect(found).toEqual(['a1', 'a2', 'a3', 'a4', 'a5']);
+});
+
+test('a deletion reaches the other devices, and a later push brings the record back', async () => {
+  await desk.post('add', { saleList: [sale('b', 1)] });
+  const { serverTime } = await laptop.post('pull/changes', {});
+  const watermarks = { saleEpoch: serverTime, deleteEpoch: serverTime };
+
+  expect(await desk.post('delete', { saleIdList: ['b', 'never seen'] })).toMatchObject({
+    saleIdList: ['b', 'never seen'],
+  });
+  expect((await laptop.post('pull/changes', watermarks)).deletedIds).toEqual({ saleIdList: ['b'] });
+  expect(await amountsOf('b')).toEqual([]);
+
+  await desk.post('add', { saleList: [sale('b', 1)] });
+  expect(await laptop.post('pull/changes', watermarks)).toMatchObject({ saleIds: ['b'], deletedIds: {} });
+});
+
+test('what is sent once more, because its answer was lost, undoes nothing that came in between', async () => {
+  const first = { saleList: [sale('c', 1), sale('d', 1)] };
+  const [c] = (await desk.post('add', first)).saleList;
+  await laptop.post('add', { saleList: [{ ...c, amount: 2 }] });
+  await laptop.post('delete', { saleIdList: ['d'] });
+  const repeated = await desk.post('add', first);
+  expect(repeated.saleList).toMatchObject([{ amount: 2, rejectedFor: 0 }, { rejectedFor: 0 }]);
+  expect(await amountsOf('c', 'd')).toEqual([2]);
+
+  const deletion = { saleIdList: ['c'], times: { saleIdList: [1000] } };
+  await desk.post('delete', deletion);
+  await laptop.post('add', { saleList: [{ ...c, amount: 3 }] });
+  await desk.post('delete', deletion);
+  expect(await amountsOf('c')).toEqual([3]);
+  await desk.post('delete', { ...deletion, times: { saleIdList: [2000] } });
+  expect(await amountsOf('c')).toEqual([]);
+});
+
+test('each record gets its own verdict, and only accepted ones are stored', async () => {
+  const answer = await desk.post('add', {
+    saleList: [
+      sale('e', 1),
+      sale('f', 1, { orgId: desk.id + 1 }),
+      sale('', 1),
+      sale('g', 1, { uniqueKeyFKClient: '' }),
+    ],
+    accountList: [{ uniqueKeyOfAccount: 'h', accountType: 12, nameOfAccount: '' }],
+    productList: [{ uniqueKeyProduct: 'i', productName: null }],
+  });
+  const verdicts = [answer.saleList, answer.accountList, answer.productList].flat().map((record) => record.rejectedFor);
+  expect(verdicts).toEqual([
+    refusal.accepted,
+    refusal.otherOrganisation,
+    refusal.noKey,
+    refusal.noClient,
+    refusal.noClientName,
+    refusal.noProductName,
+  ]);
+  expect(await amountsOf('e', 'f', '', 'g')).toEqual([1]);
+});
+
+test.each([
+  ['an unknown list', 'add', { salesList: [] }],
+  ['a list that is none', 'add', { saleList: [sale('x', 1)], purchaseList: 'all' }],
+  ['a record that is none', 'add', { saleList: [sale('x', 1), 7] }],
+  ['keys that are none', 'delete', { saleIdList: [{ key: 'a1' }] }],
+  ['a watermark that is none', 'pull/changes', { saleEpoch: 'yesterday' }],
+  ['numbering that cannot be read', 'settings/add/transactionNoSetting', { formatNameSettings: '{' }],
+  ["another organisation's settings", 'settings/add', { orgId: 1, deviceSettings: '{}' }],
+])('%s is refused and changes nothing', async (_, path, body) => {
+  const before = await desk.get('pull/epochs');
+  expect((await desk.post(path, body)).status).toBe(400);
+  expect(await desk.get('pull/epochs')).toEqual(before);
+});
+
+test('no device makes a counter fall, whatever prefix it still knows', async () => {
+  const push = async (device: typeof desk, saleFormatName: string, saleFormatNo: number) => {
+    const formatNameSettings = JSON.stringify({ saleFormatName, saleFormatNo });
+    const { settings } = await device.post('settings/add/transactionNoSetting', { formatNameSettings });
+    return JSON.parse(settings.formatNameSettings);
+  };
+  await push(desk, 'INV-', 9);
+  expect(await push(laptop, 'INV-', 4)).toEqual({ saleFormatName: 'INV-', saleFormatNo: 9 });
+  expect(await push(desk, '2027-', 1)).toEqual({ saleFormatName: '2027-', saleFormatNo: 1 });
+  expect(await push(laptop, 'INV-', 5)).toEqual({ saleFormatName: 'INV-', saleFormatNo: 9 });
+});
+
+test('settings that a device leaves out stay, and none are overwritten unseen', async () => {
+  await desk.post('settings/add', { orgId: desk.id, deviceSettings: '{"a":1}', webSettings: '{"b":1}' });
+  const { settings } = await laptop.post('settings/add', { orgId: desk.id, deviceSettings: '{"a":2}' });
+  expect(settings).toMatchObject({ deviceSettings: '{"a":2}', webSettings: '{"b":1}' });
+  expect(await desk.get('settings/pull/settings', { lastEpoch: '0' })).toMatchObject({ settings });
+  const lastEpoch = String(settings.serverUpdatedTime);
+  expect(await desk.get('settings/pull/settings', { lastEpoch })).toMatchObject({ settings: null });
+
+  const push = (from: number) => desk.post('settings/add', { deviceSettings: '{"a":3}' }, { lastEpoch: String(from) });
+  expect(await push(settings.serverUpdatedTime - 1)).toMatchObject({ outdated: true, settings });
+  expect((await push(settings.serverUpdatedTime)).settings.deviceSettings).toBe('{"a":3}');
+});
+
+test('a restart keeps everything', async () => {
+  await desk.post('add', { saleList: [sale('z', 26)] });
+  const before = await desk.post('pull/changes', {});
+  await server.restart();
+  const after = await desk.post('pull/changes', {});
+  expect({ ...after, serverTime: 0 }).toEqual({ ...before, serverTime: 0 });
+  expect(after.serverTime).toBeGreaterThan(before.serverTime);
+  expect(await amountsOf('z')).toEqual([26]);
+});

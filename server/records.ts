@@ -1,0 +1,203 @@
+import { hash } from 'node:crypto';
+import type { Entity } from '../protocol/entities.ts';
+import { refusal, type ReturnedRecord } from '../protocol/wire.ts';
+import type { Transaction } from './database.ts';
+
+export type Content = Record<string, unknown>;
+
+/** Who sends or asks: always read from the token, never from what came with it. */
+export interface Sender {
+  organisation: number;
+  device: string;
+}
+
+interface StoredRow {
+  content: string;
+  changed: number;
+  deleted: number;
+  arrivals: string;
+}
+
+/**
+ * Takes the next times for an organisation's changes and answers the first. No time is given twice,
+ * whatever the clock does, so that "changed after" never skips a change.
+ */
+export async function takeTimes(transaction: Transaction, organisation: number, count: number): Promise<number> {
+  const row = await transaction.one<{ last_change: number }>(
+    'SELECT last_change FROM organisation WHERE id = ?',
+    organisation,
+  );
+  const first = Math.max(Date.now(), row!.last_change + 1);
+  await transaction.run('UPDATE organisation SET last_change = ? WHERE id = ?', first + count - 1, organisation);
+  return first;
+}
+
+const find = (transaction: Transaction, organisation: number, kind: string, key: string) =>
+  transaction.one<StoredRow>(
+    'SELECT content, changed, deleted, arrivals FROM record WHERE organisation = ? AND kind = ? AND record_key = ?',
+    organisation,
+    kind,
+    key,
+  );
+
+const write = (transaction: Transaction, organisation: number, kind: string, key: string, row: StoredRow) =>
+  transaction.run(
+    `INSERT INTO record (organisation, kind, record_key, changed, deleted, content, arrivals) VALUES (?, ?, ?, ?, ?, ?, ?)
+     ON CONFLICT (organisation, kind, record_key) DO UPDATE SET
+       changed = excluded.changed, deleted = excluded.deleted, content = excluded.content, arrivals = excluded.arrivals`,
+    organisation,
+    kind,
+    key,
+    row.changed,
+    row.deleted,
+    row.content,
+    row.arrivals,
+  );
+
+/**
+ * What each device sent last for a record. A device whose answer was lost sends the same once more:
+ * that must not undo what another device did in between.
+ */
+function arrival(row: StoredRow | undefined, sender: Sender, sent: string) {
+  const arrivals: Record<string, string> = row ? JSON.parse(row.arrivals) : {};
+  const repeated = arrivals[sender.device] === sent;
+  return { repeated, arrivals: JSON.stringify({ ...arrivals, [sender.device]: sent }) };
+}
+
+/**
+ * Stores one record as it was sent, or merged with what stands, and answers it as it now stands.
+ * A sender who knows the record only as it was at `known` gets null when it has changed since.
+ */
+export async function store(
+  transaction: Transaction,
+  sender: Sender,
+  kind: string,
+  key: string,
+  sent: Content,
+  time: number,
+  merge: (standing: Content, sent: Content) => Content = (_, sent) => sent,
+  known = Infinity,
+): Promise<Content | null> {
+  const standing = await find(transaction, sender.organisation, kind, key);
+  const { repeated, arrivals } = arrival(standing, sender, hash('sha256', JSON.stringify(sent), 'base64').slice(0, 16));
+  if (repeated)
+    return standing!.deleted ? { ...sent, serverUpdatedTime: standing!.changed } : JSON.parse(standing!.content);
+  if (standing && standing.changed > known) return null;
+
+  const record = { ...merge(standing ? JSON.parse(standing.content) : {}, sent), serverUpdatedTime: time };
+  const row = { content: JSON.stringify(record), changed: time, deleted: 0, arrivals };
+  await write(transaction, sender.organisation, kind, key, row);
+  return record;
+}
+
+/** Fields without which a record of the kind means nothing to the books. */
+const needed: Partial<Record<string, readonly [field: string, code: number]>> = {
+  product: ['productName', refusal.noProductName],
+  reconcile: ['uniqueKeyProductEntity', refusal.noProduct],
+  sale: ['uniqueKeyFKClient', refusal.noClient],
+  saleReturn: ['uniqueKeyFKClient', refusal.noClient],
+  purchase: ['uniqueKeyFKClient', refusal.noClient],
+  purchaseReturn: ['uniqueKeyFKClient', refusal.noClient],
+};
+const customerOrSupplier = [12, 13];
+
+function verdict(entity: Entity, record: Content, organisation: number): number {
+  const claimed = [record['orgId'], record['organizationId']].filter(Boolean);
+  if (claimed.some((id) => Number(id) !== organisation)) return refusal.otherOrganisation;
+  const key = record[entity.key];
+  if (typeof key !== 'string' || !key || key.length > 200) return refusal.noKey;
+  const isClient = entity.store === 'account' && customerOrSupplier.includes(Number(record['accountType']));
+  const [field, code] = isClient ? (['nameOfAccount', refusal.noClientName] as const) : (needed[entity.store] ?? []);
+  return field && !record[field] ? code! : refusal.accepted;
+}
+
+/** Stores a device's records; each comes back whole, with the verdict on it. */
+export async function pushRecords(
+  transaction: Transaction,
+  sender: Sender,
+  entity: Entity,
+  records: readonly Content[],
+): Promise<ReturnedRecord[]> {
+  let time = await takeTimes(transaction, sender.organisation, records.length);
+  const answers: ReturnedRecord[] = [];
+  for (const { _uuid, syncFlag, rejectedFor: _, ...sent } of records) {
+    const code = verdict(entity, sent, sender.organisation);
+    const key = String(sent[entity.key] ?? '');
+    const record = code
+      ? { serverUpdatedTime: 0, ...sent }
+      : await store(transaction, sender, entity.store, key, { ...sent, orgId: sender.organisation }, time++);
+    answers.push({ ...record, uniqueKey: key, rejectedFor: code } as ReturnedRecord);
+  }
+  return answers;
+}
+
+/**
+ * Deletes records; the deletion is remembered for the other devices. `times` tell when the
+ * device deleted each, where it says so.
+ */
+export async function deleteRecords(
+  transaction: Transaction,
+  sender: Sender,
+  entity: Entity,
+  keys: readonly string[],
+  times: readonly number[] = [],
+): Promise<void> {
+  let time = await takeTimes(transaction, sender.organisation, keys.length);
+  for (const [index, key] of keys.entries()) {
+    const standing = await find(transaction, sender.organisation, entity.store, key);
+    if (!standing || standing.deleted) continue;
+    const { repeated, arrivals } = arrival(standing, sender, `deleted ${times[index] ?? time}`);
+    if (repeated) continue;
+    const row = { content: '{}', changed: time++, deleted: 1, arrivals };
+    await write(transaction, sender.organisation, entity.store, key, row);
+  }
+}
+
+export async function recordsByKey(
+  transaction: Transaction,
+  organisation: number,
+  entity: Entity,
+  keys: readonly string[],
+): Promise<ReturnedRecord[]> {
+  const records: ReturnedRecord[] = [];
+  for (const key of keys) {
+    const row = await find(transaction, organisation, entity.store, key);
+    if (row && !row.deleted) records.push({ ...JSON.parse(row.content), uniqueKey: key });
+  }
+  return records;
+}
+
+/** The keys of a kind that changed, or were deleted, after a time. */
+export const changesAfter = (
+  transaction: Transaction,
+  organisation: number,
+  kind: string,
+  deleted: boolean,
+  after: number,
+) =>
+  transaction.all<{ record_key: string; changed: number }>(
+    `SELECT record_key, changed FROM record
+     WHERE organisation = ? AND kind = ? AND deleted = ? AND changed > ? ORDER BY changed`,
+    organisation,
+    kind,
+    Number(deleted),
+    after,
+  );
+
+/** When a kind last changed; a deletion is a change too. Asked like this, the index answers at once. */
+export async function lastChange(transaction: Transaction, organisation: number, kind: string): Promise<number> {
+  const sql = 'SELECT MAX(changed) AS changed FROM record WHERE organisation = ? AND kind = ? AND deleted = ?';
+  const last = async (deleted: number) =>
+    (await transaction.one<{ changed: number | null }>(sql, organisation, kind, deleted))?.changed ?? 0;
+  return Math.max(await last(0), await last(1));
+}
+
+export async function singleton(
+  transaction: Transaction,
+  organisation: number,
+  kind: string,
+  after = 0,
+): Promise<Content | null> {
+  const row = await find(transaction, organisation, kind, kind);
+  return row && row.changed > after ? JSON.parse(row.content) : null;
+}

@@ -1,0 +1,12 @@
+/** A request that is answered with its status and a reason; nothing of it is stored. */
+export class Refusal extends Error {
+  readonly status: number;
+
+  constructor(status: number, message: string) {
+    super(message);
+    this.status = status;
+  }
+}
+
+/** The request itself is wrong: a field is missing, or is not what it should be. */
+export const wrongRequest = (message: string) => new Refusal(400, message);

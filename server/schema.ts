@@ -1,0 +1,72 @@
+/**
+ * The schema's history: a database takes the steps that it has not seen yet. A step that has been
+ * released never changes; what comes later is a step of its own. Times are epoch milliseconds.
+ */
+export const schema: readonly string[] = [
+  `
+  CREATE TABLE organisation (
+    id BIGINT PRIMARY KEY,
+    name TEXT NOT NULL,
+    last_change BIGINT NOT NULL
+  );
+
+  CREATE TABLE record (
+    organisation BIGINT NOT NULL REFERENCES organisation (id),
+    kind TEXT NOT NULL,
+    record_key TEXT NOT NULL,
+    changed BIGINT NOT NULL,
+    deleted SMALLINT NOT NULL,
+    content TEXT NOT NULL,
+    arrivals TEXT NOT NULL,
+    PRIMARY KEY (organisation, kind, record_key)
+  );
+  CREATE INDEX record_changes ON record (organisation, kind, deleted, changed, record_key);
+
+  CREATE TABLE account (
+    id BIGINT PRIMARY KEY,
+    organisation BIGINT NOT NULL REFERENCES organisation (id),
+    email TEXT NOT NULL UNIQUE,
+    name TEXT NOT NULL,
+    password TEXT,
+    verified SMALLINT NOT NULL,
+    created BIGINT NOT NULL,
+    updated BIGINT NOT NULL
+  );
+
+  CREATE TABLE device (
+    organisation BIGINT NOT NULL REFERENCES organisation (id),
+    uuid TEXT NOT NULL,
+    description TEXT NOT NULL,
+    first_seen BIGINT NOT NULL,
+    last_seen BIGINT NOT NULL,
+    PRIMARY KEY (organisation, uuid)
+  );
+
+  CREATE TABLE session (
+    token TEXT PRIMARY KEY,
+    account BIGINT NOT NULL REFERENCES account (id),
+    device TEXT NOT NULL,
+    expires BIGINT NOT NULL
+  );
+  CREATE INDEX session_account ON session (account);
+
+  CREATE TABLE ticket (
+    secret TEXT PRIMARY KEY,
+    purpose TEXT NOT NULL,
+    account BIGINT NOT NULL REFERENCES account (id),
+    expires BIGINT NOT NULL
+  );
+  CREATE INDEX ticket_account ON ticket (account, purpose);
+
+  CREATE TABLE picture (
+    id TEXT PRIMARY KEY,
+    organisation BIGINT NOT NULL REFERENCES organisation (id),
+    picture_use TEXT NOT NULL,
+    owner TEXT NOT NULL,
+    name TEXT NOT NULL,
+    type TEXT NOT NULL,
+    added BIGINT NOT NULL
+  );
+  CREATE INDEX picture_place ON picture (organisation, picture_use, owner)
+  `,
+];

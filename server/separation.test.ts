@@ -1,0 +1,146 @@
+import { afterAll, expect, test } from 'vitest';
+import { entities, keyColumn } from '../protocol/entities.ts';
+import { paths } from '../protocol/wire.ts';
+import { png, testServer, type Answer } from './testing.ts';
+
+const server = await testServer();
+afterAll(() => server.close());
+const victim = await server.organisation('victim@shop.example', 'abacus', 'Secret victim');
+const thief = await server.organisation('thief@shop.example', 'burglar', 'Thief');
+
+const key = 'the victim has this key';
+const pictureUploads = [
+  'images/upload/1',
+  'images/upload/2',
+  'images/upload/ecommereceLogo',
+  'images/AddProductImage',
+  'images/upload/ecommProduct',
+];
+
+/** One record of every kind, all with the victim's key. */
+const records = (owner: number, text: string) =>
+  Object.fromEntries(
+    entities.map((entity) => [
+      entity.entityName,
+      [
+        {
+          [keyColumn(entity.store)!]: key,
+          orgId: owner,
+          text,
+          uniqueKeyFKClient: 'c',
+          productName: 'p',
+          uniqueKeyProductEntity: 'p',
+        },
+      ],
+    ]),
+  );
+const keys = Object.fromEntries(entities.map((entity) => [entity.entityId, [key]]));
+const singletons = (owner: number, text: string): [string, object][] => [
+  [paths.addSettings, { orgId: owner, deviceSettings: JSON.stringify({ text }) }],
+  [
+    paths.addNumbering,
+    { orgId: String(owner), formatNameSettings: JSON.stringify({ saleFormatName: text, saleFormatNo: 7 }) },
+  ],
+  [paths.addOrganization, { org: { id: owner, org_name: text } }],
+  [paths.addStoreSettings, { orgId: owner, siteSettings: JSON.stringify({ text }) }],
+];
+
+await victim.post(paths.add, records(victim.id, 'Secret'));
+for (const [path, body] of singletons(victim.id, 'Secret')) await victim.post(path, body);
+for (const path of pictureUploads) await victim.picture(path, png, { uniqueKey: key });
+
+/** Everything the victim has, as the victim sees it. */
+async function possessions() {
+  const { serverTime, ...changes } = await victim.post(paths.changes, {});
+  const { access_token, user, ...login } = (await victim.get(paths.loginResponse)).login_info;
+  return [
+    changes,
+    login,
+    await victim.post(paths.records, keys),
+    ...(await Promise.all(
+      [
+        paths.pullSettings,
+        paths.pullNumbering,
+        paths.pullOrganization,
+        paths.pullStoreSettings,
+        'images/getImagePath/3',
+        'images/getEcommLogo',
+        'images/web/getProductImage',
+        'images/store/getProductImages',
+      ].map((path) => victim.get(path, { orgId: String(victim.id), uniqueKey: key })),
+    )),
+  ];
+}
+
+/** The thief names the victim wherever a request has room for it. */
+const claims = {
+  orgId: String(victim.id),
+  id: String(victim.login['user'].userId),
+  email: 'victim@shop.example',
+  'User-Name': 'victim@shop.example',
+  uniqueKey: key,
+  imageName: 'picture_thumb.png',
+  lastEpoch: '0',
+};
+type Theft = () => Promise<Answer | Answer[]>;
+const get = (path: string, headers = {}): [string, Theft] => [path, () => thief.get(path, { ...claims, ...headers })];
+const post = (path: string, ...bodies: object[]): [string, Theft] => [
+  path,
+  () => Promise.all(bodies.map((body) => thief.post(path, body, claims))),
+];
+const remove = (path: string): [string, Theft] => [path, () => thief.delete(path, claims)];
+
+const thefts: [string, Theft][] = [
+  post(paths.add, records(victim.id, 'stolen'), records(0, 'stolen')),
+  post(paths.records, keys),
+  post(paths.changes, {}),
+  post(paths.remove, keys),
+  post(paths.reportRefused, records(victim.id, 'stolen')),
+  get(paths.epochs),
+  ...singletons(victim.id, 'stolen').map(([path, body], index) => post(path, body, singletons(0, 'stolen')[index][1])),
+  get(paths.pullSettings),
+  get(paths.pullNumbering),
+  get(paths.pullOrganization),
+  get(paths.pullStoreSettings),
+  get(paths.loginResponse),
+  get(paths.newCode),
+  get(paths.resendVerification),
+  get(paths.changePassword, { currentPass: 'burglar', newPass: 'stolen' }),
+  post(paths.changeEmail, {}),
+  [paths.validateToken, () => thief.post(`${paths.validateToken}?id=${victim.id}`, {}, claims)],
+  ...pictureUploads.map((path): [string, Theft] => [path, () => thief.picture(path, png, claims)]),
+  get('images/getImagePath/:which'),
+  get('images/web/getProductImage'),
+  get('images/store/getProductImages'),
+  get('images/delete/1'),
+  get('images/delete/2'),
+  remove('images/delete/ecommLogo'),
+  remove('images/delete/ProductImage'),
+  remove('images/delete/ecommProductImage'),
+];
+/** What anybody may call: it asks for a password, a mailed secret or nothing at all. */
+const open = ['health', 'verify-email', 'reset-password', 'images/getEcommLogo', 'images/file/:id/:name']
+  .concat(paths.login, paths.loginWithCode, paths.socialLogin, paths.socialRegister, paths.register)
+  .concat(paths.forgotPassword, paths.verifyEmail, paths.feedback);
+
+test('every address is either open to all or tried here', () => {
+  const known = [...open, ...thefts.map(([path]) => path)];
+  expect(server.routes().filter((path) => path && !known.includes(path))).toEqual([]);
+});
+
+const before = await possessions();
+test.each(thefts)('%s neither shows nor changes what another organisation has', async (_, steal) => {
+  expect(JSON.stringify(await steal())).not.toContain('Secret');
+  expect(await possessions()).toEqual(before);
+});
+
+test('only pages of the allowed origins may call, with whatever headers the interface sends', async () => {
+  const preflight = async (origin: string) => {
+    const asked = 'accesstoken,device-id,access-control-allow-origin';
+    const headers = { origin, 'access-control-request-method': 'POST', 'access-control-request-headers': asked };
+    const answer = (await server.inject({ method: 'OPTIONS', url: '/add', headers })).headers;
+    return answer['access-control-allow-origin'] === origin && answer['access-control-allow-headers'] === asked;
+  };
+  expect(await preflight(server.settings.allowedOrigins[0])).toBe(true);
+  expect(await preflight('http://127.0.0.1:4399')).toBe(false);
+});

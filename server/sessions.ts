@@ -1,0 +1,57 @@
+import { status } from '../protocol/wire.ts';
+import type { Transaction } from './database.ts';
+import type { Sender } from './records.ts';
+import { Refusal } from './refusal.ts';
+import { fingerprint, newSecret } from './secrets.ts';
+
+const day = 24 * 60 * 60 * 1000;
+/** How long a token works after each check, and how long an expired one may still be renewed. */
+const lifetime = 30 * day;
+const renewable = 180 * day;
+
+export interface Session extends Sender {
+  account: number;
+  token: string;
+}
+
+/** Signs a device in and answers its token, which is stored nowhere but on the device. */
+export async function openSession(transaction: Transaction, account: number, device: string): Promise<string> {
+  const token = newSecret();
+  await transaction.run('DELETE FROM session WHERE expires < ?', Date.now() - renewable);
+  await transaction.run(
+    'INSERT INTO session (token, account, device, expires) VALUES (?, ?, ?, ?)',
+    fingerprint(token),
+    account,
+    device,
+    Date.now() + lifetime,
+  );
+  return token;
+}
+
+async function find(transaction: Transaction, token: string, graceAfterExpiry: number): Promise<Session> {
+  const row = await transaction.one<{ account: number; organisation: number; device: string; expires: number }>(
+    `SELECT session.account, session.device, session.expires, account.organisation
+     FROM session JOIN account ON account.id = session.account WHERE session.token = ?`,
+    fingerprint(token),
+  );
+  if (!row || row.expires + renewable < Date.now()) throw new Refusal(status.tokenInvalid, 'Please sign in again.');
+  if (row.expires + graceAfterExpiry < Date.now()) throw new Refusal(status.tokenExpired, 'Your session has expired.');
+  return { account: row.account, organisation: row.organisation, device: row.device, token };
+}
+
+export const sessionOf = (transaction: Transaction, token: string): Promise<Session> => find(transaction, token, 0);
+
+/**
+ * The same token goes on: a new one would be lost with its reply, and the device, signed out, could
+ * not send what it still holds.
+ */
+export async function renewSession(transaction: Transaction, token: string): Promise<Session> {
+  const session = await find(transaction, token, renewable);
+  const expires = Date.now() + lifetime;
+  await transaction.run('UPDATE session SET expires = ? WHERE token = ?', expires, fingerprint(token));
+  return session;
+}
+
+/** Signs out every device of an account, or every one but the session that asks for it. */
+export const closeSessions = (transaction: Transaction, account: number, except = ''): Promise<void> =>
+  transaction.run('DELETE FROM session WHERE account = ? AND token <> ?', account, fingerprint(except));

@@ -1,0 +1,41 @@
+/** Where the server keeps its data and whom it speaks to; each comes from an environment variable. */
+export interface Settings {
+  dataFolder: string;
+  host: string;
+  port: number;
+  /** The address that mails lead to. */
+  publicAddress: string;
+  /** Pages of these origins may call; the application's own window by default. */
+  allowedOrigins: string[];
+  /** An smtp:// or smtps:// address; without one, mails are written into a folder. */
+  smtp: string | null;
+  mailSender: string;
+  /** Who reads feedback and the records that the server refused. */
+  supportAddress: string;
+  google: { issuer: string; keysAddress: string; clientIds: string[] };
+}
+
+const list = (text: string | undefined): string[] => (text ?? '').split(/[\s,]+/).filter(Boolean);
+
+export function settingsFrom(environment: Readonly<Record<string, string | undefined>>): Settings {
+  const read = (name: string, otherwise: string) => environment[`QUIREWELL_${name}`] || otherwise;
+  const port = Number(read('SERVER_PORT', '4301'));
+  if (!Number.isInteger(port) || port < 0 || port > 65535)
+    throw new Error('QUIREWELL_SERVER_PORT is not a port number.');
+  const host = read('SERVER_HOST', '127.0.0.1');
+  return {
+    dataFolder: read('SERVER_DATA', '.data/server'),
+    host,
+    port,
+    publicAddress: read('SERVER_ADDRESS', `http://${host}:${port}`).replace(/\/+$/, ''),
+    allowedOrigins: list(read('ORIGINS', 'http://127.0.0.1:4300')),
+    smtp: read('SMTP', '') || null,
+    mailSender: read('MAIL_SENDER', 'Quirewell <no-reply@localhost>'),
+    supportAddress: read('SUPPORT_ADDRESS', 'support@localhost'),
+    google: {
+      issuer: read('GOOGLE_ISSUER', 'https://accounts.google.com'),
+      keysAddress: read('GOOGLE_KEYS', 'https://www.googleapis.com/oauth2/v3/certs'),
+      clientIds: list(read('GOOGLE_CLIENT_ID', '')),
+    },
+  };
+}

@@ -1,0 +1,153 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify';
+import { paths, status } from '../protocol/wire.ts';
+import {
+  accountById,
+  accountOf,
+  emailOf,
+  loginInfo,
+  newEmail,
+  newPassword,
+  register,
+  setPassword,
+  setVerified,
+  type Account,
+  type SignUp,
+} from './accounts.ts';
+import type { Transaction } from './database.ts';
+import { rememberDevice } from './devices.ts';
+import { headerOf, limitGuesses, provenAccount, signedIn, type Services } from './doors.ts';
+import { offerVerification } from './mail-routes.ts';
+import type { Content } from './records.ts';
+import { Refusal, wrongRequest } from './refusal.ts';
+import { hashPassword, newCode } from './secrets.ts';
+import { openSession, renewSession } from './sessions.ts';
+import { dropTickets, newTicket, ticketOf } from './tickets.ts';
+
+const text = { type: 'string', maxLength: 250 };
+const object = { type: 'object' };
+const deviceBody = { type: 'object', properties: { DeviceUUIDInfo: object } };
+const signUpBody = {
+  type: 'object',
+  required: ['user'],
+  properties: {
+    DeviceUUIDInfo: object,
+    user: {
+      type: 'object',
+      required: ['email', 'userName', 'pass'],
+      properties: { email: text, userName: text, pass: text },
+    },
+  },
+};
+const googleBody = {
+  type: 'object',
+  required: ['access_token', 'provider'],
+  properties: {
+    access_token: { type: 'string' },
+    provider: { const: 'google' },
+    DeviceUUIDInfo: object,
+    device_info: { type: 'object', properties: { organization_company: text } },
+  },
+};
+
+/** Opens the session of an account that proved itself, and answers its login record. */
+async function signIn(transaction: Transaction, account: Account, request: FastifyRequest): Promise<Content> {
+  const device = await rememberDevice(transaction, account.organisation, request);
+  const token = await openSession(transaction, account.id, device);
+  return { status: status.done, login_info: await loginInfo(transaction, account, device, token) };
+}
+
+function organisationName(given: unknown): string {
+  const name = String(given ?? '').trim();
+  if (!name) throw wrongRequest('Organisation Name field is required');
+  return name;
+}
+
+export function signInRoutes(app: FastifyInstance, services: Services): void {
+  const { database, verifyGoogle } = services;
+  const signUp = (request: FastifyRequest, details: SignUp) =>
+    database.transaction(async (transaction) => signIn(transaction, await register(transaction, details), request));
+
+  app.post(`/${paths.register}`, { schema: { body: signUpBody } }, async (request) => {
+    const { user } = request.body as { user: Record<string, string> };
+    const email = newEmail(user['email']);
+    const organisation = organisationName(user['userName']);
+    services.attempts.count(`address ${request.ip}`, 100);
+    const password = await hashPassword(newPassword(user['pass']));
+    const answer = await signUp(request, { email, name: organisation, organisation, password, verified: false });
+    await offerVerification(services, email);
+    return answer;
+  });
+
+  app.post(`/${paths.socialRegister}`, { schema: { body: googleBody } }, async (request) => {
+    const body = request.body as { access_token: string; device_info?: Record<string, string> };
+    const organisation = organisationName(body.device_info?.['organization_company']);
+    const { email, name } = await verifyGoogle(body.access_token);
+    return signUp(request, { email, name, organisation, password: null, verified: true });
+  });
+
+  app.post(`/${paths.login}`, { schema: { body: deviceBody } }, async (request) => {
+    const email = emailOf(headerOf(request, 'User-Name'));
+    const account = await provenAccount(services, request, email, headerOf(request, 'Password'));
+    return database.transaction((transaction) => signIn(transaction, account, request));
+  });
+
+  app.post(`/${paths.socialLogin}`, { schema: { body: googleBody } }, async (request) => {
+    const { email } = await verifyGoogle((request.body as { access_token: string }).access_token);
+    return database.transaction(async (transaction) => {
+      const account = await accountOf(transaction, email);
+      if (!account)
+        throw new Refusal(status.unknown, 'This Google account is not registered yet. Please register first.');
+      if (!account.verified) {
+        // Whoever signed up with this address never proved that it is theirs; its owner just did.
+        await setPassword(transaction, account.id, null);
+        await setVerified(transaction, account.id);
+      }
+      return signIn(transaction, (await accountById(transaction, account.id))!, request);
+    });
+  });
+
+  /** A signed-in device shows the code; another one signs in with it, once. */
+  app.get(
+    `/${paths.newCode}`,
+    signedIn(services, async (transaction, { account }) => {
+      const code = newCode();
+      await dropTickets(transaction, 'code', account);
+      await newTicket(transaction, 'code', account, `${account} ${code}`);
+      return { uniqueCode: code };
+    }),
+  );
+
+  app.post(`/${paths.loginWithCode}`, { schema: { body: deviceBody } }, async (request) => {
+    const code = headerOf(request, 'uniqueCode').trim().toUpperCase();
+    if (!headerOf(request, 'Device-Id')) throw new Refusal(407, 'This device did not say which it is.');
+    if (!code) throw new Refusal(415, 'Please enter the code.');
+    const email = emailOf(headerOf(request, 'User-Name'));
+    const right = limitGuesses(services, request, email);
+    return database.transaction(async (transaction) => {
+      const account = await accountOf(transaction, email);
+      const ticket = account && (await ticketOf(transaction, 'code', `${account.id} ${code}`));
+      if (!ticket) throw new Refusal(419, 'The code is not valid.');
+      if (ticket.expired) throw new Refusal(421, 'The code has expired.');
+      right();
+      await dropTickets(transaction, 'code', account.id);
+      return signIn(transaction, account, request);
+    });
+  });
+
+  app.post(`/${paths.validateToken}`, { schema: { body: deviceBody } }, (request) =>
+    database.transaction(async (transaction) => {
+      const session = await renewSession(transaction, headerOf(request, 'accessToken'));
+      const asked = Number((request.query as { id?: string }).id);
+      if (asked !== session.organisation) throw new Refusal(status.tokenInvalid, 'Please sign in again.');
+      await rememberDevice(transaction, session.organisation, request, session.device);
+      return { status: status.done, access_token: session.token, serverUpdatedTime: Date.now(), uuid: session.device };
+    }),
+  );
+
+  app.get(
+    `/${paths.loginResponse}`,
+    signedIn(services, async (transaction, { account, device, token }) => ({
+      login_info: await loginInfo(transaction, (await accountById(transaction, account))!, device, token),
+    })),
+  );
+}

@@ -1,0 +1,37 @@
+import type { FastifyInstance } from 'fastify';
+import { paths, status } from '../protocol/wire.ts';
+import { accountBehind, type Services } from './doors.ts';
+import { recordLists } from './record-routes.ts';
+
+const text = { type: 'string', maxLength: 5000 };
+const feedback = {
+  type: 'object',
+  required: ['comment'],
+  properties: {
+    comment: text,
+    email: text,
+    deviceVersion: text,
+    organizationId: { type: ['number', 'string', 'null'] },
+    ratings: { type: ['number', 'string', 'null'] },
+  },
+};
+
+/** What users and their devices tell the people who run the server. */
+export function supportRoutes(app: FastifyInstance, services: Services): void {
+  const { attempts, sendMail, settings } = services;
+  const tell = (subject: string, content: unknown) =>
+    sendMail({ to: settings.supportAddress, subject, text: JSON.stringify(content, null, 2) });
+
+  app.post(`/${paths.feedback}`, { schema: { body: feedback } }, async (request) => {
+    attempts.count(`feedback ${request.ip}`, 10);
+    await tell('Feedback', request.body);
+    return { status: status.done };
+  });
+
+  app.post(`/${paths.reportRefused}`, { schema: { body: recordLists } }, async (request) => {
+    const { email, organisation } = await accountBehind(services, request);
+    attempts.count(`refused ${organisation}`, 100);
+    await tell(`Refused records of organisation ${organisation} (${email})`, request.body);
+    return { status: status.done };
+  });
+}

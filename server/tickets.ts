@@ -1,0 +1,38 @@
+import type { Transaction } from './database.ts';
+import { fingerprint, newSecret } from './secrets.ts';
+
+/** What a mailed link, or a code shown on a signed-in device, allows its holder. */
+type Purpose = 'verify' | 'password' | 'code';
+
+const minute = 60_000;
+const lifetime: Record<Purpose, number> = { verify: 7 * 24 * 60 * minute, password: 60 * minute, code: 10 * minute };
+
+export async function newTicket(
+  transaction: Transaction,
+  purpose: Purpose,
+  account: number,
+  secret = newSecret(),
+): Promise<string> {
+  await transaction.run('DELETE FROM ticket WHERE expires < ?', Date.now() - lifetime.verify);
+  await transaction.run(
+    'INSERT INTO ticket (secret, purpose, account, expires) VALUES (?, ?, ?, ?)',
+    ...[fingerprint(secret), purpose, account, Date.now() + lifetime[purpose]],
+  );
+  return secret;
+}
+
+export async function ticketOf(
+  transaction: Transaction,
+  purpose: Purpose,
+  secret: string,
+): Promise<{ account: number; expired: boolean } | undefined> {
+  const row = await transaction.one<{ account: number; expires: number }>(
+    'SELECT account, expires FROM ticket WHERE secret = ? AND purpose = ?',
+    fingerprint(secret),
+    purpose,
+  );
+  return row && { account: row.account, expired: row.expires < Date.now() };
+}
+
+export const dropTickets = (transaction: Transaction, purpose: Purpose, account: number): Promise<void> =>
+  transaction.run('DELETE FROM ticket WHERE purpose = ? AND account = ?', purpose, account);
