@@ -2,6 +2,9 @@ import { generateUUID } from '../src/app/core/keys.ts';
 import { openDatabase, type Database, type Row } from '../src/app/store-sync/database.ts';
 import { LocalBooks } from '../src/app/store-sync/local-books.ts';
 import { storeNames, type StoreName } from '../protocol/entities.ts';
+import { ledgerTotals } from '../src/app/records/balances.ts';
+import type { RecordOf, Voucher } from '../src/app/records/record-types.ts';
+import { stockOfAll, stockStores, type StockRows } from '../src/app/records/stock.ts';
 import { business } from './business.ts';
 
 export interface Measure {
@@ -61,6 +64,48 @@ function invoice(books: LocalBooks): { sale: Row; payment: Row; link: Row } {
     payment: again(books.rows('payment').at(-1)!, 'uniqueKeyPayment'),
     link: again(books.rows('paymentLink').at(-1)!, 'uniqueKeyLink'),
   };
+}
+
+/** The middle of several runs, each way in turn, once both are warm. */
+function compare(work: () => unknown, plain: () => unknown): { ratio: number; detail: string } {
+  const once = (call: () => unknown) => {
+    const start = performance.now();
+    call();
+    return performance.now() - start;
+  };
+  const times: [number, number][] = Array.from({ length: 15 }, () => [once(work), once(plain)]);
+  const warm = times.slice(4);
+  const [mine, bare] = [median(warm.map(([time]) => time)), median(warm.map(([, time]) => time))];
+  return { ratio: mine / bare, detail: `${ms(mine)} / ${ms(bare)}` };
+}
+
+/** Reads every line of the given rows, and does nothing with them. */
+function pass(rows: readonly object[], linesOf: string, amount: string): number {
+  let sum = 0;
+  for (const row of rows) {
+    for (const line of (row as Record<string, Record<string, number>[]>)[linesOf]) sum += line[amount];
+  }
+  return sum;
+}
+
+function figures(books: LocalBooks): Measure[] {
+  const vouchers = books.rows('ledger') as readonly unknown[] as readonly Voucher[];
+  const stock = Object.fromEntries(
+    stockStores.map((store) => [store, books.rows(store) as readonly unknown[] as readonly RecordOf<typeof store>[]]),
+  ) as unknown as StockRows;
+  const plainStock = () =>
+    pass(stock.sale, 'saleProductList', 'qty') + pass(stock.purchase, 'purchaseProductList', 'qty');
+  return [
+    {
+      name: 'all balances / a plain pass over the vouchers',
+      bound: 5,
+      ...compare(
+        () => ledgerTotals(vouchers),
+        () => pass(vouchers, 'ledgerDetailList', 'amount'),
+      ),
+    },
+    { name: 'stock of all products / a plain pass', bound: 5, ...compare(() => stockOfAll(stock), plainStock) },
+  ];
 }
 
 async function run(): Promise<Measure[]> {
@@ -148,6 +193,7 @@ async function run(): Promise<Measure[]> {
       bound: 3,
       detail: `${ms(median(saves))} / ${ms(median(bareSaves))}`,
     },
+    ...figures(books),
   ];
 }
 

@@ -1,0 +1,53 @@
+import { randomUUID } from 'node:crypto';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { hostname, release, type } from 'node:os';
+import { join } from 'node:path';
+import type { DeviceFacts } from '../protocol/shell.ts';
+
+interface Remembered {
+  id: string;
+  /** The identity that the server gave this device; support asks for it. */
+  uuid?: string;
+  version?: string;
+}
+
+function manufacturer(): string {
+  if (process.platform === 'darwin') return 'Apple';
+  const file = '/sys/class/dmi/id/sys_vendor';
+  return existsSync(file) ? readFileSync(file, 'utf8').trim() : '';
+}
+
+/** What this device is, and what the shell remembers of it from run to run. */
+export class Device {
+  readonly facts: DeviceFacts;
+  private readonly file: string;
+  private remembered: Remembered;
+
+  constructor(folder: string) {
+    this.file = join(folder, 'device.json');
+    this.remembered = existsSync(this.file) ? JSON.parse(readFileSync(this.file, 'utf8')) : { id: randomUUID() };
+    this.facts = {
+      device_Id: this.remembered.id,
+      type: type(),
+      version: release(),
+      hostname: hostname(),
+      manufacturer: manufacturer(),
+    };
+  }
+
+  identify(uuid: string): void {
+    this.remember({ uuid });
+  }
+
+  /** Whether another version ran here before; asked once, then this version is the known one. */
+  isUpdated(version: string): boolean {
+    const before = this.remembered.version;
+    if (before !== version) this.remember({ version });
+    return before !== undefined && before !== version;
+  }
+
+  private remember(news: Partial<Remembered>): void {
+    this.remembered = { ...this.remembered, ...news };
+    writeFileSync(this.file, JSON.stringify(this.remembered), { flush: true });
+  }
+}

@@ -1,0 +1,51 @@
+import { hash } from 'node:crypto';
+import { createServer } from 'node:http';
+import { text } from 'node:stream/consumers';
+import { afterAll, expect, test } from 'vitest';
+import { signInWithGoogle } from './google.ts';
+
+const issuer = 'http://127.0.0.1:4433';
+const google = { clientId: 'app', clientSecret: 's', signInPage: `${issuer}/auth`, tokenAddress: `${issuer}/token` };
+const never = new AbortController().signal;
+
+/** Hands out a code for a challenge, and a token to whoever brings both the code and the word behind it. */
+const challenges = new Map<string, string>();
+const host = createServer(async (request, response) => {
+  const { pathname, searchParams: asked } = new URL(request.url!, issuer);
+  if (pathname === '/auth') {
+    const code = `code-${challenges.size}`;
+    challenges.set(code, asked.get('code_challenge')!);
+    const answer = new URLSearchParams({ code, state: asked.get('state')! });
+    response.writeHead(302, { Location: `${asked.get('redirect_uri')}/?${answer}` }).end();
+    return;
+  }
+  const sent = new URLSearchParams(await text(request));
+  const good = challenges.get(sent.get('code')!) === hash('sha256', sent.get('code_verifier')!, 'base64url');
+  response.writeHead(good ? 200 : 400).end(JSON.stringify(good ? { id_token: 'who-it-is' } : {}));
+}).listen(4433, '127.0.0.1');
+afterAll(() => host.close());
+
+test('the browser’s visit ends in a token and a friendly word', async () => {
+  let farewell = '';
+  const open = async (address: string) => {
+    farewell = await (await fetch(address, { headers: { 'Accept-Language': 'pt-BR' } })).text();
+  };
+  expect(await signInWithGoogle(google, never, open)).toBe('who-it-is');
+  expect(farewell).toContain('voltar ao Quirewell');
+});
+
+test('a code that another page slips in is not taken; a refusal and a change of mind end the sign-in', async () => {
+  const landing = (address: string, answer: Record<string, string>) =>
+    fetch(`${new URL(address).searchParams.get('redirect_uri')}/?${new URLSearchParams(answer)}`);
+  const stateOf = (address: string) => new URL(address).searchParams.get('state')!;
+
+  const refused = signInWithGoogle(google, never, async (address) => {
+    expect((await landing(address, { code: 'stolen', state: 'guessed' })).status).toBe(404);
+    await landing(address, { error: 'access_denied', state: stateOf(address) });
+  });
+  await expect(refused).rejects.toThrow('did not let the sign-in through');
+
+  const person = new AbortController();
+  const abandoned = signInWithGoogle(google, person.signal, async () => person.abort());
+  await expect(abandoned).rejects.toThrow('given up');
+});

@@ -1,0 +1,45 @@
+import { chmodSync, readFileSync, writeFileSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { TrialShell } from './testing.ts';
+
+const shell = new TrialShell(4434);
+const link = shell.link();
+beforeAll(() => shell.start());
+/** Each browser start takes a second, on a busy machine several. */
+vi.setConfig({ testTimeout: 60_000 });
+afterAll(async () => {
+  await shell.stop();
+  shell.clean();
+});
+
+/** Width and height of each page in millimetres. */
+const sizes = (pdf: Buffer) =>
+  [...pdf.toString('latin1').matchAll(/\/MediaBox \[0 0 ([\d.]+) ([\d.]+)\]/g)].map(([, ...size]) =>
+    size.map((points) => Math.round((Number(points) / 72) * 25.4)),
+  );
+
+test('a page becomes a PDF on the paper that it asks for, and its scripts stay text', async () => {
+  const html = `<style>@page { size: A5 } p { break-before: page }</style>
+    <p>One<p>Two<img src="x" onerror="document.body.innerHTML = ''"><script>document.body.innerHTML = ''</script>`;
+  const pdf = Buffer.from(await link.invokeShell('page-to-pdf', { html }), 'base64');
+  expect(sizes(pdf)).toEqual([
+    [148, 210],
+    [148, 210],
+  ]);
+});
+
+test('a receipt is as wide as its roll and as long as its text', async () => {
+  // Stands in for the system's printing command and keeps what it was given.
+  writeFileSync(join(shell.folder, 'lp'), `#!/bin/sh\ncp "$2" '${shell.folder}/printed.pdf'\n`);
+  chmodSync(join(shell.folder, 'lp'), 0o755);
+  vi.stubEnv('PATH', shell.folder + delimiter + process.env['PATH']);
+  const print = async (thermalPrintSettings: number, lines: number) => {
+    const htmlContent = '<p>Tea 2.50'.repeat(lines);
+    await link.invokeShell('thermal-print', { htmlContent, templateData: { thermalPrintSettings } });
+    return sizes(readFileSync(join(shell.folder, 'printed.pdf')));
+  };
+  const [short, long] = [await print(2, 3), await print(3, 60)];
+  expect([short, long]).toEqual([[[58, expect.any(Number)]], [[80, expect.any(Number)]]]);
+  expect(long[0][1] / short[0][1]).toBeGreaterThan(10);
+});

@@ -1,0 +1,47 @@
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+
+/** Everything about an installation that can differ, each from an environment variable. */
+export interface Settings {
+  port: number;
+  /** Holds the window's profile, in it the books, and the shell's and the server's own files. */
+  dataFolder: string;
+  browser: string | null;
+  /** A server elsewhere; without one the shell starts its own. */
+  server: string | null;
+  serverPort: number;
+  google: { clientId: string; clientSecret: string; signInPage: string; tokenAddress: string };
+  geolocationUrl: string;
+  supportEmail: string;
+}
+
+/** Where this system keeps what programs store for a person. */
+function dataHome(environment: NodeJS.ProcessEnv): string {
+  if (process.platform === 'win32') return join(environment['LOCALAPPDATA'] ?? homedir(), 'Quirewell');
+  if (process.platform === 'darwin') return join(homedir(), 'Library/Application Support/Quirewell');
+  return join(environment['XDG_DATA_HOME'] || join(homedir(), '.local/share'), 'quirewell');
+}
+
+export function settingsFrom(environment: NodeJS.ProcessEnv): Settings {
+  const read = (name: string) => environment[`QUIREWELL_${name}`] || null;
+  const port = (name: string, usual: number) => {
+    const value = Number(read(name) ?? usual);
+    if (Number.isInteger(value) && value > 0 && value < 65536) return value;
+    throw new Error(`QUIREWELL_${name} is not a port number.`);
+  };
+  return {
+    port: port('PORT', 4300),
+    dataFolder: read('DATA') ?? dataHome(environment),
+    browser: read('BROWSER'),
+    server: read('SERVER')?.replace(/\/*$/, '/') ?? null,
+    serverPort: port('SERVER_PORT', 4301),
+    google: {
+      clientId: read('GOOGLE_CLIENT_ID') ?? '',
+      clientSecret: read('GOOGLE_CLIENT_SECRET') ?? '',
+      signInPage: read('GOOGLE_SIGN_IN') ?? 'https://accounts.google.com/o/oauth2/v2/auth',
+      tokenAddress: read('GOOGLE_TOKENS') ?? 'https://oauth2.googleapis.com/token',
+    },
+    geolocationUrl: read('GEOLOCATION') ?? '',
+    supportEmail: read('SUPPORT_ADDRESS') ?? 'support@quirewell.example',
+  };
+}

@@ -1,0 +1,77 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { WebSocket as NodeSocket } from 'ws';
+import { TrialShell } from './testing.ts';
+
+const shell = new TrialShell(4431);
+const { address } = shell;
+beforeAll(() => shell.start());
+afterAll(async () => {
+  await shell.stop();
+  shell.clean();
+});
+
+test('only its own page with this run’s key speaks with the shell', async () => {
+  const outcome = (socket: NodeSocket) =>
+    new Promise((resolve) => {
+      socket.on('unexpected-response', (_, response) => resolve(response.statusCode));
+      socket.on('message', (text) => resolve(JSON.parse(String(text)).channel));
+      socket.on('error', () => {});
+    });
+  const { cookie } = shell.door;
+  expect(await outcome(shell.socket(address, ''))).toBe(403);
+  expect(await outcome(shell.socket(address, `${cookie}x`))).toBe(403);
+  expect(await outcome(shell.socket('http://127.0.0.1:8080', cookie))).toBe(403);
+  expect(await outcome(shell.socket('https://example.com', cookie))).toBe(403);
+  expect(await outcome(shell.socket(address, cookie, '/other'))).toBe(403);
+  expect(await outcome(shell.socket(address, `theme=dark; ${cookie}`))).toBe('device-facts');
+});
+
+test('the address on a window’s command line opens one door only', async () => {
+  const visit = async (url: string) => (await fetch(url, { redirect: 'manual' })).headers.get('set-cookie');
+  const forWindow = shell.door.addressForWindow();
+  expect(await visit(forWindow)).toMatch(/; HttpOnly; SameSite=Strict$/);
+  expect(await visit(forWindow)).toBeNull();
+  expect(await visit(`${address}/?key=é`)).toBeNull();
+  expect(await visit(shell.door.addressForPerson())).toContain(shell.door.cookie);
+});
+
+test('the page runs only its own scripts, and styles that carry this answer’s word', async () => {
+  const pageAt = async (path: string) => {
+    const reply = await fetch(address + path);
+    const policy = reply.headers.get('content-security-policy');
+    return { policy, nonce: /ngCspNonce="(.+?)"/.exec(await reply.text())![1] };
+  };
+  const { policy, nonce } = await pageAt('/sale/order/list/1');
+  expect(policy).toContain(`style-src 'self' 'nonce-${nonce}'; `);
+  expect(policy).toContain("default-src 'none'; script-src 'self'; ");
+  expect(policy).toContain("connect-src 'self' ws://127.0.0.1:4431 http://127.0.0.1:4301; ");
+  expect((await pageAt('/')).nonce).not.toBe(nonce);
+});
+
+test.each([
+  ['/', 200, 'no-store'],
+  ['/main-ABCD1234.js', 200, 'public, max-age=31536000, immutable'],
+  ['/assets/en.json', 200, 'no-cache'],
+  ['/main-OLD00000.js', 404, null],
+  ['/..%2f..%2fdata%2fdevice.json', 404, null],
+  ['/pictures/list.json', 403, null],
+])('%s is answered with %i and kept: %s', async (path, code, kept) => {
+  const reply = await fetch(address + path);
+  expect([reply.status, reply.headers.get('cache-control')]).toEqual([code, kept]);
+});
+
+test('a request settles once, also when the shell goes, and the page finds the shell again', async () => {
+  const link = shell.link();
+  const greeted = vi.fn();
+  const stop = link.onShellMessage('shell-started', greeted);
+
+  await expect(link.invokeShell('fetch-images', { orgId: '1', productName: 'p' })).resolves.toEqual([]);
+  await expect(link.invokeShell('unheard-of' as 'device-identity', '')).rejects.toThrow('The shell knows no');
+  const unanswered = link.invokeShell('page-to-pdf', { html: '<p>Slow' });
+  await shell.stop();
+  await expect(unanswered).rejects.toThrow('does not answer');
+
+  await shell.start();
+  await vi.waitFor(() => expect(greeted).toHaveBeenCalledTimes(2), 3000);
+  stop();
+});

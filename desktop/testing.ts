@@ -1,0 +1,46 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { WebSocket as NodeSocket } from 'ws';
+import { ShellLink } from '../src/app/core/shell-link.ts';
+import { settingsFrom } from './settings.ts';
+import { type Shell, startShell } from './shell.ts';
+
+/** A shell over a few stand-in pages, with the sockets that a browser's pages would open. */
+export class TrialShell {
+  readonly folder = mkdtempSync(join(tmpdir(), 'quirewell-shell-'));
+  readonly address: string;
+  private readonly port: number;
+  private running!: Shell;
+
+  constructor(port: number) {
+    this.port = port;
+    this.address = `http://127.0.0.1:${port}`;
+    mkdirSync(join(this.folder, 'pages/assets'), { recursive: true });
+    writeFileSync(join(this.folder, 'pages/index.html'), '<app-root></app-root>');
+    writeFileSync(join(this.folder, 'pages/main-ABCD1234.js'), 'start()');
+    writeFileSync(join(this.folder, 'pages/assets/en.json'), '{}');
+  }
+
+  get door() {
+    return this.running.door;
+  }
+
+  async start(): Promise<void> {
+    const settings = settingsFrom({
+      QUIREWELL_PORT: String(this.port),
+      QUIREWELL_DATA: join(this.folder, 'data'),
+      QUIREWELL_BROWSER: process.env['QUIREWELL_BROWSER'],
+    });
+    this.running = await startShell(settings, join(this.folder, 'pages'), () => false);
+  }
+
+  stop = () => this.running.stop();
+  clean = () => rmSync(this.folder, { recursive: true });
+
+  socket(origin = this.address, cookie = this.door.cookie, path = '/shell'): NodeSocket {
+    return new NodeSocket(`ws://127.0.0.1:${this.port}${path}`, { headers: { origin, cookie } });
+  }
+
+  link = () => new ShellLink(() => this.socket() as unknown as WebSocket);
+}

@@ -1,0 +1,42 @@
+import type { Page } from '@playwright/test';
+import type { AppConfig } from '../protocol/shell.ts';
+import { encodeHeaders, paths } from '../protocol/wire.ts';
+import { firstData } from '../src/app/store-sync/first-data.ts';
+import type { Program } from './program.ts';
+
+export interface Office {
+  email: string;
+  password: string;
+  /** Speaks with the server as another device of this office. */
+  post(path: string, body: object): Promise<Record<string, unknown>>;
+}
+
+/** An organisation with begun books, made by requests alone, for journeys that are about something else. */
+export async function openOffice(program: Program, name = 'Maple Row Trading'): Promise<Office> {
+  const origin = new URL(program.address).origin;
+  const { baseUrl }: AppConfig = await (await fetch(`${origin}/config.json`)).json();
+  const send = async (path: string, body: object, headers = {}) => {
+    const request = { method: 'POST', headers: { 'Content-Type': 'application/json', ...encodeHeaders(headers) } };
+    const answer = await (await fetch(baseUrl + path, { ...request, body: JSON.stringify(body) })).json();
+    if (answer.status !== 200) throw new Error(`${path}: ${JSON.stringify(answer)}`);
+    return answer;
+  };
+
+  const [email, password] = ['office@maplerow.example', 'abacus'];
+  const { login_info: login } = await send(paths.register, { user: { email, pass: password, userName: name } });
+  const post: Office['post'] = (path, body) => send(path, body, { accessToken: login.access_token });
+  const { setting, transactionNo, accounts } = firstData(login.user.orgId, Date.now());
+  await post(paths.addSettings, setting);
+  await post(paths.addNumbering, transactionNo);
+  await post(paths.addOrganization, { org: { id: login.user.orgId, org_name: name } });
+  await post(paths.add, { accountList: accounts });
+  return { email, password, post };
+}
+
+/** Signs in at the door and waits for the books. */
+export async function enter(page: Page, { email, password }: Office): Promise<void> {
+  await page.getByLabel('E-mail').fill(email);
+  await page.getByLabel('Password', { exact: true }).fill(password);
+  await page.keyboard.press('Enter');
+  await page.getByRole('heading', { name: 'Dashboard' }).waitFor();
+}

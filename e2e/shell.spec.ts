@@ -1,0 +1,42 @@
+import { chmodSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { once } from 'node:events';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { findBrowser } from '../desktop/browser.ts';
+import { Program } from './program.ts';
+import { expect, test } from './quirewell.ts';
+
+test('the interface starts in its shell and learns what device it is on', async ({ page }) => {
+  await expect(page.getByRole('heading').first()).toBeVisible();
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('osDetails'))).toContain('device_Id');
+});
+
+/** The system's browser, but without needing a display. */
+function windowlessBrowser(): string {
+  const file = join(mkdtempSync(join(tmpdir(), 'quirewell-browser-')), 'browser');
+  writeFileSync(file, `#!/bin/sh\nexec '${findBrowser(process.env['QUIREWELL_BROWSER'] ?? null)}' --headless "$@"\n`);
+  chmodSync(file, 0o755);
+  return file;
+}
+
+test('a second start finds the first, which ends tidily', async () => {
+  const program = await Program.prepare({ DISPLAY: ':none', QUIREWELL_BROWSER: windowlessBrowser() });
+  const first = await program.start(/own window/);
+  const second = await program.start(/running already/);
+  expect(second.exitCode ?? (await once(second, 'close'))[0]).toBe(0);
+  expect(first.exitCode).toBe(null);
+  first.kill('SIGTERM');
+  expect(await once(first, 'close')).toEqual([0, null]);
+  program.clean();
+});
+
+test('a port in other hands is named, and no other one taken', async () => {
+  const program = await Program.prepare();
+  const stranger = createServer((_, response) => response.writeHead(404).end('{}')).listen(program.port, '127.0.0.1');
+  await once(stranger, 'listening');
+  const start = await program.start(/Another program uses port/);
+  expect(await once(start, 'close')).toEqual([1, null]);
+  stranger.close();
+  program.clean();
+});

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { mergeTexts, usedKeys } from './assets.ts';
+
+const everywhere = (text: string) => ({ en: text, es: text, hi: text, pt: text });
+
+test('rooms may share a text, but not contradict each other or leave a language out', () => {
+  const { texts, faults } = mergeTexts({
+    'a.json': { SAVE: everywhere('Save'), DATE: everywhere('Date'), DUE: everywhere('Due {{date}}') },
+    'b.json': { SAVE: everywhere('Save'), DATE: everywhere('Day'), OLD: { en: 'Old', es: 'Old', hi: ' ' } },
+    'c.json': { LEFT: { ...everywhere('{{n}} left'), pt: 'Restam {{m}}' } },
+  });
+  expect(Object.keys(texts)).toEqual(['SAVE', 'DATE', 'DUE', 'OLD', 'LEFT']);
+  expect(faults).toEqual([
+    'b.json: DATE has other texts than in a.json',
+    'b.json: OLD has no text in hi, pt',
+    'c.json: LEFT names other parameters in some languages',
+  ]);
+});
+
+test.each([
+  [`{{ 'SAVE' | transloco }}`, ['SAVE']],
+  [`[title]="(kind() === 'SALE' ? 'ADD' : 'EDIT') | transloco: { name }"`, ['ADD', 'EDIT']],
+  [`texts.translate('10_DAYS')`, ['10_DAYS']],
+  [`notices.error('NO_NAME', true); notices.error('ECONNRESET')`, ['NO_NAME']],
+  [`{ titleKey: 'SALE', kind: 'SALE_ORDER' }`, ['SALE']],
+])('%s', (source, keys) => {
+  expect(usedKeys(source)).toEqual(keys);
+});

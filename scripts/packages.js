@@ -1,0 +1,54 @@
+/**
+ * The first step of every command. It runs under whatever Node a machine has, before anything is installed:
+ * plain JavaScript, nothing imported but Node's own. What comes after runs under the Node that the project brings.
+ */
+import { spawn, spawnSync } from 'node:child_process';
+import { existsSync, readFileSync } from 'node:fs';
+import { constants } from 'node:os';
+import { delimiter, dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const windows = process.platform === 'win32';
+const node = join(root, 'node_modules/node/bin', windows ? 'node.exe' : 'node');
+
+/** Whether node_modules holds exactly the versions that the lock file names. */
+function packagesInStep() {
+  if (!existsSync(node)) return false;
+  try {
+    const packages = (file) => JSON.parse(readFileSync(join(root, file), 'utf8')).packages;
+    const installed = packages('node_modules/.package-lock.json');
+    return Object.entries(packages('package-lock.json')).every(
+      ([path, { version, optional }]) => path === '' || optional || installed[path]?.version === version,
+    );
+  } catch {
+    return false;
+  }
+}
+
+/** Runs a TypeScript program of the project and ends as it ends. */
+export function run(program) {
+  if (!packagesInStep()) {
+    console.log('Installing packages ...');
+    const npm = ['ci', '--no-audit', '--no-fund', '--loglevel=error'];
+    const { status } = spawnSync('npm', npm, { cwd: root, stdio: 'inherit', shell: windows });
+    if (status !== 0 || !existsSync(node)) {
+      console.error('The packages could not be installed; npm says why above.');
+      process.exit(1);
+    }
+  }
+  const path = [dirname(node), join(root, 'node_modules/.bin'), process.env.PATH].join(delimiter);
+  const child = spawn(node, [join(root, program), ...process.argv.slice(2)], {
+    stdio: 'inherit',
+    env: { ...process.env, PATH: path },
+  });
+  // A terminal sends Ctrl+C to both; this process only waits for the other's tidy end.
+  process.on('SIGINT', () => {});
+  process.on('SIGTERM', () => child.kill('SIGTERM'));
+  process.on('SIGHUP', () => child.kill('SIGTERM'));
+  // npm starts this process through a shell, which dies of a signal without passing it on.
+  const { ppid } = process;
+  const orphaned = () => process.env.npm_lifecycle_event && process.ppid !== ppid;
+  setInterval(() => orphaned() && child.kill('SIGTERM'), 500);
+  child.on('exit', (code, signal) => process.exit(code ?? 128 + constants.signals[signal]));
+}

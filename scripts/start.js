@@ -1,0 +1,3 @@
+import { run } from './packages.js';
+
+run('scripts/start.ts');
