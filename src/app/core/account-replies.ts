@@ -27,7 +27,7 @@ const signUps: readonly SignInWay[] = ['sign-up', 'google sign-up'];
 
 /** The first row that fits decides. */
 const refusals: readonly [status: number, ways: readonly SignInWay[], refusal: string, field?: RefusedField][] = [
-  [0, [...signIns, ...signUps], 'NO_CONNECTION'],
+  [0, [...signIns, ...signUps], 'NO_INTERNET'],
   [status.wrongLogin, ['code'], 'WRONG_LOGIN', 'code'],
   [status.wrongLogin, ['password'], 'WRONG_LOGIN', 'password'],
   [status.wrongLogin, ['google', ...signUps], 'WRONG_LOGIN'],
@@ -40,9 +40,9 @@ const refusals: readonly [status: number, ways: readonly SignInWay[], refusal: s
   [421, ['code'], 'CODE_EXPIRED', 'code'],
   [407, ['code'], 'DEVICE_UNKNOWN'],
   [415, ['code'], 'CODE_MISSING', 'code'],
-  [603, signIns, 'ACCOUNT_CLOSED'],
-  [604, signIns, 'ACCOUNT_SUSPENDED'],
-  [605, signIns, 'ACCOUNT_NOT_ALLOWED'],
+  [603, signIns, 'ACCOUNT_CANNOT_SIGN_IN'],
+  [604, signIns, 'ACCOUNT_CANNOT_SIGN_IN'],
+  [605, signIns, 'ACCOUNT_CANNOT_SIGN_IN'],
 ];
 
 export function readAccountReply<LoginInfo>(reply: AccountReply<LoginInfo>, way: SignInWay): AccountAnswer<LoginInfo> {

@@ -401,6 +401,10 @@ const renumbered: Readonly<Record<number, number>> = { 147: 146, 170: 169 };
 export const countryOf = (id: number): Country | undefined =>
   countries.find((country) => country.id === (renumbered[id] ?? id));
 
+/** The country's name in a language of the interface; the one without a name has a text of its own. */
+export const nameOfCountry = ({ countryCode }: Country, language: string): string | undefined =>
+  countryCode ? new Intl.DisplayNames(language, { type: 'region' }).of(countryCode) : undefined;
+
 /** These stand first where a country is chosen. */
 export const topCountries: readonly number[] = [otherCountry, 1, 2, 4, india];
 

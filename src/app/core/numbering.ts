@@ -87,6 +87,30 @@ export function splitNumber(number: string): { prefix: string; number: string } 
   return { prefix, number: number.slice(prefix.length) };
 }
 
+/** The next free number by series and prefix, so that a prefix that comes back goes on behind its last number. */
+export type ReachedNumbers = Readonly<Record<string, number>>;
+
+const countersOf = (settings: FormatNameSettings) => Object.keys(settings).filter((name) => name.endsWith('FormatNo'));
+const placeOf = (settings: FormatNameSettings, counter: string) =>
+  `${counter} ${settings[counter.replace(/No$/, 'Name')]}`;
+
+export const reachedBy = (settings: FormatNameSettings): ReachedNumbers =>
+  Object.fromEntries(countersOf(settings).map((name) => [placeOf(settings, name), Number(settings[name]) || 1]));
+
+export function furthest(...all: (ReachedNumbers | undefined)[]): ReachedNumbers {
+  const reached: Record<string, number> = {};
+  for (const [place, next] of all.flatMap((numbers) => Object.entries(numbers ?? {}))) {
+    reached[place] = Math.max(next, reached[place] ?? 1);
+  }
+  return reached;
+}
+
+/** The series with their own prefixes, each at the number that its prefix has reached. */
+export const goOnFrom = (settings: FormatNameSettings, reached: ReachedNumbers): FormatNameSettings => ({
+  ...settings,
+  ...Object.fromEntries(countersOf(settings).map((name) => [name, reached[placeOf(settings, name)] ?? 1])),
+});
+
 /**
  * Takes numbers from the series while a save runs. Only the series asked for advance, and
  * none ever falls back.

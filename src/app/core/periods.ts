@@ -6,13 +6,13 @@ export interface Period {
   endDate: Day | '';
 }
 
-const yearOf = (day: Day): number => Number(day.slice(0, 4));
+export const yearOf = (day: Day): number => Number(day.slice(0, 4));
 /** 0 for January. */
-const monthOf = (day: Day): number => Number(day.slice(5, 7)) - 1;
+export const monthOf = (day: Day): number => Number(day.slice(5, 7)) - 1;
 /** Months and days beyond the end run on into the next year or month; day 0 is the month's last before. */
 const dayAt = (year: number, month: number, date: number): Day => dayOf(Date.UTC(year, month, date));
 
-const months = (year: number, first: number, count: number): Period => ({
+export const months = (year: number, first: number, count: number): Period => ({
   startDate: dayAt(year, first, 1),
   endDate: dayAt(year, first + count, 0),
 });

@@ -108,15 +108,17 @@ const groups = {
 
 export type PlaceGroup = keyof typeof groups;
 
+export const placeGroups = Object.keys(groups) as PlaceGroup[];
 export const placesOf = (group: PlaceGroup): readonly Place[] => groups[group];
 export const places: readonly Place[] = Object.values<Place[]>(groups).flat();
+export const placeNamed = (titleKey: string): Place => places.find((place) => place.titleKey === titleKey)!;
 
 /** The shortcut that opens a screen, for the button that does the same. */
 export const shortcutTo = (address: string): string | undefined =>
   places.find((place) => place.address === address && !place.opens)?.keys;
 
-/** Whether the organisation uses what the place is for. */
-export function isWanted({ needs }: Place, settings: DeviceSettings): boolean {
+/** Whether the organisation uses what something is for. */
+export function isWanted({ needs }: Pick<Place, 'needs'>, settings: DeviceSettings): boolean {
   if (typeof needs === 'string') return Boolean(settings[needs]);
   return !needs || settings.featureSetting.some((row) => row.widgetUniqueKey === needs && row.isShow);
 }

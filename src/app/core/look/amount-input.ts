@@ -1,0 +1,85 @@
+import {
+  booleanAttribute,
+  Component,
+  computed,
+  type ElementRef,
+  inject,
+  input,
+  model,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { moneyText } from '../money-text.ts';
+import { DISPLAY_SETTINGS } from '../services/display-settings.ts';
+import { amountFromText } from './typed-amount.ts';
+
+/** The currency formats that write decimals after a point. */
+const withPoint = [0, 1];
+
+/** A field for money, rates and quantities, in the organisation's number layout. What is no number is not taken. */
+@Component({
+  selector: 'app-amount-input',
+  template: `
+    <input
+      #field
+      class="input num"
+      inputmode="decimal"
+      autocomplete="off"
+      [attr.aria-label]="label() || null"
+      [attr.aria-invalid]="invalid() || null"
+      [placeholder]="placeholder()"
+      [disabled]="disabled()"
+      [value]="text()"
+      (focus)="field.select()"
+      (input)="type(field.value)"
+      (keydown.enter)="finish()"
+      (blur)="finish(); touch.emit()"
+    />
+  `,
+  styles: `
+    :host {
+      display: block;
+      min-width: 0;
+    }
+  `,
+})
+export class AmountInput {
+  readonly value = model<number | null>(null);
+  /** Decimals that are always shown; more only when they were typed. */
+  readonly decimals = input(2);
+  readonly placeholder = input('');
+  /** For fields without a visible label, as in tables. */
+  readonly label = input('');
+  readonly disabled = input(false, { transform: booleanAttribute });
+  readonly invalid = input(false, { transform: booleanAttribute });
+  readonly touch = output<void>();
+
+  private readonly settings = inject(DISPLAY_SETTINGS);
+  private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
+  private readonly typed = signal<string | null>(null);
+  protected readonly text = computed(() => this.typed() ?? this.shown());
+
+  private readonly shown = computed(() => {
+    const value = this.value();
+    if (value === null) return '';
+    const typedDecimals = String(value).split('.')[1]?.length ?? 0;
+    const text = moneyText(value, this.settings(), false, Math.max(this.decimals(), typedDecimals), false);
+    return (value < 0 ? '−' : '') + text.trim();
+  });
+
+  focus(): void {
+    this.field().nativeElement.focus();
+  }
+
+  /** Totals follow while someone types. */
+  protected type(text: string): void {
+    this.typed.set(text);
+    const amount = amountFromText(text, withPoint.includes(this.settings().currencyFormat) ? '.' : ',');
+    if (amount !== undefined) this.value.set(amount);
+  }
+
+  protected finish(): void {
+    this.typed.set(null);
+  }
+}

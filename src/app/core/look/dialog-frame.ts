@@ -1,0 +1,28 @@
+import { Component, inject, input } from '@angular/core';
+import { MatDialogRef, MatDialogTitle } from '@angular/material/dialog';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { Icon } from './icon.ts';
+
+/**
+ * The parts of every dialog and drawer: a title with a way out, a body that scrolls, and the buttons, marked
+ * `foot`. Inside a `<form>` Enter presses its submit button.
+ */
+@Component({
+  selector: 'app-dialog',
+  imports: [Icon, MatDialogTitle, TranslocoPipe],
+  template: `
+    <header>
+      <h2 mat-dialog-title>{{ heading() }}</h2>
+      <button type="button" class="btn bare" [attr.aria-label]="'CLOSE' | transloco" (click)="dialog.close()">
+        <app-icon name="close" />
+      </button>
+    </header>
+    <div class="body"><ng-content /></div>
+    <footer><ng-content select="[foot]" /></footer>
+  `,
+  styleUrl: './dialog-frame.css',
+})
+export class DialogFrame {
+  readonly heading = input.required<string>();
+  protected readonly dialog = inject(MatDialogRef);
+}

@@ -1,0 +1,94 @@
+import { Component, inject, signal } from '@angular/core';
+import { MatDialogRef } from '@angular/material/dialog';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { paths, status } from '../../../../protocol/wire.ts';
+import { CommonService } from '../services/common.ts';
+import { FEEDBACK_DESK } from '../services/feedback-desk.ts';
+import { Installation } from '../services/installation.ts';
+import { NotificationService } from '../services/notification.ts';
+import { DialogFrame } from './dialog-frame.ts';
+import { LoadingBtn } from './loading-btn.ts';
+
+/** A suggestion or a problem, sent to the people who make Quirewell. */
+@Component({
+  selector: 'app-feedback',
+  imports: [DialogFrame, LoadingBtn, TranslocoPipe],
+  template: `
+    <form novalidate (submit)="$event.preventDefault(); submit(email.value.trim(), message.value.trim())">
+      <app-dialog [heading]="'SUPPORT' | transloco">
+        <p>{{ 'PLEASE_TELL_US_ABOUT' | transloco }}:</p>
+        <ul>
+          <li>{{ 'FEEDBACK_TXT_ONE' | transloco }}</li>
+          <li>{{ 'FEEDBACK_TXT_TWO' | transloco }}</li>
+          <li>{{ 'FEEDBACK_TXT_THREE' | transloco }}</li>
+        </ul>
+        <p class="note">{{ 'FEEDBACK_TXT_FOUR' | transloco }}</p>
+        <label class="field">
+          <span>{{ 'EMAIL' | transloco }}</span>
+          <input
+            #email
+            class="input"
+            type="email"
+            autocomplete="email"
+            [value]="user?.email ?? ''"
+            [readonly]="!!user"
+          />
+        </label>
+        <label class="field">
+          <span>{{ 'SUGGESTION' | transloco }} / {{ 'ISSUES' | transloco }}</span>
+          <textarea #message class="input" rows="4" (focus)="message.select()"></textarea>
+        </label>
+        <ng-container foot>
+          <button type="submit" class="btn main" [loadingBtn]="isLoading()" [loadingText]="'SENDING' | transloco">
+            {{ 'SEND' | transloco }}
+          </button>
+        </ng-container>
+      </app-dialog>
+    </form>
+  `,
+  styles: `
+    ul {
+      margin: var(--s1) 0 var(--s2);
+      padding-left: 20px;
+    }
+    .field {
+      margin-top: var(--s3);
+    }
+  `,
+})
+export class FeedbackComponent {
+  private readonly desk = inject(FEEDBACK_DESK);
+  private readonly notices = inject(NotificationService);
+  private readonly version = inject(Installation).settings.version;
+  private readonly dialog = inject<MatDialogRef<unknown, { feedback_apply_successfully: boolean }>>(MatDialogRef);
+  protected readonly user = this.desk.user();
+  protected readonly isLoading = signal(false);
+
+  constructor() {
+    inject(CommonService).setSEOInfo('Feedback - Quirewell', [{ name: 'description', content: 'Feedback' }]);
+  }
+
+  protected async submit(email: string, message: string): Promise<void> {
+    const fault = faultOf(email, message);
+    if (fault) return this.notices.error(fault, true);
+    if (!navigator.onLine) return this.notices.warn('NO_INTERNET', true);
+    this.isLoading.set(true);
+    const reply = await this.desk.post(paths.feedback, {
+      comment: `Desktop Suggestion/Issue - ${message}`,
+      deviceVersion: `${this.version} (Desktop)`,
+      email,
+      organizationId: String(this.user?.orgId ?? ''),
+      ratings: '',
+    });
+    this.isLoading.set(false);
+    if (reply.status !== status.done) return this.notices.error('SOMETHING_WENT_WRONG', true);
+    this.notices.success('SUCCESS', true);
+    this.dialog.close({ feedback_apply_successfully: true });
+  }
+}
+
+function faultOf(email: string, message: string): string | null {
+  if (!email) return 'PLEASE_ENTER_YOUR_EMAIL';
+  if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) return 'PLEASE_ENTER_VALID_EMAIL_ID';
+  return message ? null : 'PLEASE_WRITE_YOUR_SUGGESTION_ISSUES';
+}

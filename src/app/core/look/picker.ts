@@ -1,0 +1,138 @@
+import { CdkConnectedOverlay, CdkOverlayOrigin } from '@angular/cdk/overlay';
+import {
+  afterNextRender,
+  afterRenderEffect,
+  booleanAttribute,
+  Component,
+  computed,
+  type ElementRef,
+  inject,
+  Injector,
+  input,
+  model,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { type Choice, choiceFinder, sameName } from './choices.ts';
+import { Icon } from './icon.ts';
+
+const mostShown = 50;
+let pickers = 0;
+
+/**
+ * A field that finds one of thousands by typing. Enter or Tab takes the marked choice, Escape keeps what was
+ * chosen before, an emptied field means nothing is chosen.
+ */
+@Component({
+  selector: 'app-picker',
+  imports: [CdkConnectedOverlay, CdkOverlayOrigin, Icon, TranslocoPipe],
+  templateUrl: './picker.html',
+  styleUrl: './picker.css',
+})
+export class Picker {
+  readonly choices = input.required<readonly Choice[]>();
+  /** The key of what is chosen. */
+  readonly value = model<string | null>(null);
+  readonly placeholder = input('');
+  /** For fields without a visible label, as in tables. */
+  readonly label = input('');
+  readonly disabled = input(false, { transform: booleanAttribute });
+  readonly invalid = input(false, { transform: booleanAttribute });
+  /** Offers to create what is not there; `create` then brings the typed text. */
+  readonly creatable = input(false, { transform: booleanAttribute });
+  readonly create = output<string>();
+  readonly touch = output<void>();
+
+  protected readonly listId = `choices-${pickers++}`;
+  protected readonly isOpen = signal(false);
+  protected readonly marked = signal(0);
+  /** What is being typed; null while the field shows what is chosen. */
+  private readonly typed = signal<string | null>(null);
+
+  private readonly injector = inject(Injector);
+  private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
+  private readonly finder = computed(() => choiceFinder(this.choices()));
+  protected readonly term = computed(() => this.typed()?.trim() ?? '');
+  protected readonly list = computed(() => this.finder()(this.term(), mostShown));
+  protected readonly chosen = computed(() => this.choices().find(({ key }) => key === this.value()));
+  protected readonly text = computed(() => this.typed() ?? this.chosen()?.name ?? '');
+  protected readonly offersNew = computed(
+    () => this.creatable() && !this.list().found.some(({ name }) => sameName(name, this.term())),
+  );
+  private readonly rows = computed(() => this.list().found.length + (this.offersNew() ? 1 : 0));
+
+  constructor() {
+    afterRenderEffect(() => {
+      if (this.isOpen())
+        document.getElementById(`${this.listId}-${this.marked()}`)?.scrollIntoView({ block: 'nearest' });
+    });
+  }
+
+  focus(): void {
+    this.field().nativeElement.focus();
+  }
+
+  protected open(): void {
+    if (this.isOpen() || this.disabled()) return;
+    const place = this.list().found.findIndex(({ key }) => key === this.value());
+    this.marked.set(Math.max(0, place));
+    this.isOpen.set(true);
+    this.field().nativeElement.select();
+  }
+
+  protected search(text: string): void {
+    this.typed.set(text);
+    this.marked.set(0);
+    this.isOpen.set(true);
+  }
+
+  protected take(place: number): void {
+    const choice = this.list().found[place];
+    const text = this.term();
+    this.close();
+    if (!choice) return this.create.emit(text);
+    this.value.set(choice.key);
+    // Who stays in the field replaces the name by typing on.
+    const field = this.field().nativeElement;
+    afterNextRender(() => document.activeElement === field && field.select(), { injector: this.injector });
+  }
+
+  protected clear(): void {
+    this.close();
+    this.value.set(null);
+    this.focus();
+  }
+
+  protected leave(): void {
+    const typed = this.typed();
+    const [first] = this.list().found;
+    if (typed !== null && !typed.trim()) this.value.set(null);
+    else if (typed && first && sameName(first.name, typed)) this.value.set(first.key);
+    this.close();
+    this.touch.emit();
+  }
+
+  protected press(event: KeyboardEvent): void {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (step) {
+      event.preventDefault();
+      if (!this.isOpen()) this.open();
+      else if (this.rows()) this.marked.update((place) => (place + step + this.rows()) % this.rows());
+    } else if (this.isOpen() && event.key === 'Enter') {
+      event.preventDefault();
+      if (this.rows()) this.take(this.marked());
+    } else if (this.isOpen() && event.key === 'Escape') {
+      event.stopPropagation();
+      this.close();
+    } else if (this.isOpen() && event.key === 'Tab' && this.term() && this.list().found.length) {
+      this.take(this.marked());
+    }
+  }
+
+  private close(): void {
+    this.isOpen.set(false);
+    this.typed.set(null);
+  }
+}

@@ -1,0 +1,54 @@
+import { afterNextRender, Component, computed, effect, ElementRef, inject } from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { NotificationService, type Toast } from '../services/notification.ts';
+import { Icon } from './icon.ts';
+import type { IconName } from './icons.ts';
+
+const icons: Record<Toast['kind'], IconName> = {
+  success: 'check_circle',
+  error: 'error',
+  info: 'info',
+  warning: 'warning',
+};
+
+/** The messages of `NotificationService`; each leaves by itself, but not while the mouse rests on it. */
+@Component({
+  selector: 'app-toasts',
+  imports: [Icon, TranslocoPipe],
+  host: { popover: 'manual', 'aria-live': 'polite' },
+  template: `
+    @for (toast of notices.toasts(); track toast) {
+      <div [class]="toast.kind" (animationend)="notices.close(toast)">
+        <app-icon [name]="icons[toast.kind]" />
+        <p>
+          <strong>{{ toast.title }}</strong>
+          @if (toast.message !== toast.title) {
+            {{ toast.message }}
+          }
+        </p>
+        <button type="button" class="btn bare" [attr.aria-label]="'CLOSE' | transloco" (click)="notices.close(toast)">
+          <app-icon name="close" />
+        </button>
+      </div>
+    }
+  `,
+  styleUrl: './toasts.css',
+})
+export class Toasts {
+  protected readonly notices = inject(NotificationService);
+  protected readonly icons = icons;
+
+  constructor() {
+    const host: HTMLElement = inject(ElementRef).nativeElement;
+    // Beside the application, which is silent for screen readers while a dialog is open.
+    afterNextRender(() => document.body.append(host));
+    // Runs before the new message is drawn: a live region must be there first. Shown anew, it lies above every dialog.
+    const newest = computed(() => this.notices.toasts().at(-1));
+    effect(() => {
+      const isWanted = !!newest();
+      if (!host.isConnected) return;
+      host.hidePopover();
+      if (isWanted) host.showPopover();
+    });
+  }
+}

@@ -1,0 +1,20 @@
+/**
+ * The number that someone means who types 1,250.5 or 1.250,5, pastes "$ 12,34,567.50" or leaves the groups out;
+ * the organisation's decimal mark settles what "1.250" is. Nothing typed is null; what is no number is undefined.
+ */
+export function amountFromText(text: string, decimalMark: '.' | ','): number | null | undefined {
+  const typed = text
+    .replace(/[\s\p{Sc}]/gu, '')
+    .replace(/[०-९]/g, (digit) => String(digit.charCodeAt(0) - 0x966))
+    .replace('−', '-');
+  if (!typed) return null;
+  if (!/^-?[\d.,]*$/.test(typed) || !/\d/.test(typed)) return undefined;
+
+  const marks = typed.replace(/[^.,]/g, '');
+  const last = marks.at(-1);
+  const isGroup = last && marks === last && last !== decimalMark && /[.,]\d{3}$/.test(typed);
+  const onlyGroups = isGroup || (marks.length > 1 && new Set(marks).size === 1);
+  const end = last && !onlyGroups ? typed.lastIndexOf(last) : typed.length;
+  const whole = typed.slice(0, end).replace(/[.,]/g, '');
+  return Number(`${whole}.${typed.slice(end + 1)}`);
+}

@@ -1,0 +1,53 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { amountFromText } from './typed-amount.ts';
+import { dayFromText, dayLabel } from './typed-day.ts';
+
+test.each([
+  ['12.5', '.', 12.5],
+  ['12,5', '.', 12.5],
+  ['1,250', '.', 1250],
+  ['1,250', ',', 1.25],
+  ['1.250', ',', 1250],
+  ['$ 12,34,567.50', '.', 1234567.5],
+  ['12.34.567,50', ',', 1234567.5],
+  ['1 234 567,50 ', ',', 1234567.5],
+  ['1,234,567', '.', 1234567],
+  ['.5', '.', 0.5],
+  ['5.', '.', 5],
+  ['−56.53', '.', -56.53],
+  ['१२.५', '.', 12.5],
+  [' ', '.', null],
+  ['-', '.', undefined],
+  ['12 pcs', '.', undefined],
+  ['1-2', '.', undefined],
+] as const)('the amount "%s" where decimals follow "%s"', (text, mark, amount) => {
+  expect(amountFromText(text, mark)).toBe(amount);
+});
+
+beforeAll(() => void vi.useFakeTimers({ now: new Date(2026, 3, 20, 12) }));
+afterAll(() => void vi.useRealTimers());
+
+test.each([
+  ['18', false, '2026-04-18'],
+  ['18/5', false, '2026-05-18'],
+  ['5/18', true, '2026-05-18'],
+  ['18.4.25', false, '2025-04-18'],
+  ['180425', false, '2025-04-18'],
+  ['2024-02-29', true, '2024-02-29'],
+  ['3 may', true, '2026-05-03'],
+  ['May 3, 2025', false, '2025-05-03'],
+  ['29/2/2025', false, undefined],
+  ['soon', false, undefined],
+  ['', false, null],
+])('the day "%s", month first: %s', (text, monthFirst, day) => {
+  expect(dayFromText(text, monthFirst)).toBe(day);
+});
+
+test.each(['en', 'es', 'hi', 'pt'])('a day shown in "%s" is read back in every month', (language) => {
+  for (let month = 1; month <= 12; month++) {
+    const day = `2025-${String(month).padStart(2, '0')}-07`;
+    for (const monthFirst of [true, false]) {
+      expect(dayFromText(dayLabel(day, monthFirst, language), monthFirst, language)).toBe(day);
+    }
+  }
+});

@@ -1,0 +1,28 @@
+import { inject, Injectable } from '@angular/core';
+import { CommonService } from '../services/common.ts';
+import { isTooLarge } from './picture-size.ts';
+
+const mostBytes = 5_000_000;
+
+/** The file to send, the key of what is wrong with it, or nothing when the user gave up. */
+export type PickedPicture = { file: File } | { refusal: string } | undefined;
+
+/** Makes a file that someone chose fit to be a logo, a signature or the picture of a store. */
+@Injectable({ providedIn: 'root' })
+export class PicturePicker {
+  private readonly common = inject(CommonService);
+
+  async prepare(chosen: File): Promise<PickedPicture> {
+    const picture = await createImageBitmap(chosen).catch(() => null);
+    if (!picture || !/\.(png|jpe?g)$/i.test(chosen.name)) return { refusal: 'PROFILE_INVALID_FILE_TYPE' };
+    const file = isTooLarge(picture) ? await this.cut(chosen) : chosen;
+    if (file && file.size > mostBytes) return { refusal: 'IMAGE_SIZE_MUST_BE_BELOW_5_MB' };
+    return file && { file };
+  }
+
+  private async cut(chosen: File): Promise<File | undefined> {
+    const { ImageCropperComponent } = await import('./image-cropper.ts');
+    const part = await this.common.showDialog<Blob>(ImageCropperComponent, { image: chosen }, { width: '720px' }).result;
+    return part && new File([part], chosen.name, { type: part.type });
+  }
+}

@@ -1,0 +1,23 @@
+import { Injectable } from '@angular/core';
+import { EventChannels } from '../event-channels.ts';
+
+/**
+ * What screens that do not know each other tell one another. A room that has news of its own adds it here by
+ * `declare module '../core/services/events.ts' { interface AppEvents { ... } }`.
+ */
+export interface AppEvents {
+  hideSidebar: boolean;
+  userAuthenticationInProcess: boolean;
+  /** A section of the public home page. */
+  navigateToHomeFragment: string;
+
+  /** Screens that open with their form for a new record, and the kind of a new account. */
+  add_new_client: boolean;
+  add_new_payment: boolean;
+  add_sale_return_client: boolean;
+  add_purchase_return_client: boolean;
+  accountType: number;
+}
+
+@Injectable({ providedIn: 'root' })
+export class EventHub extends EventChannels<AppEvents> {}

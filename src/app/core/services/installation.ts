@@ -1,0 +1,21 @@
+import { Injectable } from '@angular/core';
+import { type AppConfig, configPath } from '../../../../protocol/shell.ts';
+
+/** The settings of this installation, read before the first screen shows. */
+@Injectable({ providedIn: 'root' })
+export class Installation {
+  /** These hold where no shell answers: in a browser build, which stands at its server's own address. */
+  settings: AppConfig = {
+    buildType: 'WEB',
+    baseUrl: `${location.origin}/`,
+    googleOauthUrl: '',
+    geolocationUrl: '',
+    supportEmail: 'support@quirewell.example',
+    version: '',
+  };
+
+  async load(): Promise<void> {
+    const reply = await fetch(configPath);
+    if (reply.headers.get('content-type')?.includes('json')) this.settings = await reply.json();
+  }
+}

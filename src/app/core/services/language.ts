@@ -1,0 +1,32 @@
+import { Injectable, isDevMode } from '@angular/core';
+import { provideTransloco, type Translation, type TranslocoLoader } from '@jsverse/transloco';
+
+/** The languages that every text exists in; `value` stands for them in the setting `selectedLanguageCode`. */
+export const languages = [
+  { code: 'en', name: 'English', value: 1 },
+  { code: 'es', name: 'Español', value: 2 },
+  { code: 'hi', name: 'हिन्दी', value: 17 },
+  { code: 'pt', name: 'Português', value: 7 },
+] as const;
+
+@Injectable({ providedIn: 'root' })
+export class TextLoader implements TranslocoLoader {
+  async getTranslation(language: string): Promise<Translation> {
+    const reply = await fetch(`assets/i18n/${language}.json`);
+    if (!reply.ok) throw new Error(`The texts for "${language}" are missing (${reply.status})`);
+    return reply.json();
+  }
+}
+
+export const provideTexts = () =>
+  provideTransloco({
+    config: {
+      availableLangs: languages.map(({ code }) => code),
+      defaultLang: 'en',
+      fallbackLang: 'en',
+      missingHandler: { useFallbackTranslation: true },
+      reRenderOnLangChange: true,
+      prodMode: !isDevMode(),
+    },
+    loader: TextLoader,
+  });

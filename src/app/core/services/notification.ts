@@ -1,0 +1,39 @@
+import { inject, Injectable, signal } from '@angular/core';
+import { TranslocoService } from '@jsverse/transloco';
+
+const titles = {
+  success: { title: 'Success', titleKey: 'SUCCESS' },
+  error: { title: 'Failure', titleKey: 'FAILURE' },
+  info: { title: 'Info', titleKey: 'INFO' },
+  warning: { title: 'Warning', titleKey: 'WARNING' },
+};
+
+export interface Toast {
+  kind: keyof typeof titles;
+  title: string;
+  message: string;
+}
+
+/** Short messages at the top of the window. With `translate` the message is the key of a text. */
+@Injectable({ providedIn: 'root' })
+export class NotificationService {
+  readonly toasts = signal<readonly Toast[]>([]);
+  private readonly texts = inject(TranslocoService);
+
+  success = (message: string, translate = false) => this.show('success', message, translate);
+  error = (message: string, translate = false) => this.show('error', message, translate);
+  info = (message: string, translate = false) => this.show('info', message, translate);
+  warn = (message: string, translate = false) => this.show('warning', message, translate);
+
+  close(toast: Toast): void {
+    this.toasts.update((toasts) => toasts.filter((other) => other !== toast));
+  }
+
+  private show(kind: Toast['kind'], text: string, translate: boolean): void {
+    const message = translate ? this.texts.translate(text) : text;
+    const title = translate ? this.texts.translate(titles[kind].titleKey) : titles[kind].title;
+    // Whoever presses a button again sees one message, not a pile of them.
+    const others = this.toasts().filter((toast) => toast.kind !== kind || toast.message !== message);
+    this.toasts.set([...others, { kind, title, message }]);
+  }
+}

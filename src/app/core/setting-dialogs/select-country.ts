@@ -1,0 +1,47 @@
+import { CdkListbox, CdkOption } from '@angular/cdk/listbox';
+import { Component, computed, inject, signal } from '@angular/core';
+import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import { countries, nameOfCountry, topCountries } from '../countries.ts';
+import { choiceFinder } from '../look/choices.ts';
+import { DialogFrame } from '../look/dialog-frame.ts';
+import { Icon } from '../look/icon.ts';
+
+/** Finds a country by its name in the user's language or in English, or by its currency. Answers its id. */
+@Component({
+  selector: 'app-select-country',
+  imports: [CdkListbox, CdkOption, DialogFrame, Icon, TranslocoPipe],
+  templateUrl: './select-country.html',
+  styleUrl: './select-country.css',
+})
+export class SelectCountryComponent {
+  protected readonly current = inject<{ countryId: number }>(MAT_DIALOG_DATA).countryId;
+  private readonly dialog = inject<MatDialogRef<unknown, number>>(MatDialogRef);
+  private readonly texts = inject(TranslocoService);
+  protected readonly term = signal('');
+
+  private readonly find = choiceFinder(
+    countries
+      .map((country) => ({
+        ...country,
+        key: String(country.id),
+        name: nameOfCountry(country, this.texts.getActiveLang()) ?? this.texts.translate<string>('OTHER_COUNTRY'),
+        note: `${country.currencyCode} ${country.currencyName} ${country.countryName}`,
+      }))
+      .sort((a, b) => a.name.localeCompare(b.name, this.texts.getActiveLang())),
+  );
+
+  /** The countries that most people look for, then all others. */
+  protected readonly groups = computed(() => {
+    const found = this.find(this.term(), countries.length).found.map(({ key, name }) => ({
+      name,
+      ...countries.find(({ id }) => String(id) === key)!,
+    }));
+    const top = topCountries.flatMap((id) => found.find((country) => country.id === id) ?? []);
+    return [top, found.filter((country) => !top.includes(country))].filter((group) => group.length);
+  });
+
+  protected choose(id: number | undefined): void {
+    if (id !== undefined) this.dialog.close(id);
+  }
+}

@@ -1,0 +1,34 @@
+import { inject, Injectable } from '@angular/core';
+import { TranslocoService } from '@jsverse/transloco';
+import { CommonService } from '../services/common.ts';
+
+/** What is asked and told when settings of the whole organisation change. */
+@Injectable({ providedIn: 'root' })
+export class SettingQuestions {
+  private readonly common = inject(CommonService);
+  private readonly texts = inject(TranslocoService);
+
+  /** Answers the id of the chosen country, nothing when the user left. */
+  async selectCountry(countryId: number): Promise<number | undefined> {
+    const { SelectCountryComponent } = await import('./select-country.ts');
+    return this.common.showDialog<number>(SelectCountryComponent, { countryId }, { width: '480px' }).result;
+  }
+
+  tellPayPalMeIsOff(): Promise<void> {
+    return this.common.showAlert(this.texts.translate('WILL_DISABLE_PAYPAL_TXT'), this.texts.translate('MESSAGE'));
+  }
+
+  /** Stored figures keep their decimals, but lose them when a document is edited. */
+  mayLoseDecimals(from: number, to: number): Promise<boolean> {
+    return this.common.openConfirm({
+      title: this.texts.translate('ALERT'),
+      text: [
+        this.texts.translate('DECIMAL_SETTING_TXT', { key: from, value: to }),
+        `${this.texts.translate('FOR_EXAMPLE')} 17.57 --> 18.00`,
+        this.texts.translate('ARE_YOU_SURE_YOU_WANT_TO_CONTINUE'),
+      ],
+      cancelButtonText: this.texts.translate('CLOSE'),
+      confirmButtonText: this.texts.translate('YES'),
+    });
+  }
+}
