@@ -10,7 +10,7 @@ export interface Place {
   /** The feature, or the setting, without which nobody needs it. */
   needs?: number | 'inventoryEnable' | 'invoicePaymentTracking';
   /** What the screen is told on the way, so that it opens with its form for a new record. */
-  opens?: 'add_new_client' | 'add_new_payment' | 'add_sale_return_client' | 'add_purchase_return_client';
+  opens?: 'add_new_payment' | 'add_sale_return_client' | 'add_purchase_return_client';
   /** Left out of the menu, because the screen before it has a button for it. */
   onlyKeys?: true;
 }
@@ -86,11 +86,11 @@ const groups = {
   ],
   customers: [
     { address: '/clients/1', titleKey: 'CUSTOMERS', keys: 'Alt+Shift+C' },
-    { address: '/clients/1', titleKey: 'NEW_CUSTOMER', keys: 'Alt+2', opens: 'add_new_client', onlyKeys: true },
+    { address: '/clients/1/add', titleKey: 'NEW_CUSTOMER', keys: 'Alt+2', onlyKeys: true },
   ],
   suppliers: [
     { address: '/clients/2', titleKey: 'SUPPLIERS' },
-    { address: '/clients/2', titleKey: 'NEW_SUPPLIER', keys: 'Alt+1', opens: 'add_new_client', onlyKeys: true },
+    { address: '/clients/2/add', titleKey: 'NEW_SUPPLIER', keys: 'Alt+1', onlyKeys: true },
   ],
   store: [
     { address: '/ecomm-products', titleKey: 'STORE_PRODUCTS' },

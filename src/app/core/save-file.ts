@@ -16,5 +16,5 @@ export function saveFile(content: BlobPart, name: string): void {
 
 export const downloadPDF = (base64: string, name = 'invoice'): void => saveFile(bytesOf(base64), `${name}.pdf`);
 
-/** Opens the PDF in a window of its own. */
-export const previewPDF = (base64: string): void => void window.open(addressOf(bytesOf(base64), 'application/pdf'));
+/** Opens the PDF in a window of its own; answers whether the browser let it. */
+export const previewPDF = (base64: string): boolean => !!window.open(addressOf(bytesOf(base64), 'application/pdf'));

@@ -31,6 +31,12 @@ export interface TaxForm {
   enable: number;
 }
 
+/** How a tax is worked out, and where it is offered. */
+export type TaxRules = Pick<
+  TaxForm,
+  'taxType' | 'taxCredit' | 'initiallyChecked' | 'taxApplicableOn' | 'taxInclExcl' | 'taxRateList'
+>;
+
 export const emptyTaxForm = (taxType: number): TaxForm => ({
   taxName: '',
   taxType,

@@ -60,6 +60,7 @@ export const iconNames = [
   'swap_vert',
   'switch_account',
   'trending_up',
+  'tune',
   'upload',
   'visibility',
   'visibility_off',

@@ -43,6 +43,8 @@ export class Picker {
   /** Offers to create what is not there; `create` then brings the typed text. */
   readonly creatable = input(false, { transform: booleanAttribute });
   readonly create = output<string>();
+  /** Something was chosen with Enter or the mouse: a form goes on from here. Tab goes on by itself. */
+  readonly picked = output<void>();
   readonly touch = output<void>();
 
   protected readonly listId = `choices-${pickers++}`;
@@ -88,12 +90,13 @@ export class Picker {
     this.isOpen.set(true);
   }
 
-  protected take(place: number): void {
+  protected take(place: number, goesOn = true): void {
     const choice = this.list().found[place];
     const text = this.term();
     this.close();
     if (!choice) return this.create.emit(text);
     this.value.set(choice.key);
+    if (goesOn) this.picked.emit();
     // Who stays in the field replaces the name by typing on.
     const field = this.field().nativeElement;
     afterNextRender(() => document.activeElement === field && field.select(), { injector: this.injector });
@@ -126,8 +129,8 @@ export class Picker {
     } else if (this.isOpen() && event.key === 'Escape') {
       event.stopPropagation();
       this.close();
-    } else if (this.isOpen() && event.key === 'Tab' && this.term() && this.list().found.length) {
-      this.take(this.marked());
+    } else if (this.isOpen() && event.key === 'Tab' && this.term() && this.rows()) {
+      this.take(this.marked(), false);
     }
   }
 

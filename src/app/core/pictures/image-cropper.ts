@@ -1,4 +1,4 @@
-import { Component, inject, signal, viewChild } from '@angular/core';
+import { Component, ElementRef, inject, signal, viewChild } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import {
@@ -47,6 +47,7 @@ export class ImageCropperComponent {
   protected readonly picture = inject<{ image: File }>(MAT_DIALOG_DATA).image;
   protected readonly dialog = inject<MatDialogRef<unknown, Blob>>(MatDialogRef);
   private readonly cropper = viewChild.required(Cropper);
+  private readonly element = viewChild.required<Cropper, ElementRef<HTMLElement>>(Cropper, { read: ElementRef });
   private shown: Dimensions = largest;
 
   protected readonly tools = tools;
@@ -54,6 +55,8 @@ export class ImageCropperComponent {
   protected readonly box = signal<CropperPosition | undefined>(undefined);
 
   protected begin(shown: Dimensions): void {
+    // The box can be moved by keyboard, but the component tells nobody what it is.
+    this.element().nativeElement.querySelector('.ngx-ic-cropper')?.setAttribute('role', 'group');
     this.shown = shown;
     this.reset();
   }

@@ -1,0 +1,75 @@
+import { amountInWords } from '../core/amount-in-words.ts';
+import { markup, type Markup } from './markup.ts';
+import type { PaperWords } from './paper-words.ts';
+import type { PreparedDocument } from './prepared-document.ts';
+
+/** A part of a printed document; null when the document has nothing to say in it. */
+export type Block = (document: PreparedDocument, words: PaperWords) => Markup | null;
+
+const line = (text: string) => (text ? markup`<p>${text}</p>` : null);
+const strong = (text: string) => (text ? markup`<p><b>${text}</b></p>` : null);
+const heading = (text: string) => markup`<small>${text}</small>`;
+const labelled = (label: string, value: string) => (value ? markup`<p>${label} ${value}</p>` : null);
+const fieldLines = (fields: readonly { key: string; value: string }[]) =>
+  fields.map(({ key, value }) => labelled(`${key}:`, value));
+
+export const logo: Block = ({ logo }) => (logo ? markup`<img src="${logo}" alt="">` : null);
+
+export const organisation: Block = ({ organisation }, words) => markup`
+  ${strong(organisation.name)}
+  ${line(organisation.address)}
+  ${line(organisation.phone)}
+  ${line(organisation.email)}
+  ${line(organisation.website)}
+  ${labelled(words.label('taxId'), organisation.businessId)}`;
+
+export const title: Block = ({ kind }, words) => markup`<h1>${words.label(kind.title)}</h1>`;
+
+export const documentDetails: Block = ({ kind, number, date, dueDate, reference }, words) => markup`
+  ${strong(number)}
+  ${line(words.day(date))}
+  ${dueDate && labelled(words.label('dueDate'), words.day(dueDate))}
+  ${labelled(words.label(kind.reference), reference)}`;
+
+export const party: Block = ({ kind, party, poNumber, poDate, fields }, words) => {
+  const order = [poNumber, poDate && words.day(poDate)].filter(Boolean).join(', ');
+  if (!party && !order && !fields.length) return null;
+  return markup`
+    ${heading(words.label(kind.partyHeading))}
+    ${strong(words.name(party?.orgName ?? ''))}
+    ${line(party?.address ?? '')}
+    ${line(party?.email ?? '')}
+    ${line(party?.number ?? '')}
+    ${labelled(words.label('taxId'), party?.businessId ?? '')}
+    ${labelled(words.text('CUSTOMER_ORDER'), order)}
+    ${fieldLines([...(party?.customfiels ?? []), ...fields])}`;
+};
+
+export const shipTo: Block = ({ kind, party }, words) =>
+  kind.isShipped && party?.shippingAddress
+    ? markup`${heading(words.label('shipTo'))}${line(party.shippingAddress)}`
+    : null;
+
+export const headerMessage: Block = ({ header }) => line(header);
+export const footerMessage: Block = ({ footer }) => line(footer);
+
+export const terms: Block = ({ terms }, words) =>
+  terms.length ? markup`<div>${heading(words.label('termsCondition'))}${terms.map(line)}</div>` : null;
+
+export const bankDetails: Block = ({ bankDetails }, words) => {
+  const details = (['payableTo', 'bankingDetails', 'otherDetails'] as const).filter((name) => bankDetails?.[name]);
+  if (!details.length) return null;
+  return markup`${details.map((name) => markup`<div>${heading(words.label(name))}${line(bankDetails![name])}</div>`)}`;
+};
+
+export const totalInWords: Block = ({ theme, total }, words) =>
+  theme.isShowAmountInWord
+    ? markup`<div>${heading(words.text('AMT_IN_WORDS'))}${line(amountInWords(total, theme))}</div>`
+    : null;
+
+export const signature: Block = ({ kind, signature, organisation }, words) =>
+  kind.isStoreOrder
+    ? null
+    : markup`
+      ${signature && markup`<img src="${signature}" alt="">`}
+      <div class="sign">${line(organisation.contactPerson)}${heading(words.label('signature'))}</div>`;

@@ -1,0 +1,131 @@
+import { isJsonString } from '../core/json-text.ts';
+import { round2 } from '../core/rounding.ts';
+import { groupByTax, type TaxLine } from '../core/tax-summary.ts';
+import { sumOf } from '../records/amounts.ts';
+import { customFieldsOf, readAppliedTax, roundOffOf } from '../records/document-form.ts';
+import type { Office } from '../records/office.ts';
+import { linksAround } from '../records/settlement.ts';
+import type { Row } from '../store-sync/database.ts';
+import type { PaperKind } from './paper-kinds.ts';
+
+export interface Field {
+  key: string;
+  value: string;
+}
+
+/** A tax of a document under its account's name. */
+export interface NamedTax extends TaxLine {
+  name: string;
+}
+
+export interface PrintedLine {
+  name: string;
+  code: string;
+  description: string;
+  fields: Field[];
+  qty: number;
+  unit: string;
+  rate: number;
+  discountAmount: number;
+  discountPercentage: number;
+  /** On top of the price, and inside it. */
+  addedTaxes: NamedTax[];
+  includedTaxes: NamedTax[];
+  total: number;
+}
+
+export const fieldsOf = (text: unknown): Field[] => (isJsonString(text) ? customFieldsOf(text as string) : []);
+
+const isAdded = (tax: TaxLine) => tax.taxInclExcl !== 1;
+const isIncluded = (tax: TaxLine) => tax.taxInclExcl === 1;
+const taxTotal = (taxes: readonly TaxLine[]) => sumOf(taxes, (tax) => tax.calculateTax);
+
+/** What has been settled of a document, each part by itself, and what is open today. */
+function settlingOf(form: Row, office: Office) {
+  const key: string = form.uniqueKeySales;
+  let paid: { amount: number; date: number }[] = [];
+  let [writtenOff, setOff] = [0, 0];
+  if (office.linksPayments) {
+    for (const link of linksAround(office.rows('paymentLink'), key).of(key)) {
+      const payment = office.row('payment', link.uniqueKeyFKPaymentEntity);
+      if (payment) paid.push({ amount: link.amount, date: payment.dateOfPayment });
+      else if (office.row('writeOff', link.uniqueKeyFKPaymentEntity)) writtenOff += link.amount;
+      else setOff += link.amount;
+    }
+  } else {
+    const made = office.rows('payment').filter((payment) => payment.otherUniqueKeyFK === key);
+    paid = made.map(({ amount, dateOfPayment }) => ({ amount, date: dateOfPayment }));
+  }
+  const settled = sumOf(paid, ({ amount }) => amount) + writtenOff + setOff;
+  return {
+    paid: paid.filter(({ amount }) => amount > 0).sort((a, b) => a.date - b.date),
+    writtenOff: round2(writtenOff),
+    /** By a return, or by what the party had paid before the books began. */
+    setOff: round2(setOff),
+    open: Math.max(0, round2(form.amount - settled)),
+  };
+}
+
+/** A document's lines and every figure of its sum, whichever of them a template shows. */
+export function documentFigures(form: Row, kind: PaperKind, office: Office) {
+  const named = (taxes: readonly TaxLine[]): NamedTax[] =>
+    taxes.map((tax) => ({
+      ...tax,
+      percentage: Number(tax.percentage) || 0,
+      name: office.account(tax.uniqueKeyTaxAccountEntry)?.nameOfAccount ?? '',
+    }));
+  const grouped = (taxes: readonly TaxLine[]) => named(groupByTax(taxes));
+
+  const lines = ((form.saleProductList ?? []) as Row[]).map((line): PrintedLine => {
+    const taxes = named(readAppliedTax(line.appliedTax));
+    return {
+      name: line.productName,
+      code: line.productCode,
+      description: line.description?.trim(),
+      fields: fieldsOf(line.listItemCustomField),
+      qty: line.qty,
+      unit: line.unit,
+      rate: line.rate,
+      discountAmount: round2(line.discountAmount),
+      discountPercentage: line.discountPercentage ?? 0,
+      addedTaxes: taxes.filter(isAdded),
+      includedTaxes: taxes.filter(isIncluded),
+      total: round2(line.total),
+    };
+  });
+  const addedLineTaxes = lines.flatMap((line) => line.addedTaxes);
+  const includedLineTaxes = lines.flatMap((line) => line.includedTaxes);
+  const billTaxes: TaxLine[] = form.taxList ?? [];
+  const includedBillTaxes = billTaxes.filter(isIncluded);
+
+  // A document without lines is worth what was typed.
+  const productAmount = lines.length ? sumOf(lines, ({ qty, rate }) => round2(qty * rate)) : form.productAmount;
+  const lineDiscount = sumOf(lines, (line) => line.discountAmount);
+  const subTotal = lines.length ? sumOf(lines, (line) => line.total) : productAmount;
+  const billDiscount = round2(form.discountEntity?.calculatedDiscount);
+
+  return {
+    lines,
+    productAmount: round2(productAmount),
+    lineDiscount: round2(lineDiscount),
+    amountIncTax: round2(productAmount - lineDiscount),
+    taxableAmount: round2(productAmount - lineDiscount - taxTotal(includedLineTaxes)),
+    includedLineTaxes: grouped(includedLineTaxes),
+    addedLineTaxes: grouped(addedLineTaxes),
+    subTotal: round2(subTotal),
+    billDiscount,
+    billDiscountPercentage: (form.discountEntity?.percentage ?? 0) as number,
+    invoiceAmountIncTax: round2(subTotal - billDiscount),
+    invoiceTaxableAmount: round2(subTotal - billDiscount - taxTotal(includedBillTaxes)),
+    includedBillTaxes: grouped(includedBillTaxes),
+    addedBillTaxes: grouped(billTaxes.filter(isAdded)),
+    charges: ((form.otherChargeList ?? []) as Row[]).map((charge) => ({
+      name: charge.otherChargeName as string,
+      amount: round2(charge.chargeAmount),
+    })),
+    /** Negative when it was taken off. */
+    roundOff: round2(roundOffOf(form.roundOffEntity, kind.partySide)),
+    total: round2(form.amount),
+    settling: kind.isSettled ? settlingOf(form, office) : null,
+  };
+}

@@ -1,0 +1,79 @@
+import { round2 } from '../core/rounding.ts';
+import { sumOf } from '../records/amounts.ts';
+import type { Block } from './document-blocks.ts';
+import type { NamedTax, PrintedLine } from './document-figures.ts';
+import { markup, type Markup } from './markup.ts';
+import type { PaperWords } from './paper-words.ts';
+
+interface Column {
+  heading: string;
+  cell: (line: PrintedLine, place: number) => Markup;
+  /** Amounts stand on the right, to be added up. */
+  look: 'place' | 'text' | 'figure';
+}
+
+const note = (text: string) => (text ? markup`<small>${text}</small>` : null);
+
+/** One tax gives its name to the column; of several, each line says which ones it bears. */
+function taxColumn(
+  lines: readonly PrintedLine[],
+  taxesOf: (line: PrintedLine) => readonly NamedTax[],
+  words: PaperWords,
+  mark = '',
+): Column {
+  const names = [...new Set(lines.flatMap(taxesOf).map((tax) => words.tax(tax.name)))];
+  const label = ({ name, percentage }: NamedTax) =>
+    (names.length > 1 ? `${words.tax(name)}: ` : '') + words.percent(percentage);
+  return {
+    heading: (names.length > 1 ? words.text('TAX') : names[0]) + mark,
+    look: 'figure',
+    cell: (line) => {
+      const taxes = taxesOf(line);
+      if (!taxes.length) return markup`–`;
+      const amount = round2(sumOf(taxes, (tax) => tax.calculateTax));
+      return markup`${words.figure(amount)}${taxes.map((tax) => note(label(tax)))}`;
+    },
+  };
+}
+
+/** The document's lines; discounts and taxes have their columns only when there are any. */
+export const lineTable: Block = ({ lines }, words) => {
+  if (!lines.length) return null;
+  const columns: (Column | false)[] = [
+    { heading: words.text('SR_NO'), look: 'place', cell: (_, place) => markup`${place + 1}` },
+    {
+      heading: words.label('productService'),
+      look: 'text',
+      cell: ({ name, code, description, fields }) => markup`${name}
+        ${code && note(`${words.label('productCode')} ${code}`)}
+        ${note(description)}
+        ${fields.map(({ key, value }) => note(`${key}: ${value}`))}`,
+    },
+    {
+      heading: words.label('quantity'),
+      look: 'figure',
+      cell: ({ qty, unit }) => markup`${words.quantity(qty)} ${unit}`,
+    },
+    { heading: words.label('rate'), look: 'figure', cell: ({ rate }) => markup`${words.rate(rate)}` },
+    lines.some((line) => line.discountAmount > 0) && {
+      heading: words.label('discount'),
+      look: 'figure',
+      cell: ({ discountAmount, discountPercentage }) =>
+        discountAmount
+          ? markup`${words.figure(discountAmount)}${discountPercentage !== 0 && note(words.percent(discountPercentage))}`
+          : markup`–`,
+    },
+    lines.some((line) => line.addedTaxes.length) && taxColumn(lines, (line) => line.addedTaxes, words),
+    { heading: words.label('amount'), look: 'figure', cell: ({ total }) => markup`${words.figure(total)}` },
+    lines.some((line) => line.includedTaxes.length) &&
+      taxColumn(lines, (line) => line.includedTaxes, words, ` (${words.text('INCLUDED')})`),
+  ];
+  const shown = columns.filter((column) => column !== false);
+  return markup`<table>
+    <thead><tr>${shown.map((column) => markup`<th class="${column.look}">${column.heading}</th>`)}</tr></thead>
+    <tbody>${lines.map(
+      (line, place) =>
+        markup`<tr>${shown.map((column) => markup`<td class="${column.look}">${column.cell(line, place)}</td>`)}</tr>`,
+    )}</tbody>
+  </table>`;
+};

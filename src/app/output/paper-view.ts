@@ -1,0 +1,28 @@
+import { Component, input } from '@angular/core';
+import type { Sheet } from './sheet.ts';
+
+/** A sheet on the screen, page by page as the printer will break it. */
+@Component({
+  selector: 'app-paper',
+  template: `
+    <div class="paper {{ sheet().look }}" [style.--theme]="sheet().colour" [innerHTML]="sheet().body.html"></div>
+  `,
+  styles: `
+    /* Columns of a page's height, one below the other: the browser breaks them as it breaks pages. */
+    :host {
+      display: block;
+      width: 794px;
+      min-height: 1123px;
+      padding: 56px 60px;
+      column-width: 674px;
+      column-height: 1011px;
+      column-wrap: wrap;
+      column-fill: auto;
+      row-gap: 132px;
+      background: repeating-linear-gradient(var(--sheet) 0 1123px, transparent 1123px 1143px);
+    }
+  `,
+})
+export class PaperView {
+  readonly sheet = input.required<Sheet>();
+}

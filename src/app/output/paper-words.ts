@@ -1,0 +1,102 @@
+import { dayOf } from '../core/days.ts';
+import { dayLabel } from '../core/look/typed-day.ts';
+import { moneyText } from '../core/money-text.ts';
+import { roundToEven } from '../core/rounding.ts';
+import type { DeviceSettings } from '../core/settings.ts';
+import { translateTitle } from '../core/translate-title.ts';
+
+/** The printed labels; the organisation may have words of its own for them (`customFields`). */
+const labels = {
+  amount: 'AMT_LABEL',
+  balance: 'BALANCE_LABEL',
+  bankingDetails: 'BANK_DETAIL_LABEL',
+  billTo: 'BILL_TO_LABEL',
+  discount: 'DIS_LABEL',
+  dueDate: 'DUE_DATE_LABEL',
+  estimate: 'ESTIMATE',
+  grandTotal: 'GRAND_TOTAL',
+  invoice: 'INVOICE',
+  invoiceRefNo: 'REF_NO',
+  otherDetails: 'OTH_LABEL',
+  paid: 'PAID_LABEL',
+  payableTo: 'PAY_TO_LABEL',
+  productCode: 'PRODUCT_CODE',
+  productService: 'PRODUCT_SERVICES_LABEL',
+  purchaseFrom: 'PURCHASE_FROM_LABEL',
+  purchaseOrder: 'PURCHASE_ORDER',
+  purchaseRecord: 'PURCHASE',
+  purchaseRefNo: 'REF_NO',
+  purchaseReturn: 'PURCHASE_RETURN',
+  quantity: 'QTY_LABEL',
+  rate: 'RATE_LABEL',
+  saleReturn: 'SALE_RETURN',
+  salesOrder: 'SALE_ORDER_TITLE',
+  shipTo: 'SHIP_TO_LABEL',
+  signature: 'SIGN_LABEL',
+  taxId: 'BUSINESS_ID',
+  termsCondition: 'TERMS_AND_CONDITIONS',
+} as const;
+export type LabelName = keyof typeof labels;
+
+/** How paper speaks: the organisation's words, amounts and days, in the language of the paper. */
+export class PaperWords {
+  readonly text: (key: string) => string;
+  private readonly settings: DeviceSettings;
+  private readonly language: string;
+
+  constructor(settings: DeviceSettings, language: string, translate: (key: string) => string) {
+    this.settings = settings;
+    this.language = language;
+    this.text = translate;
+  }
+
+  label(name: LabelName): string {
+    return (this.settings.customFields as Partial<Record<LabelName, string>>)[name] || this.text(labels[name]);
+  }
+
+  /** The name of an account or a charge, which the system may have named itself. */
+  name(title: string): string {
+    return translateTitle(title, this.text);
+  }
+
+  tax(name: string): string {
+    return name ? this.name(name) : this.text('TAX');
+  }
+
+  day(stamp: number): string {
+    return dayLabel(dayOf(stamp), this.settings.dateFormat === 1, this.language);
+  }
+
+  /** An amount with its currency, where it is to be paid. */
+  money(amount: number): string {
+    return this.number(amount, this.settings.amountRoundOff, true);
+  }
+
+  /** An amount among others, in columns that the eye can add up. */
+  figure(amount: number): string {
+    return this.number(amount, this.settings.amountRoundOff);
+  }
+
+  rate(rate: number): string {
+    return this.number(rate, this.settings.rateRoundOff);
+  }
+
+  /** "4", not "4.00": with as many decimals as it needs, within those of the settings. */
+  quantity(quantity: number): string {
+    return this.short(quantity, this.settings.quantityRoundOff);
+  }
+
+  percent(percentage: number): string {
+    return `${this.short(percentage, this.settings.percentRoundOff)} %`;
+  }
+
+  private short(value: number, places: number): string {
+    const [, decimals = ''] = String(roundToEven(value, places)).split('.');
+    return this.number(value, decimals.length);
+  }
+
+  private number(value: number, places: number, withSymbol = false): string {
+    const rounded = roundToEven(value, places);
+    return (rounded < 0 ? '−' : '') + moneyText(rounded, this.settings, false, places, withSymbol).trim();
+  }
+}

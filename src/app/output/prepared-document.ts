@@ -1,0 +1,78 @@
+import { isJsonString } from '../core/json-text.ts';
+import { Office } from '../records/office.ts';
+import type { Row } from '../store-sync/database.ts';
+import type { LocalBooks } from '../store-sync/local-books.ts';
+import { documentFigures, fieldsOf } from './document-figures.ts';
+import { paperKinds, type PaperKind, type PaperKindName } from './paper-kinds.ts';
+import { getDefaultClientInfo, prepareEcommClientData, type PrintedParty } from './sample-document.ts';
+
+export type PrintedBooks = Pick<LocalBooks, 'orgId' | 'rows' | 'row' | 'singleton'>;
+
+/** A document under the names that paper reads, as `previewForm` and its like make it of a record. */
+export interface PrintedForm extends Row {
+  exportType: PaperKindName;
+  /** "SETTINGS" marks the sample that the settings show: its customer is made up, too. */
+  requestFrom?: string;
+}
+
+export type PreparedDocument = ReturnType<typeof prepareDocument>;
+
+const pictures = {
+  logo: 'logo-a3ed60b4-e6b7-4ee5-b98b-eb4aa753d516',
+  signature: 'sign-ef4cdc2f-f6f9-42d8-850f-8eb6784ed49f',
+  storeLogo: 'online-store-logo-s8965465-e6b7-4ee5-b98b-eb4aa7kadjlfn',
+};
+
+/** Terms are a JSON list of texts; in older ones quotation marks stand as they were typed. */
+function termsOf(text: unknown): string[] {
+  if (!text || typeof text !== 'string') return [];
+  return isJsonString(text) ? JSON.parse(text) : text.replace(/^\["|"\]$/g, '').split(/",\s*"/);
+}
+
+function partyOf(form: PrintedForm, office: Office, books: PrintedBooks): PrintedParty | null {
+  if (form.requestFrom === 'SETTINGS') return getDefaultClientInfo();
+  if (form.exportType === 'ONLINE_STORE') {
+    return prepareEcommClientData(books.rows('ecommSaleOrder'), form.uniqueKey);
+  }
+  const key = form.uniqueKeyFKClient;
+  return office.rows('account').find((account) => account.uniqueKeyFKOtherTable === key)?.clientEntity ?? null;
+}
+
+/** All that a template needs to know of a document: read, reckoned and named once. */
+export function prepareDocument(form: PrintedForm, books: PrintedBooks) {
+  const kind: PaperKind = paperKinds[form.exportType];
+  const office = new Office(books);
+  const { bankingDetails, invoiceThemeSettings } = office.settings;
+  const organisation: Row = books.singleton('organization') ?? {};
+  const picture = (name: keyof typeof pictures): string => books.row('profileImages', pictures[name])?.value ?? '';
+  const tellsBank =
+    form.exportType === 'INVOICE' || (form.exportType === 'ESTIMATE' && bankingDetails.displayInEstimate);
+  return {
+    ...documentFigures(form, kind, office),
+    kind,
+    number: String(form.transactionNo ?? ''),
+    date: form.createDate as number,
+    dueDate: (form.dueDate || null) as number | null,
+    reference: (form.invoiceRefNo || '') as string,
+    poNumber: (form.poNumber || '') as string,
+    poDate: (form.poDate || null) as number | null,
+    header: (form.headerInvoice || '') as string,
+    footer: (form.footerInvoice || '') as string,
+    terms: kind.isStoreOrder ? [] : termsOf(form.termsAndConditions),
+    fields: [...fieldsOf(form.invoiceCustomFields), ...fieldsOf(form.userCustomFields)],
+    organisation: {
+      name: (organisation.org_name ?? '') as string,
+      address: (organisation.org_address_1 ?? '') as string,
+      phone: (organisation.org_phone_no ?? '') as string,
+      email: (organisation.display_email ?? '') as string,
+      website: (organisation.website_link ?? '') as string,
+      businessId: (organisation.business_id ?? '') as string,
+      contactPerson: (organisation.contact_person_name ?? '') as string,
+    },
+    logo: picture(kind.isStoreOrder ? 'storeLogo' : 'logo'),
+    signature: picture('signature'),
+    party: partyOf(form, office, books),
+    bankDetails: tellsBank ? bankingDetails : null,
+    theme: invoiceThemeSettings,
+  };
+}

@@ -1,0 +1,59 @@
+import { Component, inject } from '@angular/core';
+import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
+import { Router } from '@angular/router';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { DialogFrame } from '../core/look/dialog-frame.ts';
+import { Icon } from '../core/look/icon.ts';
+import type { IconName } from '../core/look/icons.ts';
+import { PaperView } from './paper-view.ts';
+import type { Sheet } from './sheet.ts';
+
+export type PaperAction = 'PRINT' | 'PREVIEW_PDF' | 'DOWNLOAD';
+
+export interface InvoicePreviewData {
+  sheet: Sheet;
+  /** Where the document can be changed. */
+  editor?: string;
+  /** Answers, when the action is over, whether it was done. */
+  run: (action: PaperAction) => Promise<boolean>;
+}
+
+/** Shows a sheet as it will be on paper, with all that can be done with it. */
+@Component({
+  selector: 'app-preview',
+  imports: [DialogFrame, Icon, PaperView, TranslocoPipe],
+  templateUrl: './preview.html',
+  styleUrl: './preview.css',
+  host: { '(keydown)': 'press($event)' },
+})
+export class PreviewComponent {
+  protected readonly data = inject<InvoicePreviewData>(MAT_DIALOG_DATA);
+  protected readonly actions: readonly { name: PaperAction; icon: IconName; letter: string }[] = [
+    { name: 'DOWNLOAD', icon: 'download', letter: 'D' },
+    { name: 'PREVIEW_PDF', icon: 'picture_as_pdf', letter: 'V' },
+    { name: 'PRINT', icon: 'print', letter: 'P' },
+  ];
+  private readonly dialog = inject(MatDialogRef);
+  private readonly router = inject(Router);
+
+  protected async run(action: PaperAction): Promise<void> {
+    if (await this.data.run(action)) this.dialog.close();
+  }
+
+  protected edit(): void {
+    this.dialog.close();
+    void this.router.navigateByUrl(this.data.editor!);
+  }
+
+  protected press(event: KeyboardEvent): void {
+    // Keyboards that write no Latin letters still have the keys where others have them.
+    const letter = /^[a-z]$/i.test(event.key) ? event.key.toUpperCase() : event.code.slice(-1);
+    const action = this.actions.find((row) => row.letter === letter);
+    if (event.key === 'ArrowLeft') this.dialog.close();
+    else if (!event.ctrlKey && !event.metaKey) return;
+    else if (action) void this.run(action.name);
+    else if (letter === 'E' && this.data.editor) this.edit();
+    else return;
+    event.preventDefault();
+  }
+}

@@ -1,0 +1,109 @@
+import type { Client } from '../core/accounts.ts';
+import type { Row } from '../store-sync/database.ts';
+import type { Field } from './document-figures.ts';
+import type { PrintedForm } from './prepared-document.ts';
+
+/** A customer or supplier; one from the online store has answered the store's own questions, too. */
+export type PrintedParty = Partial<Client> & { customfiels?: Field[] };
+
+const taxes = ['AccountsEntity_sample_tax_one', 'AccountsEntity_sample_tax_two'];
+const customer = 'ClientEntity_sample';
+
+const tax = (place: number, percentage: number, calculateTax: number, taxInclExcl: number) => ({
+  uniqueKeyTaxAccountEntry: taxes[place],
+  percentage,
+  calculateTax,
+  taxInclExcl,
+});
+
+const conditions = [
+  '1. Please check the goods when you receive them.',
+  '2. Goods once sold are not taken back.',
+  '3. The goods remain our property until they are paid for.',
+  '4. New devices have a warranty of one year.',
+  '5. Repaired devices have a warranty of three months.',
+  '6. The warranty does not cover damage by water, fire or a fall.',
+].join('\n');
+
+/** A sale that has something to show in every row of a template; the settings draw it. */
+export const getDefaultTemplateObj = (text: (key: string) => string): PrintedForm => ({
+  exportType: 'INVOICE',
+  requestFrom: 'SETTINGS',
+  transactionNo: 'INV-21',
+  uniqueKey: 'SaleEntity_sample',
+  uniqueKeySales: 'SaleEntity_sample',
+  uniqueKeyFKClient: customer,
+  createDate: 1735689600000,
+  dueDate: null,
+  dueDateFlag: 3,
+  amount: 1287656.25,
+  balance: 1187656.25,
+  productAmount: 720,
+  saleProductList: [
+    {
+      productName: 'Laptop, 14 inch',
+      productCode: 'LT-14',
+      unit: 'pcs',
+      description: 'With charger and sleeve',
+      qty: 10,
+      rate: 100000,
+      discountFlag: 0,
+      discountPercentage: 10,
+      discountAmount: 100000,
+      appliedTax: JSON.stringify([tax(0, 2.5, 21951.22, 1), tax(1, 2.5, 22500, 0)]),
+      total: 922500,
+    },
+    {
+      productName: 'Desktop computer',
+      productCode: 'DC-01',
+      unit: 'pcs',
+      description: ' ',
+      qty: 5,
+      rate: 75000,
+      discountFlag: 0,
+      discountPercentage: 5,
+      discountAmount: 18750,
+      appliedTax: JSON.stringify([tax(1, 2.5, 8906.25, 0)]),
+      total: 365156.25,
+    },
+  ],
+  taxList: [tax(0, 5, 61316.96, 1)],
+  discountEntity: null,
+  otherChargeList: [],
+  roundOffEntity: null,
+  headerInvoice: text('HEADER_MSG'),
+  footerInvoice: text('FOOTER_MSG'),
+  termsAndConditions: JSON.stringify([conditions]),
+  userCustomFields: '[]',
+});
+
+/** The customer of the sample. */
+export const getDefaultClientInfo = (): PrintedParty => ({
+  uniqueKeyClient: customer,
+  clientType: 1,
+  orgName: 'Asha Lindqvist',
+  contactPersonName: 'Asha Lindqvist',
+  address: '3 Quay Street, Gothenburg',
+  shippingAddress: 'Studio 2, 9 Dock Lane, Gothenburg',
+  email: 'asha@lindqvist.example',
+  number: '0311234567',
+  businessId: 'SE1234567',
+});
+
+/** Who ordered in the online store, from the form that came with the order. */
+export function prepareEcommClientData(orders: readonly Row[], key: string): PrintedParty {
+  const order = orders.find((row) => row.uniqueKeyEcomSaleOrder === key);
+  const fields: Field[] = order?.default_form_fields ?? [];
+  const entered = (name: string) => fields.find((field) => field.key === name)?.value ?? '';
+  return {
+    clientType: 1,
+    orgName: entered('Name'),
+    contactPersonName: entered('Name'),
+    email: entered('Email Id'),
+    number: entered('Mobile No'),
+    address: entered('Address'),
+    shippingAddress: entered('Address'),
+    businessId: '',
+    customfiels: order?.custom_form_fields ?? [],
+  };
+}

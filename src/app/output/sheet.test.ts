@@ -1,0 +1,232 @@
+import { globSync, readFileSync } from 'node:fs';
+import { describe, expect, test } from 'vitest';
+import { keyColumn, type StoreName } from '../../../protocol/entities.ts';
+import { newAccount, type Account } from '../core/accounts.ts';
+import { getDefaultAccounts } from '../core/default-accounts.ts';
+import { NumberTaker } from '../core/numbering.ts';
+import { defaultDeviceSettings } from '../core/settings.ts';
+import { lineAmounts, type Discount, type Line, type Tax } from '../records/amounts.ts';
+import { emptyDocument, type DocumentForm } from '../records/document-form.ts';
+import type { InvoiceKindName } from '../records/document-kinds.ts';
+import { invoiceRecords } from '../records/invoice-records.ts';
+import { Office } from '../records/office.ts';
+import { previewForm } from '../records/preview-form.ts';
+import type { Row } from '../store-sync/database.ts';
+import type { PaperKindName } from './paper-kinds.ts';
+import { PaperWords } from './paper-words.ts';
+import type { PrintedForm } from './prepared-document.ts';
+import { getDefaultTemplateObj } from './sample-document.ts';
+import { documentSheet } from './sheet.ts';
+
+const i18n = globSync('src/i18n/*.json').map((file) => JSON.parse(readFileSync(file, 'utf8')));
+const texts = Object.assign({}, ...i18n) as Record<string, { en: string }>;
+
+const account = (accountType: number, name: string, more: Partial<Account> = {}) =>
+  newAccount({ accountType, nameOfAccount: name, orgId: 1, uniqueKeyOfAccount: name, ...more });
+const party = account(12, 'Harbour Cafe', {
+  uniqueKeyFKOtherTable: 'client',
+  clientEntity: {
+    uniqueKeyClient: 'client',
+    orgName: 'Harbour Cafe',
+    shippingAddress: 'Pier 4',
+  } as Account['clientEntity'],
+});
+
+function booksWith(stores: Partial<Record<StoreName, readonly Row[]>> = {}, settings = {}) {
+  const all = { account: [...getDefaultAccounts(1), party, account(8, 'VAT'), account(8, 'GST')], ...stores };
+  const rows = (store: StoreName) => ((all as typeof stores)[store] ?? []) as readonly Row[];
+  const rowsOfOne: Partial<Record<StoreName, Row>> = {
+    setting: { deviceSettings: { ...defaultDeviceSettings(0), ...settings } },
+    organization: { org_name: 'Maple Row Trading' },
+  };
+  return {
+    orgId: 1,
+    rows,
+    row: (store: StoreName, key: string) => rows(store).find((row) => row[keyColumn(store)!] === key),
+    singleton: (store: StoreName) => rowsOfOne[store],
+  };
+}
+
+function print(form: PrintedForm, books = booksWith()) {
+  const words = new PaperWords(new Office(books).settings, 'en', (key) => texts[key].en);
+  const { html } = documentSheet(form, books, words).body;
+  const rows = [...html.matchAll(/<div class="(\w*)"><dt>(.*?)<\/dt><dd>(.*?)<\/dd>/g)];
+  return { html, sum: rows.map(([, look, label, amount]) => ({ look, label, amount })) };
+}
+
+const percent = (value: number): Discount => ({ flat: false, value });
+const tax = (name: string, rate: number, inclusive = false): Tax => ({ account: name, rate, inclusive });
+const decimals = { quantityRoundOff: 3, rateRoundOff: 3, percentRoundOff: 2 };
+
+function saved(more: Partial<DocumentForm>, lines: Line[], kind: InvoiceKindName = 'sale') {
+  const form = {
+    ...emptyDocument(kind),
+    number: 'A-1',
+    party: party.uniqueKeyOfAccount,
+    goodsAccount: 'goods',
+    lines: lines.map((line) => ({
+      ...{ key: '', product: '', productName: 'Tea', productCode: '', description: '', unit: 'kg' },
+      ...{ discount: line.discount ?? null, listItemCustomField: '', ...lineAmounts(line, decimals) },
+    })),
+    ...more,
+  };
+  const books = booksWith({}, decimals);
+  const lists = invoiceRecords(kind, form, new Office(books)).lists(new NumberTaker({}));
+  return (lists.saleList ?? lists.purchaseList)![0];
+}
+const invoice = (...given: Parameters<typeof saved>): PrintedForm => ({
+  ...previewForm(given[2] ?? 'sale', saved(...given)),
+  exportType: given[2] === 'purchase' ? 'PURCHASE' : 'INVOICE',
+});
+
+const plain = ({ label, amount }: { label: string; amount: string }) => `${label} ${amount}`;
+const valueOf = (amount: string) => Number(amount.replace(/[^\d.]/g, ''));
+
+/** Every figure of the sum but the explaining ones follows from those above it. */
+function expectToAddUp(sum: ReturnType<typeof print>['sum']) {
+  let cents: number | null = null;
+  for (const { look, label, amount } of sum) {
+    const value = Math.round(valueOf(amount) * 100);
+    if (look === 'note') continue;
+    if (label.startsWith('(+)')) cents! += value;
+    else if (label.startsWith('(-)')) cents! -= value;
+    else expect((cents ??= value), label).toBe(value);
+  }
+}
+
+const thirds = { qty: 0.335, rate: 3 };
+test.each<[string, PrintedForm, string[]]>([
+  [
+    'taxes added and included, discounts on lines',
+    invoice({ taxes: [tax('VAT', 5, true)] }, [
+      { qty: 10, rate: 100_000, discount: percent(10), taxes: [tax('VAT', 2.5, true), tax('GST', 2.5)] },
+      { qty: 5, rate: 75_000, discount: percent(5), taxes: [tax('GST', 2.5)] },
+    ]),
+    [
+      'Products and services 1,375,000.00',
+      '(-) Discount 118,750.00',
+      'Amount including tax 1,256,250.00',
+      'Taxable 1,234,298.78',
+      'VAT (2.5 %) 21,951.22',
+      '(+) GST (2.5 %) 31,406.25',
+      'Total 1,287,656.25',
+      'Amount including tax 1,287,656.25',
+      'Taxable 1,226,339.29',
+      'VAT (5 %) 61,316.96',
+      'Grand total $ 1,287,656.25',
+      'Balance $ 1,287,656.25',
+    ],
+  ],
+  [
+    'lines that are rounded one by one',
+    invoice({ discount: percent(10), taxes: [tax('GST', 18)], roundOff: -0.2 }, [thirds, thirds, thirds]),
+    [
+      'Total 3.00',
+      '(-) Discount 10 % 0.30',
+      '(+) GST (18 %) 0.49',
+      '(-) Round-off 0.20',
+      'Grand total $ 2.99',
+      'Balance $ 2.99',
+    ],
+  ],
+  [
+    'a purchase with a charge, rounded up',
+    invoice(
+      { charges: [{ account: 'x', name: 'Freight', amount: 5 }], roundOff: 0.5 },
+      [{ qty: 1, rate: 4.5 }],
+      'purchase',
+    ),
+    ['Total 4.50', '(+) Freight 5.00', '(+) Round-off 0.50', 'Grand total $ 10.00', 'Balance $ 10.00'],
+  ],
+  [
+    'an amount without lines',
+    invoice({ typedAmount: 500, discount: { flat: true, value: 50 } }, []),
+    ['Total 500.00', '(-) Discount 50.00', 'Grand total $ 450.00', 'Balance $ 450.00'],
+  ],
+])('the printed sum adds up: %s', (_, form, expected) => {
+  const { sum } = print(form);
+  expect(sum.map(plain)).toEqual(expected);
+  expectToAddUp(sum);
+});
+
+describe('what is settled', () => {
+  const form = invoice({}, [{ qty: 1, rate: 100 }]);
+  const link = (from: string, amount: number, more = {}) => ({
+    uniqueKeyLinkWithAccountEntity: form.uniqueKeySales,
+    uniqueKeyFKPaymentEntity: from,
+    amount,
+    ...more,
+  });
+  const payments = [
+    {
+      uniqueKeyPayment: 'late',
+      dateOfPayment: Date.UTC(2026, 4, 3),
+      amount: 50,
+      otherUniqueKeyFK: form.uniqueKeySales,
+    },
+    { uniqueKeyPayment: 'early', dateOfPayment: Date.UTC(2026, 3, 18), amount: 90, otherUniqueKeyFK: '' },
+  ];
+  const set = { uniqueKeyLinkWithAccountEntity: 'a return', uniqueKeyFKPaymentEntity: form.uniqueKeySales, amount: 7 };
+  const stores = {
+    payment: payments,
+    writeOff: [{ uniqueKeyWriteOff: 'given up' }],
+    paymentLink: [link('late', 20), link('early', 30.1), link('given up', 10), link('', 5, { linkType: 1 }), set],
+  };
+
+  test('the balance is what is open today, whatever the record says', () => {
+    const { sum } = print({ ...form, balance: 100 }, booksWith(stores));
+    expect(sum.slice(1).map(plain)).toEqual([
+      'Grand total $ 100.00',
+      '(-) Paid (18 Apr 2026) 30.10',
+      '(-) Paid (3 May 2026) 20.00',
+      '(-) Credit used 12.00',
+      '(-) Written off 10.00',
+      'Balance $ 27.90',
+    ]);
+    expectToAddUp(sum);
+  });
+
+  test('where payments are not linked, those made with the document count', () => {
+    const { sum } = print(form, booksWith(stores, { invoicePaymentTracking: 0 }));
+    expect(sum.slice(2).map(plain)).toEqual(['(-) Paid (3 May 2026) 50.00', 'Balance $ 50.00']);
+  });
+});
+
+const sayings = 'Invoice,Estimate,Sale Return,My bill,Purchase Order,Sale Order,Bill to,Purchased from,Pier 4'
+  .concat(',Net 30,Severn Bank,Balance,Signature')
+  .split(',');
+test.each<[PaperKindName, string]>([
+  ['INVOICE', 'Invoice,Bill to,Pier 4,Net 30,Severn Bank,Balance,Signature'],
+  ['ESTIMATE', 'Estimate,Bill to,Pier 4,Net 30,Signature'],
+  ['SALE_RETURN', 'Sale Return,Bill to,Pier 4,Net 30,Balance,Signature'],
+  ['PURCHASE', 'My bill,Purchased from,Net 30,Balance,Signature'],
+  ['PURCHASE_ORDER', 'Purchase Order,Purchased from,Net 30,Signature'],
+  ['ONLINE_STORE', 'Sale Order,Bill to'],
+])('what a document of the kind %s says', (exportType, expected) => {
+  const bankingDetails = { bankingDetails: 'Severn Bank', displayInEstimate: false };
+  const books = booksWith({}, { bankingDetails, customFields: { purchaseRecord: 'My bill' } });
+  const { html } = print({ ...invoice({ terms: '["Net 30"]' }, [{ qty: 1, rate: 1 }]), exportType }, books);
+  expect(sayings.filter((text) => html.includes(`>${text}<`)).join()).toBe(expected);
+});
+
+test('names are text, unreadable taxes are none, and a tax without a rate is one of 0 %', () => {
+  const form = invoice({ terms: '["Net 30","Pay to "ACME" bank"]', footer: '<script>' }, [{ qty: 1, rate: 1 }]);
+  const line = { ...form.saleProductList[0], productName: '<img src=x onerror=alert(1)>' };
+  const free = [{ uniqueKeyTaxAccountEntry: 'VAT', percentage: null, calculateTax: 0, taxInclExcl: 0 }];
+  const { html, sum } = print({
+    ...form,
+    saleProductList: [
+      { ...line, appliedTax: '{' },
+      { ...line, appliedTax: JSON.stringify(free) },
+    ],
+  });
+  expect(html).not.toMatch(/<(img|script)/);
+  expect(html).toContain('<p>Pay to &quot;ACME&quot; bank</p>');
+  expect(sum.map(plain)).toContain('(+) VAT (0 %) 0.00');
+});
+
+test('the sample of the settings needs no books', () => {
+  const { html, sum } = print(getDefaultTemplateObj((key) => texts[key].en));
+  expect(html).toContain('Any Header message here');
+  expectToAddUp(sum);
+});

@@ -1,0 +1,46 @@
+import { decimalHexTwosComplement } from '../core/theme-colours.ts';
+import type { InvoiceThemeSettings } from '../core/settings.ts';
+import { markup, type Markup } from './markup.ts';
+import type { PaperWords } from './paper-words.ts';
+import { prepareDocument, type PrintedBooks, type PrintedForm } from './prepared-document.ts';
+import { templateOf } from './templates.ts';
+
+/** What the preview shows, the printer prints and the PDF holds. */
+export interface Sheet {
+  name: string;
+  /** What the name of its file begins with. */
+  file: string;
+  /** The class that lays it out. */
+  look: 'document' | 'listing';
+  /** The organisation's, as "#" and six digits. */
+  colour: string | null;
+  body: Markup;
+}
+
+const themeColour = ({ isInvoiceThemeColor, color }: InvoiceThemeSettings): string =>
+  isInvoiceThemeColor ? `#${decimalHexTwosComplement(color)}` : '#808080';
+
+/** A document in the organisation's template and colour, unless others are tried on. */
+export function documentSheet(
+  form: PrintedForm,
+  books: PrintedBooks,
+  words: PaperWords,
+  tried?: { template: number; colour: string },
+): Sheet {
+  const document = prepareDocument(form, books);
+  const { bands } = templateOf(tried?.template ?? document.theme.invoiceThemeId);
+  const body = bands.map(({ look, columns }) => {
+    const filled = columns
+      .map((blocks) => blocks.map((block) => block(document, words)).filter((part) => part))
+      .filter((parts) => parts.length);
+    if (!filled.length) return null;
+    return markup`<section class="${look}">${filled.map((parts) => markup`<div>${parts}</div>`)}</section>`;
+  });
+  return {
+    name: `${words.label(document.kind.title)} ${document.number}`,
+    file: `${form.exportType}_${document.number}`,
+    look: 'document',
+    colour: tried?.colour ?? themeColour(document.theme),
+    body: markup`${body}`,
+  };
+}

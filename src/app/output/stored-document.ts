@@ -1,0 +1,38 @@
+import type { StoreName } from '../../../protocol/entities.ts';
+import type { Product, SaleOrder } from '../records/record-types.ts';
+import { prepareSaleOrderForm, previewForm } from '../records/preview-form.ts';
+import type { Row } from '../store-sync/database.ts';
+import type { PrintedBooks, PrintedForm } from './prepared-document.ts';
+
+interface Source {
+  store: StoreName;
+  form: (record: Row, books: PrintedBooks) => Row;
+}
+
+/** Where the documents of each kind are stored, and how they get the names that paper reads. */
+const sources = {
+  INVOICE: { store: 'sale', form: (record) => previewForm('sale', record) },
+  PURCHASE: { store: 'purchase', form: (record) => previewForm('purchase', record) },
+  SALE_ORDER: {
+    store: 'saleOrder',
+    form: (record, books) =>
+      prepareSaleOrderForm(
+        record as unknown as SaleOrder,
+        null,
+        books.rows('product') as readonly unknown[] as readonly Product[],
+      ),
+  },
+} satisfies Record<string, Source>;
+
+/** A document in the books, by its kind and its key. */
+export interface StoredDocument {
+  exportType: keyof typeof sources;
+  key: string;
+}
+
+export function printedForm({ exportType, key }: StoredDocument, books: PrintedBooks): PrintedForm {
+  const { store, form }: Source = sources[exportType];
+  const record = books.row(store, key);
+  if (!record) throw new Error(`There is no ${exportType} ${key}.`);
+  return { ...form(record, books), exportType };
+}

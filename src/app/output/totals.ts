@@ -1,0 +1,93 @@
+import type { Block } from './document-blocks.ts';
+import type { NamedTax } from './document-figures.ts';
+import { markup } from './markup.ts';
+import type { PaperWords } from './paper-words.ts';
+import type { PreparedDocument } from './prepared-document.ts';
+
+interface TotalRow {
+  label: string;
+  amount: number;
+  /** "note" explains the row above it and is no part of the sum. */
+  look?: 'note' | 'grand' | 'strong';
+}
+
+/** One or more rows of the sum at a document's end; none when they do not concern it. */
+export type TotalRows = (document: PreparedDocument, words: PaperWords) => TotalRow[];
+
+const taxLabel = (tax: NamedTax, words: PaperWords) => `${words.tax(tax.name)} (${words.percent(tax.percentage)})`;
+
+const addedTaxes = (taxes: readonly NamedTax[], words: PaperWords): TotalRow[] =>
+  taxes.map((tax) => ({ label: `(+) ${taxLabel(tax, words)}`, amount: tax.calculateTax }));
+
+function includedTaxes(taxes: readonly NamedTax[], withTax: number, taxable: number, words: PaperWords): TotalRow[] {
+  if (!taxes.length) return [];
+  return [
+    { label: words.text('AMT_INC_TAX_LABLE'), amount: withTax },
+    { label: words.text('TAXABLE'), amount: taxable, look: 'note' },
+    ...taxes.map((tax): TotalRow => ({ label: taxLabel(tax, words), amount: tax.calculateTax, look: 'note' })),
+  ];
+}
+
+/** How the lines came to their total. */
+export const itemSummary: TotalRows = (document, words) => {
+  if (document.kind.isStoreOrder) return [];
+  const { lineDiscount, addedLineTaxes, includedLineTaxes, amountIncTax, taxableAmount } = document;
+  const start = { label: words.text('ITEMS_BEFORE_TAX'), amount: document.productAmount };
+  return [
+    ...(lineDiscount || addedLineTaxes.length ? [start] : []),
+    ...(lineDiscount ? [{ label: `(-) ${words.label('discount')}`, amount: lineDiscount }] : []),
+    ...includedTaxes(includedLineTaxes, amountIncTax, taxableAmount, words),
+    ...addedTaxes(addedLineTaxes, words),
+  ];
+};
+
+export const subTotal: TotalRows = ({ kind, subTotal }, words) =>
+  kind.isStoreOrder ? [] : [{ label: words.text('TOTAL'), amount: subTotal }];
+
+export const billDiscount: TotalRows = ({ billDiscount, billDiscountPercentage: percentage }, words) => {
+  const label = `(-) ${words.label('discount')}${percentage ? ` ${words.percent(percentage)}` : ''}`;
+  return billDiscount ? [{ label, amount: billDiscount }] : [];
+};
+
+export const includedBillTaxes: TotalRows = (document, words) =>
+  includedTaxes(document.includedBillTaxes, document.invoiceAmountIncTax, document.invoiceTaxableAmount, words);
+
+export const addedBillTaxes: TotalRows = (document, words) => addedTaxes(document.addedBillTaxes, words);
+
+export const otherCharges: TotalRows = ({ charges }, words) =>
+  charges.map(({ name, amount }) => ({ label: `(+) ${words.name(name)}`, amount }));
+
+export const roundOff: TotalRows = ({ roundOff }, words) =>
+  roundOff
+    ? [{ label: `(${roundOff > 0 ? '+' : '-'}) ${words.text('AMT_ROUND_OFF')}`, amount: Math.abs(roundOff) }]
+    : [];
+
+export const grandTotal: TotalRows = ({ total }, words) => [
+  { label: words.label('grandTotal'), amount: total, look: 'grand' },
+];
+
+export const payments: TotalRows = ({ settling }, words) =>
+  (settling?.paid ?? []).map(({ amount, date }) => ({
+    label: `(-) ${words.label('paid')} (${words.day(date)})`,
+    amount,
+  }));
+
+export const credits: TotalRows = ({ settling }, words) => [
+  ...(settling?.setOff ? [{ label: `(-) ${words.text('CREDIT_USED')}`, amount: settling.setOff }] : []),
+  ...(settling?.writtenOff ? [{ label: `(-) ${words.text('WRITE_OFF_LABEL')}`, amount: settling.writtenOff }] : []),
+];
+
+export const balance: TotalRows = ({ settling }, words) =>
+  settling ? [{ label: words.label('balance'), amount: settling.open, look: 'strong' }] : [];
+
+/** The sum at a document's end, its rows in a template's order. */
+export const totals =
+  (...parts: readonly TotalRows[]): Block =>
+  (document, words) => {
+    const rows = parts.flatMap((part) => part(document, words));
+    const amount = (row: TotalRow) =>
+      row.look === 'grand' || row.look === 'strong' ? words.money(row.amount) : words.figure(row.amount);
+    return markup`<dl>${rows.map(
+      (row) => markup`<div class="${row.look}"><dt>${row.label}</dt><dd>${amount(row)}</dd></div>`,
+    )}</dl>`;
+  };
