@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { accountRecords, getBalanceType, sortDefaultTaxes, type AccountForm } from './accounts.ts';
+import { accountRecords, getBalanceType, type AccountForm } from './accounts.ts';
 import { clientPaymentRecords } from './client-payments.ts';
 import { credit, debit } from './record-types.ts';
 import { sameName } from './names.ts';
@@ -72,13 +72,4 @@ test('an edited payment settles what it is told to, and no more than it holds', 
 test('small rules', () => {
   expect([getBalanceType('13'), getBalanceType(20), getBalanceType(6)]).toEqual([credit, credit, debit]);
   expect([sameName('Tea House', 'teahouse'), sameName('Tea\tHouse', 'teahouse')]).toEqual([true, false]);
-  const rates = [
-    { taxValue: 0, isDefault: true },
-    { taxValue: 5, isDefault: false },
-    { taxValue: 12, isDefault: false },
-  ];
-  expect(JSON.parse(sortDefaultTaxes(rates))).toEqual([
-    { taxValue: 5, isDefault: true },
-    { taxValue: 12, isDefault: false },
-  ]);
 });

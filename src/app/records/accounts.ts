@@ -1,6 +1,7 @@
 import { newAccount, newOpeningBalance, type Account, type Client } from '../core/accounts.ts';
 import { generateUUID } from '../core/keys.ts';
 import { round2 } from '../core/rounding.ts';
+import { sortDefaultTaxes, type TaxRules } from '../core/tax-accounts.ts';
 import { changed, envelope, type Office, type Saving } from './office.ts';
 import { credit, debit, type Side, type TaxDetail } from './record-types.ts';
 import { keepLinks, linksAround } from './settlement.ts';
@@ -8,11 +9,6 @@ import { keepLinks, linksAround } from './settlement.ts';
 const customer = 12;
 const supplier = 13;
 const tax = 8;
-
-export interface TaxRate {
-  taxValue: number;
-  isDefault: boolean;
-}
 
 export type ContactFields = Pick<
   Client,
@@ -31,9 +27,7 @@ export interface AccountForm {
   /** Made for the other charges of documents: 1 an expense, 4 an income. */
   otherExpenseCharge?: 1 | 4;
   contact?: Partial<ContactFields>;
-  tax?: Pick<TaxDetail, 'taxType' | 'taxInclExcl' | 'taxApplicableOn' | 'taxCredit' | 'initiallyChecked'> & {
-    taxRateList: readonly TaxRate[];
-  };
+  tax?: TaxRules;
   switchedOff?: boolean;
 }
 
@@ -42,13 +36,6 @@ const creditTypes = [1, supplier, 15, 17, 20];
 /** The side on which a new account's opening balance is proposed. */
 export const getBalanceType = (accountType: number | string): Side =>
   creditTypes.includes(parseInt(String(accountType))) ? credit : debit;
-
-/** JSON list of the rates above 0, one of which is the usual one. */
-export function sortDefaultTaxes(rates: readonly TaxRate[]): string {
-  const kept = rates.filter((rate) => rate.taxValue > 0);
-  const usual = kept.find((rate) => rate.isDefault) ?? kept[0];
-  return JSON.stringify(kept.map((rate) => (rate === usual ? { ...rate, isDefault: true } : rate)));
-}
 
 const noContact: ContactFields = {
   address: '',

@@ -1,4 +1,3 @@
-import type { Account } from '../core/accounts.ts';
 import type { Product } from './record-types.ts';
 
 const plain = (name: string): string => name.toLowerCase().replaceAll(' ', '');
@@ -6,11 +5,7 @@ const plain = (name: string): string => name.toLowerCase().replaceAll(' ', '');
 /** Names that a reader would take for the same: letter case and spaces do not tell them apart. */
 export const sameName = (a: string, b: string): boolean => plain(a) === plain(b);
 
-/** The account that already bears the name, in use or not; `except` is the key of the one being edited. */
-export const accountNamed = (accounts: readonly Account[], name: string, except?: string): Account | undefined =>
-  accounts.find((account) => account.uniqueKeyOfAccount !== except && sameName(account.nameOfAccount, name));
-
-/** The same for products; one that is in use comes before one that was switched off. */
+/** The product that already bears the name; one that is in use comes before one that was switched off. */
 export function productNamed(products: readonly Product[], name: string, except?: string): Product | undefined {
   const named = products.filter((row) => row.uniqueKeyProduct !== except && sameName(row.productName, name));
   return named.find((product) => !product.enable) ?? named[0];

@@ -1,8 +1,8 @@
 import { stampOf } from '../core/days.ts';
 import { generateUUID } from '../core/keys.ts';
 import type { Row } from '../store-sync/database.ts';
-import { changed, envelope, type Office } from './office.ts';
-import type { Product, Reconciliation } from './record-types.ts';
+import { changed, envelope, type Office, type Saving } from './office.ts';
+import type { Product, ProductCategory, Reconciliation } from './record-types.ts';
 import { dayOfCount } from './stock.ts';
 
 /** A product as it is entered. */
@@ -67,9 +67,32 @@ export function productRecord(form: ProductForm, office: Office): Product {
   return product;
 }
 
-/** The products of a category that is deleted. */
-export const updatedProductList = (products: readonly Product[]): Product[] =>
-  products.map((product) => changed(product, { categoryName: '', uniqueFKCategory: '' }));
+export type CategoryForm = Pick<ProductCategory, 'productCategoryName' | 'unit' | 'unitForgedFlag'> & {
+  /** The key of the category that is edited. */
+  key?: string;
+};
+
+export function categoryRecord({ key, ...form }: CategoryForm, office: Office): ProductCategory {
+  const stored = office.row('productCategory', key);
+  return {
+    uniqueKeyProductCategory: key ?? generateUUID('productCategory'),
+    orgId: office.orgId,
+    productCategoryName: form.productCategoryName.trim(),
+    unit: form.unit.trim(),
+    unitForgedFlag: form.unitForgedFlag,
+    deviceCreatedDate: Date.now(),
+    syncFlag: stored ? 2 : 1,
+    serverUpdatedTime: stored?.serverUpdatedTime ?? 0,
+    rejectedFor: 0,
+  };
+}
+
+/** A deleted category leaves its products behind, without one. */
+export function categoryDeletion(key: string, office: Office): Saving {
+  const products = office.rows('product').filter(({ uniqueFKCategory }) => uniqueFKCategory === key);
+  const productList = products.map((product) => changed(product, { categoryName: '', uniqueFKCategory: '' }));
+  return { lists: () => ({ productList }), remove: { productCategoryIdList: [key] } };
+}
 
 /** The copy of a product in the online store, with what was changed about it. */
 export const changeKeysForEcomProductApi = (stored: Row, details: Partial<Product> = {}): Row =>

@@ -87,6 +87,19 @@ export interface Product extends Envelope {
   deviceCreatedDate: number;
 }
 
+export interface ProductCategory {
+  uniqueKeyProductCategory: string;
+  orgId: number;
+  productCategoryName: string;
+  unit: string;
+  /** 1: its products are sold in this unit only. */
+  unitForgedFlag: number;
+  deviceCreatedDate: number;
+  syncFlag: number;
+  serverUpdatedTime: number;
+  rejectedFor: number;
+}
+
 export interface PaymentLink extends Envelope {
   uniqueKeyLink: string;
   uniqueKeyClientAccountEntity: string;
@@ -441,6 +454,15 @@ export interface Estimate extends Envelope {
   uniqueFKSales: string | null;
 }
 
+/** A text for the end of documents; new ones begin with the default terms. */
+export interface TermsCondition extends Omit<Envelope, 'enable' | 'device_modified_on'> {
+  uniqueKeyTermsAndCondition: string;
+  termsAndCondition: string;
+  defaultTerms: boolean;
+  deviceCreatedDate: number;
+  createdDate: number;
+}
+
 interface Stored {
   account: Account;
   capitalTransaction: CapitalTransaction;
@@ -454,6 +476,7 @@ interface Stored {
   payment: Payment;
   paymentLink: PaymentLink;
   product: Product;
+  productCategory: ProductCategory;
   purchase: Purchase;
   purchaseReturn: PurchaseReturn;
   receipt: Receipt;
@@ -462,6 +485,7 @@ interface Stored {
   saleOrder: SaleOrder;
   saleReturn: SaleReturn;
   taxTransaction: TaxTransaction;
+  termsCondition: TermsCondition;
   writeOff: WriteOff;
 }
 export type RecordStore = keyof Stored & (EntityStore | 'ledger');

@@ -9,6 +9,7 @@ const returns = {
     lineKey: 'uniqueKeySaleReturnProduct',
     mappings: 'saleReturnMappingList',
     document: 'uniqueKeySales',
+    ofAmount: 'uniqueFKSaleEntity',
     mappedLine: 'uniqueSalesReturnLineItemId',
     sourceLine: 'uniqueSaleLineItemId',
   },
@@ -18,6 +19,7 @@ const returns = {
     lineKey: 'uniqueKeyPurchaseReturnProduct',
     mappings: 'purchaseReturnMappingList',
     document: 'uniqueKeyPurchase',
+    ofAmount: 'uniqueFKPurchaseEntity',
     mappedLine: 'uniquePurchaseReturnLineItemId',
     sourceLine: 'uniquePurchaseLineItemId',
   },
@@ -38,4 +40,12 @@ export function returnedQuantities(name: InvoiceKindName, document: string, offi
     }
   }
   return quantities;
+}
+
+/** Whether anything was returned of an invoice or bill, line by line or as an amount. */
+export function isReturned(name: InvoiceKindName, document: string, office: Office): boolean {
+  const { store, mappings, document: source, ofAmount } = returns[name];
+  return (office.rows(store) as readonly Row[]).some(
+    (row) => row[ofAmount] === document || row[mappings]?.some((mapping: Row) => mapping[source] === document),
+  );
 }

@@ -1,5 +1,11 @@
 import { inject, Injectable } from '@angular/core';
-import { productRecord, updatedProductList, type ProductForm } from '../product-records.ts';
+import {
+  categoryDeletion,
+  categoryRecord,
+  productRecord,
+  type CategoryForm,
+  type ProductForm,
+} from '../product-records.ts';
 import type { Product } from '../record-types.ts';
 import { RecordDesk } from './record-desk.ts';
 
@@ -8,16 +14,14 @@ export class ProductService {
   private readonly desk = inject(RecordDesk);
 
   changeKeysForProductApi = (form: ProductForm): Product => productRecord(form, this.desk.office());
-  save = (form: ProductForm) => this.saveAll(() => [this.changeKeysForProductApi(form)]);
-
-  /** A deleted category leaves its products behind. */
-  clearCategory = (products: readonly Product[]) => this.saveAll(() => updatedProductList(products));
-
+  save = (form: ProductForm) =>
+    this.desk.save((office) => ({ lists: () => ({ productList: [productRecord(form, office)] }), remove: {} }));
   deleteProduct = (keys: readonly string[]) => this.desk.deleteOnDemand('product', keys);
 
-  private saveAll = (make: () => readonly Product[]) =>
-    this.desk.save(() => {
-      const productList = make();
-      return { lists: () => ({ productList }), remove: {} };
-    });
+  saveCategory = (form: CategoryForm) =>
+    this.desk.save((office) => ({
+      lists: () => ({ productCategoryList: [categoryRecord(form, office)] }),
+      remove: {},
+    }));
+  deleteCategory = (key: string) => this.desk.save((office) => categoryDeletion(key, office));
 }

@@ -1,0 +1,57 @@
+import { Component, computed, inject } from '@angular/core';
+import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
+import { TranslocoPipe } from '@jsverse/transloco';
+import type { Account } from '../core/accounts.ts';
+import { DialogFrame } from '../core/look/dialog-frame.ts';
+import { LoadingBtn } from '../core/look/loading-btn.ts';
+import { accountFormOf, emptyAccountForm, wordsFor } from './account-form.ts';
+import { AccountFields } from './account-fields.ts';
+import { OpenAccount } from './open-account.ts';
+
+export interface AccountDialogData {
+  /** The kinds to choose from; the first one is proposed. */
+  types: readonly number[];
+  name?: string;
+  edit?: Account;
+}
+
+/** Makes or changes an account, a customer or a supplier on the way; answers it as it is stored. */
+@Component({
+  selector: 'app-add-account-dialog',
+  imports: [AccountFields, DialogFrame, LoadingBtn, TranslocoPipe],
+  providers: [OpenAccount],
+  template: `
+    <form novalidate (submit)="$event.preventDefault(); submit()">
+      <app-dialog [heading]="(data.edit ? words().editKey : words().newKey) | transloco">
+        <app-account-fields [types]="data.types" (bringBack)="close(open.bringBack())" />
+        <ng-container foot>
+          @if (!data.edit) {
+            <span class="note grow">{{ 'CHOSEN_WHEN_SAVED' | transloco }}</span>
+          }
+          <button type="button" class="btn" (click)="dialog.close()">{{ 'CANCEL' | transloco }} <kbd>Esc</kbd></button>
+          <button type="submit" class="btn main" [loadingBtn]="open.isSaving()" [loadingText]="'SAVING' | transloco">
+            {{ words().saveKey | transloco }} <kbd>Enter</kbd>
+          </button>
+        </ng-container>
+      </app-dialog>
+    </form>
+  `,
+})
+export class AddAccountDialogComponent {
+  protected readonly data = inject<AccountDialogData>(MAT_DIALOG_DATA);
+  protected readonly dialog = inject<MatDialogRef<unknown, Account>>(MatDialogRef);
+  protected readonly open = inject(OpenAccount);
+  protected readonly words = computed(() => wordsFor(this.open.form().accountType));
+
+  constructor() {
+    const { edit, types, name } = this.data;
+    this.open.begin(edit ? accountFormOf(edit) : emptyAccountForm(types[0], name));
+  }
+
+  protected submit = () => this.close(this.open.save());
+
+  protected async close(saving: Promise<Account | null>): Promise<void> {
+    const account = await saving;
+    if (account) this.dialog.close(account);
+  }
+}

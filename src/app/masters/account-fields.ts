@@ -1,0 +1,91 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, computed, effect, type ElementRef, inject, input, output, viewChild } from '@angular/core';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import { selectAccountTypeList } from '../core/account-kinds.ts';
+import { AmountInput } from '../core/look/amount-input.ts';
+import { Icon } from '../core/look/icon.ts';
+import { LoadingBtn } from '../core/look/loading-btn.ts';
+import { translateTitle } from '../core/translate-title.ts';
+import type { ContactFields } from '../records/accounts.ts';
+import type { Side } from '../records/record-types.ts';
+import { RecordDesk } from '../records/services/record-desk.ts';
+import { TaxQuestions } from '../records/setting-dialogs/tax-questions.ts';
+import { isParty, tax, withType } from './account-form.ts';
+import { OpenAccount } from './open-account.ts';
+import { openingDay } from './opening-day.ts';
+
+const contactFields = [
+  { name: 'contactPersonName', labelKey: 'CONTACT_PERSON', hintKey: 'OPTIONAL', type: 'text' },
+  { name: 'number', labelKey: 'CONTACT_NUMBER', hintKey: 'OPTIONAL', type: 'tel' },
+  { name: 'email', labelKey: 'EMAIL', hintKey: 'FOR_SENDING_INVOICES', type: 'email' },
+  { name: 'businessId', labelKey: 'BUSINESS_ID', hintKey: 'OPTIONAL', type: 'text' },
+] as const;
+const address = { name: 'address', labelKey: 'ADDRESS', hintKey: 'ADDRESS_LINE' } as const;
+const furtherFields = [
+  { name: 'shippingAddress', labelKey: 'SHIPPING_ADDRESS', hintKey: 'ADDRESS_LINE' },
+  { name: 'businessDetail', labelKey: 'BUSINESS_DETAILS', hintKey: 'OPTIONAL' },
+] as const;
+
+/** What is asked about an account, a customer or a supplier, in a dialog as on a page. Only the name is needed. */
+@Component({
+  selector: 'app-account-fields',
+  imports: [AmountInput, Icon, LoadingBtn, NgTemplateOutlet, TaxQuestions, TranslocoPipe],
+  templateUrl: './account-fields.html',
+  styleUrls: ['./fields.css', './account-fields.css'],
+})
+export class AccountFields {
+  /** The kinds to choose from; a single one is not asked for. */
+  readonly types = input.required<readonly number[]>();
+  readonly bringBack = output<void>();
+
+  protected readonly open = inject(OpenAccount);
+  private readonly desk = inject(RecordDesk);
+  private readonly texts = inject(TranslocoService);
+  private readonly name = viewChild.required<ElementRef<HTMLInputElement>>('name');
+
+  protected readonly contactFields = contactFields;
+  protected readonly address = address;
+  protected readonly furtherFields = furtherFields;
+  protected readonly tax = tax;
+  protected readonly abs = Math.abs;
+  protected readonly withType = withType;
+
+  protected readonly form = this.open.form;
+  protected readonly isParty = computed(() => isParty(this.form().accountType));
+  protected readonly typeChoices = computed(() =>
+    selectAccountTypeList()
+      .filter(({ id }) => this.types().includes(id))
+      .map(({ id }) => ({ id, title: this.titleOf(id) })),
+  );
+  /** The organisation's own word for tax numbers. */
+  protected readonly taxIdName = computed(() => this.desk.office().settings.customFields.taxId);
+  protected readonly openedOn = openingDay();
+  /** What a stored account holds is shown at once. */
+  protected readonly isLong = computed(() => {
+    const { contact, narration } = this.open.start();
+    return Boolean(narration || contact?.shippingAddress || contact?.businessDetail);
+  });
+
+  constructor() {
+    effect(() => this.open.problem() && this.focus());
+  }
+
+  focus(): void {
+    this.name().nativeElement.focus();
+  }
+
+  protected titleOf(type: number): string {
+    const { title } = selectAccountTypeList().find(({ id }) => id === type)!;
+    return translateTitle(title, (key) => this.texts.translate(key));
+  }
+
+  protected contactOf = (field: keyof ContactFields): string => this.form().contact?.[field] ?? '';
+
+  protected changeContact(field: keyof ContactFields, text: string): void {
+    this.open.change({ contact: { ...this.form().contact, [field]: text } });
+  }
+
+  protected changeSide(side: number): void {
+    this.open.change({ balanceType: side as Side });
+  }
+}

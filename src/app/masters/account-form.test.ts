@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest';
+import type { Account } from '../core/accounts.ts';
+import { defaultDeviceSettings } from '../core/settings.ts';
+import { accountRecords } from '../records/accounts.ts';
+import { credit, debit } from '../records/record-types.ts';
+import { listsOf, officeWith } from '../records/testing.ts';
+import { accountFormOf, broughtBack, emptyAccountForm, nameProblem, offeredTypes, withType } from './account-form.ts';
+
+const [bank, customer, supplier, expense] = [7, 12, 13, 5];
+const stored = (accountType: number, nameOfAccount: string, enable = 0) =>
+  ({ uniqueKeyOfAccount: nameOfAccount, accountType, nameOfAccount, enable }) as Account;
+
+const accounts = [
+  stored(expense, 'Office Rent'),
+  stored(customer, 'Acme'),
+  stored(customer, 'Gone Ltd', 1),
+  stored(supplier, 'Mill'),
+  stored(customer, 'Mill ', 1),
+  stored(bank, 'Old Bank', 1),
+];
+
+test.each([
+  ['nobody has the name', customer, 'New', undefined, null],
+  ['no name', supplier, ' ', undefined, { textKey: 'SUPPLIER_NAME_REQ' }],
+  ['spaces and case do not count', expense, 'officerent', undefined, { textKey: 'ACCOUNT_NAME_ALREADY_EXIST' }],
+  ['a customer may be called like an expense', customer, 'Office Rent', undefined, null],
+  ['but not like another customer', customer, ' ACME', undefined, { textKey: 'CLIENT_NAME_ALREADY_EXIST' }],
+  ['nor like a supplier', customer, 'acme', undefined, { textKey: 'CLIENT_NAME_ALREADY_EXIST' }],
+  ['a deleted one can come back', customer, 'gone ltd', undefined, { deleted: accounts[2] }],
+  ['as what it was', supplier, 'gone ltd', undefined, { textKey: 'CLIENT_NAME_ALREADY_EXIST' }],
+  ['also beside a supplier of its name', customer, 'Mill', undefined, { deleted: accounts[4] }],
+  ['accounts come back, too', bank, 'Old Bank', undefined, { deleted: accounts[5] }],
+  ['an edited one keeps its name', customer, 'ACME', 'Acme', null],
+  ['and does not become a deleted one', customer, 'Gone Ltd', 'Acme', { textKey: 'CLIENT_NAME_ALREADY_EXIST' }],
+])('%s', (_, type, name, key, problem) => {
+  const found = nameProblem({ ...emptyAccountForm(type, name), key }, accounts);
+  if (problem) expect(found).toMatchObject(problem);
+  else expect(found).toBeNull();
+});
+
+test('who comes back keeps the old details, takes the new ones, and has an opening balance to match', () => {
+  const old = { ...emptyAccountForm(customer, 'Acme'), contact: { email: 'old@acme.example', number: '1' } };
+  const [account] = listsOf(accountRecords({ ...old, switchedOff: true }, officeWith())).accountList as never as [
+    Account,
+  ];
+  const entered = {
+    ...emptyAccountForm(customer, 'ACME'),
+    contact: { email: '', number: '2' },
+    openingBalance: 50,
+    balanceType: credit,
+  };
+  const [back] = listsOf(
+    accountRecords(broughtBack(account, entered), officeWith({ account: [account as never] })),
+  ).accountList;
+  expect(back).toMatchObject({
+    uniqueKeyOfAccount: account.uniqueKeyOfAccount,
+    nameOfAccount: 'Acme',
+    enable: 0,
+    clientEntity: { email: 'old@acme.example', number: '2', enable: 0 },
+    accountOpeningBalance: { openingBalance: 50, crDrType: credit },
+  });
+  expect(accountFormOf(back as never)).toMatchObject({ openingBalance: 50, balanceType: credit, switchedOff: false });
+});
+
+test('features that are switched off take their accounts along', () => {
+  const { featureSetting } = defaultDeviceSettings(0);
+  const without = (feature: number) =>
+    featureSetting.map((row) => (row.widgetUniqueKey === feature ? { ...row, isShow: false } : row));
+  expect(offeredTypes({ featureSetting })).toHaveLength(17);
+  expect(offeredTypes({ featureSetting: without(109) })).toEqual([1, 3, 5, 7, 8, 9, 11, 12, 13]);
+});
+
+test('the side follows the kind until an amount stands on it', () => {
+  const form = emptyAccountForm(customer);
+  expect(form.balanceType).toBe(debit);
+  expect(withType(form, supplier).balanceType).toBe(credit);
+  expect(withType({ ...form, openingBalance: 5 }, supplier).balanceType).toBe(debit);
+});

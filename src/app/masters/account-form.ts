@@ -1,0 +1,135 @@
+import { selectAccountTypeList } from '../core/account-kinds.ts';
+import type { Account } from '../core/accounts.ts';
+import { featureTitleList } from '../core/features.ts';
+import type { DeviceSettings } from '../core/settings.ts';
+import { emptyTaxForm, saleTax, taxFormOf, type TaxRules } from '../core/tax-accounts.ts';
+import { getBalanceType, type AccountForm } from '../records/accounts.ts';
+import { sameName } from '../records/names.ts';
+import type { Side } from '../records/record-types.ts';
+
+export const sale = 1;
+export const tax = 8;
+export const customer = 12;
+export const supplier = 13;
+const expenses = [5, 9];
+
+export const isParty = (type: number): boolean => type === customer || type === supplier;
+
+/** What the form is called, which depends on what is entered in it. */
+export function wordsFor(type: number) {
+  if (type === customer) {
+    return {
+      newKey: 'NEW_CUSTOMER',
+      editKey: 'EDIT_CUSTOMER',
+      saveKey: 'SAVE_CUSTOMER',
+      namelessKey: 'CUSTOMER_NAME_REQ',
+    };
+  }
+  if (type === supplier) {
+    return {
+      newKey: 'NEW_SUPPLIER',
+      editKey: 'EDIT_SUPPLIER',
+      saveKey: 'SAVE_SUPPLIER',
+      namelessKey: 'SUPPLIER_NAME_REQ',
+    };
+  }
+  return { newKey: 'ADD_ACC', editKey: 'EDIT_ACC', saveKey: 'SAVE_ACC', namelessKey: 'ACCOUNT_NAME_IS_REQUIRED' };
+}
+
+/** The kinds of account that an organisation can make: not those of features that it has switched off. */
+export function offeredTypes({ featureSetting }: Pick<DeviceSettings, 'featureSetting'>): number[] {
+  const hidden = featureSetting.filter(({ isShow }) => !isShow).map(({ widgetUniqueKey }) => widgetUniqueKey);
+  const unused = featureTitleList().flatMap(({ id, accountType }) => (hidden.includes(id) ? accountType : []));
+  return selectAccountTypeList()
+    .map(({ id }) => id)
+    .filter((type) => !unused.includes(type));
+}
+
+/** An account stays what it is, but an expense may turn out to be an indirect one. */
+export const typesFor = (stored: Account): readonly number[] =>
+  expenses.includes(stored.accountType) ? expenses : [stored.accountType];
+
+const rulesOf = ({
+  taxType,
+  taxCredit,
+  initiallyChecked,
+  taxApplicableOn,
+  taxInclExcl,
+  taxRateList,
+}: TaxRules): TaxRules => ({
+  taxType,
+  taxCredit,
+  initiallyChecked,
+  taxApplicableOn,
+  taxInclExcl,
+  taxRateList,
+});
+
+export const emptyAccountForm = (accountType: number, accountName = ''): AccountForm => ({
+  accountName,
+  accountType,
+  narration: '',
+  openingBalance: null,
+  balanceType: getBalanceType(accountType),
+  contact: {},
+  tax: rulesOf(emptyTaxForm(saleTax)),
+});
+
+export function accountFormOf(account: Account): AccountForm {
+  const { accountOpeningBalance: opening, clientEntity, taxDetailEntity } = account;
+  return {
+    key: account.uniqueKeyOfAccount,
+    accountName: account.nameOfAccount,
+    accountType: account.accountType,
+    narration: account.narration ?? '',
+    openingBalance: opening?.openingBalance ?? null,
+    balanceType: (opening?.crDrType as Side | undefined) ?? getBalanceType(account.accountType),
+    contact: clientEntity ?? {},
+    tax: rulesOf(taxDetailEntity ? taxFormOf(account) : emptyTaxForm(saleTax)),
+    switchedOff: account.enable === 1,
+  };
+}
+
+/** Another kind proposes its own side, until there is an amount that stands on one. */
+export const withType = (form: AccountForm, accountType: number): AccountForm => ({
+  ...form,
+  accountType,
+  balanceType: form.openingBalance ? form.balanceType : getBalanceType(accountType),
+});
+
+export interface NameProblem {
+  textKey: string;
+  /** The account of this name and kind that was switched off, and could be used again instead. */
+  deleted?: Account;
+}
+
+/** What is wrong with the name. Customers and suppliers share their names with nobody but each other. */
+export function nameProblem(form: AccountForm, accounts: readonly Account[]): NameProblem | null {
+  const { key, accountName, accountType } = form;
+  if (!accountName.trim()) return { textKey: wordsFor(accountType).namelessKey };
+  const named = accounts.filter(
+    (account) =>
+      account.uniqueKeyOfAccount !== key &&
+      (!isParty(accountType) || isParty(account.accountType)) &&
+      sameName(account.nameOfAccount, accountName.trim()),
+  );
+  if (!named.length) return null;
+  const ofThisKind = named.filter((account) => account.accountType === accountType);
+  if (!key && ofThisKind.length && ofThisKind.every(({ enable }) => enable)) {
+    return { textKey: 'CLIENTTAG_CONFIRM_TXT', deleted: ofThisKind[0] };
+  }
+  return { textKey: isParty(accountType) ? 'CLIENT_NAME_ALREADY_EXIST' : 'ACCOUNT_NAME_ALREADY_EXIST' };
+}
+
+/** A deleted account in use again: it keeps its own name, and what was not entered anew. */
+export function broughtBack(deleted: Account, entered: AccountForm): AccountForm {
+  const stored = accountFormOf(deleted);
+  const contact = Object.fromEntries(Object.entries(entered.contact ?? {}).filter(([, text]) => text));
+  return {
+    ...stored,
+    narration: entered.narration || stored.narration,
+    contact: { ...stored.contact, ...contact },
+    ...(entered.openingBalance && { openingBalance: entered.openingBalance, balanceType: entered.balanceType }),
+    switchedOff: false,
+  };
+}

@@ -1,0 +1,107 @@
+import {
+  afterNextRender,
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  input,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslocoPipe } from '@jsverse/transloco';
+import type { Account } from '../core/accounts.ts';
+import { EventHub } from '../core/services/events.ts';
+import { RecordDesk } from '../records/services/record-desk.ts';
+import {
+  accountFormOf,
+  customer,
+  emptyAccountForm,
+  offeredTypes,
+  sale,
+  supplier,
+  typesFor,
+  withType,
+  wordsFor,
+} from './account-form.ts';
+import { AccountFields } from './account-fields.ts';
+import { FormPage } from './form-page.ts';
+import { OpenAccount } from './open-account.ts';
+
+/** The lists that an account can be opened from, by the name that the address carries. */
+const lists: Record<string, string> = {
+  'tax-account': '/accounts/tax-account',
+  'receivable-Payable': '/accounts/receivable-payable/1',
+  'cash-bank-balance': '/accounts/cash-bank-balance',
+};
+
+const partyTypes: Record<string, number> = { 1: customer, 2: supplier };
+
+/** Makes an account of any kind, and changes those that exist. */
+@Component({
+  selector: 'app-account-add-edit',
+  imports: [AccountFields, FormPage, TranslocoPipe],
+  providers: [OpenAccount],
+  template: `
+    <app-form-page
+      [heading]="(stored() ? words().editKey : words().newKey) | transloco"
+      [saveText]="words().saveKey | transloco"
+      [isSaving]="open.isSaving()"
+      (save)="leave(open.save())"
+      (leave)="goBack()"
+    >
+      <app-account-fields [types]="types()" (bringBack)="leave(open.bringBack())" />
+    </app-form-page>
+  `,
+  styles: ':host { display: contents; }',
+})
+export class AccountAddEditComponent {
+  /** The account that is changed; without one a new account is made. */
+  readonly accountId = input<string>();
+  /** The list that the account was opened from. */
+  readonly formType = input<string>();
+  /** Customers (1) and suppliers (2) have an address of their own, under which nothing else is made. */
+  readonly clientType = input<string>();
+
+  protected readonly open = inject(OpenAccount);
+  private readonly desk = inject(RecordDesk);
+  private readonly router = inject(Router);
+  private readonly fields = viewChild.required(AccountFields);
+
+  protected readonly words = computed(() => wordsFor(this.open.form().accountType));
+  protected readonly stored = computed(() => this.desk.office().account(this.accountId()));
+  private readonly party = computed(() => partyTypes[this.clientType()!]);
+  protected readonly types = computed(() => {
+    if (this.stored()) return typesFor(this.stored()!);
+    return this.party() ? [this.party()] : offeredTypes(this.desk.office().settings);
+  });
+  /** What was chosen in the menu for new accounts, also while the page is open. */
+  private readonly wanted = signal(sale, { equal: () => false });
+
+  constructor() {
+    inject(DestroyRef).onDestroy(inject(EventHub).on('accountType', (type) => this.wanted.set(type), { replay: true }));
+    // Only the address and the menu change the form: what comes from other devices leaves it as it is.
+    effect(() => {
+      this.accountId();
+      const type = this.party() ?? sale;
+      untracked(() => this.open.begin(this.stored() ? accountFormOf(this.stored()!) : emptyAccountForm(type)));
+    });
+    effect(() => {
+      const type = this.wanted();
+      if (!this.accountId() && !this.party()) untracked(() => this.open.enter(withType(this.open.form(), type)));
+    });
+    afterNextRender(() => this.fields().focus());
+  }
+
+  protected async leave(saving: Promise<Account | null>): Promise<void> {
+    const account = await saving;
+    if (account) this.goBack(account.uniqueKeyOfAccount);
+  }
+
+  protected goBack(accountUniqueKey?: string): void {
+    const list = this.party() ? `/clients/${this.clientType()}` : (lists[this.formType()!] ?? '/accounts');
+    void this.router.navigateByUrl(list, { state: { accountUniqueKey } });
+  }
+}

@@ -1,0 +1,62 @@
+import { Component, inject, signal } from '@angular/core';
+import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { DialogFrame } from '../core/look/dialog-frame.ts';
+import { LoadingBtn } from '../core/look/loading-btn.ts';
+import { NotificationService } from '../core/services/notification.ts';
+import type { CategoryForm } from '../records/product-records.ts';
+import type { ProductCategory } from '../records/record-types.ts';
+import { ProductService } from '../records/services/product.ts';
+import { RecordDesk } from '../records/services/record-desk.ts';
+import { categoryProblem } from './product-form.ts';
+
+export interface CategoryDialogData {
+  /** The category that is changed; without one a new category is made, under this name. */
+  uniqueKeyCategory?: string;
+  name?: string;
+}
+
+/** Makes, changes and deletes a category of products; answers the category as it is stored. */
+@Component({
+  selector: 'app-add-edit-product-category',
+  imports: [DialogFrame, LoadingBtn, TranslocoPipe],
+  templateUrl: './category-dialog.html',
+  styleUrl: './fields.css',
+})
+export class AddEditProductCategoryComponent {
+  protected readonly dialog = inject<MatDialogRef<unknown, ProductCategory>>(MatDialogRef);
+  private readonly desk = inject(RecordDesk);
+  private readonly products = inject(ProductService);
+  private readonly notices = inject(NotificationService);
+
+  protected readonly form = signal<CategoryForm>(this.start(inject<CategoryDialogData>(MAT_DIALOG_DATA)));
+  protected readonly problem = signal<string | null>(null);
+  protected readonly isSaving = signal(false);
+
+  protected change(changes: Partial<CategoryForm>): void {
+    this.form.update((form) => ({ ...form, ...changes }));
+    this.problem.set(null);
+  }
+
+  protected async submit(): Promise<void> {
+    this.problem.set(categoryProblem(this.form(), this.desk.office().rows('productCategory')));
+    if (this.problem()) return;
+    this.isSaving.set(true);
+    const saved = await this.products.saveCategory(this.form());
+    this.isSaving.set(false);
+    if (saved.status !== 200) return this.problem.set('SOMETHING_WENT_WRONG');
+    this.dialog.close(saved.data['productCategoryList'][0] as unknown as ProductCategory);
+  }
+
+  protected async deleteCategory(key: string): Promise<void> {
+    const gone = await this.products.deleteCategory(key);
+    if (gone.status !== 200) return this.problem.set('SOMETHING_WENT_WRONG');
+    this.notices.success('PRODUCT_CATEGORY_DELETED_SUCCESSFULLY', true);
+    this.dialog.close();
+  }
+
+  private start({ uniqueKeyCategory: key, name: productCategoryName = '' }: CategoryDialogData): CategoryForm {
+    const stored = this.desk.office().row('productCategory', key);
+    return stored ? { ...stored, key } : { productCategoryName, unit: '', unitForgedFlag: 0 };
+  }
+}

@@ -1,0 +1,32 @@
+import { booleanAttribute, Component, input, output } from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { LoadingBtn } from '../core/look/loading-btn.ts';
+
+/** A page with one form: what it is about, the fields, and the buttons always in reach. Enter saves. */
+@Component({
+  selector: 'app-form-page',
+  imports: [LoadingBtn, TranslocoPipe],
+  template: `
+    <form novalidate (submit)="$event.preventDefault(); save.emit()">
+      <div class="page-head">
+        <h1>{{ heading() }}</h1>
+      </div>
+      <div class="sheet"><ng-content /></div>
+      <footer>
+        <button type="button" class="btn bare" (click)="leave.emit()">{{ 'CANCEL' | transloco }}</button>
+        <span class="grow"></span>
+        <button type="submit" class="btn main" [loadingBtn]="isSaving()" [loadingText]="'SAVING' | transloco">
+          {{ saveText() }} <kbd>Enter</kbd>
+        </button>
+      </footer>
+    </form>
+  `,
+  styleUrl: './form-page.css',
+})
+export class FormPage {
+  readonly heading = input.required<string>();
+  readonly saveText = input.required<string>();
+  readonly isSaving = input(false, { transform: booleanAttribute });
+  readonly save = output<void>();
+  readonly leave = output<void>();
+}

@@ -1,0 +1,49 @@
+import { inject, Injectable, signal } from '@angular/core';
+import type { Account } from '../core/accounts.ts';
+import { CommonService } from '../core/services/common.ts';
+import type { AccountForm } from '../records/accounts.ts';
+import { AccountService } from '../records/services/account.ts';
+import { Books } from '../store-sync/books.ts';
+import { broughtBack, emptyAccountForm, nameProblem, sale, type NameProblem } from './account-form.ts';
+
+/** The account that someone is entering, in a dialog or on a page. Nothing but the user changes it. */
+@Injectable()
+export class OpenAccount {
+  private readonly books = inject(Books);
+  private readonly accounts = inject(AccountService);
+  private readonly common = inject(CommonService);
+
+  readonly start = signal<AccountForm>(emptyAccountForm(sale));
+  readonly form = signal<AccountForm>(emptyAccountForm(sale));
+  readonly problem = signal<NameProblem | null>(null);
+  readonly isSaving = signal(false);
+
+  begin(form: AccountForm): void {
+    this.start.set(form);
+    this.enter(form);
+  }
+
+  enter(form: AccountForm): void {
+    this.form.set(form);
+    this.problem.set(null);
+  }
+
+  change = (changes: Partial<AccountForm>) => this.enter({ ...this.form(), ...changes });
+
+  /** The account as it is stored now; null when something is wrong, which the user has been told. */
+  async save(): Promise<Account | null> {
+    this.problem.set(nameProblem(this.form(), this.books.rows('account') as readonly unknown[] as readonly Account[]));
+    return this.problem() ? null : this.store(this.form());
+  }
+
+  /** The same for the deleted account that has the name. */
+  bringBack = (): Promise<Account | null> => this.store(broughtBack(this.problem()!.deleted!, this.form()));
+
+  private async store(form: AccountForm): Promise<Account | null> {
+    this.isSaving.set(true);
+    const saved = await this.accounts.save(form);
+    this.isSaving.set(false);
+    if (!this.common.processResponse(saved) || saved.status !== 200) return null;
+    return saved.data['accountList'][0] as unknown as Account;
+  }
+}

@@ -1,0 +1,83 @@
+import { inject, Injectable, signal } from '@angular/core';
+import { TranslocoService } from '@jsverse/transloco';
+import { CommonService } from '../core/services/common.ts';
+import { NotificationService } from '../core/services/notification.ts';
+import type { ProductForm } from '../records/product-records.ts';
+import type { Product } from '../records/record-types.ts';
+import { ProductService } from '../records/services/product.ts';
+import { RecordDesk } from '../records/services/record-desk.ts';
+import {
+  emptyProductForm,
+  productBroughtBack,
+  productFormOf,
+  productNameProblem,
+  type ProductNameProblem,
+} from './product-form.ts';
+import { ProductPicture } from './product-picture.ts';
+
+/** The product that someone is entering, in a dialog or on a page. Nothing but the user changes it. */
+@Injectable()
+export class OpenProduct {
+  private readonly desk = inject(RecordDesk);
+  private readonly products = inject(ProductService);
+  private readonly picture = inject(ProductPicture);
+  private readonly common = inject(CommonService);
+  private readonly notices = inject(NotificationService);
+  private readonly texts = inject(TranslocoService);
+
+  readonly form = signal<ProductForm>({ productName: '' });
+  readonly problem = signal<ProductNameProblem | null>(null);
+  readonly isSaving = signal(false);
+
+  begin(edit?: Product, name?: string): void {
+    const form = edit ? productFormOf(edit) : emptyProductForm(this.desk.office().settings, name);
+    this.form.set(form);
+    this.problem.set(null);
+    void this.picture.begin(form);
+  }
+
+  change(changes: Partial<ProductForm>): void {
+    this.form.update((form) => ({ ...form, ...changes }));
+    this.problem.set(null);
+  }
+
+  /** The product as it is stored now; null when something is wrong, which the user has been told. */
+  async save(): Promise<Product | null> {
+    this.problem.set(productNameProblem(this.form(), this.desk.office().rows('product')));
+    return this.problem() || !(await this.hasStock()) ? null : this.store(this.form());
+  }
+
+  /** The same for the deleted product that has the name. */
+  bringBack = (): Promise<Product | null> => this.store(productBroughtBack(this.problem()!.deleted!, this.form()));
+
+  /** Who tracks a product's stock and says that there is none may have forgotten it. */
+  private async hasStock(): Promise<boolean> {
+    const { inventoryEnable, openingStockQty, openingStockRate } = this.form();
+    const isTracked = inventoryEnable && this.desk.office().settings.inventoryEnable;
+    if (!isTracked || (openingStockQty && openingStockRate)) return true;
+    const say = (key: string) => this.texts.translate<string>(key);
+    return this.common.openConfirm({
+      title: say('WARNING'),
+      text: [say('CONFIRM_INVENTORY_ENABLING_TXT_ONE'), say('CONFIRM_INVENTORY_ENABLING_TXT_TWO')],
+      confirmButtonText: say('YES'),
+      cancelButtonText: say('NO'),
+    });
+  }
+
+  private async store(form: ProductForm): Promise<Product | null> {
+    this.isSaving.set(true);
+    let saved = await this.products.save(form);
+    if (saved.status === 200) {
+      const { uniqueKeyProduct, productName } = productIn(saved.data);
+      const imagePath = await this.picture.store(uniqueKeyProduct).catch(() => {
+        this.notices.error('PICTURE_NOT_SENT', true);
+        return undefined;
+      });
+      if (imagePath !== undefined) saved = await this.products.save({ uniqueKeyProduct, productName, imagePath });
+    }
+    this.isSaving.set(false);
+    return this.common.processResponse(saved) && saved.status === 200 ? productIn(saved.data) : null;
+  }
+}
+
+const productIn = (data: Record<string, unknown[]>): Product => data['productList'][0] as Product;

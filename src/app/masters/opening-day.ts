@@ -1,0 +1,16 @@
+import { computed, inject, type Signal } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { TranslocoService } from '@jsverse/transloco';
+import { dayOf } from '../core/days.ts';
+import { dayLabel } from '../core/look/typed-day.ts';
+import { RecordDesk } from '../records/services/record-desk.ts';
+
+/** The day on which the books were opened: opening balances and opening stocks are those of that day. */
+export function openingDay(): Signal<string> {
+  const desk = inject(RecordDesk);
+  const language = toSignal(inject(TranslocoService).langChanges$, { requireSync: true });
+  return computed(() => {
+    const { bookKeepingStartDate, dateFormat } = desk.office().settings;
+    return dayLabel(dayOf(bookKeepingStartDate), dateFormat === 1, language());
+  });
+}

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import { categoryDeletion } from '../records/product-records.ts';
+import type { Product, ProductCategory } from '../records/record-types.ts';
+import { listsOf, officeWith } from '../records/testing.ts';
+import { categoryProblem, inCategory, productNameProblem } from './product-form.ts';
+
+const stored = (productName: string, enable = 0) => ({ uniqueKeyProduct: productName, productName, enable }) as Product;
+const products = [stored('Widget A'), stored('Old Lamp', 1), stored('Shelf')];
+
+test.each([
+  ['Lamp', undefined, null],
+  ['', undefined, { textKey: 'PRODUCT_NAME_IS_REQUIRED' }],
+  ['widgeta', undefined, { textKey: 'PRODUCT_NAME_ALREADY_EXIST' }],
+  ['OLD LAMP', undefined, { deleted: products[1] }],
+  ['WIDGET A', 'Widget A', null],
+  ['Old Lamp', 'Shelf', { textKey: 'PRODUCT_NAME_ALREADY_EXIST' }],
+])('the name "%s" for the product "%s"', (productName, uniqueKeyProduct, problem) => {
+  const found = productNameProblem({ productName, uniqueKeyProduct }, products);
+  if (problem) expect(found).toMatchObject(problem);
+  else expect(found).toBeNull();
+});
+
+const fruits = {
+  uniqueKeyProductCategory: 'f',
+  productCategoryName: 'Fruits',
+  unit: 'kg',
+  unitForgedFlag: 1,
+} as ProductCategory;
+
+test.each([
+  ['Fruit s', 'kg', undefined, 'PRODUCT_CATEGORY_NAME_ALREADY_EXISTS'],
+  ['FRUITS', 'kg', 'f', null],
+  ['Nuts', ' ', undefined, 'ALL_FIELDS_REQUIRED'],
+])('the category "%s" in "%s"', (productCategoryName, unit, key, problem) => {
+  expect(categoryProblem({ key, productCategoryName, unit, unitForgedFlag: 0 }, [fruits])).toBe(problem);
+});
+
+test('a category locks the unit of its products, and its deletion leaves them as they are', () => {
+  const apple = { ...stored('Apple'), ...inCategory(fruits) };
+  expect(apple).toMatchObject({ unit: 'kg', isUnitEditable: false, categoryName: 'Fruits' });
+  const deletion = categoryDeletion('f', officeWith({ product: [apple as never, ...(products as never[])] }));
+  expect(listsOf(deletion).productList).toMatchObject([
+    { uniqueKeyProduct: 'Apple', uniqueFKCategory: '', categoryName: '', unit: 'kg', syncFlag: 2 },
+  ]);
+  expect(deletion.remove).toEqual({ productCategoryIdList: ['f'] });
+});

@@ -1,0 +1,83 @@
+import type { DeviceSettings } from '../core/settings.ts';
+import { productNamed, sameName } from '../records/names.ts';
+import type { CategoryForm, ProductForm } from '../records/product-records.ts';
+import type { Product, ProductCategory } from '../records/record-types.ts';
+
+export const emptyProductForm = (
+  { inventoryEnable }: Pick<DeviceSettings, 'inventoryEnable'>,
+  productName = '',
+): ProductForm => ({
+  productName,
+  productCode: '',
+  unit: '',
+  rate: null,
+  purchaseRate: null,
+  description: '',
+  inventoryEnable,
+  openingStockQty: 0,
+  openingStockRate: 0,
+  minStockQty: 0,
+  categoryName: '',
+  uniqueFKCategory: '',
+  isFractionEnabled: false,
+  isUnitEditable: true,
+  imagePath: '',
+});
+
+export const productFormOf = (product: Product): ProductForm => ({
+  uniqueKeyProduct: product.uniqueKeyProduct,
+  productName: product.productName,
+  productCode: product.productCode,
+  unit: product.unit,
+  rate: product.rate,
+  purchaseRate: product.purchaseRate,
+  description: product.description,
+  inventoryEnable: Boolean(product.enableInvoice),
+  openingStockQty: product.openingStockQty,
+  openingStockRate: product.openingStockRate,
+  minStockQty: product.minStockQty,
+  categoryName: product.categoryName ?? '',
+  uniqueFKCategory: product.uniqueFKCategory ?? '',
+  isFractionEnabled: product.isFractionEnabled ?? false,
+  isUnitEditable: product.isUnitEditable ?? true,
+  imagePath: product.imagePath ?? '',
+});
+
+/** A category brings its unit along, and may insist on it. */
+export const inCategory = (category: ProductCategory | undefined): Partial<ProductForm> => ({
+  categoryName: category?.productCategoryName ?? '',
+  uniqueFKCategory: category?.uniqueKeyProductCategory ?? '',
+  isUnitEditable: category?.unitForgedFlag !== 1,
+  ...(category && { unit: category.unit }),
+});
+
+export interface ProductNameProblem {
+  textKey: string;
+  /** The product of this name that was switched off, and could be used again instead. */
+  deleted?: Product;
+}
+
+export function productNameProblem(form: ProductForm, products: readonly Product[]): ProductNameProblem | null {
+  if (!form.productName.trim()) return { textKey: 'PRODUCT_NAME_IS_REQUIRED' };
+  const named = productNamed(products, form.productName.trim(), form.uniqueKeyProduct);
+  if (!named) return null;
+  if (form.uniqueKeyProduct || !named.enable) return { textKey: 'PRODUCT_NAME_ALREADY_EXIST' };
+  return { textKey: 'PRODUCT_SERVOCE_ALREADY_AVAILABLE_DO_YOU_WANT_TO_RENABLE', deleted: named };
+}
+
+/** A deleted product in use again is what it was, but stands where the new one was meant to stand. */
+export const productBroughtBack = (deleted: Product, { categoryName, uniqueFKCategory }: ProductForm): ProductForm => ({
+  ...productFormOf(deleted),
+  categoryName,
+  uniqueFKCategory,
+});
+
+/** The text that says what is wrong with a category. */
+export function categoryProblem(form: CategoryForm, categories: readonly ProductCategory[]): string | null {
+  const name = form.productCategoryName.trim();
+  if (!name || !form.unit.trim()) return 'ALL_FIELDS_REQUIRED';
+  const isTaken = categories.some(
+    (other) => other.uniqueKeyProductCategory !== form.key && sameName(other.productCategoryName, name),
+  );
+  return isTaken ? 'PRODUCT_CATEGORY_NAME_ALREADY_EXISTS' : null;
+}

@@ -1,0 +1,55 @@
+import { afterNextRender, Component, computed, effect, inject, input, untracked, viewChild } from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslocoPipe } from '@jsverse/transloco';
+import type { Product } from '../records/record-types.ts';
+import { RecordDesk } from '../records/services/record-desk.ts';
+import { FormPage } from './form-page.ts';
+import { OpenProduct } from './open-product.ts';
+import { ProductFields } from './product-fields.ts';
+import { ProductPicture } from './product-picture.ts';
+
+/** Makes products and services, and changes those that exist. */
+@Component({
+  selector: 'app-product-add-edit',
+  imports: [FormPage, ProductFields, TranslocoPipe],
+  providers: [OpenProduct, ProductPicture],
+  template: `
+    <app-form-page
+      [heading]="(stored() ? 'EDIT_PRODUCT' : 'ADD_PRODUCT') | transloco"
+      [saveText]="'SAVE_PRODUCT' | transloco"
+      [isSaving]="open.isSaving()"
+      (save)="leave(open.save())"
+      (leave)="goBack()"
+    >
+      <app-product-fields (bringBack)="leave(open.bringBack())" />
+    </app-form-page>
+  `,
+  styles: ':host { display: contents; }',
+})
+export class ProductAddEditComponent {
+  /** The product that is changed; without one a new product is made. */
+  readonly productId = input<string>();
+  /** The address of the till, when that has sent us here. */
+  readonly posUrl = input<string>();
+
+  protected readonly open = inject(OpenProduct);
+  private readonly desk = inject(RecordDesk);
+  private readonly router = inject(Router);
+  private readonly fields = viewChild.required(ProductFields);
+  protected readonly stored = computed(() => this.desk.office().row('product', this.productId()));
+
+  constructor() {
+    // Only the address opens another product: what comes from other devices leaves the form as it is.
+    effect(() => {
+      this.productId();
+      untracked(() => this.open.begin(this.stored()));
+    });
+    afterNextRender(() => this.fields().focus());
+  }
+
+  protected async leave(saving: Promise<Product | null>): Promise<void> {
+    if (await saving) this.goBack();
+  }
+
+  protected goBack = () => void this.router.navigateByUrl(this.posUrl() ?? '/products');
+}

@@ -1,0 +1,32 @@
+import { inject, Injectable } from '@angular/core';
+import type { ComponentType } from '@angular/cdk/portal';
+import type { Account } from '../core/accounts.ts';
+import { CommonService } from '../core/services/common.ts';
+import type { QuickCreate } from '../lists/quick-create.ts';
+import { debit } from '../records/record-types.ts';
+import { editTax } from '../records/setting-dialogs/edit-tax.ts';
+import { AddAccountDialogComponent, type AccountDialogData } from './account-dialog.ts';
+import { customer, supplier } from './account-form.ts';
+import { ProductDialog } from './product-dialog.ts';
+
+/** The dialogs behind "create" in the fields of other screens. */
+@Injectable({ providedIn: 'root' })
+export class MasterDialogs implements QuickCreate {
+  private readonly common = inject(CommonService);
+
+  party: QuickCreate['party'] = ({ side, name, edit }) =>
+    this.account({ types: [edit?.accountType ?? (side === debit ? customer : supplier)], name, edit });
+
+  account = (data: AccountDialogData): Promise<Account | null> => this.show(AddAccountDialogComponent, data);
+
+  product: QuickCreate['product'] = (data) => this.show(ProductDialog, data);
+
+  tax: QuickCreate['tax'] = async ({ taxType, edit: editData, stored }) => {
+    const formType = !editData ? 'add-tax' : stored ? 'edit-invoice-tax' : 'edit-tax';
+    return (await editTax(this.common, { formType, taxType, editData })) ?? null;
+  };
+
+  private async show<Result>(dialog: ComponentType<unknown>, data: object): Promise<Result | null> {
+    return (await this.common.showDialog<Result>(dialog, data, { width: '560px' }).result) ?? null;
+  }
+}

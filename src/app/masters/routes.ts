@@ -1,0 +1,31 @@
+import { inject } from '@angular/core';
+import { type CanActivateFn, Router, type Routes } from '@angular/router';
+import { Books } from '../store-sync/books.ts';
+
+const accountPage = () => import('./account-page.ts').then((file) => file.AccountAddEditComponent);
+const productPage = () => import('./product-page.ts').then((file) => file.ProductAddEditComponent);
+
+/** What was deleted since the address was noted leads to the list. */
+const exists =
+  (store: 'account' | 'product', parameter: string): CanActivateFn =>
+  ({ params }) =>
+    Boolean(inject(Books).row(store, params[parameter])) || inject(Router).parseUrl(`/${store}s`);
+
+/** Below the root: other screens of accounts, customers and products have their own tables. */
+export const routes: Routes = [
+  { path: 'accounts/add', title: 'Add Account - Quirewell', loadComponent: accountPage },
+  {
+    path: 'accounts/:accountId/edit',
+    title: 'Edit Account - Quirewell',
+    canActivate: [exists('account', 'accountId')],
+    loadComponent: accountPage,
+  },
+  { path: 'clients/:clientType/add', title: 'Customer / Supplier - Quirewell', loadComponent: accountPage },
+  { path: 'products/add', title: 'Add Product - Quirewell', loadComponent: productPage },
+  {
+    path: 'products/:productId/edit',
+    title: 'Edit Product - Quirewell',
+    canActivate: [exists('product', 'productId')],
+    loadComponent: productPage,
+  },
+];
