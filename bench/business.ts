@@ -12,7 +12,6 @@ export interface Size {
 }
 export const tenYears: Size = { invoices: 50_000, parties: 2_000, products: 1_000, days: 3_650 };
 
-const orgId = 1;
 const firstDay = '2016-04-01';
 
 /** The same numbers at every run, so that runs can be compared. */
@@ -25,7 +24,7 @@ function seeded(seed: number): () => number {
   };
 }
 
-const envelope = (time: number) => ({
+const envelope = (orgId: number, time: number) => ({
   orgId,
   syncFlag: 3,
   serverUpdatedTime: time,
@@ -37,7 +36,14 @@ const envelope = (time: number) => ({
   _id: null,
 });
 
-function voucher(key: string, ledgerType: number, number: string, time: number, lines: [string, 1 | 2, number][]): Row {
+function voucher(
+  orgId: number,
+  key: string,
+  ledgerType: number,
+  number: string,
+  time: number,
+  lines: [string, 1 | 2, number][],
+): Row {
   return {
     ledgerId: 0,
     narration: null,
@@ -74,11 +80,11 @@ export const accountKeys = {
  * A business's books, batch by batch: invoices of two lines, each with a payment and its
  * link, and a purchase for every invoice, so that there is always something to sell.
  */
-export function* business(size: Size = tenYears): Generator<{ store: StoreName; rows: Row[] }> {
+export function* business(orgId = 1, size: Size = tenYears): Generator<{ store: StoreName; rows: Row[] }> {
   const random = seeded(7);
   const pick = (count: number) => Math.floor(random() * count);
   const account = (key: string, name: string, type: number, more: Row = {}): Row => ({
-    ...envelope(1),
+    ...envelope(orgId, 1),
     uniqueKeyOfAccount: key,
     uniqueKey: key,
     nameOfAccount: name,
@@ -119,7 +125,7 @@ export function* business(size: Size = tenYears): Generator<{ store: StoreName; 
   yield {
     store: 'product',
     rows: Array.from({ length: size.products }, (_, product) => ({
-      ...envelope(1),
+      ...envelope(orgId, 1),
       uniqueKeyProduct: `product-${product}`,
       uniqueKey: `product-${product}`,
       productName: `Product ${product}`,
@@ -185,13 +191,13 @@ export function* business(size: Size = tenYears): Generator<{ store: StoreName; 
         const amount = round2(lines[0].total + lines[1].total);
         const goods = round2(lines.reduce((sum, { qty, rate }) => sum + round2(qty * rate), 0));
         const sides: [1 | 2, 1 | 2] = kind === 'Sale' ? [1, 2] : [2, 1];
-        const ledgerEntity = voucher(`L-${key}`, kind === 'Sale' ? 1 : 2, `${kind}-${at}`, time, [
+        const ledgerEntity = voucher(orgId, `L-${key}`, kind === 'Sale' ? 1 : 2, `${kind}-${at}`, time, [
           [`party-${party}`, sides[0], amount],
           [kind === 'Sale' ? accountKeys.sale : accountKeys.purchase, sides[1], goods],
           ...(kind === 'Sale' ? [[accountKeys.tax, sides[1], round2(amount - goods)] as [string, 1 | 2, number]] : []),
         ]);
         const common = {
-          ...envelope(time),
+          ...envelope(orgId, time),
           uniqueKey: key,
           amount,
           balance: 0,
@@ -240,13 +246,13 @@ export function* business(size: Size = tenYears): Generator<{ store: StoreName; 
         // Every seventh invoice is still open, every fifth partly.
         const paid = at % 7 === 0 ? 0 : at % 5 === 0 ? round2(amount / 2) : amount;
         const payment = `Payment-${at}`;
-        const paymentVoucher = voucher(`L-${payment}`, 5, `PAY-IN:${at + 1}`, time, [
+        const paymentVoucher = voucher(orgId, `L-${payment}`, 5, `PAY-IN:${at + 1}`, time, [
           [accountKeys.bank, 1, amount],
           [`party-${party}`, 2, amount],
         ]);
         rows.ledger.push(paymentVoucher);
         rows.payment.push({
-          ...envelope(time),
+          ...envelope(orgId, time),
           uniqueKeyPayment: payment,
           paymentNo: `PAY-IN:${at + 1}`,
           accountType: 1,
@@ -264,7 +270,7 @@ export function* business(size: Size = tenYears): Generator<{ store: StoreName; 
           ledgerEntity: paymentVoucher,
         });
         rows.paymentLink.push({
-          ...envelope(time),
+          ...envelope(orgId, time),
           uniqueKeyLink: `Link-${at}`,
           uniqueKeyClientAccountEntity: `party-${party}`,
           uniqueKeyLinkWithAccountEntity: key,

@@ -1,11 +1,11 @@
 import { generateUUID } from '../src/app/core/keys.ts';
-import { openDatabase, type Database, type Row } from '../src/app/store-sync/database.ts';
+import { openDatabase, type Row } from '../src/app/store-sync/database.ts';
 import { LocalBooks } from '../src/app/store-sync/local-books.ts';
 import { storeNames, type StoreName } from '../protocol/entities.ts';
 import { ledgerTotals } from '../src/app/records/balances.ts';
 import type { RecordOf, Voucher } from '../src/app/records/record-types.ts';
 import { stockOfAll, stockStores, type StockRows } from '../src/app/records/stock.ts';
-import { business } from './business.ts';
+import { fill } from './fill.ts';
 
 export interface Measure {
   name: string;
@@ -40,14 +40,6 @@ async function longestSilence(work: () => Promise<unknown>): Promise<number> {
   await work();
   port1.close();
   return longest;
-}
-
-async function fill(db: Database): Promise<void> {
-  for (const { store, rows } of business()) {
-    const transaction = db.transaction(store, 'readwrite');
-    for (const row of rows) void transaction.store.add(row);
-    await transaction.done;
-  }
 }
 
 /** An invoice of two lines as it is saved day by day, taken from the business's last one. */

@@ -12,7 +12,11 @@ export interface Office {
 }
 
 /** An organisation with begun books, made by requests alone, for journeys that are about something else. */
-export async function openOffice(program: Program, name = 'Maple Row Trading'): Promise<Office> {
+export async function openOffice(
+  program: Program,
+  name = 'Maple Row Trading',
+  email = 'office@maplerow.example',
+): Promise<Office> {
   const origin = new URL(program.address).origin;
   const { baseUrl }: AppConfig = await (await fetch(`${origin}/config.json`)).json();
   const send = async (path: string, body: object, headers = {}) => {
@@ -22,7 +26,7 @@ export async function openOffice(program: Program, name = 'Maple Row Trading'): 
     return answer;
   };
 
-  const [email, password] = ['office@maplerow.example', 'abacus'];
+  const password = 'abacus';
   const { login_info: login } = await send(paths.register, { user: { email, pass: password, userName: name } });
   const post: Office['post'] = (path, body) => send(path, body, { accessToken: login.access_token });
   const { setting, transactionNo, accounts } = firstData(login.user.orgId, Date.now());
@@ -34,9 +38,13 @@ export async function openOffice(program: Program, name = 'Maple Row Trading'): 
 }
 
 /** Signs in at the door and waits for the books. */
-export async function enter(page: Page, { email, password }: Office): Promise<void> {
+export async function enter(
+  page: Page,
+  { email, password }: Pick<Office, 'email' | 'password'>,
+  dashboard = 'Dashboard',
+): Promise<void> {
   await page.getByLabel('E-mail').fill(email);
   await page.getByLabel('Password', { exact: true }).fill(password);
   await page.keyboard.press('Enter');
-  await page.getByRole('heading', { name: 'Dashboard' }).waitFor();
+  await page.getByRole('heading', { name: dashboard }).waitFor();
 }

@@ -1,22 +1,28 @@
-import { type ApplicationConfig, computed, inject, provideBrowserGlobalErrorListeners } from '@angular/core';
+import { type ApplicationConfig, inject, provideBrowserGlobalErrorListeners } from '@angular/core';
 import { provideRouter, withComponentInputBinding } from '@angular/router';
 import { routes } from './app.routes.ts';
 import { provideInstallation } from './core/services/desktop-bridge.ts';
 import { DISPLAY_SETTINGS } from './core/services/display-settings.ts';
 import { provideTexts } from './core/services/language.ts';
-import { readDeviceSettings } from './core/settings.ts';
-import { Books } from './store-sync/books.ts';
+import { BOOKS_WORKER } from './lists/books-worker.ts';
+import { provideFeedbackDesk } from './shell/help.ts';
+import { Navigation } from './shell/navigation.ts';
+import { provideQuickCreate } from './shell/quick-create.ts';
+import { provideStartUp } from './shell/start-up.ts';
 
 export const appConfig: ApplicationConfig = {
   providers: [
     provideBrowserGlobalErrorListeners(),
     provideInstallation(),
-    provideRouter(routes, withComponentInputBinding()),
     provideTexts(),
+    provideRouter(routes, withComponentInputBinding()),
+    provideStartUp(),
+    provideFeedbackDesk(),
+    provideQuickCreate(),
+    { provide: DISPLAY_SETTINGS, useFactory: () => inject(Navigation).settings },
     {
-      provide: DISPLAY_SETTINGS,
-      useFactory: (books = inject(Books)) =>
-        computed(() => readDeviceSettings(books.singleton('setting')?.['deviceSettings'])),
+      provide: BOOKS_WORKER,
+      useFactory: () => new Worker(new URL('./shell/books.worker', import.meta.url), { type: 'module' }),
     },
   ],
 };

@@ -1,18 +1,65 @@
 import type { Routes } from '@angular/router';
+import { LoggedInGuard, PublicPageGuard } from './shell/guards.ts';
 import { PublicLayoutComponent } from './shell/public-layout.ts';
+import { onboardingRoutes, signInRoutes } from './shell/sign-in/routes.ts';
+
+/** The screens inside the frame. A feature has a table of its own; the menu shows what it finds here. */
+const features: Routes = [
+  {
+    path: 'dashboard',
+    title: 'Dashboard - Quirewell',
+    loadComponent: () => import('./shell/dashboard.ts').then((file) => file.DashboardComponent),
+  },
+  { path: 'sales', loadChildren: () => import('./documents/sale/routes.ts').then((file) => file.routes) },
+  { path: '', loadChildren: () => import('./masters/routes.ts').then((file) => file.routes) },
+];
 
 export const routes: Routes = [
+  { path: '', pathMatch: 'full', redirectTo: 'home/login' },
   {
     path: '',
     component: PublicLayoutComponent,
     children: [
-      { path: '', loadComponent: () => import('./shell/opening.ts').then((file) => file.OpeningComponent) },
       {
         path: 'browser-not-support',
         loadComponent: () =>
           import('./shell/access/browser-not-support.ts').then((file) => file.BrowserNotSupportComponent),
       },
+      {
+        path: 'unauthorize',
+        loadComponent: () => import('./shell/access/not-access.ts').then((file) => file.NotAccessComponent),
+      },
+      {
+        path: '',
+        canActivateChild: [PublicPageGuard],
+        children: [
+          ...signInRoutes,
+          {
+            path: 'unauthorize-user',
+            loadComponent: () =>
+              import('./shell/access/unauthorize-user.ts').then((file) => file.UnauthorizeUserComponent),
+          },
+        ],
+      },
     ],
   },
-  { path: '**', redirectTo: '' },
+  { path: '', canActivateChild: [PublicPageGuard], children: onboardingRoutes },
+  {
+    path: '',
+    canActivateChild: [LoggedInGuard],
+    children: [
+      {
+        path: 'syncing',
+        title: 'Synchronisation - Quirewell',
+        loadComponent: () => import('./shell/syncing.ts').then((file) => file.SyncingComponent),
+      },
+      {
+        path: '',
+        loadComponent: () => import('./shell/frame.ts').then((file) => file.PrivateLayoutComponent),
+        children: features,
+      },
+    ],
+  },
+  // What is not built yet leads to what is.
+  { path: '**', redirectTo: 'dashboard' },
 ];

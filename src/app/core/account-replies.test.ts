@@ -11,7 +11,11 @@ test.each<[SignInWay, object, object]>([
   ['password', { status: 200, message: 'No record.' }, { message: 'No record.' }],
 
   ['password', { status: 401 }, { refusal: 'WRONG_LOGIN', field: 'password' }],
-  ['code', { status: 401, isDeletedAccount: 1, estimatedTimeToDisplay: '3 May' }, { deleted: 'NOT_YET_DELETED', date: '3 May' }],
+  [
+    'code',
+    { status: 401, isDeletedAccount: 1, estimatedTimeToDisplay: '3 May' },
+    { deleted: 'NOT_YET_DELETED', date: '3 May' },
+  ],
   ['sign-up', { status: 401, isDeletedAccount: 1 }, { refusal: 'WRONG_LOGIN' }],
   ['google sign-up', { status: 424, estimatedTimeToDisplay: '3 May' }, { deleted: 'ACC_DELETED', date: '3 May' }],
 

@@ -18,9 +18,9 @@ export interface Place {
 const groups = {
   dashboard: [{ address: '/dashboard', titleKey: 'DASHBOARD', keys: 'Shift+D' }],
   sales: [
-    { address: '/sales', titleKey: 'INVOICES', keys: 'Alt+Shift+S' },
-    { address: '/sales/add', titleKey: 'CREATE_NEW_SALE', keys: 'Alt+S' },
-    { address: '/sales', titleKey: 'NEW_SALE_RETURN', opens: 'add_sale_return_client' },
+    { address: '/sales', titleKey: 'INVOICES', keys: 'Alt+Shift+S', needs: 101 },
+    { address: '/sales/add', titleKey: 'CREATE_NEW_SALE', keys: 'Alt+S', needs: 101 },
+    { address: '/sales', titleKey: 'NEW_SALE_RETURN', needs: 101, opens: 'add_sale_return_client' },
     { address: '/estimates', titleKey: 'ESTIMATES', keys: 'Alt+Shift+E', needs: 108 },
     { address: '/estimates/add', titleKey: 'NEW_ESTIMATE', keys: 'Alt+E', needs: 108, onlyKeys: true },
     { address: '/sale-order/list/1', titleKey: 'SALE_ORDERS', keys: 'Alt+Shift+O', needs: 106 },
@@ -34,8 +34,8 @@ const groups = {
     { address: '/purchase-order/add', titleKey: 'NEW_PURCHASE_ORDER', keys: 'Alt+L', needs: 107, onlyKeys: true },
   ],
   expenses: [
-    { address: '/expenses', titleKey: 'EXPENSES', keys: 'Alt+Shift+Y' },
-    { address: '/expenses/add', titleKey: 'NEW_EXPENSE', keys: 'Alt+Y', onlyKeys: true },
+    { address: '/expenses', titleKey: 'EXPENSES', keys: 'Alt+Shift+Y', needs: 103 },
+    { address: '/expenses/add', titleKey: 'NEW_EXPENSE', keys: 'Alt+Y', needs: 103, onlyKeys: true },
   ],
   payments: [
     { address: '/payments/1', titleKey: 'PAYMENTS_RECEIVED', keys: 'Alt+Shift+K' },

@@ -22,7 +22,8 @@ export class PicturePicker {
 
   private async cut(chosen: File): Promise<File | undefined> {
     const { ImageCropperComponent } = await import('./image-cropper.ts');
-    const part = await this.common.showDialog<Blob>(ImageCropperComponent, { image: chosen }, { width: '720px' }).result;
+    const part = await this.common.showDialog<Blob>(ImageCropperComponent, { image: chosen }, { width: '720px' })
+      .result;
     return part && new File([part], chosen.name, { type: part.type });
   }
 }

@@ -1,0 +1,101 @@
+import AxeBuilder from '@axe-core/playwright';
+import type { Page } from '@playwright/test';
+import { paths } from '../protocol/wire.ts';
+import { enter, openOffice } from './office.ts';
+import { expect, test } from './quirewell.ts';
+
+const address = (page: Page, path: string) => new URL(path, page.url()).href;
+const dashboard = (page: Page) => page.getByRole('heading', { name: 'Dashboard' });
+
+async function expectNoBarriers(page: Page): Promise<void> {
+  const { violations } = await new AxeBuilder({ page }).analyze();
+  const grave = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
+  expect(grave.map(({ id, nodes }) => `${id}: ${nodes.map(({ target }) => target).join(', ')}`)).toEqual([]);
+}
+
+test('whoever was signed in stands in the books again, also without the server, until they sign out', async ({
+  page,
+  program,
+}) => {
+  await enter(page, await openOffice(program));
+  await expect(page.getByRole('button', { name: 'In step, just now' }).first()).toBeVisible();
+  await expectNoBarriers(page);
+
+  const { baseUrl } = await (await page.request.get(address(page, '/config.json'))).json();
+  const server = `${baseUrl}**`;
+  await page.route(server, (request) => request.abort());
+  await page.reload();
+  await expect(dashboard(page)).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Not in step' }).first()).toBeVisible();
+  await page.unroute(server);
+  await page.getByRole('button', { name: 'Not in step' }).first().click();
+  await expect(page.getByRole('button', { name: 'In step, just now' }).first()).toBeVisible();
+
+  await page.getByRole('button', { name: 'Maple Row Trading' }).click();
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await expect(page.getByLabel('Password', { exact: true })).toBeVisible();
+  await page.goto(address(page, '/dashboard'));
+  await expect(page.getByLabel('Password', { exact: true })).toBeVisible();
+});
+
+test('a first synchronisation that fails names the ways on', async ({ page, program }) => {
+  const office = await openOffice(program);
+  await page.route(`**/${paths.changes}`, (request) => request.abort());
+  const entered = enter(page, office);
+  await expect(page.getByRole('heading', { name: 'That did not work' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Sign out' })).toBeVisible();
+  await expectNoBarriers(page);
+  await page.unroute(`**/${paths.changes}`);
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await entered;
+});
+
+test('keys open screens, but a letter that is typed stays where it is typed', async ({ page, program }) => {
+  await enter(page, await openOffice(program));
+  await page.keyboard.press('?');
+  const keys = page.getByRole('dialog', { name: 'Shortcut Keys' });
+  await expect(keys.getByText('New invoice')).toBeVisible();
+  await expectNoBarriers(page);
+  await page.keyboard.press('Alt+S');
+  await page.keyboard.press('Escape');
+  await expect(keys).toBeHidden();
+  await expect(dashboard(page)).toBeVisible();
+
+  await page.keyboard.press('Alt+S');
+  const note = page.getByLabel('Notes');
+  await note.fill('');
+  await note.pressSequentially('SDF');
+  await expect(note).toHaveValue('SDF');
+  await note.blur();
+});
+
+test('the language is a setting of the organisation and goes to its other devices', async ({
+  page,
+  program,
+  browser,
+}) => {
+  const office = await openOffice(program);
+  await enter(page, office);
+  await page.getByRole('button', { name: 'Maple Row Trading' }).click();
+  await page.getByRole('menuitem', { name: 'Language' }).click();
+  await page.getByRole('menuitemradio', { name: 'हिन्दी' }).click();
+  await expect(page.getByRole('heading', { name: 'डैशबोर्ड' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'सिंक है, अभी-अभी' }).first()).toBeVisible();
+  await expectNoBarriers(page);
+
+  const other = await (await browser.newContext()).newPage();
+  await other.goto(program.address);
+  await enter(other, office, 'डैशबोर्ड');
+});
+
+test('a device that cannot keep books says so, whatever was asked for', async ({ page }) => {
+  await page.addInitScript(() => {
+    IDBFactory.prototype.open = () => {
+      throw new DOMException('Refused, as in a private window', 'SecurityError');
+    };
+  });
+  await page.goto(address(page, '/dashboard'));
+  await expect(page.getByRole('heading', { name: 'Oops!' })).toBeVisible();
+  await expect(page.getByRole('link', { name: 'Try again' })).toBeVisible();
+  await expectNoBarriers(page);
+});

@@ -1,0 +1,111 @@
+import { AxeBuilder } from '@axe-core/playwright';
+import type { Page } from '@playwright/test';
+import { paths } from '../protocol/wire.ts';
+import { newAccount } from '../src/app/core/accounts.ts';
+import { enter, openOffice } from './office.ts';
+import { expect, test } from './quirewell.ts';
+
+const name = (page: Page) => page.getByLabel('Name', { exact: true });
+const dashboard = (page: Page) => page.getByRole('heading', { name: 'Dashboard' });
+
+async function isOpenToAll(page: Page) {
+  const { violations } = await new AxeBuilder({ page }).disableRules('region').analyze();
+  expect(violations.map(({ id, nodes }) => [id, nodes.map(({ html }) => html)])).toEqual([]);
+}
+
+/** The rows of a store, as they lie in the database. */
+const stored = (page: Page, store: string): Promise<Record<string, unknown>[]> =>
+  page.evaluate(async (store) => {
+    const answer = <Result>(request: IDBRequest<Result>) =>
+      new Promise<Result>((resolve) => (request.onsuccess = () => resolve(request.result)));
+    const database = await answer(indexedDB.open('Quirewell'));
+    const rows = await answer(database.transaction(store).objectStore(store).getAll());
+    database.close();
+    return rows;
+  }, store);
+
+test('a customer is a name and Enter; a taken name says so, and a deleted customer comes back', async ({
+  page,
+  program,
+}) => {
+  const office = await openOffice(program);
+  const gone = newAccount({ accountType: 12, nameOfAccount: 'Harbour Cafe', orgId: 0, enable: 1 });
+  await office.post(paths.add, { accountList: [gone] });
+  await enter(page, office);
+
+  await page.getByRole('link', { name: 'Add a customer' }).click();
+  await expect(name(page)).toBeFocused();
+  await page.keyboard.type('Lindqvist Interiors');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('link', { name: 'Done Add a customer' })).toBeVisible();
+
+  await page.keyboard.press('Alt+2');
+  await name(page).fill('lindqvistinteriors');
+  await page.keyboard.press('Enter');
+  await expect(name(page)).toHaveAccessibleDescription('Another customer or supplier has this name.');
+  await isOpenToAll(page);
+
+  await name(page).fill('HARBOUR CAFE');
+  await page.getByLabel('Opening balance', { exact: true }).fill('250');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Bring back “Harbour Cafe”' }).click();
+  await expect(dashboard(page)).toBeVisible();
+  await page.goto(new URL(`/accounts/${gone.uniqueKeyOfAccount}/edit`, program.address).href);
+  await expect(name(page)).toHaveValue('Harbour Cafe');
+  await expect(page.getByLabel('Opening balance', { exact: true })).toHaveValue('250.00');
+  await expect(page.getByLabel('Side of the opening balance')).toHaveValue('1');
+});
+
+test('what another device sends leaves the form as it was typed', async ({ page, program }) => {
+  const office = await openOffice(program);
+  const bank = newAccount({ accountType: 7, nameOfAccount: 'Savings', orgId: 0 });
+  await office.post(paths.add, { accountList: [bank] });
+  await enter(page, office);
+  await page.goto(new URL(`/accounts/${bank.uniqueKeyOfAccount}/edit`, program.address).href);
+  await page.getByLabel('Account Name').fill('Rainy days');
+
+  const narration = 'At the old bank';
+  await office.post(paths.add, { accountList: [{ ...bank, narration }] });
+  await page.getByTitle('Synchronise now').click();
+  await expect.poll(() => stored(page, 'account')).toContainEqual(expect.objectContaining({ narration }));
+  await expect(page.getByLabel('Account Name')).toHaveValue('Rainy days');
+});
+
+test('a product with a category made on the way, and a picture that stays when the price changes', async ({
+  page,
+  program,
+}) => {
+  await enter(page, await openOffice(program));
+  // Only who uses the till has categories and pictures.
+  const [{ orgId }] = await stored(page, 'account');
+  await page.evaluate((key) => localStorage.setItem(key, 'true'), `POS-mode-enabled_${orgId}`);
+  await page.goto(new URL('/products/add', program.address).href);
+  await name(page).fill('Wax polish');
+  await page.getByLabel('Category', { exact: true }).fill('Care');
+  await page.keyboard.press('Enter');
+  const category = page.getByRole('dialog');
+  await expect(category.getByLabel('Name of the category')).toHaveValue('Care');
+  await category.getByLabel('Unit of its products').fill('tin');
+  await category.getByLabel('All its products use this unit').check();
+  await isOpenToAll(page);
+  await page.keyboard.press('Enter');
+  await expect(page.getByLabel('Category', { exact: true })).toHaveValue('Care');
+  await expect(page.getByLabel('Unit', { exact: true })).toHaveValue('tin');
+  await expect(page.getByLabel('Unit', { exact: true })).toBeDisabled();
+
+  const buffer = await page.locator('.mark').screenshot();
+  await page.locator('input[type=file]').setInputFiles({ name: 'tin.PNG', mimeType: 'image/png', buffer });
+  await expect(page.getByRole('img', { name: 'Picture' })).toBeVisible();
+  await page.getByRole('button', { name: 'Save product' }).click();
+  await expect(dashboard(page)).toBeVisible();
+  const [product] = await stored(page, 'product');
+  expect(product).toMatchObject({ productName: 'Wax polish', categoryName: 'Care', isUnitEditable: false });
+  expect(product['imagePath']).toMatch(/^\/pictures\/|^http/);
+
+  await page.goto(new URL(`/products/${product['uniqueKeyProduct']}/edit`, program.address).href);
+  await expect(page.getByRole('img', { name: 'Picture' })).toBeVisible();
+  await page.getByLabel('Sale price').fill('12.50');
+  await page.keyboard.press('Enter');
+  await expect(dashboard(page)).toBeVisible();
+  expect((await stored(page, 'product'))[0]).toMatchObject({ rate: 12.5, imagePath: product['imagePath'] });
+});

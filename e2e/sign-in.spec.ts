@@ -1,0 +1,197 @@
+import AxeBuilder from '@axe-core/playwright';
+import type { Page } from '@playwright/test';
+import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
+import { paths } from '../protocol/wire.ts';
+import { startIssuer } from './google-issuer.ts';
+import { enter, openOffice } from './office.ts';
+import { Program } from './program.ts';
+import { expect, test } from './quirewell.ts';
+
+const owner = { organisation: 'Maple Row Trading', email: 'owner@maplerow.example', password: 'abacus' };
+const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true });
+const address = (page: Page, path: string) => new URL(path, page.url()).href;
+
+async function expectNoBarriers(page: Page): Promise<void> {
+  const { violations } = await new AxeBuilder({ page }).analyze();
+  const grave = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
+  expect(grave.map(({ id, nodes }) => `${id}: ${nodes.map(({ target }) => target).join(', ')}`)).toEqual([]);
+}
+
+/** By keyboard alone, from the first field on. */
+async function signUp(page: Page, ...texts: string[]): Promise<void> {
+  for (const text of texts) {
+    await page.keyboard.type(text);
+    await page.keyboard.press('Tab');
+    // Beside a password stands the button that shows it.
+    if (text === owner.password) await page.keyboard.press('Tab');
+  }
+  await page.keyboard.press('Enter');
+}
+
+async function beginFirstSteps(page: Page): Promise<void> {
+  await page.getByRole('link', { name: 'Create an account' }).click();
+  await expect(page.getByLabel('Organisation name')).toBeFocused();
+  await signUp(page, owner.organisation, owner.email, owner.password, owner.password);
+  await page.getByRole('link', { name: 'Set up my books' }).click();
+  await expect(page.getByLabel('Organisation name')).toHaveValue(owner.organisation);
+}
+
+const next = (page: Page) => page.getByRole('button', { name: 'Next' }).click();
+
+test('a business in India signs up, answers a few questions and stands in its books', async ({ page, program }) => {
+  await beginFirstSteps(page);
+  await expectNoBarriers(page);
+  await next(page);
+
+  await page.getByRole('button', { name: 'United States' }).click();
+  await expect(page.getByRole('textbox', { name: 'Search' })).toBeFocused();
+  await page.keyboard.type('india');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await expect(page.getByRole('radio', { name: 'Rs' })).toBeChecked();
+  await expectNoBarriers(page);
+  await next(page);
+
+  await page.keyboard.type('City Bank');
+  await page.getByLabel('Opening balance').fill('12500');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('listitem').filter({ hasText: 'City Bank' })).toContainText('Rs 12,500.00');
+  await next(page);
+  await expect(page.getByRole('row', { name: /^CGST/ })).toContainText('9%');
+  await page.getByRole('button', { name: 'Delete Input IGST' }).click();
+  await expectNoBarriers(page);
+  await next(page);
+  await page.getByLabel('Rent').check();
+  await next(page);
+  await page.getByLabel('Logo').setInputFiles('src/assets/mark.svg');
+  await expect(page.getByRole('alert')).toContainText('Invalid file type');
+  await page.getByRole('button', { name: 'Back' }).click();
+  await expect(page.getByLabel('Rent')).toBeChecked();
+  await next(page);
+  await page.getByRole('button', { name: 'Open my books' }).click();
+  await expect(heading(page, 'Dashboard')).toBeVisible();
+
+  // Another device finds the same organisation.
+  const other = await (await page.context().browser()!.newContext()).newPage();
+  await other.goto(program.address);
+  await enter(other, owner);
+});
+
+test('the first steps are not done before everything is stored, and nothing typed is lost', async ({ page }) => {
+  await beginFirstSteps(page);
+  await page.getByLabel('Phone').fill('555 0199');
+  await page.route(`**/${paths.addSettings}`, (request) => request.fulfill({ json: { status: 500 } }));
+  for (let step = 1; step < 4; step++) await next(page);
+  await page.getByRole('button', { name: 'Skip the rest' }).click();
+  await expect(page.getByRole('alert')).toContainText('could not be saved');
+  await page.reload();
+  await expect(heading(page, 'Your company')).toBeVisible();
+
+  await page.unroute(`**/${paths.addSettings}`);
+  for (let step = 1; step < 4; step++) await next(page);
+  await page.goBack();
+  await expect(heading(page, 'Cash and bank')).toBeVisible();
+  await next(page);
+  await page.getByRole('button', { name: 'Skip the rest' }).click();
+  await expect(heading(page, 'Dashboard')).toBeVisible();
+});
+
+test('what is wrong stands at its field, and the next try is free', async ({ page, program }) => {
+  const office = await openOffice(program);
+  const problem = page.getByRole('alert');
+  const signIn = page.getByRole('button', { name: 'Sign in', exact: true });
+  await signIn.click();
+  await expect(problem).toHaveText('Email field is required');
+  await expect(page.getByLabel('E-mail')).toBeFocused();
+  await page.keyboard.type(office.email);
+  await page.getByLabel('Password', { exact: true }).fill('wrong');
+  await page.keyboard.press('Enter');
+  await expect(problem).toHaveText('The e-mail address or the password is wrong.');
+  await expect(page.getByLabel('Password', { exact: true })).toBeFocused();
+  await expectNoBarriers(page);
+
+  const deleted = { status: 424, estimatedTimeToDisplay: '3 May' };
+  await page.route(`**/${paths.login}`, (request) => request.fulfill({ json: deleted }));
+  await signIn.click();
+  await expect(page.getByRole('dialog')).toContainText('3 May');
+  await page.getByRole('button', { name: 'OK' }).click();
+  await page.unroute(`**/${paths.login}`);
+
+  await page.getByRole('link', { name: 'Create an account' }).click();
+  await signUp(page, 'Another One', office.email, 'abc', 'abc');
+  await expect(problem).toHaveText('Password must contains atleast 4 characters');
+  await page.getByLabel('Password', { exact: true }).fill(office.password);
+  await page.getByLabel('Password again').fill(office.password);
+  await page.keyboard.press('Enter');
+  await expect(problem).toHaveText('This e-mail address is already registered.');
+
+  await page.getByRole('link', { name: 'Sign in' }).click();
+  await enter(page, office);
+});
+
+test('two organisations share a device, and one can be forgotten', async ({ page, program }) => {
+  const [first, second] = [
+    await openOffice(program),
+    await openOffice(program, 'Harbour Cafe', 'cafe@harbour.example'),
+  ];
+  await enter(page, first);
+  await page.goto(address(page, '/home/switch-user'));
+  await page.getByRole('button', { name: 'Add another account' }).click();
+  await enter(page, second);
+  await expect(page.getByRole('button', { name: 'Harbour Cafe' })).toBeVisible();
+
+  await page.goto(address(page, '/home/switch-user'));
+  await expectNoBarriers(page);
+  await page.getByRole('button', { name: first.email, exact: true }).click();
+  await expect(page.getByLabel('Password', { exact: true })).toBeFocused();
+  await page.getByRole('button', { name: 'Go back' }).click();
+  await page.getByRole('button', { name: `Remove ${first.email}` }).click();
+  await page.getByRole('button', { name: 'Yes, remove it' }).click();
+  await expect(page.getByRole('button', { name: first.email, exact: true })).toBeHidden();
+  await page.getByRole('button', { name: second.email }).click();
+  await expect(heading(page, 'Dashboard')).toBeVisible();
+});
+
+test('an e-mail address is asked for after four hours, until its link was opened', async ({ page, program }) => {
+  await enter(page, await openOffice(program));
+  await expect(page.getByText('Email not verified')).toBeHidden();
+  await page.addInitScript(() => {
+    const now = Date.now;
+    Date.now = () => now() + 4 * 60 * 60_000;
+  });
+  await page.reload();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByRole('button', { name: 'I have verified it' }).click();
+  await expect(dialog.getByRole('alert')).toHaveText('Email is not verified.');
+  await expectNoBarriers(page);
+
+  const mail = readFileSync(/Mail written to (.*)/.exec(program.said)![1], 'utf8');
+  await page.request.get(/http\S+/.exec(mail)![0]);
+  await dialog.getByRole('button', { name: 'I have verified it' }).click();
+  await expect(dialog).toBeHidden();
+  await expect(page.getByText('Email not verified')).toBeHidden();
+});
+
+test('Google vouches for someone in the system browser', async ({ browser }) => {
+  const issuer = await startIssuer('ida@bergstrom.example');
+  const program = await Program.prepare(issuer.environment);
+  const running = await program.start(/key=\S+\n/);
+  const page = await browser.newPage();
+  await page.goto(program.address);
+  await page.getByRole('link', { name: 'Create an account' }).click();
+  await page.getByRole('button', { name: 'Register with Google' }).click();
+  await expect(page.getByRole('alert')).toHaveText('Organisation Name field is required');
+  await page.keyboard.type('Bergstrom Studio');
+  await page.getByRole('button', { name: 'Register with Google' }).click();
+  await expect(heading(page, 'Thanks for signing up!')).toBeVisible();
+
+  const other = await (await browser.newContext()).newPage();
+  await other.goto(program.address);
+  await other.getByRole('button', { name: 'Continue with Google' }).click();
+  await expect(heading(other, 'Your company')).toBeVisible();
+  running.kill('SIGTERM');
+  await once(running, 'close');
+  program.clean();
+  issuer.stop();
+});

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import { places } from '../core/places.ts';
+import { hasScreen, placeAt } from './built-places.ts';
+
+const screen = () => Promise.reject(new Error('never loaded'));
+const routes = [
+  {
+    path: '',
+    children: [
+      { path: 'sales', loadComponent: screen },
+      { path: 'sales/add', loadComponent: screen },
+      { path: 'clients/:clientType', loadComponent: screen },
+      { path: 'settings', children: [{ path: 'primary', loadComponent: screen }] },
+    ],
+  },
+  { path: 'old', redirectTo: 'sales' },
+  { path: '**', redirectTo: 'dashboard' },
+];
+
+test.each([
+  ['/sales', true],
+  ['/sales/add', true],
+  ['/sales/add/more', false],
+  ['/clients/1', true],
+  ['/clients', false],
+  ['/settings/primary', true],
+  ['/settings/profile', false],
+  ['/old', false],
+  ['/reports', false],
+])('%s has a screen: %s', (address, expected) => expect(hasScreen(routes, address)).toBe(expected));
+
+test.each([
+  ['/sales', 'INVOICES'],
+  ['/sales/add?from=7', 'CREATE_NEW_SALE'],
+  ['/sales/7/editInvoice', 'INVOICES'],
+  ['/sale-order/list/3', 'SALE_ORDERS'],
+  ['/payments/2', 'PAYMENTS_MADE'],
+  ['/payments/1/payment-mapping/2', 'FIX_PAYMENT_MAPPING_ISSUES'],
+  ['/accounts/7/statement', 'ACCOUNTS'],
+  ['/settings/profile', 'SETTINGS'],
+  ['/home/login', undefined],
+])('at %s the menu marks %s', (address, titleKey) => expect(placeAt(address, places)?.titleKey).toBe(titleKey));

@@ -1,0 +1,32 @@
+import type { Routes } from '@angular/router';
+import type { Place } from '../core/places.ts';
+
+const stepsOf = (address: string) => address.split('/').filter(Boolean);
+
+/** Whether the route table holds a screen for an address. */
+export function hasScreen(routes: Routes, address: string): boolean {
+  const wanted = stepsOf(address);
+  return routes.some(({ path = '', children, redirectTo }) => {
+    const steps = stepsOf(path);
+    const fits = steps.every((step, place) => (step[0] === ':' ? wanted[place] : step === wanted[place]));
+    if (!fits || path === '**' || redirectTo !== undefined) return false;
+    const rest = wanted.slice(steps.length);
+    return children ? hasScreen(children, rest.join('/')) : !rest.length;
+  });
+}
+
+/** The place that someone is at: the one whose address begins most like the window's, "/sales" for "/sales/7/edit". */
+export function placeAt(address: string, places: readonly Place[]): Place | undefined {
+  const here = stepsOf(address.split(/[?#]/)[0]);
+  const ranked = places
+    .filter((place) => !place.opens)
+    .map((place) => {
+      const steps = stepsOf(place.address);
+      const differs = steps.findIndex((step, position) => step !== here[position]);
+      const shared = differs < 0 ? steps.length : differs;
+      return { place, shared, beyond: steps.length - shared };
+    })
+    .filter(({ shared }) => shared)
+    .sort((a, b) => b.shared - a.shared || a.beyond - b.beyond);
+  return ranked[0]?.place;
+}

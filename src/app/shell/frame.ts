@@ -1,0 +1,62 @@
+import { Component, inject, signal } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { NavigationStart, Router, RouterOutlet } from '@angular/router';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { filter } from 'rxjs';
+import { LocalCache } from '../core/caches.ts';
+import { EventHub } from '../core/services/events.ts';
+import { HeaderComponent } from './header.ts';
+import { ShortcutService } from './shortcuts.ts';
+import { SidebarComponent } from './sidebar.ts';
+import { VerifyEmailNotice } from './sign-in/verify-email-notice.ts';
+
+const foldedKey = 'sidebar-folded';
+
+/** What stands around every screen of a signed-in user. */
+@Component({
+  selector: 'app-private-layout',
+  imports: [HeaderComponent, RouterOutlet, SidebarComponent, TranslocoPipe, VerifyEmailNotice],
+  host: { '(document:keydown)': 'shortcuts.press($event)' },
+  template: `
+    <a class="skip btn" href="#content" (click)="$event.preventDefault(); content.focus()">
+      {{ 'SKIP_TO_CONTENT' | transloco }}
+    </a>
+    <app-header role="banner" [isMenuShown]="!isFolded()" (toggleMenu)="toggleMenu()" />
+    <app-verify-email-notice />
+    @if (!isFolded() && !isGivenAway()) {
+      <app-sidebar />
+    }
+    <main #content id="content" tabindex="-1">
+      @if (router.currentNavigation()) {
+        <progress class="progress" [attr.aria-label]="'OPENING' | transloco"></progress>
+      }
+      <router-outlet />
+    </main>
+  `,
+  styleUrl: './frame.css',
+})
+export class PrivateLayoutComponent {
+  protected readonly router = inject(Router);
+  protected readonly shortcuts = inject(ShortcutService);
+  protected readonly isFolded = signal(LocalCache.getLocalCache(foldedKey) !== null);
+  /** A screen that needs the width asks for it, until the next one opens. */
+  protected readonly isGivenAway = signal(false);
+
+  constructor() {
+    const stop = inject(EventHub).on('hideSidebar', (hidden) => this.isGivenAway.set(hidden));
+    this.router.events
+      .pipe(
+        filter((event) => event instanceof NavigationStart),
+        takeUntilDestroyed(),
+      )
+      .subscribe({ next: () => this.isGivenAway.set(false), complete: stop });
+  }
+
+  protected toggleMenu(): void {
+    const isShown = !this.isFolded() && !this.isGivenAway();
+    this.isGivenAway.set(false);
+    this.isFolded.set(isShown);
+    if (isShown) LocalCache.setLocalCache(foldedKey, 'yes');
+    else LocalCache.destroyLocalCache(foldedKey);
+  }
+}

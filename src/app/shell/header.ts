@@ -1,0 +1,70 @@
+import { Component, computed, inject, input, output } from '@angular/core';
+import { MatMenuModule } from '@angular/material/menu';
+import { Router, RouterLink } from '@angular/router';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { Icon } from '../core/look/icon.ts';
+import { isWanted } from '../core/places.ts';
+import { EventHub } from '../core/services/events.ts';
+import { Books } from '../store-sync/books.ts';
+import { SessionService } from '../store-sync/services/session.ts';
+import { Help } from './help.ts';
+import { Language } from './language.ts';
+import { Navigation } from './navigation.ts';
+import { SyncState } from './sync-state.ts';
+
+/** The kinds of account that can be made from anywhere, in the order of the menu. */
+const accountKinds = [
+  { id: 1, titleKey: 'SALE' },
+  { id: 3, titleKey: 'PURCHASE', needs: 102 },
+  { id: 5, titleKey: 'EXPENSES' },
+  { id: 6, titleKey: 'OTHER_INCOME' },
+  { id: 8, titleKey: 'TAX' },
+  { id: 11, titleKey: 'CASH' },
+  { id: 7, titleKey: 'BANK' },
+  { id: 12, titleKey: 'CUSTOMER' },
+  { id: 13, titleKey: 'SUPPLIER' },
+  { id: 15, titleKey: 'OWNERS_EQUITY' },
+  { id: 16, titleKey: 'FIXED_ASSET' },
+  { id: 17, titleKey: 'LOAN_LIABLITIES' },
+  { id: 18, titleKey: 'DEPOSIT' },
+  { id: 19, titleKey: 'CURRENT_ASSET' },
+  { id: 9, titleKey: 'INDIRECT_EXPENSES' },
+];
+
+@Component({
+  selector: 'app-header',
+  imports: [Icon, MatMenuModule, RouterLink, SyncState, TranslocoPipe],
+  templateUrl: './header.html',
+  styleUrl: './header.css',
+})
+export class HeaderComponent {
+  readonly isMenuShown = input.required<boolean>();
+  readonly toggleMenu = output<void>();
+
+  protected readonly navigation = inject(Navigation);
+  protected readonly help = inject(Help);
+  protected readonly language = inject(Language);
+  protected readonly session = inject(SessionService);
+  private readonly books = inject(Books);
+  private readonly events = inject(EventHub);
+  private readonly router = inject(Router);
+
+  protected readonly email = computed(() => this.session.login()?.registered_email ?? '');
+  protected readonly name = computed(() => String(this.books.singleton('organization')?.['org_name'] ?? ''));
+  protected readonly initials = computed(() => initialsOf(this.name() || this.email()));
+  protected readonly accountKinds = computed(() =>
+    accountKinds.filter((kind) => isWanted(kind, this.navigation.settings())),
+  );
+
+  protected newAccount(kind: number): void {
+    this.events.emit('accountType', kind);
+    void this.router.navigateByUrl('/accounts/add');
+  }
+}
+
+/** The first letters of the first two words; a letter may be made of several signs. */
+function initialsOf(name: string): string {
+  const letters = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
+  const words = name.split(/\s+/).filter(Boolean).slice(0, 2);
+  return words.map((word) => [...letters.segment(word)][0].segment.toUpperCase()).join('');
+}

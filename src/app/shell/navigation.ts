@@ -1,0 +1,42 @@
+import { computed, inject, Injectable } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { NavigationEnd, Router } from '@angular/router';
+import { filter, map } from 'rxjs';
+import { isWanted, type Place, places } from '../core/places.ts';
+import { EventHub } from '../core/services/events.ts';
+import { readDeviceSettings } from '../core/settings.ts';
+import { Books } from '../store-sync/books.ts';
+import { hasScreen, placeAt } from './built-places.ts';
+
+const openers = ['add_new_payment', 'add_sale_return_client', 'add_purchase_return_client'] as const;
+
+/** Which places there are for this organisation, which one the window is at, and the way to the others. */
+@Injectable({ providedIn: 'root' })
+export class Navigation {
+  private readonly router = inject(Router);
+  private readonly books = inject(Books);
+  private readonly events = inject(EventHub);
+
+  private readonly address = toSignal(
+    this.router.events.pipe(
+      filter((event) => event instanceof NavigationEnd),
+      map((event) => event.urlAfterRedirects),
+    ),
+    { initialValue: this.router.url },
+  );
+  readonly here = computed(() => placeAt(this.address(), places));
+  readonly settings = computed(() => readDeviceSettings(this.books.singleton('setting')?.['deviceSettings']));
+
+  has(address: string): boolean {
+    return hasScreen(this.router.config, address);
+  }
+
+  isOpen(place: Place): boolean {
+    return this.has(place.address) && isWanted(place, this.settings());
+  }
+
+  go(place: Place): void {
+    if (place.opens) for (const opener of openers) this.events.emit(opener, opener === place.opens);
+    void this.router.navigateByUrl(place.address);
+  }
+}

@@ -1,0 +1,67 @@
+import { Component, inject } from '@angular/core';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import { getDefaultAccounts } from '../core/default-accounts.ts';
+import { CommonService } from '../core/services/common.ts';
+import { NotificationService } from '../core/services/notification.ts';
+import { DashboardService } from '../records/services/dashboard.ts';
+import { Books } from '../store-sync/books.ts';
+
+const whatItMeans = [
+  'PRODUCTS_CATEGORISED',
+  'PRINT_DIRECTLY_THROUGH_THERMAL_PRINTER',
+  'SUCCESSIVE_ENTRIES',
+  'INVOICES_ONLY_BE_EDITED_IN_POS_MODE',
+];
+const walkInCustomer = 'AccountsEntity_AC_WLK_CST_walk_in_customer_12';
+
+/** Turns this device into a till and back. */
+@Component({
+  selector: 'app-pos-switch',
+  imports: [TranslocoPipe],
+  template: `
+    <label>
+      <input #box type="checkbox" role="switch" [checked]="dashboard.isPosModeEnabled()" (change)="enablePos(box)" />
+      {{ 'SWITCH_TO_POS_MODE' | transloco }}
+    </label>
+  `,
+  styles: `
+    label {
+      display: flex;
+      align-items: center;
+      gap: 10px;
+      padding: var(--s2) 10px;
+      color: var(--ink-soft);
+      cursor: pointer;
+    }
+  `,
+})
+export class PosSwitch {
+  protected readonly dashboard = inject(DashboardService);
+  private readonly books = inject(Books);
+  private readonly common = inject(CommonService);
+  private readonly notices = inject(NotificationService);
+  private readonly texts = inject(TranslocoService);
+
+  protected async enablePos(box: HTMLInputElement): Promise<void> {
+    const isAgreed = !box.checked || ((await this.agrees()) && (await this.hasWalkInCustomer()));
+    if (isAgreed) this.dashboard.setPosSetting(box.checked);
+    else box.checked = false;
+  }
+
+  private async agrees(): Promise<boolean> {
+    const say = (key: string) => this.texts.translate<string>(key);
+    const title = say('SWITCH_TO_POS_MODE');
+    const body = [{ list: whatItMeans.map(say) }];
+    return (await this.common.ask({ title, body, buttons: [{ text: say('OK'), result: true, main: true }] })) ?? false;
+  }
+
+  /** Whoever buys at the till without a name is this customer. */
+  private async hasWalkInCustomer(): Promise<boolean> {
+    if (this.books.row('account', walkInCustomer)) return true;
+    const accounts = getDefaultAccounts(this.books.orgId!);
+    const customer = accounts.find(({ uniqueKeyOfAccount }) => uniqueKeyOfAccount === walkInCustomer)!;
+    const { status } = await this.books.storeMultipleDataToDB({ accountList: [{ ...customer, syncFlag: 1 }] });
+    if (status !== 200) this.notices.error('SOMETHING_WENT_WRONG', true);
+    return status === 200;
+  }
+}

@@ -1,0 +1,94 @@
+import type { ProductPicture, ShellChannel, ShellPayload } from '../../../protocol/shell.ts';
+import { status } from '../../../protocol/wire.ts';
+import { isUnsent, type Row } from '../store-sync/database.ts';
+import type { LocalBooks } from '../store-sync/local-books.ts';
+import type { ServerClient } from '../store-sync/server-client.ts';
+
+type TellShell = <C extends ShellChannel>(channel: C, payload: ShellPayload<C>) => Promise<unknown>;
+
+/**
+ * Keeps the pictures of products level between the shell, which has them as files, and the server. Without a
+ * connection nothing happens, and the next list from the shell brings it all up again.
+ */
+export class ProductPictures {
+  private readonly client: ServerClient;
+  private readonly books: LocalBooks;
+  private readonly accessToken: () => string;
+  private readonly tell: TellShell;
+  private work: Promise<void> = Promise.resolve();
+
+  constructor(client: ServerClient, books: LocalBooks, accessToken: () => string, tell: TellShell) {
+    this.client = client;
+    this.books = books;
+    this.accessToken = accessToken;
+    this.tell = tell;
+  }
+
+  /** Asks the shell for its list, which `level` receives. */
+  ask(): void {
+    if (this.books.orgId) void this.tell('get-all-product-images-data', { orgId: this.orgId });
+  }
+
+  /** Sends what was picked or removed here, then fetches what this device has no picture of. */
+  level(pictures: readonly ProductPicture[]): Promise<void> {
+    const ours = pictures.filter(({ orgId }) => orgId === this.orgId);
+    const known = new Set(ours.map(({ productName }) => productName));
+    const missing = this.books.rows('product').filter((product) => !known.has(product['uniqueKeyProduct']));
+    return this.next(async () => {
+      for (const picture of ours) {
+        if (picture.status === 'new') await this.send(picture);
+        if (picture.status === 'toDelete') await this.remove(picture.productName);
+      }
+      await this.fetch(missing);
+    });
+  }
+
+  /** Products that other devices have changed may have new pictures. */
+  follow(changed: readonly Row[]): Promise<void> {
+    return this.next(() => this.fetch(changed.filter((product) => !isUnsent(product))));
+  }
+
+  /** One after the other: pictures must not hold up the records. */
+  private next(work: () => Promise<void>): Promise<void> {
+    const orgId = this.orgId;
+    return (this.work = this.work.then(() => (orgId === this.orgId ? work() : undefined)).catch(console.error));
+  }
+
+  private async send({ path, productName, fileName }: ProductPicture): Promise<void> {
+    if (!/\.(png|jpe?g)$/i.test(fileName)) return;
+    const file = await (await fetch(path)).blob();
+    const body = new FormData();
+    body.append('file', file, fileName);
+    if (!(await this.request('POST', 'images/AddProductImage', productName, body))) return;
+    await this.tell('modify-product-images-data', { key: productName, status: 'completed', orgId: this.orgId });
+  }
+
+  private async remove(product: string): Promise<void> {
+    if (await this.request('DELETE', 'images/delete/ProductImage', product)) await this.forget(product);
+  }
+
+  private async fetch(products: readonly Row[]): Promise<void> {
+    for (const { uniqueKeyProduct: key, imagePath } of products) {
+      const answer = imagePath && (await this.request('GET', 'images/web/getProductImage', key));
+      if (!answer) continue;
+      const [filePath] = answer.filePath ?? [];
+      if (filePath) await this.tell('download-image', { filePath, status: 'completed', key, orgId: this.orgId });
+      else await this.forget(key);
+    }
+  }
+
+  /** The shell keeps a picture all the same that the server is still to get. */
+  private forget = (product: string) =>
+    this.tell('delete-image', { fileName: product, orgId: this.orgId, status: 'deleted' });
+
+  /** Answers nothing unless the server has done what was asked. */
+  private async request(method: string, path: string, uniqueKey: string, body?: FormData) {
+    const headers = { accessToken: this.accessToken(), orgId: this.orgId, uniqueKey };
+    const answer = await this.client.request<{ filePath: string[] }>(method, path, { headers, body });
+    return answer.status === status.done ? answer : undefined;
+  }
+
+  private get orgId(): string {
+    return String(this.books.orgId);
+  }
+}

@@ -1,0 +1,60 @@
+import { Component, inject } from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { DialogFrame } from '../core/look/dialog-frame.ts';
+import { placeGroups, placesOf } from '../core/places.ts';
+import { Help } from './help.ts';
+import { Navigation } from './navigation.ts';
+
+/** All keys that open something for this organisation, in the order of the menu. */
+@Component({
+  selector: 'app-shortcut-keys-list',
+  imports: [DialogFrame, TranslocoPipe],
+  template: `
+    <app-dialog [heading]="'SHORTCUT_KEYS' | transloco">
+      <div class="columns">
+        @for (rows of groups; track $index) {
+          <dl>
+            @for (row of rows; track row.keys) {
+              <div>
+                <dt>{{ row.titleKey | transloco }}</dt>
+                <dd>
+                  @for (key of row.keys!.split('+'); track key) {
+                    <kbd>{{ key }}</kbd>
+                  }
+                </dd>
+              </div>
+            }
+          </dl>
+        }
+      </div>
+    </app-dialog>
+  `,
+  styles: `
+    .columns {
+      columns: 3 240px;
+      column-gap: var(--s6);
+    }
+    dl {
+      margin: 0 0 var(--s4);
+      break-inside: avoid;
+    }
+    dl > div {
+      display: flex;
+      justify-content: space-between;
+      gap: var(--s2);
+      padding: 4px 0;
+    }
+    dd {
+      display: flex;
+      gap: 3px;
+      margin: 0;
+    }
+  `,
+})
+export class ShortcutKeysListComponent {
+  private readonly navigation = inject(Navigation);
+  protected readonly groups = [
+    ...placeGroups.map((group) => placesOf(group).filter((place) => place.keys && this.navigation.isOpen(place))),
+    inject(Help).offers,
+  ].filter((rows) => rows.length);
+}

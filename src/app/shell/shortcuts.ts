@@ -1,0 +1,40 @@
+import { inject, Injectable } from '@angular/core';
+import { MatDialog } from '@angular/material/dialog';
+import { isWanted, places } from '../core/places.ts';
+import { NotificationService } from '../core/services/notification.ts';
+import { Help } from './help.ts';
+import { Navigation } from './navigation.ts';
+import { isTypingIn, shortcutOf } from './pressed-keys.ts';
+
+const isMac = navigator.userAgent.includes('Mac');
+
+/** Opens screens by keys, for as long as the frame is shown. */
+@Injectable({ providedIn: 'root' })
+export class ShortcutService {
+  private readonly navigation = inject(Navigation);
+  private readonly dialogs = inject(MatDialog);
+  private readonly help = inject(Help);
+  private readonly notices = inject(NotificationService);
+
+  press(event: KeyboardEvent): void {
+    // A slip of the finger must not close the window over a half-written invoice.
+    if (event.ctrlKey && event.key === 'w') event.preventDefault();
+    // What is open in front has the keys to itself.
+    if (event.defaultPrevented || event.repeat || this.dialogs.openDialogs.length) return;
+    const isTyping = isTypingIn(event.target);
+    const keys = event.key === '?' && !isTyping ? '?' : shortcutOf(event, isTyping, isMac);
+    const action = keys && this.actionOf(keys);
+    if (!action) return;
+    event.preventDefault();
+    action();
+  }
+
+  private actionOf(keys: string): (() => void) | undefined {
+    const help = this.help.offers.find((offer) => offer.keys === keys);
+    if (help) return help.open;
+    const place = places.find((candidate) => candidate.keys === keys);
+    if (!place || !this.navigation.has(place.address)) return undefined;
+    if (isWanted(place, this.navigation.settings())) return () => this.navigation.go(place);
+    return () => this.notices.warn('FEATURE_IS_OFF', true);
+  }
+}

@@ -1,0 +1,61 @@
+import { inject, Injectable, provideAppInitializer } from '@angular/core';
+import { Router, type Routes } from '@angular/router';
+import { TranslocoService } from '@jsverse/transloco';
+import { SessionCache } from '../core/caches.ts';
+import { overlay } from '../core/look/overlay.ts';
+import { Books } from '../store-sync/books.ts';
+import { SessionService } from '../store-sync/services/session.ts';
+import { Language } from './language.ts';
+
+/** Puts the features' own route tables in their places. They are small, and with them the menu knows what there is. */
+const openTables = (routes: Routes): Promise<Routes> =>
+  Promise.all(
+    routes.map(async ({ loadChildren, ...route }) => {
+      const children = loadChildren ? ((await loadChildren()) as Routes) : route.children;
+      return children ? { ...route, children: await openTables(children) } : route;
+    }),
+  );
+
+const campaign = ['utm_source', 'utm_medium', 'utm_campaign', 'utm_id'];
+
+/** What brought the visitor here; a sign-up tells it to the server. */
+function keepCampaign(): void {
+  const query = new URLSearchParams(location.search);
+  if (!campaign.some((name) => query.has(name))) return;
+  const tags = Object.fromEntries(campaign.map((name) => [name, query.get(name) ?? '']));
+  SessionCache.setCache('utm-tag', JSON.stringify(tags));
+}
+
+/** The language and the routes: without them there is no first screen. */
+export const provideStartUp = () =>
+  provideAppInitializer(async () => {
+    const router = inject(Router);
+    keepCampaign();
+    const [routes] = await Promise.all([openTables(router.config), inject(Language).begin()]);
+    router.resetConfig(routes);
+  });
+
+/** The way from the local database to the books of whoever was signed in. Every guard waits for it. */
+@Injectable({ providedIn: 'root' })
+export class OpenedBooks {
+  private readonly books = inject(Books);
+  private readonly session = inject(SessionService);
+  private readonly texts = inject(TranslocoService);
+
+  /** False when this device cannot keep books, as in a private window. */
+  readonly ready = this.open();
+
+  private async open(): Promise<boolean> {
+    try {
+      // A newer version in another window has to change the database; this one is old from then on.
+      await this.books.connect(undefined, () => location.reload());
+    } catch (error) {
+      console.error(error);
+      return false;
+    }
+    await this.session.checkUserDataExist((share) =>
+      overlay(this.texts.translate('OPENING_BOOKS', { share: Math.round(share * 100) })),
+    );
+    return true;
+  }
+}

@@ -1,0 +1,76 @@
+import { entityOfList } from '../../../protocol/entities.ts';
+import { syncFeatureDataList, type SyncFeatureRow } from '../core/sync-progress.ts';
+import type { SyncNews } from '../store-sync/sync-exchange.ts';
+
+type Rows = readonly SyncFeatureRow[];
+
+const change = (rows: Rows, wanted: (row: SyncFeatureRow) => boolean, how: (row: SyncFeatureRow) => SyncFeatureRow) =>
+  rows.map((row) => (wanted(row) ? how(row) : row));
+
+const count = (
+  rows: Rows,
+  counts: Readonly<Record<string, number>>,
+  how: (row: SyncFeatureRow, count: number) => Partial<SyncFeatureRow>,
+) =>
+  change(
+    rows,
+    ({ id }) => id in counts,
+    (row) => ({ ...row, ...how(row, counts[row.id]) }),
+  );
+
+const announce = (rows: Rows, counts: Readonly<Record<string, number>>) =>
+  count(rows, counts, (_, totalCount) => ({ receive: { totalCount, fetchCount: 0 } }));
+
+const lengths = (lists: Readonly<Record<string, readonly unknown[]>>) =>
+  Object.entries(lists).map(([list, { length }]) => [entityOfList(list)?.store ?? list, length]);
+
+/** The exchange of keys itself: how many kinds of records have changed. */
+const countKinds = (rows: Rows, showLoader: boolean, lists: Readonly<Record<string, readonly unknown[]>> | null) => {
+  const totalCount = Object.values(lists ?? {}).filter(({ length }) => length).length;
+  return change(
+    rows,
+    ({ id }) => id === 'pullRecordIds',
+    (row) => ({
+      ...row,
+      showLoader,
+      receive: { totalCount, fetchCount: totalCount },
+    }),
+  );
+};
+
+/** How the rows of the detailed progress follow what a run tells about itself. */
+const followers: { [Name in keyof SyncNews]?: (rows: Rows, value: SyncNews[Name]) => Rows } = {
+  syncProcessStart: (rows, starts) => (starts ? syncFeatureDataList() : rows),
+  pullPostRecordResponse: (rows, { postRecordList }) =>
+    count(rows, Object.fromEntries(lengths(postRecordList ?? {})), (_, totalCount) => ({
+      send: { totalCount, postCount: 0 },
+    })),
+  postResponseData: (rows, counts) =>
+    count(rows, counts, ({ send }, sent) => {
+      const postCount = send.postCount + sent;
+      // Settings are sent without a word before.
+      return { send: { totalCount: Math.max(send.totalCount, postCount), postCount } };
+    }),
+  pullReceiveRecordResponse: (rows, { showLoader, pullRecordList }) => countKinds(rows, showLoader, pullRecordList),
+  pullEntityData: announce,
+  pullSettingEntityData: announce,
+  receiveResponseData: (rows, counts) =>
+    count(rows, counts, ({ receive: { totalCount, fetchCount } }, received) => ({
+      receive: { totalCount, fetchCount: Math.min(fetchCount + received, totalCount) },
+    })),
+  currentStartPullEntity: (rows, list) =>
+    change(
+      rows,
+      ({ entityId }) => entityId === list,
+      (row) => ({ ...row, showLoader: true }),
+    ),
+  currentEndPullEntity: (rows, list) =>
+    change(
+      rows,
+      ({ entityId }) => entityId === list,
+      (row) => ({ ...row, showLoader: false }),
+    ),
+};
+
+export const countNews = <Name extends keyof SyncNews>(rows: Rows, name: Name, value: SyncNews[Name]): Rows =>
+  followers[name]?.(rows, value) ?? rows;
