@@ -18,21 +18,28 @@ async function expectNoBarriers(page: Page): Promise<void> {
   expect(grave.map(({ id, nodes }) => `${id}: ${nodes.map(({ target }) => target).join(', ')}`)).toEqual([]);
 }
 
-/** By keyboard alone, from the first field on. */
-async function signUp(page: Page, ...texts: string[]): Promise<void> {
-  for (const text of texts) {
-    await page.keyboard.type(text);
-    await page.keyboard.press('Tab');
-    // Beside a password stands the button that shows it.
-    if (text === owner.password) await page.keyboard.press('Tab');
-  }
-  await page.keyboard.press('Enter');
+/** By keyboard alone; beside the password stands the button that shows it. */
+async function signUp(page: Page, organisation: string, email: string, password: string): Promise<void> {
+  const keys = [organisation, 'Tab', email, 'Tab', password, 'Tab', 'Tab', password, 'Enter'];
+  await expect(page.getByLabel('Organisation name')).toBeFocused();
+  for (const key of keys) await (/Tab|Enter/.test(key) ? page.keyboard.press(key) : page.keyboard.type(key));
 }
+
+/** What a device holds in its own database. */
+const rowsOf = (page: Page, store: string): Promise<Record<string, string>[]> =>
+  page.evaluate(async (name) => {
+    const settled = <T>(request: IDBRequest<T>) =>
+      new Promise<T>((resolve, reject) => {
+        request.onsuccess = () => resolve(request.result);
+        request.onerror = () => reject(request.error);
+      });
+    const database = await settled(indexedDB.open('Quirewell'));
+    return settled(database.transaction(name).objectStore(name).getAll());
+  }, store);
 
 async function beginFirstSteps(page: Page): Promise<void> {
   await page.getByRole('link', { name: 'Create an account' }).click();
-  await expect(page.getByLabel('Organisation name')).toBeFocused();
-  await signUp(page, owner.organisation, owner.email, owner.password, owner.password);
+  await signUp(page, owner.organisation, owner.email, owner.password);
   await page.getByRole('link', { name: 'Set up my books' }).click();
   await expect(page.getByLabel('Organisation name')).toHaveValue(owner.organisation);
 }
@@ -76,6 +83,13 @@ test('a business in India signs up, answers a few questions and stands in its bo
   const other = await (await page.context().browser()!.newContext()).newPage();
   await other.goto(program.address);
   await enter(other, owner);
+  const accounts = await rowsOf(other, 'account');
+  expect(accounts.map(({ nameOfAccount }) => nameOfAccount)).toEqual(
+    expect.arrayContaining(['City Bank', 'Cash Account', 'CGST', 'Input CGST', 'Rent', 'Sale Account']),
+  );
+  expect(accounts.some(({ nameOfAccount }) => /Bank Account|Input IGST/.test(nameOfAccount))).toBe(false);
+  const [{ deviceSettings }] = await rowsOf(other, 'setting');
+  expect(JSON.parse(deviceSettings)).toMatchObject({ currencySymbol: 'Rs', customFields: { taxId: 'GSTIN' } });
 });
 
 test('the first steps are not done before everything is stored, and nothing typed is lost', async ({ page }) => {
@@ -89,9 +103,11 @@ test('the first steps are not done before everything is stored, and nothing type
   await expect(heading(page, 'Your company')).toBeVisible();
 
   await page.unroute(`**/${paths.addSettings}`);
-  for (let step = 1; step < 4; step++) await next(page);
+  for (let step = 1; step < 3; step++) await next(page);
+  await page.keyboard.type('Savings');
+  await next(page);
   await page.goBack();
-  await expect(heading(page, 'Cash and bank')).toBeVisible();
+  await expect(page.getByRole('listitem').filter({ hasText: 'Savings' })).toBeVisible();
   await next(page);
   await page.getByRole('button', { name: 'Skip the rest' }).click();
   await expect(heading(page, 'Dashboard')).toBeVisible();
@@ -119,7 +135,7 @@ test('what is wrong stands at its field, and the next try is free', async ({ pag
   await page.unroute(`**/${paths.login}`);
 
   await page.getByRole('link', { name: 'Create an account' }).click();
-  await signUp(page, 'Another One', office.email, 'abc', 'abc');
+  await signUp(page, 'Another One', office.email, 'abc');
   await expect(problem).toHaveText('Password must contains atleast 4 characters');
   await page.getByLabel('Password', { exact: true }).fill(office.password);
   await page.getByLabel('Password again').fill(office.password);

@@ -28,6 +28,9 @@ function numberingOf(text: unknown): Content {
 
 function mergeNumbering(standing: Content, sent: Content): Content {
   const reached = { ...(standing['reached'] as Reached) };
+  for (const [place, next] of Object.entries((sent['reached'] ?? {}) as Reached)) {
+    reached[place] = Math.max(Number(next) || 0, reached[place] ?? 0);
+  }
   const numbering = numberingOf(sent['formatNameSettings']);
   if (standing['formatNameSettings']) {
     for (const [name, value] of Object.entries(numberingOf(standing['formatNameSettings']))) numbering[name] ??= value;

@@ -1,5 +1,4 @@
 import { status } from '../../../protocol/wire.ts';
-import type { Row } from '../store-sync/database.ts';
 import type { LocalBooks } from '../store-sync/local-books.ts';
 import type { ServerClient } from '../store-sync/server-client.ts';
 
@@ -70,37 +69,35 @@ export class ProfilePictures {
 
   /** Brings the copies on this device level with the server. A copy goes only when the server says that there is none. */
   async refresh(wanted: readonly ProfilePicture[] = profilePictures): Promise<void> {
-    const found = await Promise.all(wanted.map((kind) => this.find(kind)));
+    const { orgId } = this.books;
+    const values = await Promise.all(wanted.map((kind) => this.fetch(kind)));
     // Whoever signed in meanwhile has pictures of their own.
-    const rows = found.filter((row) => row !== undefined && row.orgId === this.books.orgId) as Row[];
-    if (!rows.length) return;
+    if (this.books.orgId !== orgId || values.every((value) => value === undefined)) return;
     await this.books.write(['profileImages'], async (draft) => {
-      for (const row of rows) {
-        const present = await draft.find('profileImages', row['uniqueIdentifier']);
+      for (const [place, value] of values.entries()) {
+        if (value === undefined) continue;
+        const { key: uniqueIdentifier } = kinds[wanted[place]];
+        const present = await draft.find('profileImages', uniqueIdentifier);
+        const row = { uniqueIdentifier, lastUpdatedAt: Date.now(), orgId: orgId!, value };
         await draft.put('profileImages', { ...row, _uuid: present?._uuid });
       }
       return { status: 200 };
     });
   }
 
-  private async find(kind: ProfilePicture): Promise<Row | undefined> {
-    const { key, lookUp, fields } = kinds[kind];
-    const orgId = this.books.orgId!;
+  /** The server's picture as the text of an image, empty when there is none; nothing when it cannot be told. */
+  async fetch(kind: ProfilePicture): Promise<string | undefined> {
+    const { lookUp, fields } = kinds[kind];
     const answer = await this.request('GET', lookUp);
     if (answer['status'] !== status.done) return undefined;
-    const [exists, path] = fields.map((field) => answer[field]);
+    const [exists, address] = fields.map((field) => answer[field]);
+    if (!exists || !address) return '';
     try {
-      const value = exists && path ? await this.fetch(String(path)) : '';
-      return { uniqueIdentifier: key, lastUpdatedAt: Date.now(), orgId, value };
+      const reply = await fetch(String(address));
+      return reply.ok ? dataUrl(await reply.blob()) : undefined;
     } catch {
       return undefined;
     }
-  }
-
-  private async fetch(address: string): Promise<string> {
-    const reply = await fetch(address);
-    if (!reply.ok) throw new Error(`The picture is missing (${reply.status})`);
-    return dataUrl(await reply.blob());
   }
 
   private request(method: string, path: string, body?: FormData) {

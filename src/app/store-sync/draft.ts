@@ -55,9 +55,13 @@ export class Draft {
 
   /**
    * Adds or replaces records by their key, with their vouchers. Of several new records with
-   * one key the first counts. Answers, list by list, the added rows and then the replaced ones.
+   * one key the first counts, and `isWanted` may leave records out for the row that is there.
+   * Answers, list by list, the added rows and then the replaced ones.
    */
-  async upsert(lists: readonly (readonly [StoreName, readonly Row[]])[]): Promise<Row[][]> {
+  async upsert(
+    lists: readonly (readonly [StoreName, readonly Row[]])[],
+    isWanted: (record: Row, present: Row | undefined) => boolean = () => true,
+  ): Promise<Row[][]> {
     const vouchersOf = (records: readonly Row[]): Row[] =>
       records.map((record) => record['ledgerEntity']).filter((voucher) => voucher?.uniqueKeyLedger);
     const vouchers = new Map<string, Promise<Row | undefined>>();
@@ -71,7 +75,12 @@ export class Draft {
     const present = await Promise.all(lookups);
     const borne = new Map<string, Row>();
     const written = lists.map(([store, records], place) => {
-      const [fresh, replaced] = this.sort(store, records, present[place]);
+      const wanted = records.map((record, index) => isWanted(record, present[place][index]));
+      const [fresh, replaced] = this.sort(
+        store,
+        records.filter((_, index) => wanted[index]),
+        present[place].filter((_, index) => wanted[index]),
+      );
       for (const voucher of vouchersOf([...fresh, ...replaced])) borne.set(voucher['uniqueKeyLedger'], voucher);
       return Promise.all([...fresh, ...replaced].map((record) => this.put(store, record)));
     });
@@ -96,6 +105,12 @@ export class Draft {
       if (before && before !== record['ledgerEntity']?.uniqueKeyLedger) this.orphans.add(before);
     }
     return [[...added.values()], replaced];
+  }
+
+  /** Keys of records that were deleted here; the server does not know it yet. */
+  async deletedKeys(): Promise<Set<string>> {
+    const notes: Row[] = await this.transaction.objectStore('deleteRecord').index('orgId').getAll(this.orgId);
+    return new Set(notes.map((note) => note['uniqueKeyEntity']));
   }
 
   /** Deletes records by key; with `report` the server hears of it. One that is gone already counts as deleted. */

@@ -7,8 +7,8 @@ import {
   type SingletonStore,
   type StoreName,
 } from '../../../protocol/entities.ts';
-import { NumberTaker } from '../core/numbering.ts';
-import { openDatabase, ownerOf, type Database, type Row } from './database.ts';
+import { furthest, goOnFrom, NumberTaker, reachedBy } from '../core/numbering.ts';
+import { isUnsent, openDatabase, ownerOf, type Database, type Row } from './database.ts';
 import { Draft, type Changes } from './draft.ts';
 import { readStore } from './read-store.ts';
 import { StoreRows } from './store-rows.ts';
@@ -27,12 +27,14 @@ export interface Failure {
 }
 
 /** Tells other windows and the worker which rows to read again. */
-type Notice = { store: StoreName; put: number[]; removed: number[] }[];
+type Notice = { store: StoreName; uuids: number[] }[];
 
 /** Rows of these belong to the device, whoever is signed in. */
 const deviceStores: readonly StoreName[] = ['user', 'userAccounts'];
 const organisationStores = storeNames.filter((store) => !deviceStores.includes(store));
 const entityStores = entities.map((entity) => entity.store);
+
+const nobody = 0;
 
 declare const ngDevMode: boolean | undefined;
 const inDevelopment = typeof ngDevMode === 'undefined' || !!ngDevMode;
@@ -56,6 +58,7 @@ export class LocalBooks {
   private readonly listeners = new Set<(changes: Changes) => void>();
   private readonly stores = new Map<StoreName, StoreRows>();
   private organisation: number | null = null;
+  private closed = false;
   private loading: Promise<void> = Promise.resolve();
 
   constructor() {
@@ -77,8 +80,13 @@ export class LocalBooks {
   }
 
   close(): void {
+    this.closed = true;
     this.channel.close();
     this.db.close();
+  }
+
+  get databaseName(): string {
+    return this.db.name;
   }
 
   get orgId(): number | null {
@@ -168,7 +176,9 @@ export class LocalBooks {
 
   private async takeNumbers(draft: Draft, build: (numbers: NumberTaker) => RecordLists): Promise<RecordLists> {
     const row = await draft.singleton('transactionNo');
-    const numbers = new NumberTaker(JSON.parse(row?.['formatNameSettings'] || '{}'));
+    const settings = JSON.parse(row?.['formatNameSettings'] || '{}');
+    const reached = furthest(row?.['reached'], reachedBy(settings));
+    const numbers = new NumberTaker(goOnFrom(settings, reached));
     const lists = build(numbers);
     if (numbers.advanced) {
       await draft.put('transactionNo', {
@@ -178,6 +188,7 @@ export class LocalBooks {
         ...row,
         orgId: String(this.organisation),
         formatNameSettings: JSON.stringify(numbers.formatNameSettings),
+        reached: furthest(reached, reachedBy(numbers.formatNameSettings)),
         syncFlag: 1,
         deviceModifiedDate: Date.now(),
       });
@@ -212,17 +223,21 @@ export class LocalBooks {
     durability: IDBTransactionDurability = 'strict',
   ): Promise<T | Failure> {
     await this.loading;
-    const orgId = this.organisation;
-    if (orgId === null) return { status: 0, error: new Error('Nobody is signed in') };
+    const orgId = this.organisation ?? nobody;
+    if (orgId === nobody && !stores.every((store) => deviceStores.includes(store))) {
+      return { status: 0, error: new Error('Nobody is signed in') };
+    }
     const scope = [...new Set<StoreName>([...stores, 'ledger', 'deleteRecord'])];
     const transaction = this.db.transaction(scope, 'readwrite', { durability });
     const draft = new Draft(transaction, orgId);
     try {
       const answer = await work(draft);
       await this.dropOrphans(draft);
+      // Others hear of it before it is stored, or they would miss it if this window closed in between:
+      // the database lets them read only afterwards.
+      this.channel.postMessage(noticeOf(draft.changes));
       await transaction.done;
       this.apply(draft.changes);
-      this.channel.postMessage(noticeOf(draft.changes));
       return answer;
     } catch (error) {
       try {
@@ -233,6 +248,30 @@ export class LocalBooks {
       await transaction.done.catch(() => undefined);
       return { status: 0, error };
     }
+  }
+
+  /**
+   * Deletes everything of an organisation from this device, unless some of it is nowhere else.
+   * Answers how many rows the server does not know; with `evenUnsent` they go too.
+   */
+  async removeOrganisation(orgId: number, evenUnsent = false): Promise<number> {
+    const transaction = this.db.transaction(organisationStores, 'readwrite', { durability: 'strict' });
+    const stores = await Promise.all(
+      organisationStores.map(async (name) => {
+        const store = transaction.objectStore(name);
+        const rows: Row[] = await (store.indexNames.contains('orgId')
+          ? store.index('orgId').getAll(orgId)
+          : store.getAll());
+        return { name, store, rows: rows.filter((row) => ownerOf(name, row) === orgId) };
+      }),
+    );
+    const unsent = stores.reduce((count, { rows }) => count + rows.filter(isUnsent).length, 0);
+    if (!unsent || evenUnsent) {
+      await Promise.all(stores.flatMap(({ store, rows }) => rows.map((row) => store.delete(row._uuid!))));
+      this.channel.postMessage(noticeOf(new Map(stores.map(({ name, rows }) => [name, { put: [], removed: rows }]))));
+    }
+    await transaction.done;
+    return unsent;
   }
 
   /** A record and its payment may share one voucher; it lives as long as one of them does. */
@@ -254,12 +293,20 @@ export class LocalBooks {
 
   /** Another window has written: read what it changed. */
   private async follow(notice: Notice): Promise<void> {
+    // What is still being read may be older than the change.
+    await this.loading;
+    if (!notice.length || this.closed) return;
+    // One transaction, or a row that is saved here meanwhile would be followed by its older self.
+    const transaction = this.db.transaction(notice.map(({ store }) => store));
+    const reading = notice.map(({ store, uuids }) =>
+      Promise.all(uuids.map((uuid) => transaction.objectStore(store).get(uuid) as Promise<Row | undefined>)),
+    );
+    const found = await Promise.all(reading);
     const changes: Changes = new Map();
-    for (const { store, put, removed } of notice) {
-      const rows = await Promise.all(put.map((uuid) => this.db.get(store, uuid) as Promise<Row | undefined>));
-      const gone = removed.map((uuid) => this.stores.get(store)!.get(uuid));
+    for (const [place, { store, uuids }] of notice.entries()) {
+      const gone = uuids.filter((_, index) => !found[place][index]).map((uuid) => this.stores.get(store)!.get(uuid));
       changes.set(store, {
-        put: rows.filter((row) => row !== undefined),
+        put: found[place].filter((row) => row !== undefined),
         removed: gone.filter((row) => row !== undefined),
       });
     }
@@ -281,7 +328,5 @@ function storesOf(lists: object, entityOf: (list: string) => { store: StoreName 
   return Object.keys(lists).flatMap((list) => entityOf(list)?.store ?? []);
 }
 
-const uuidsOf = (rows: Row[]) => rows.map((row) => row._uuid!);
-
 const noticeOf = (changes: Changes): Notice =>
-  [...changes].map(([store, { put, removed }]) => ({ store, put: uuidsOf(put), removed: uuidsOf(removed) }));
+  [...changes].map(([store, { put, removed }]) => ({ store, uuids: [...put, ...removed].map((row) => row._uuid!) }));

@@ -42,15 +42,15 @@ export class ServerClient {
     this.send = send;
   }
 
-  /** Sees every reply of the server before the caller does. */
-  onReply: (reply: Reply) => void = () => undefined;
+  /** Sees every reply of the server before the caller does, beside the headers of the request. */
+  onReply: (reply: Reply, sent: Headers) => void = () => undefined;
 
   async request<Fields>(method: string, path: string, options: RequestOptions = {}): Promise<Answer<Fields>> {
     const answer = await this.direct<Fields>(method, this.baseUrl + path, {
       ...options,
       headers: encodeHeaders(options.headers ?? {}),
     });
-    if (!answer.httpError) this.onReply(answer);
+    if (!answer.httpError) this.onReply(answer, options.headers ?? {});
     return answer;
   }
 

@@ -1,6 +1,6 @@
 import type { SingletonStore } from '../../../protocol/entities.ts';
 import { paths } from '../../../protocol/wire.ts';
-import type { FormatNameSettings } from '../core/numbering.ts';
+import { furthest, goOnFrom, reachedBy } from '../core/numbering.ts';
 import { isUnsent, type Row } from './database.ts';
 import { merge, same } from './merge.ts';
 
@@ -21,7 +21,7 @@ export const singletons: readonly Singleton[] = [
 ];
 
 /** What travels with the user's choices but is none of them. */
-const marks = new Set([
+const notChosen = new Set([
   '_uuid',
   'orgId',
   'syncFlag',
@@ -33,7 +33,7 @@ const marks = new Set([
   'reached',
 ]);
 const choicesOf = (row: Row | undefined) =>
-  row && Object.fromEntries(Object.entries(row).filter(([name]) => !marks.has(name)));
+  row && Object.fromEntries(Object.entries(row).filter(([name]) => !notChosen.has(name)));
 
 /**
  * The row after the server has told its own: level with it, or still to be sent where something
@@ -41,24 +41,14 @@ const choicesOf = (row: Row | undefined) =>
  */
 export function joinRows(known: Row | undefined, ours: Row | undefined, theirs: Row): Row {
   const choices = merge(choicesOf(ours && isUnsent(ours) ? known : ours), choicesOf(ours), choicesOf(theirs)) as Row;
-  if (ours?.['formatNameSettings'] && choices['formatNameSettings']) {
-    choices['formatNameSettings'] = countOn(choices, [ours, theirs]);
-  }
-  const level = same(choices, choicesOf(theirs));
-  return { ...theirs, ...choices, syncFlag: level ? 3 : 1 };
+  const marks = choices['formatNameSettings'] && countOn(choices, ours, theirs);
+  return { ...theirs, ...choices, ...marks, syncFlag: same(choices, choicesOf(theirs)) ? 3 : 1 };
 }
 
-/** No next number ever falls while its prefix stays, or it would be given twice. */
-function countOn(joined: Row, sides: Row[]): string {
-  const [numbering, ...reached]: FormatNameSettings[] = [joined, ...sides].map((row) =>
-    JSON.parse(row['formatNameSettings']),
-  );
-  for (const counter of Object.keys(numbering).filter((name) => name.endsWith('FormatNo'))) {
-    const prefix = counter.replace(/No$/, 'Name');
-    const counts = reached
-      .filter((side) => side[prefix] === numbering[prefix])
-      .map((side) => Number(side[counter]) || 1);
-    numbering[counter] = Math.max(...counts, 1);
-  }
-  return JSON.stringify(numbering);
+/** No next number may fall behind one that was given here, or it would be given twice. */
+function countOn(joined: Row, ours: Row | undefined, theirs: Row): Row {
+  const [numbering, here, there] = [joined, ours, theirs].map((row) => JSON.parse(row?.['formatNameSettings'] || '{}'));
+  const reached = furthest(ours?.['reached'], theirs['reached'], reachedBy(here), reachedBy(there));
+  joined['formatNameSettings'] = JSON.stringify(goOnFrom(numbering, reached));
+  return { reached };
 }

@@ -84,6 +84,15 @@ export class Exchange {
     return answer as Reply & Fields;
   }
 
+  /** The rows that are still there, as the database holds them: memory may lag behind another window. */
+  async present(store: StoreName, keys: readonly string[]): Promise<Row[]> {
+    let rows: (Row | undefined)[] = [];
+    await this.write([store], async (draft) => {
+      rows = await Promise.all(keys.map((key) => draft.find(store, key)));
+    });
+    return rows.filter((row) => row !== undefined);
+  }
+
   /** One transaction, never in another organisation's books. */
   async write(
     stores: readonly StoreName[],

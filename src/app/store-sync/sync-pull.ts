@@ -18,20 +18,34 @@ export async function pullChanges(exchange: Exchange, after: number): Promise<nu
   exchange.tell('pullReceiveRecordResponse', { showLoader: false, pullRecordList });
   exchange.tell('pullEntityData', Object.fromEntries(lists.map(({ entity, keys }) => [entity.store, keys.length])));
 
+  exchange.tell('lastSyncedTime', changes.serverTime);
+
   for (const entity of entities) {
     const deleted = changes.deletedIds[entity.entityId] ?? [];
     for (const keys of slices(deleted, batch)) await deleteHere(exchange, entity, keys, changes.serverTime);
   }
   for (const { entity, keys } of lists) {
     exchange.tell('currentStartPullEntity', entity.entityId);
-    for (const part of slices(keys, batch)) {
-      const reply = await exchange.post<Record<string, ReturnedRecord[]>>(paths.records, { [entity.entityId]: part });
-      await takeOver(exchange, entity, reply[entity.entityName] ?? []);
+    const parts = [...slices(keys, batch)];
+    let coming = fetchRecords(exchange, entity, parts[0]);
+    for (const [place, part] of parts.entries()) {
+      const records = await coming;
+      // The server works on the next answer while this one is being stored.
+      if (parts[place + 1]) coming = fetchRecords(exchange, entity, parts[place + 1]);
+      await takeOver(exchange, entity, records);
       exchange.tell('receiveResponseData', { [entity.store]: part.length });
     }
     exchange.tell('currentEndPullEntity', entity.entityId);
   }
   return changes.serverTime;
+}
+
+function fetchRecords(exchange: Exchange, entity: Entity, keys: string[]): Promise<ReturnedRecord[]> {
+  const reply = exchange.post<Record<string, ReturnedRecord[]>>(paths.records, { [entity.entityId]: keys });
+  const records = reply.then((lists) => lists[entity.entityName] ?? []);
+  // A failure counts when it is this answer's turn, which never comes when storing another one fails.
+  records.catch(() => undefined);
+  return records;
 }
 
 /** The changed keys without those whose change came from here. */
@@ -44,19 +58,14 @@ function newerKeys(exchange: Exchange, entity: Entity, changes: ChangedKeys): st
 /** Stores the server's records, except where something was changed or deleted here that it does not know yet. */
 function takeOver(exchange: Exchange, entity: Entity, records: ReturnedRecord[]): Promise<void> {
   return exchange.write([entity.store], async (draft) => {
-    const wanted = await Promise.all(
-      records.map(async (record) => {
-        const [present, deletion] = await Promise.all([
-          draft.find(entity.store, record.uniqueKey),
-          draft.find('deleteRecord', record.uniqueKey),
-        ]);
-        if (present) return !isUnsent(present) && (present.serverUpdatedTime ?? 0) <= record.serverUpdatedTime;
-        return !deletion;
-      }),
+    const deleted = await draft.deletedKeys();
+    await draft.upsert([[entity.store, records.map(levelRow)]], (record, present) =>
+      present ? !isUnsent(present) && !isNewer(present, record) : !deleted.has(record[entity.key]),
     );
-    await draft.upsert([[entity.store, records.filter((_, place) => wanted[place]).map(levelRow)]]);
   });
 }
+
+const isNewer = (row: Row, other: Row) => (row.serverUpdatedTime ?? 0) > other.serverUpdatedTime!;
 
 /** Applies deletions made elsewhere, except where the record was changed here or made anew since. */
 function deleteHere(exchange: Exchange, entity: Entity, keys: string[], until: number): Promise<void> {
@@ -80,5 +89,9 @@ async function deleteWithPayments(exchange: Exchange, draft: Draft, payments: Ro
 
   const keys = new Set(payments.map((payment) => payment['uniqueKeyPayment']));
   const links = exchange.books.rows('paymentLink').filter((link) => keys.has(link['uniqueKeyFKPaymentEntity']));
-  await draft.remove(entityOfStore('paymentLink')!, links.map((link) => link['uniqueKeyLink']), true);
+  await draft.remove(
+    entityOfStore('paymentLink')!,
+    links.map((link) => link['uniqueKeyLink']),
+    true,
+  );
 }

@@ -17,7 +17,10 @@ export async function pushRecords(exchange: Exchange): Promise<void> {
 
   const refused: Record<string, ReturnedRecord[]> = {};
   for (const { entity, rows } of lists) {
-    for (const sent of slices(rows, batch)) {
+    for (const part of slices(rows, batch)) {
+      const keys = part.map((row) => row[entity.key]);
+      const sent = (await exchange.present(entity.store, keys)).filter(isUnsent);
+      if (!sent.length) continue;
       const records = sent.map(({ _uuid, syncFlag, ...record }) => record);
       const reply = await exchange.post<Record<string, ReturnedRecord[]>>(paths.add, { [entity.entityName]: records });
       const parked = await settle(exchange, entity, sent, reply[entity.entityName] ?? []);
@@ -91,7 +94,9 @@ async function park(draft: Draft, entity: Entity, record: ReturnedRecord, orgId:
 /** Tells the server what was deleted on this device. The note of a deletion goes when the server knows. */
 export async function pushDeletions(exchange: Exchange): Promise<void> {
   const { books } = exchange;
-  for (const notes of slices(books.rows('deleteRecord'), batch)) {
+  for (const part of slices(books.rows('deleteRecord'), batch)) {
+    const noted = part.map((note) => note['uniqueKeyEntity']);
+    const notes = await exchange.present('deleteRecord', noted);
     const keys: Record<string, string[]> = {};
     const times: Record<string, number[]> = {};
     for (const { entityType, uniqueKeyEntity, createdDate, syncFlag } of notes) {
@@ -104,7 +109,8 @@ export async function pushDeletions(exchange: Exchange): Promise<void> {
     if (Object.keys(keys).length) await exchange.post(paths.remove, { ...keys, times });
     await exchange.write([], async (draft) => {
       for (const note of notes) {
-        if (same(await draft.find('deleteRecord', note['uniqueKeyEntity']), note)) await draft.drop('deleteRecord', note);
+        if (same(await draft.find('deleteRecord', note['uniqueKeyEntity']), note))
+          await draft.drop('deleteRecord', note);
       }
     });
   }

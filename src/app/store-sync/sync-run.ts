@@ -6,7 +6,7 @@ import type { ServerClient } from './server-client.ts';
 import { Exchange, SyncFailure, type TellNews } from './sync-exchange.ts';
 import { pullChanges } from './sync-pull.ts';
 import { pushDeletions, pushRecords } from './sync-push.ts';
-import { levelSettings, syncStateOf, Unprepared } from './sync-settings.ts';
+import { changeSyncState, levelSettings, syncStateOf, Unprepared } from './sync-settings.ts';
 
 /** "unprepared": this account's books begin on another device, which has to send them first. */
 export type SyncEnd = 'complete' | 'failed' | 'cancelled' | 'unprepared';
@@ -28,12 +28,11 @@ const longestPatience = 5 * 60_000;
 const tokenRefused: (number | null)[] = [status.tokenInvalid, status.tokenExpired];
 
 /**
- * Keeps one organisation's books on this device level with the server's. Whoever saves calls
- * `syncData` and goes on; a call during a run is answered by one more run after it, and a run
- * that fails is tried again until it succeeds or the user leaves.
+ * Keeps one organisation's books on this device level with the server's. Whatever is saved or
+ * deleted is sent without anyone asking; what is saved during a run goes with one more run after
+ * it, and a run that fails is tried again until it succeeds or the user leaves.
  */
 export class SyncRun {
-  accessToken: string;
   /** The status that ended the last run, when it failed: 0 when nobody answered, -1 when this device could not store. */
   failure: number | null = null;
   private readonly options: SyncOptions;
@@ -46,15 +45,9 @@ export class SyncRun {
 
   constructor(options: SyncOptions) {
     this.options = options;
-    this.accessToken = options.accessToken;
     this.stopListening = options.books.onChange((changes) => {
-      if (this.running && [...changes.values()].some(({ put }) => put.some(isUnsent))) this.askedAgain = true;
+      if ([...changes.values()].some(({ put }) => put.some(isUnsent))) void this.syncData();
     });
-  }
-
-  get state(): 'idle' | 'running' | 'asked again' {
-    if (!this.running) return 'idle';
-    return this.askedAgain ? 'asked again' : 'running';
   }
 
   /** Answers when everything saved before the call has been sent, or the attempt has failed. */
@@ -76,20 +69,23 @@ export class SyncRun {
     do {
       this.askedAgain = false;
       end = await this.once();
-    } while (this.askedAgain && end === 'complete');
+    } while (this.askedAgain && (end === 'complete' || this.mayRecover(end)));
     this.running = null;
     if (end === 'complete') this.failures = 0;
-    if (end === 'failed' && !tokenRefused.includes(this.failure)) {
+    if (this.mayRecover(end)) {
       const delay = Math.min((this.options.patience ?? 5000) * 2 ** this.failures++, longestPatience);
       this.retry = setTimeout(() => void this.syncData(), delay);
     }
     return end;
   }
 
+  private mayRecover(end: SyncEnd): boolean {
+    return end === 'failed' && !tokenRefused.includes(this.failure);
+  }
+
   private async once(): Promise<SyncEnd> {
     const exchange = new Exchange({
       ...this.options,
-      accessToken: this.accessToken,
       signal: this.cancelled.signal,
       tell: this.options.tell ?? (() => undefined),
     });
@@ -98,10 +94,17 @@ export class SyncRun {
     exchange.tell('syncProcessFailed', false);
     this.failure = null;
     try {
-      await pushRecords(exchange);
-      await pushDeletions(exchange);
-      await levelSettings(exchange, this.options.firstData);
-      await this.pull(exchange);
+      // Two windows of one device would send the same twice.
+      await navigator.locks.request(
+        `sync:${this.options.books.databaseName}`,
+        { signal: this.cancelled.signal },
+        async () => {
+          await pushRecords(exchange);
+          await pushDeletions(exchange);
+          await levelSettings(exchange, this.options.firstData);
+          await this.pull(exchange);
+        },
+      );
     } catch (error) {
       if (this.cancelled.signal.aborted) return 'cancelled';
       this.failure = error instanceof SyncFailure ? error.status : -1;
@@ -127,8 +130,7 @@ export class SyncRun {
       async (draft) => {
         const present = await Promise.all(accounts.map((row) => draft.find('account', row['uniqueKeyOfAccount'])));
         await draft.upsert([['account', accounts.filter((_, place) => !present[place])]]);
-        const state = await draft.singleton('syncState');
-        await draft.putSingleton('syncState', { ...state, orgId: exchange.orgId, serverTime: level, begun: false });
+        await changeSyncState(draft, exchange.orgId, () => ({ serverTime: level, begun: false }));
       },
       'strict',
     );

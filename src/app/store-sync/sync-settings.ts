@@ -1,4 +1,5 @@
 import { isUnsent, type Row } from './database.ts';
+import type { Draft } from './draft.ts';
 import type { FirstData } from './first-data.ts';
 import { joinRows, singletons, type Singleton } from './singletons.ts';
 import type { Exchange } from './sync-exchange.ts';
@@ -9,11 +10,22 @@ export interface SyncState extends Row {
   serverTime?: number;
   /** The settings rows as the server last told them. */
   known?: Partial<Record<string, Row>>;
+  /** Settings rows that were sent and whose answers have not arrived. */
+  sent?: Partial<Record<string, Row>>;
   /** The books have begun on this device, and their first accounts are still to be made. */
   begun?: boolean;
 }
 
 export const syncStateOf = (exchange: Exchange): SyncState => exchange.books.rows('syncState').at(-1) ?? {};
+
+export async function changeSyncState(
+  draft: Draft,
+  orgId: number,
+  change: (state: SyncState) => SyncState,
+): Promise<void> {
+  const state: SyncState = (await draft.singleton('syncState')) ?? {};
+  await draft.putSingleton('syncState', { ...state, ...change(state), orgId });
+}
 
 /** This account's books begin on another device, which has to send them first. */
 export class Unprepared extends Error {}
@@ -21,43 +33,67 @@ export class Unprepared extends Error {}
 /** Brings the settings rows level with the server's, field by field, whoever changed them. */
 export async function levelSettings(exchange: Exchange, firstData: () => FirstData | null): Promise<void> {
   for (const kind of singletons) {
-    const known = syncStateOf(exchange).known?.[kind.store];
-    const reply = await exchange.get<Record<string, Row | null>>(kind.pull, sinceOf(known));
+    const { sent, known } = syncStateOf(exchange);
+    if (sent?.[kind.store]) await push(exchange, kind, sent[kind.store]!);
+    const reply = await exchange.get<Record<string, Row | null>>(kind.pull, since(exchange, kind));
     const theirs = reply[kind.reply];
-    if (theirs) await adopt(exchange, kind, theirs, known);
-    else if (!known) await begin(exchange, kind, firstData);
     if (theirs) {
       exchange.tell('pullSettingEntityData', { [kind.store]: 1 });
+      await adopt(exchange, kind, theirs, syncStateOf(exchange).known?.[kind.store]);
       exchange.tell('receiveResponseData', { [kind.store]: 1 });
+    } else if (!known?.[kind.store]) {
+      await begin(exchange, kind, firstData);
     }
-    await push(exchange, kind);
+    // Several devices may send at once: whoever stands on an older row joins the newer one and sends again.
+    for (let attempt = 0; attempt < 5; attempt++) {
+      const row = await noteUnsent(exchange, kind);
+      if (!row) break;
+      await push(exchange, kind, row);
+    }
   }
 }
 
-const sinceOf = (known: Row | undefined) => ({ lastEpoch: String(known?.serverUpdatedTime ?? 0) });
+/** The row to send, which is noted first. */
+async function noteUnsent(exchange: Exchange, { store }: Singleton): Promise<Row | undefined> {
+  const shown = exchange.books.singleton(store);
+  if (!shown || !isUnsent(shown)) return undefined;
+  let row: Row | undefined;
+  await exchange.write([store, 'syncState'], async (draft) => {
+    row = await draft.singleton(store);
+    await changeSyncState(draft, exchange.orgId, ({ sent }) => ({ sent: { ...sent, [store]: row } }));
+  });
+  return row && isUnsent(row) ? row : undefined;
+}
 
-/** Several devices may send at once; whoever stands on an older row joins the newer one and sends again. */
-async function push(exchange: Exchange, kind: Singleton): Promise<void> {
-  for (let attempt = 0; attempt < 5; attempt++) {
-    const sent = exchange.books.singleton(kind.store);
-    if (!sent || !isUnsent(sent)) return;
-    const known = syncStateOf(exchange).known?.[kind.store];
-    const { _uuid, syncFlag, ...row } = sent;
-    const body = kind.store === 'organization' ? { org: row } : row;
-    const reply = await exchange.post<Record<string, Row> & { outdated?: boolean }>(kind.push, body, sinceOf(known));
-    await adopt(exchange, kind, reply[kind.reply], reply.outdated ? known : sent);
-    if (!reply.outdated) exchange.tell('postResponseData', { [kind.store]: 1 });
-  }
+const since = (exchange: Exchange, { store }: Singleton) => ({
+  lastEpoch: String(syncStateOf(exchange).known?.[store]?.serverUpdatedTime ?? 0),
+});
+
+/**
+ * A row whose answer was lost is sent once more as it was: the server knows it again, and only
+ * then can we tell what others have made of it from what they made without it.
+ */
+async function push(exchange: Exchange, kind: Singleton, row: Row): Promise<void> {
+  const { _uuid, syncFlag, ...sent } = row;
+  const body = kind.store === 'organization' ? { org: sent } : sent;
+  const reply = await exchange.post<Record<string, Row> & { outdated?: boolean }>(
+    kind.push,
+    body,
+    since(exchange, kind),
+  );
+  await adopt(exchange, kind, reply[kind.reply], reply.outdated ? syncStateOf(exchange).known?.[kind.store] : row);
+  if (!reply.outdated) exchange.tell('postResponseData', { [kind.store]: 1 });
 }
 
 /** `base` is the row from which both the server's and ours were made. */
 async function adopt(exchange: Exchange, kind: Singleton, theirs: Row, base: Row | undefined): Promise<void> {
   await exchange.write([kind.store, 'syncState'], async (draft) => {
     const ours = await draft.singleton(kind.store);
-    const state: SyncState | undefined = await draft.singleton('syncState');
     await draft.putSingleton(kind.store, joinRows(base, ours, theirs));
-    const known = { ...state?.known, [kind.store]: theirs };
-    await draft.putSingleton('syncState', { ...state, orgId: exchange.orgId, known });
+    await changeSyncState(draft, exchange.orgId, ({ known, sent }) => ({
+      known: { ...known, [kind.store]: theirs },
+      sent: { ...sent, [kind.store]: undefined },
+    }));
   });
 }
 
@@ -69,9 +105,6 @@ async function begin(exchange: Exchange, { store }: Singleton, firstData: () => 
   if (!first) throw new Unprepared();
   await exchange.write([store, 'syncState'], async (draft) => {
     if (!(await draft.singleton(store))) await draft.putSingleton(store, first[store]);
-    const state = await draft.singleton('syncState');
-    if (store === 'transactionNo') {
-      await draft.putSingleton('syncState', { ...state, orgId: exchange.orgId, begun: true });
-    }
+    if (store === 'transactionNo') await changeSyncState(draft, exchange.orgId, () => ({ begun: true }));
   });
 }

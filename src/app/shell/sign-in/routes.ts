@@ -1,4 +1,9 @@
-import type { Routes } from '@angular/router';
+import { inject } from '@angular/core';
+import { type CanActivateFn, Router, type Routes } from '@angular/router';
+import { AuthService } from '../../store-sync/services/auth.ts';
+
+/** After a sign-up: there is a login, but no books yet. */
+const hasSignedUp: CanActivateFn = () => inject(AuthService).isLoggedIn() || inject(Router).parseUrl('/home/login');
 
 const register = () => import('../../onboarding/sign-up/register.ts').then((file) => file.RegisterComponent);
 const mailRequest = () => import('../../onboarding/entry/mail-request.ts').then((file) => file.MailRequestComponent);
@@ -64,6 +69,7 @@ export const signInRoutes: Routes = [
   },
   {
     path: 'registration-success',
+    canActivate: [hasSignedUp],
     loadComponent: () =>
       import('../../onboarding/sign-up/registration-success.ts').then(
         (file) => file.RegistrationSuccessMessageComponent,
@@ -77,6 +83,7 @@ export const onboardingRoutes: Routes = [
   {
     path: 'onboarding',
     title: 'Onboarding - Quirewell',
+    canActivate: [hasSignedUp],
     loadComponent: () => import('../../onboarding/first-steps/onboarding.ts').then((file) => file.OnboardingComponent),
   },
 ];

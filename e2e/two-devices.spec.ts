@@ -1,0 +1,33 @@
+import type { Page } from '@playwright/test';
+import { paths } from '../protocol/wire.ts';
+import { enter, openOffice } from './office.ts';
+import { expect, test } from './quirewell.ts';
+
+async function addCustomer(page: Page, name: string): Promise<void> {
+  await page.getByRole('link', { name: 'Add a customer' }).first().click();
+  await page.getByLabel('Name', { exact: true }).fill(name);
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('heading', { name: 'Dashboard' })).toBeVisible();
+}
+
+test('what is entered without a connection reaches the other device once there is one', async ({ page, program }) => {
+  const office = await openOffice(program);
+  await enter(page, office);
+  const home = await (await page.context().browser()!.newContext()).newPage();
+  await home.goto(program.address);
+  await enter(home, office);
+
+  const server = `**/{${paths.add},${paths.changes}}`;
+  await page.route(server, (request) => request.abort());
+  await addCustomer(page, 'Lindqvist Interiors');
+  await expect(page.getByTitle('Synchronise now').first()).toContainText('Not in step');
+  await page.unroute(server);
+
+  const accountKeys = async () => ((await office.post(paths.changes, {}))['accountIds'] as string[]).length;
+  const before = await accountKeys();
+  await expect.poll(accountKeys, { timeout: 20_000 }).toBe(before + 1);
+  await home.getByTitle('Synchronise now').first().click();
+  const keys = (await office.post(paths.changes, {}))['accountIds'] as string[];
+  await home.goto(new URL(`/accounts/${keys.at(-1)}/edit`, program.address).href);
+  await expect(home.getByLabel('Name', { exact: true })).toHaveValue('Lindqvist Interiors');
+});

@@ -1,0 +1,80 @@
+/**
+ * Several devices work on one set of books while the network and the server fail again and again;
+ * then every one of them must hold the same books, with nothing lost.
+ * `node soak/soak.ts [operations] [seed]`
+ */
+import 'fake-indexeddb/auto';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { Device } from './device.ts';
+import { judge } from './judge.ts';
+import { calm, TestServer } from './test-server.ts';
+
+/** Numbers between 0 and 1, the same for the same seed. */
+export function randomFrom(seed: number): () => number {
+  let state = seed >>> 0;
+  return () => {
+    state = (state + 0x6d2b79f5) >>> 0;
+    let mixed = Math.imul(state ^ (state >>> 15), state | 1);
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  };
+}
+
+const stormy = { before: 0.05, after: 0.1, delay: 3, outage: 200 };
+
+/** Answers every fault found; an empty list means that nothing was lost. */
+export async function soak(operations: number, seed: number): Promise<string[]> {
+  const random = randomFrom(seed);
+  const folder = await mkdtemp(join(tmpdir(), 'soak-'));
+  const server = new TestServer(folder, random);
+  await server.start();
+  await server.signUp();
+  const devices = ['desk', 'home', 'shop'].map((name) => new Device(name, server, random));
+  devices.push(new Device('desk, second window', server, random, devices[0]));
+  for (const device of devices) await device.open();
+  await devices[0].sync();
+
+  const deeds: [chance: number, deed: (device: Device) => Promise<unknown>][] = [
+    [0.25, (device) => device.sell()],
+    [0.1, (device) => device.addProduct()],
+    [0.3, (device) => device.change()],
+    [0.08, (device) => device.delete()],
+    [0.07, (device) => device.choose()],
+    [0.01, (device) => device.renumber()],
+    [0.15, () => new Promise((done) => setTimeout(done, random() * 5))],
+    [0.03, async (device) => (device.close(), device.open())],
+    [0.01, async () => (await server.stop(), await server.start())],
+  ];
+  try {
+    server.weather = stormy;
+    for (let operation = 0; operation < operations; operation++) {
+      const device = devices[Math.floor(random() * devices.length)];
+      let draw = random();
+      await deeds.find(([chance]) => (draw -= chance) < 0)?.[1](device);
+    }
+    server.weather = calm;
+    // The first round sends what is left, the second fetches what the others sent in the first.
+    for (const device of [...devices, ...devices]) {
+      const end = await device.sync();
+      if (end !== 'complete') return [`${device.name} ended as ${end}`];
+    }
+    // The second window hears of the last changes a moment later.
+    await new Promise((done) => setTimeout(done, 200));
+    const { access_token } = await server.signIn('judge');
+    return judge(devices, await server.records(access_token), server.arrivals);
+  } finally {
+    for (const device of devices) device.close();
+    await server.stop();
+    await rm(folder, { recursive: true });
+  }
+}
+
+if (import.meta.main) {
+  const [operations = 10_000, seed = Date.now() % 1_000_000] = process.argv.slice(2).map(Number);
+  console.log(`${operations} operations, seed ${seed}`);
+  const faults = await soak(operations, seed);
+  console.log(faults.length ? faults.join('\n') : 'Nothing was lost.');
+  process.exitCode = faults.length ? 1 : 0;
+}

@@ -1,0 +1,162 @@
+import 'fake-indexeddb/auto';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { paths } from '../protocol/wire.ts';
+import { firstData } from '../src/app/store-sync/first-data.ts';
+import { LocalBooks } from '../src/app/store-sync/local-books.ts';
+import { ServerClient } from '../src/app/store-sync/server-client.ts';
+import type { SyncNews } from '../src/app/store-sync/sync-exchange.ts';
+import { SyncRun, type SyncOptions } from '../src/app/store-sync/sync-run.ts';
+import { TestServer } from './test-server.ts';
+
+let folder: string;
+let server: TestServer;
+let closing: (() => void)[];
+
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockReturnValue();
+  folder = await mkdtemp(join(tmpdir(), 'sync-'));
+  server = new TestServer(folder, Math.random);
+  await server.start();
+  await server.signUp();
+  closing = [];
+});
+afterEach(async () => {
+  for (const close of closing) close();
+  await server.stop();
+  await rm(folder, { recursive: true });
+});
+
+/** A device; `meanwhile` runs after the server has handled a request and before the device hears of it. */
+async function device(name: string, options: Partial<SyncOptions> = {}) {
+  const { access_token: accessToken, user } = await server.signIn(name);
+  const books = await LocalBooks.open(`${folder}-${name}`);
+  await books.load(user.orgId);
+  const news: [name: string, value: unknown][] = [];
+  const network = { isDown: false, meanwhile: async (_path: string): Promise<void> => undefined };
+  const client = new ServerClient(`${server.address}/`, async (address, request) => {
+    if (network.isDown) throw new TypeError('No connection');
+    const response = await fetch(address, request);
+    await network.meanwhile(String(address).slice(server.address.length + 1));
+    return response;
+  });
+  const run = new SyncRun({
+    books,
+    client,
+    orgId: user.orgId,
+    accessToken,
+    firstData: () => firstData(user.orgId, user.createdTime),
+    tell: (...told: [keyof SyncNews, unknown]) => news.push(told),
+    patience: 20,
+    ...options,
+  });
+  closing.push(() => (run.cancel(), books.close()));
+  return { books, run, network, news };
+}
+type Device = Awaited<ReturnType<typeof device>>;
+
+const product = (productName: string) => ({ uniqueKeyProduct: 'tea', productName, syncFlag: 1, serverUpdatedTime: 0 });
+const save = ({ books }: Device, productName: string) =>
+  books.storeMultipleDataToDB({ productList: [{ ...books.row('product', 'tea'), ...product(productName) }] });
+const nameAt = ({ books }: Device) => books.row('product', 'tea')?.['productName'];
+const isLevel = ({ books }: Device) => books.row('product', 'tea')?.syncFlag === 3;
+const completions = ({ news }: Device) =>
+  news.filter(([name, value]) => name === 'syncProcessComplete' && value).length;
+
+test('a run that finds nothing new ends as complete, and tells it once', async () => {
+  const desk = await device('desk');
+  await desk.run.syncData();
+  desk.news.length = 0;
+  expect(await desk.run.syncData()).toBe('complete');
+  expect(completions(desk)).toBe(1);
+});
+
+test('a record that is changed while it is being sent keeps the change, which is sent too', async () => {
+  const [desk, home] = [await device('desk'), await device('home')];
+  await desk.run.syncData();
+  desk.network.meanwhile = async (path) => {
+    if (path !== paths.add) return;
+    desk.network.meanwhile = async () => undefined;
+    await save(desk, 'Green tea');
+  };
+  await save(desk, 'Tea');
+  await vi.waitFor(() => expect(isLevel(desk)).toBe(true));
+  await home.run.syncData();
+  expect([nameAt(desk), nameAt(home)]).toEqual(['Green tea', 'Green tea']);
+});
+
+test('what is saved without a connection is sent when there is one again, without anyone asking', async () => {
+  const [desk, home] = [await device('desk'), await device('home')];
+  await desk.run.syncData();
+  desk.network.isDown = true;
+  await save(desk, 'Tea');
+  await vi.waitFor(() => expect(desk.run.failure).toBe(0));
+  desk.network.isDown = false;
+  await vi.waitFor(() => expect(isLevel(desk)).toBe(true));
+  await home.run.syncData();
+  expect(nameAt(home)).toBe('Tea');
+});
+
+test('a refused record waits on its own list, and the version before it comes back', async () => {
+  const desk = await device('desk');
+  const sale = { uniqueKeySales: 's', uniqueKeyFKClient: 'client', serverUpdatedTime: 0, syncFlag: 1 };
+  const voucher = (amount: number) => ({ ledgerEntity: { uniqueKeyLedger: 'l', amount } });
+  await desk.books.storeMultipleDataToDB({ saleList: [{ ...sale, ...voucher(1) }] });
+  await desk.run.syncData();
+  const wrong = { ...desk.books.row('sale', 's'), ...voucher(2), uniqueKeyFKClient: '', syncFlag: 2 };
+  const unsaved = { ...sale, uniqueKeySales: 'new', uniqueKeyFKClient: '', ledgerEntity: { uniqueKeyLedger: 'n' } };
+  await desk.books.storeMultipleDataToDB({ saleList: [wrong, unsaved] });
+  await desk.run.syncData();
+
+  expect(desk.books.rows('sale')).toMatchObject([{ uniqueKeySales: 's', uniqueKeyFKClient: 'client' }]);
+  expect(desk.books.rows('ledger')).toMatchObject([{ uniqueKeyLedger: 'l', amount: 1 }]);
+  const parked = desk.books
+    .rows('unsyncRecords')
+    .map((row) => [row['entityType'], row['uniqueKeyEntity'], row['rejectedFor']]);
+  expect(parked.sort()).toEqual([
+    ['sale', 'new', 4],
+    ['sale', 's', 4],
+  ]);
+});
+
+test('a payment deleted elsewhere takes its links and its own record along, and the server hears of them', async () => {
+  const [desk, home] = [await device('desk'), await device('home')];
+  const mark = { syncFlag: 1, serverUpdatedTime: 0 };
+  await desk.books.storeMultipleDataToDB({
+    paymentList: [{ ...mark, uniqueKeyPayment: 'p', transactionType: 5, otherUniqueKeyFK: 'c' }],
+    capitalTransactionList: [{ ...mark, uniqueKeyCapitalTransaction: 'c' }],
+    paymentLinkList: ['1', '2'].map((key) => ({ ...mark, uniqueKeyLink: key, uniqueKeyFKPaymentEntity: 'p' })),
+  });
+  await desk.run.syncData();
+  await home.run.syncData();
+  await home.books.deleteMultipleDataToDB({ paymentIdList: ['p'] });
+  await home.run.syncData();
+  await desk.run.syncData();
+  await home.run.syncData();
+  for (const { books } of [desk, home]) {
+    const stores = ['payment', 'capitalTransaction', 'paymentLink', 'deleteRecord'] as const;
+    expect(stores.map((store) => books.rows(store).length)).toEqual([0, 0, 0, 0]);
+  }
+});
+
+test('a reply that arrives after the sign-out is neither stored nor told', async () => {
+  const desk = await device('desk');
+  await desk.run.syncData();
+  desk.network.meanwhile = async (path) => {
+    if (path === paths.add) desk.run.cancel();
+  };
+  await save(desk, 'Tea');
+  expect(await desk.run.syncData()).toBe('cancelled');
+  expect(isLevel(desk)).toBe(false);
+  const told = desk.news.length;
+  await new Promise((done) => setTimeout(done, 50));
+  expect(desk.news).toHaveLength(told);
+});
+
+test('an account whose books begin on a phone has to be sent from there first', async () => {
+  const desk = await device('desk', { firstData: () => null });
+  expect(await desk.run.syncData()).toBe('unprepared');
+  expect(desk.books.singleton('setting')).toBeUndefined();
+});

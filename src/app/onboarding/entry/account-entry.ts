@@ -1,0 +1,85 @@
+import { computed, inject, Injectable } from '@angular/core';
+import { TranslocoService } from '@jsverse/transloco';
+import { readAccountReply, type AccountReply, type SignInWay } from '../../core/account-replies.ts';
+import { CommonService } from '../../core/services/common.ts';
+import { Books } from '../../store-sync/books.ts';
+import type { LoginInfo } from '../../store-sync/login-info.ts';
+import { LoginService } from '../../store-sync/services/login.ts';
+import type { Problem } from './entry-field.ts';
+
+/** This many accounts can be remembered on one device. */
+const mostAccounts = 3;
+
+/** What is said of a field that was left empty. */
+const required = {
+  orgname: 'ORGANISATION_NAME_IS_REQUIRED',
+  email: 'EMAIL_IS_REQUIRED',
+  password: 'PASSWORD_IS_REQUIRED',
+  confirmPassword: 'CONFIRM_PASSWORD_IS_REQUIRED',
+  code: 'CODE_IS_REQUIRED',
+};
+type FieldName = keyof typeof required;
+
+export interface RememberedAccount {
+  email: string;
+  orgId: number;
+}
+
+export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/.test(text);
+
+/** What the pages before sign-in have in common: what stops a form, and where the server's answer leads. */
+@Injectable({ providedIn: 'root' })
+export class AccountEntry {
+  private readonly books = inject(Books);
+  private readonly common = inject(CommonService);
+  private readonly login = inject(LoginService);
+  private readonly texts = inject(TranslocoService);
+
+  /** The accounts that signed in on this device and did not sign out. */
+  readonly accounts = computed(
+    () => this.books.rows('userAccounts') as readonly unknown[] as readonly RememberedAccount[],
+  );
+
+  problem(key: string, field?: string): Problem {
+    return { text: this.texts.translate(key), field };
+  }
+
+  /** What stops every sign-in from here, whatever is in the form. */
+  obstacle(limitKey: string): Problem | null {
+    if (!navigator.onLine) return this.problem('NO_INTERNET');
+    return this.accounts().length >= mostAccounts ? this.problem(limitKey) : null;
+  }
+
+  /** What a request that is no sign-in was refused for. */
+  refusal(reply: { status?: number; message?: string }, field?: string): Problem {
+    if (reply.message) return { text: reply.message, field };
+    return this.problem(reply.status === 0 ? 'NO_INTERNET' : 'SOMETHING_WENT_WRONG');
+  }
+
+  /** The first field that was left empty. */
+  missing(fields: Partial<Record<FieldName, string>>): Problem | null {
+    const empty = Object.entries(fields).find(([, text]) => !text.trim())?.[0] as FieldName | undefined;
+    return empty ? this.problem(required[empty], empty) : null;
+  }
+
+  /** Signs in with what the server answered; answers what to show at the form when that does not go. */
+  async enter(reply: AccountReply<LoginInfo>, way: SignInWay, email: string): Promise<Problem | null> {
+    const { login, problem } = await this.read(reply, way, email);
+    if (login && (await this.login.checkInvalidUser(login))) await this.login.fetchUserDBData(login);
+    return problem;
+  }
+
+  /** The login record in the answer, or what to show at the form; neither when a dialog has said it. */
+  async read(
+    reply: AccountReply<LoginInfo>,
+    way: SignInWay,
+    email: string,
+  ): Promise<{ login?: LoginInfo; problem: Problem | null }> {
+    const answer = readAccountReply(reply, way);
+    if ('login' in answer) return { login: answer.login, problem: null };
+    if ('refusal' in answer) return { problem: this.problem(answer.refusal, answer.field) };
+    if ('message' in answer) return { problem: { text: answer.message } };
+    await this.common.showAccountDeleted({ type: answer.deleted, email, estimatedTimeToDisplay: answer.date });
+    return { problem: null };
+  }
+}

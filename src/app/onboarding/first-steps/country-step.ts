@@ -1,0 +1,96 @@
+import { Component, computed, inject } from '@angular/core';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import { countryOf, hasPayPalMe, india, nameOfCountry, otherCountry } from '../../core/countries.ts';
+import { dayOf, stampOf, type Day } from '../../core/days.ts';
+import { DayInput } from '../../core/look/day-input.ts';
+import { Icon } from '../../core/look/icon.ts';
+import { financialYear } from '../../core/periods.ts';
+import { CommonService } from '../../core/services/common.ts';
+import {
+  booksMayOpen,
+  chooseCountry,
+  chooseCurrency,
+  chooseFinancialYear,
+  usualFirstMonth,
+  type CurrencyChoice,
+} from '../../core/setting-changes.ts';
+import { SettingQuestions } from '../../core/setting-dialogs/setting-questions.ts';
+import { settingOptions } from '../../core/setting-options.ts';
+import { FirstSteps } from './first-steps.ts';
+import { getDefaultTaxAccount } from './gst-taxes.ts';
+
+/** Where the business is: its currency, its taxes and its year follow from that. */
+@Component({
+  selector: 'app-country-step',
+  imports: [DayInput, Icon, TranslocoPipe],
+  templateUrl: './country-step.html',
+  styleUrl: './steps.css',
+})
+export class CountryStep {
+  protected readonly steps = inject(FirstSteps);
+  private readonly common = inject(CommonService);
+  private readonly questions = inject(SettingQuestions);
+  private readonly texts = inject(TranslocoService);
+
+  private readonly country = computed(() => countryOf(this.steps.settings().country.id)!);
+  protected readonly countryName = computed(
+    () => nameOfCountry(this.country(), this.texts.getActiveLang()) ?? this.texts.translate('OTHER_COUNTRY'),
+  );
+  protected readonly isOther = computed(() => this.country().id === otherCountry);
+  /** The country's sign and letters, where they differ. */
+  protected readonly currencies = computed(() => {
+    const { currencyCode, currencyName } = this.country();
+    return [...new Set([currencyCode, currencyName])];
+  });
+  protected readonly currencyFormats = settingOptions('currencyFormat');
+  protected readonly firstMonth = computed(() => Number(dayOf(this.steps.settings().fyYearFromDate).slice(5, 7)) - 1);
+  protected readonly years = Array.from({ length: 12 }, (_, month) => this.yearName(month));
+  protected readonly opening = computed(() => dayOf(this.steps.settings().bookKeepingStartDate));
+
+  protected async selectCountryOption(): Promise<void> {
+    const id = await this.questions.selectCountry(this.steps.settings().country.id);
+    if (id === undefined) return;
+    this.steps.settings.update((settings) => chooseFinancialYear(chooseCountry(settings, id), usualFirstMonth(id)));
+    this.steps.taxes.set([]);
+    if (!hasPayPalMe(id)) await this.questions.tellPayPalMeIsOff();
+    if (id === india) await this.createTaxAccounts();
+  }
+
+  private async createTaxAccounts(): Promise<void> {
+    const isRegistered = await this.common.openConfirm({
+      title: this.texts.translate('APPLY_GST_SETTING'),
+      text: [
+        this.texts.translate('APPLY_GST_SETTING_TEXT'),
+        { list: [this.texts.translate('GST_SALES_TAXES'), this.texts.translate('GST_PURCHASE_TAXES')] },
+      ],
+      cancelButtonText: this.texts.translate('NO'),
+      confirmButtonText: this.texts.translate('YES'),
+    });
+    const settings = this.steps.settings();
+    if (isRegistered) this.steps.set('customFields', { ...settings.customFields, taxId: 'GSTIN' });
+    const { orgId } = this.steps.login.user;
+    this.steps.taxes.set(getDefaultTaxAccount(orgId, settings.bookKeepingStartDate, isRegistered));
+  }
+
+  protected chooseCurrency(choice: CurrencyChoice, ownSymbol?: string): void {
+    this.steps.settings.update((settings) => chooseCurrency(settings, choice, ownSymbol));
+  }
+
+  protected chooseYear(firstMonth: number): void {
+    this.steps.settings.update((settings) => chooseFinancialYear(settings, firstMonth));
+  }
+
+  protected openBooksOn(day: Day | null): void {
+    if (day && booksMayOpen(this.steps.settings(), day)) this.steps.set('bookKeepingStartDate', stampOf(day));
+  }
+
+  private yearName(firstMonth: number): string {
+    const format = new Intl.DateTimeFormat(this.texts.getActiveLang(), {
+      day: 'numeric',
+      month: 'short',
+      timeZone: 'UTC',
+    });
+    const { startDate, endDate } = financialYear(firstMonth, '2025-01-01');
+    return [startDate, endDate].map((day) => format.format(stampOf(day as Day))).join(' – ');
+  }
+}

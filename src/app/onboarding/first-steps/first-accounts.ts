@@ -1,0 +1,44 @@
+import type { Account } from '../../core/accounts.ts';
+import { getDefaultAccounts } from '../../core/default-accounts.ts';
+import { getAccountsObj } from '../../core/new-organisation.ts';
+
+export const bank = 7;
+export const cash = 11;
+export const expense = 5;
+
+/** A cash, bank or expense account as the first steps ask for it. */
+export interface FirstAccount {
+  key: string;
+  accountType: number;
+  name: string;
+  openingBalance: number;
+}
+
+/**
+ * The accounts that a business begins with: the ones that every organisation has, and its own. The
+ * usual cash and bank accounts give way to what the user named instead.
+ */
+export function firstAccounts(
+  orgId: number,
+  openedOn: number,
+  own: readonly FirstAccount[],
+  taxes: readonly Account[],
+) {
+  const has = (accountType: number) => own.some((account) => account.accountType === accountType);
+  const usual = getDefaultAccounts(orgId).filter(
+    ({ accountType }) => !((accountType === bank || accountType === cash) && has(accountType)),
+  );
+  const named = own.map((account) => {
+    const { key, accountType, name, openingBalance } = account;
+    const isFirst = account === own.find((other) => other.accountType === accountType);
+    return {
+      ...getAccountsObj(
+        { nameOfAccount: name, accountType, defaultAccount: accountType, uniqueKeyOfAccount: key, openingBalance },
+        orgId,
+        openedOn,
+      ),
+      isDefault: isFirst && accountType !== expense ? 1 : 0,
+    };
+  });
+  return [...usual, ...named, ...taxes];
+}

@@ -1,0 +1,68 @@
+import { Component, computed, DestroyRef, inject, signal, viewChild } from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { generateUUID } from '../../core/keys.ts';
+import { AmountInput } from '../../core/look/amount-input.ts';
+import { Icon } from '../../core/look/icon.ts';
+import { moneyText } from '../../core/money-text.ts';
+import { AccountEntry } from '../entry/account-entry.ts';
+import { EntryField } from '../entry/entry-field.ts';
+import { bank, cash } from './first-accounts.ts';
+import { FirstSteps } from './first-steps.ts';
+
+/** Where the money is when the books open. */
+@Component({
+  selector: 'app-money-step',
+  imports: [AmountInput, EntryField, Icon, TranslocoPipe],
+  templateUrl: './money-step.html',
+  styleUrls: ['./steps.css', './money-step.css'],
+})
+export class MoneyStep {
+  private readonly entry = inject(AccountEntry);
+  private readonly field = viewChild.required(EntryField);
+  protected readonly steps = inject(FirstSteps);
+  protected readonly kinds = [
+    { accountType: bank, textKey: 'BANK' },
+    { accountType: cash, textKey: 'CASH' },
+  ];
+  protected readonly accountType = signal(bank);
+  protected readonly name = signal('');
+  protected readonly openingBalance = signal<number | null>(null);
+  protected readonly accounts = computed(() =>
+    this.steps.money().map((account) => ({
+      ...account,
+      kindKey: this.kinds.find(({ accountType }) => accountType === account.accountType)!.textKey,
+      balance: moneyText(account.openingBalance, this.steps.settings()),
+    })),
+  );
+
+  constructor() {
+    // Whoever goes on without pressing the button means the account all the same.
+    inject(DestroyRef).onDestroy(() => this.keep());
+  }
+
+  protected addCashBankAccounts(): void {
+    const isKept = this.keep();
+    this.steps.problem.set(isKept ? null : this.entry.problem('PLEASE_ENTER_ACCOUNT_NAME', 'account'));
+    if (!isKept) return;
+    this.name.set('');
+    this.openingBalance.set(null);
+    this.field().focus();
+  }
+
+  /** Answers whether there was an account to keep. */
+  private keep(): boolean {
+    const name = this.name().trim();
+    const account = {
+      key: generateUUID('AccountsEntity'),
+      accountType: this.accountType(),
+      name,
+      openingBalance: this.openingBalance() ?? 0,
+    };
+    if (name) this.steps.money.update((accounts) => [...accounts, account]);
+    return !!name;
+  }
+
+  protected deleteAccount(key: string): void {
+    this.steps.money.update((accounts) => accounts.filter((account) => account.key !== key));
+  }
+}

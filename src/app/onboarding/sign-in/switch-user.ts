@@ -1,0 +1,101 @@
+import { Component, computed, effect, inject, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import { SessionCache } from '../../core/caches.ts';
+import { Icon } from '../../core/look/icon.ts';
+import { CommonService } from '../../core/services/common.ts';
+import { AppState } from '../../store-sync/services/app-state.ts';
+import { AuthService } from '../../store-sync/services/auth.ts';
+import { LoginService } from '../../store-sync/services/login.ts';
+import { SessionService } from '../../store-sync/services/session.ts';
+import { AccountEntry, type RememberedAccount } from '../entry/account-entry.ts';
+import { EntryField, type Problem } from '../entry/entry-field.ts';
+import { EntryForm } from '../entry/entry-form.ts';
+import { FormProblem } from '../entry/form-problem.ts';
+
+/** The accounts that this device remembers: sign in to one of them, add another, or forget one with its books. */
+@Component({
+  selector: 'app-switch-user',
+  imports: [EntryField, EntryForm, FormProblem, Icon, TranslocoPipe],
+  templateUrl: './switch-user.html',
+  styleUrls: ['../entry/entry-page.css', './switch-user.css'],
+})
+export class SwitchUserComponent {
+  private readonly auth = inject(AuthService);
+  private readonly common = inject(CommonService);
+  private readonly entry = inject(AccountEntry);
+  private readonly login = inject(LoginService);
+  private readonly router = inject(Router);
+  private readonly session = inject(SessionService);
+  private readonly state = inject(AppState);
+  private readonly texts = inject(TranslocoService);
+
+  /** The signed-in account stands first. */
+  protected readonly accounts = computed(() =>
+    this.entry.accounts().toSorted((a, b) => Number(this.isActive(b)) - Number(this.isActive(a))),
+  );
+  /** The list; a remembered account that wants its password; or a new one. */
+  protected readonly page = signal<'list' | 'new' | RememberedAccount>('list');
+  protected readonly email = signal('');
+  protected readonly password = signal('');
+  protected readonly problem = signal<Problem | null>(null);
+  protected readonly isLoading = signal(false);
+
+  constructor() {
+    effect(() => {
+      if (!this.accounts().length) void this.router.navigateByUrl('/home/login');
+    });
+  }
+
+  protected isActive(account: RememberedAccount): boolean {
+    return account.orgId === this.auth.login()?.user.orgId;
+  }
+
+  protected switchToPage(page: 'list' | 'new' | RememberedAccount): void {
+    this.email.set(typeof page === 'string' ? '' : page.email);
+    this.password.set('');
+    this.problem.set(null);
+    this.page.set(page);
+  }
+
+  protected switchUser(account: RememberedAccount): void {
+    if (this.isActive(account)) void this.router.navigateByUrl('/dashboard');
+    else this.switchToPage(account);
+  }
+
+  protected addNewUser(): void {
+    this.problem.set(this.entry.obstacle('LIMIT_AT_SWITCH'));
+    if (!this.problem()) this.switchToPage('new');
+  }
+
+  protected async submit(): Promise<void> {
+    const [email, password] = [this.email().trim(), this.password()];
+    this.problem.set(this.entry.missing({ email, password }));
+    if (this.problem()) return;
+    this.isLoading.set(true);
+    const { login, problem } = await this.entry.read(await this.login.login({ email, password }), 'password', email);
+    this.problem.set(problem);
+    if (login) {
+      // The filters and figures of one organisation mean nothing in another.
+      SessionCache.destroyCache('filter_list_data');
+      this.state.reset();
+      await this.login.fetchUserDBData(login);
+    }
+    this.isLoading.set(false);
+  }
+
+  protected async removeUser(account: RememberedAccount): Promise<void> {
+    if (!(await this.ask('DO_YOU_WANT_TO_REMOVE', { email: account.email }))) return;
+    const unsent = await this.session.forget(account.orgId);
+    if (unsent && (await this.ask('UNSENT_WILL_BE_LOST', { count: unsent })))
+      await this.session.forget(account.orgId, true);
+  }
+
+  private ask(key: string, parameters: object): Promise<boolean> {
+    return this.common.openConfirm({
+      text: this.texts.translate(key, parameters),
+      confirmButtonText: this.texts.translate('YES_REMOVE_IT'),
+      danger: true,
+    });
+  }
+}

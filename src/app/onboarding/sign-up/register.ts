@@ -1,0 +1,77 @@
+import { Component, inject, input, signal } from '@angular/core';
+import { Router, RouterLink } from '@angular/router';
+import { TranslocoPipe } from '@jsverse/transloco';
+import type { SignInWay } from '../../core/account-replies.ts';
+import { AuthService } from '../../store-sync/services/auth.ts';
+import { RegisterService } from '../../store-sync/services/register.ts';
+import { AccountEntry, isEmail } from '../entry/account-entry.ts';
+import { EntryField, type Problem } from '../entry/entry-field.ts';
+import { EntryForm } from '../entry/entry-form.ts';
+import { GoogleButton } from '../entry/google-button.ts';
+
+const shortestPassword = 4;
+
+/** Opens an account for a new organisation, with a password or with Google. */
+@Component({
+  selector: 'app-register',
+  imports: [EntryField, EntryForm, GoogleButton, RouterLink, TranslocoPipe],
+  templateUrl: './register.html',
+})
+export class RegisterComponent {
+  /** The landing pages greet their visitors with what they came for. */
+  readonly headingKey = input.required<string>();
+  readonly introKey = input.required<string>();
+
+  private readonly auth = inject(AuthService);
+  private readonly entry = inject(AccountEntry);
+  private readonly registerService = inject(RegisterService);
+  private readonly router = inject(Router);
+
+  protected readonly orgname = signal('');
+  protected readonly email = signal('');
+  protected readonly password = signal('');
+  protected readonly confirmPassword = signal('');
+  protected readonly problem = signal<Problem | null>(null);
+  protected readonly isLoading = signal(false);
+
+  protected async submit(): Promise<void> {
+    const form = {
+      orgname: this.orgname().trim(),
+      email: this.email().trim().toLowerCase(),
+      password: this.password(),
+      confirmPassword: this.confirmPassword(),
+    };
+    this.problem.set(this.entry.obstacle('LIMIT_AT_SIGN_UP') ?? this.entry.missing(form) ?? this.faultIn(form));
+    if (this.problem()) return;
+    await this.finish(this.registerService.register(form), 'sign-up', form.email);
+  }
+
+  /** Google tells who someone is; the organisation needs its name all the same. */
+  protected readonly isReadyForGoogle = (): boolean => {
+    this.problem.set(this.entry.obstacle('LIMIT_AT_SIGN_UP') ?? this.entry.missing({ orgname: this.orgname() }));
+    return !this.problem();
+  };
+
+  protected async signUpWithGoogle(idToken: string | undefined): Promise<void> {
+    if (!idToken) return this.problem.set(this.entry.problem('LOGIN_FAILED'));
+    const answer = this.registerService.registerWithGoogle({ idToken }, this.orgname().trim());
+    await this.finish(answer, 'google sign-up', '');
+  }
+
+  private async finish(answer: ReturnType<RegisterService['register']>, way: SignInWay, email: string): Promise<void> {
+    this.isLoading.set(true);
+    const { login, problem } = await this.entry.read(await answer, way, email);
+    this.problem.set(problem);
+    if (login) {
+      this.auth.checkIn(login);
+      await this.router.navigateByUrl('/registration-success');
+    }
+    this.isLoading.set(false);
+  }
+
+  private faultIn({ email, password, confirmPassword }: Record<string, string>): Problem | null {
+    if (!isEmail(email)) return this.entry.problem('INVALID_EMAIL', 'email');
+    if (password.length < shortestPassword) return this.entry.problem('PASSWORD_TOO_SHORT', 'password');
+    return password === confirmPassword ? null : this.entry.problem('PASSWORDS_DIFFER', 'confirmPassword');
+  }
+}

@@ -1,0 +1,28 @@
+import { Component, DestroyRef, inject, signal } from '@angular/core';
+import { Router, RouterLink } from '@angular/router';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { EntryDone } from '../entry/entry-done.ts';
+
+/** Thanks for signing up, and goes on to the first steps by itself. */
+@Component({
+  selector: 'app-registration-success-message',
+  imports: [EntryDone, RouterLink, TranslocoPipe],
+  template: `
+    <app-entry-done [heading]="'THANKS_FOR_SIGNING_UP' | transloco" [text]="'REGISTRATION_SUCCESSFUL' | transloco">
+      <a class="btn main" routerLink="/onboarding">{{ 'SET_UP_MY_BOOKS' | transloco }}</a>
+      <p class="note">{{ 'REDIRECTED_IN_SECONDS' | transloco: { seconds: timeLeft() } }}</p>
+    </app-entry-done>
+  `,
+})
+export class RegistrationSuccessMessageComponent {
+  protected readonly timeLeft = signal(10);
+
+  constructor() {
+    const router = inject(Router);
+    const ticks = setInterval(() => {
+      this.timeLeft.update((seconds) => seconds - 1);
+      if (!this.timeLeft()) void router.navigateByUrl('/onboarding');
+    }, 1000);
+    inject(DestroyRef).onDestroy(() => clearInterval(ticks));
+  }
+}
