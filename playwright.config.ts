@@ -9,6 +9,7 @@ export default defineConfig({
   reporter: [['list'], ['json', { outputFile: 'dist/reports/journeys.json' }]],
   use: {
     viewport: { width: 1280, height: 800 },
+    actionTimeout: 20_000,
     launchOptions: { executablePath: findBrowser(process.env['QUIREWELL_BROWSER'] ?? null) ?? undefined },
   },
 });

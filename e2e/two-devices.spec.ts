@@ -3,6 +3,8 @@ import { paths } from '../protocol/wire.ts';
 import { enter, openOffice } from './office.ts';
 import { expect, test } from './quirewell.ts';
 
+const state = (page: Page) => page.getByRole('banner').getByTitle('Synchronise now');
+
 async function addCustomer(page: Page, name: string): Promise<void> {
   await page.getByRole('link', { name: 'Add a customer' }).first().click();
   await page.getByLabel('Name', { exact: true }).fill(name);
@@ -20,14 +22,15 @@ test('what is entered without a connection reaches the other device once there i
   const server = `**/{${paths.add},${paths.changes}}`;
   await page.route(server, (request) => request.abort());
   await addCustomer(page, 'Lindqvist Interiors');
-  await expect(page.getByTitle('Synchronise now').first()).toContainText('Not in step');
+  await expect(state(page)).toContainText('Not in step');
   await page.unroute(server);
 
-  const accountKeys = async () => ((await office.post(paths.changes, {}))['accountIds'] as string[]).length;
-  const before = await accountKeys();
-  await expect.poll(accountKeys, { timeout: 20_000 }).toBe(before + 1);
-  await home.getByTitle('Synchronise now').first().click();
-  const keys = (await office.post(paths.changes, {}))['accountIds'] as string[];
-  await home.goto(new URL(`/accounts/${keys.at(-1)}/edit`, program.address).href);
-  await expect(home.getByLabel('Name', { exact: true })).toHaveValue('Lindqvist Interiors');
+  await expect(state(page)).toContainText('just now', { timeout: 20_000 });
+
+  const newest = ((await office.post(paths.changes, {}))['accountIds'] as string[]).at(-1);
+  await state(home).click();
+  await expect(async () => {
+    await home.goto(new URL(`/accounts/${newest}/edit`, program.address).href);
+    await expect(home.getByLabel('Name', { exact: true })).toHaveValue('Lindqvist Interiors', { timeout: 1000 });
+  }).toPass();
 });

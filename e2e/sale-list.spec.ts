@@ -1,0 +1,132 @@
+import { AxeBuilder } from '@axe-core/playwright';
+import type { Page } from '@playwright/test';
+import { read, utils } from '@e965/xlsx';
+import { readFile } from 'node:fs/promises';
+import { paths } from '../protocol/wire.ts';
+import { newAccount } from '../src/app/core/accounts.ts';
+import { getDefaultAccounts } from '../src/app/core/default-accounts.ts';
+import { addDays, stampOf, today } from '../src/app/core/days.ts';
+import { emptyDocument, type DocumentForm } from '../src/app/records/document-form.ts';
+import { invoiceRecords } from '../src/app/records/invoice-records.ts';
+import { listsOf, officeWith } from '../src/app/records/testing.ts';
+import { enter, openOffice, type Office } from './office.ts';
+import { expect, test } from './quirewell.ts';
+
+const customers = ['Harbour Cafe', 'Lindqvist Interiors', 'Green Lane School'].map((nameOfAccount, place) => ({
+  ...newAccount({ accountType: 12, nameOfAccount, orgId: 0, uniqueKeyOfAccount: `customer-${place}` }),
+  uniqueKeyFKOtherTable: `client-${place}`,
+  clientEntity: { uniqueKeyClient: `client-${place}`, orgName: nameOfAccount, clientType: 1 },
+}));
+const saleAccount = getDefaultAccounts(0).find(({ accountType }) => accountType === 1)!.uniqueKeyOfAccount;
+const cash = getDefaultAccounts(0).find(({ accountType }) => accountType === 11)!.uniqueKeyOfAccount;
+const books = officeWith({ account: customers });
+
+/** Invoices 1 to 300, a new one every day until today; all but the last two are paid. */
+const sales = Array.from({ length: 300 }, (_, place) => {
+  const [day, amount] = [addDays(today(), place - 299), 1000 + place];
+  const paid = { account: cash, amount, date: stampOf(day), note: '', number: `PAY-${place + 1}` };
+  const form: DocumentForm = {
+    ...emptyDocument('sale', day),
+    key: `sale-${place + 1}`,
+    number: `INV-${place + 1}`,
+    party: customers[place % 3].uniqueKeyOfAccount,
+    goodsAccount: saleAccount,
+    typedAmount: amount,
+    paidNow: place < 298 ? [paid] : [],
+    notes: place === 41 ? 'Ring the bell twice' : '',
+  };
+  return listsOf(invoiceRecords('sale', form, books));
+});
+
+async function openList(page: Page, office: Office): Promise<void> {
+  await office.post(paths.add, { accountList: customers });
+  for (const list of ['saleList', 'paymentList', 'paymentLinkList']) {
+    // The server knows whose they are.
+    const records = sales.flatMap((lists) => lists[list].map((row) => ({ ...row, orgId: 0, organizationId: 0 })));
+    for (let from = 0; from < records.length; from += 100) {
+      await office.post(paths.add, { [list]: records.slice(from, from + 100) });
+    }
+  }
+  await enter(page, office);
+  await page.keyboard.press('Alt+Shift+S');
+  await expect(shown(page)).toHaveText('Showing 300 out of 300');
+}
+
+const rows = (page: Page) => page.getByRole('row', { name: /INV-/ });
+const shown = (page: Page) => page.getByText(/Showing/);
+
+test('an invoice is found by what the list shows, and deleted without the mouse', async ({ page, program }) => {
+  await openList(page, await openOffice(program));
+  await expect(rows(page).first()).toContainText('INV-300');
+  const { violations } = await new AxeBuilder({ page }).disableRules('region').analyze();
+  expect(violations.map(({ id, nodes }) => [id, nodes.map(({ html }) => html)])).toEqual([]);
+
+  const search = page.getByRole('searchbox');
+  for (const [term, found] of [
+    ['inv-123', 'INV-123'],
+    ['1,122.00', 'INV-123'],
+    ['twice', 'INV-42'],
+  ]) {
+    await search.fill(term);
+    await expect(rows(page)).toHaveText([new RegExp(found)]);
+  }
+
+  await search.fill('harbour');
+  await expect(shown(page)).toHaveText('Showing 100 out of 300');
+  await search.press('ArrowDown');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Space');
+  await page.keyboard.press('Delete');
+  await expect(page.getByRole('dialog')).toContainText('INV-295');
+  for (const answer of ['Yes, delete it!', 'OK']) {
+    await expect(page.getByRole('button', { name: answer })).toBeFocused();
+    await page.keyboard.press('Enter');
+  }
+  await expect(shown(page)).toHaveText('Showing 99 out of 299');
+  await expect(page.getByText('INV-295')).toHaveCount(0);
+});
+
+test('a long list scrolls to its end, follows its filters, and goes along as a workbook', async ({ page, program }) => {
+  await openList(page, await openOffice(program));
+  await page.getByRole('grid').hover();
+  await page.mouse.wheel(0, 100_000);
+  await expect(rows(page).last()).toContainText('INV-1');
+
+  await page.getByRole('combobox', { name: 'Status' }).selectOption('Unpaid');
+  await expect(shown(page)).toHaveText('Showing 2 out of 300');
+  const download = page.waitForEvent('download');
+  await page.getByRole('button', { name: 'Excel' }).click();
+  const book = read(await readFile(await (await download).path()));
+  expect(utils.sheet_to_json(book.Sheets['Sale List Report'], { header: 1 }).slice(2)).toMatchObject([
+    ['#', 'Date', 'Number', 'Customer', 'Due', 'Amount', 'Note'],
+    [1, expect.any(Number), 'INV-300', 'Green Lane School', 1299, 1299, '-'],
+    [2, expect.any(Number), 'INV-299', 'Lindqvist Interiors', 1298, 1298, '-'],
+  ]);
+
+  // The next screen takes over the period, and so does this one when it is opened again.
+  await page.getByRole('combobox', { name: 'Period' }).selectOption('Weekly');
+  await page.reload();
+  await expect(page.getByRole('combobox', { name: 'Status' })).toHaveValue('3');
+  await expect(page.getByRole('combobox', { name: 'Period' })).toHaveValue('6');
+  await page.getByRole('button', { name: 'Show everything again' }).click();
+  await expect(shown(page)).toHaveText('Showing 300 out of 300');
+});
+
+test('the invoice that was saved stands among those of the day', async ({ page, program }) => {
+  await openList(page, await openOffice(program));
+  await page.goto(new URL('/sales/sale-299/viewTodayInvoices', program.address).href);
+  const invoice = page.getByRole('article');
+  await expect(invoice.getByRole('heading', { name: 'INV-299' })).toBeVisible();
+  await expect(invoice).toContainText('Unpaid');
+  await page.getByRole('searchbox').fill('harbour');
+  await page
+    .getByRole('navigation')
+    .getByRole('button', { name: /INV-298/ })
+    .click();
+  await expect(invoice).toContainText('Harbour Cafe');
+  await expect(invoice).toContainText('Paid');
+  await invoice.getByRole('button', { name: 'Delete' }).click();
+  await page.getByRole('button', { name: 'Yes, delete it!' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click();
+  await expect(page).toHaveURL(/sales\/add/);
+});
