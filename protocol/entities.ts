@@ -133,17 +133,15 @@ export const storeNames: readonly StoreName[] = [
   ...(Object.keys(localStores) as LocalStore[]),
 ];
 
-const lookup = (column: 'store' | 'entityName' | 'entityId' | 'id') =>
+const lookup = (column: 'store' | 'entityName' | 'entityId') =>
   new Map<string, Entity>(entities.map((entity) => [entity[column], entity]));
 const byStore = lookup('store');
 const byEntityName = lookup('entityName');
 const byEntityId = lookup('entityId');
-const byId = lookup('id');
 
 export const entityOfStore = (store: string): Entity | undefined => byStore.get(store);
 export const entityOfList = (entityName: string): Entity | undefined => byEntityName.get(entityName);
 export const entityOfIdList = (entityId: string): Entity | undefined => byEntityId.get(entityId);
-export const entityOfId = (id: string): Entity | undefined => byId.get(id);
 
 /** The field by which a store's rows are told apart, beside the organisation. */
 export function keyColumn(store: StoreName): string | null {

@@ -1,3 +1,4 @@
+import { entityOfStore } from '../../../protocol/entities.ts';
 import { today, stampOf } from '../core/days.ts';
 import { generateUUID } from '../core/keys.ts';
 import { round2 } from '../core/rounding.ts';
@@ -162,7 +163,7 @@ export function openDocument(kind: InvoiceKindName, record: Row): DocumentForm {
   const discount = record.discountEntity;
   return {
     ...nothingPaid,
-    key: record.uniqueKey,
+    key: record[entityOfStore(names.store)!.key],
     number: record[names.number],
     party: record.uniqueKeyFKAccount,
     goodsAccount: record[names.goodsAccount],

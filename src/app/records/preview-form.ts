@@ -1,3 +1,4 @@
+import { entityOfStore } from '../../../protocol/entities.ts';
 import type { Account } from '../core/accounts.ts';
 import { round2 } from '../core/rounding.ts';
 import type { Row } from '../store-sync/database.ts';
@@ -23,7 +24,7 @@ export function previewForm(name: InvoiceKindName, record: Row, client?: Account
     ...record,
     ...partyOf(client),
     transactionNo: record[kind.number],
-    uniqueKeySales: record.uniqueKey,
+    uniqueKeySales: record[entityOfStore(kind.store)!.key],
     saleProductList: ((record[kind.lines] ?? []) as Row[]).map(previewLine),
     invoiceRefNo: record[kind.reference],
     termsAndConditions: record[kind.terms],

@@ -8,12 +8,12 @@ export interface Choice {
   figure?: string;
 }
 
+const isPlain = (text: string) => /^[ -~]*$/.test(text);
+
 /** Letters without accents and case. Only accents of Latin letters go: Hindi vowels are marks, too. */
 export const fold = (text: string) =>
-  text
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .toLowerCase();
+  // Most of ten thousand names have no accents to look for.
+  (isPlain(text) ? text : text.normalize('NFD').replace(/[\u0300-\u036f]/g, '')).toLowerCase();
 
 export const sameName = (a: string, b: string) => fold(a.trim()) === fold(b.trim());
 

@@ -1,0 +1,265 @@
+import { AxeBuilder } from '@axe-core/playwright';
+import type { Locator, Page } from '@playwright/test';
+import { paths } from '../protocol/wire.ts';
+import { newAccount, newOpeningBalance } from '../src/app/core/accounts.ts';
+import { emptyTaxForm, saleTax, taxAccount } from '../src/app/core/tax-accounts.ts';
+import type { Payment, PaymentLink, Sale } from '../src/app/records/record-types.ts';
+import { balances, stored } from './ledger.ts';
+import { enter, openOffice, type Office } from './office.ts';
+import { expect, test } from './quirewell.ts';
+
+const tax = (taxName: string, rate: number, more: object) =>
+  taxAccount(
+    { ...emptyTaxForm(saleTax), taxName, taxRateList: [{ taxValue: rate, isDefault: true }], ...more },
+    { orgId: 0, openedOn: 0, syncFlag: 1 },
+  );
+const [onLines, inside] = [{ taxApplicableOn: 1 }, { taxInclExcl: 1 }];
+
+/** Signs in to books that know these taxes, and begins a new invoice. */
+async function begin(page: Page, office: Office, ...accountList: object[]): Promise<void> {
+  if (accountList.length) await office.post(paths.add, { accountList });
+  await enter(page, office);
+  await page.keyboard.press('Alt+S');
+  await expect(page.getByLabel('Customer', { exact: true })).toBeFocused();
+}
+
+const total = (page: Page) => page.locator('app-document-totals .total');
+const product = (page: Page) => page.getByRole('combobox', { name: 'Product or service' });
+const saved = (page: Page) => page.waitForURL(/viewTodayInvoices/);
+
+/** Types as fast as the screen follows: every answer of the screen is waited for, no pause is. */
+async function type(page: Page, field: Locator, text: string): Promise<void> {
+  await expect(field).toBeFocused();
+  await page.keyboard.type(text);
+  await page.keyboard.press('Enter');
+}
+
+async function addLine(page: Page, name: string, qty: string, rate: string): Promise<void> {
+  await type(page, product(page), name);
+  await type(page, page.getByLabel('Quantity'), qty);
+  await type(page, page.getByLabel('Rate', { exact: true }), rate);
+  await expect(product(page)).toHaveValue('');
+}
+
+async function createCustomer(page: Page, name: string): Promise<void> {
+  await type(page, page.getByLabel('Customer', { exact: true }), name);
+  const field = page.getByRole('dialog').getByLabel('Name', { exact: true });
+  await expect(field).toBeFocused();
+  await expect(field).toHaveValue(name);
+  await page.keyboard.press('Enter');
+}
+
+test('an invoice without the mouse: customer and products are made on the way', async ({ page, program }) => {
+  await begin(page, await openOffice(program));
+  await createCustomer(page, 'Bergstrom Studio');
+  await addLine(page, 'Oak shelf, 120 cm', '4', '185');
+  await addLine(page, 'Fitting', '3', '60');
+  await addLine(page, 'Wax polish', '2', '12.5');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('button', { name: 'Add a payment' })).toBeFocused();
+  await page.keyboard.press('Enter');
+  await type(page, page.getByLabel('Amount', { exact: true }), '500');
+  await expect(page.getByRole('button', { name: 'Save invoice' })).toBeFocused();
+  await page.keyboard.press('Enter');
+  await saved(page);
+  expect(await balances(page)).toEqual({ 'Bergstrom Studio': 445, 'Sale Account': -945, 'Cash Account': 500 });
+});
+
+test('every figure follows while typing, to the cent', async ({ page, program }) => {
+  const taxes = [
+    tax('Inside the line', 18, { ...onLines, ...inside }),
+    tax('On top of the line', 5, onLines),
+    tax('Central', 9, inside),
+    tax('Regional', 9, inside),
+    tax('On top', 18, {}),
+  ];
+  await begin(page, await openOffice(program), ...taxes);
+  const sums = page.locator('app-document-totals');
+
+  await product(page).focus();
+  await addLine(page, 'Oak', '3', '33.33');
+  await addLine(page, 'Wax', '1', '0.06');
+  await sums.getByRole('button', { name: 'Discount' }).click();
+  await sums.getByRole('textbox', { name: 'Discount' }).fill('10');
+  for (const name of ['Central', 'Regional', 'On top']) await sums.getByRole('checkbox', { name }).first().check();
+  for (const figure of ['100.05', '−10.00', '6.87', '16.21']) await expect(sums).toContainText(figure);
+  await expect(total(page)).toContainText('106.26');
+
+  // The same discount cannot stand on the lines as well.
+  await page.getByRole('button', { name: 'Taxes and discount' }).click();
+  await page.getByLabel('On each line').check();
+  await page.keyboard.press('Escape');
+  for (const name of ['Central', 'Regional', 'On top']) await sums.getByRole('checkbox', { name }).first().uncheck();
+  await expect(total(page)).toContainText('100.05');
+  for (const name of ['Oak', 'Wax']) await page.getByRole('button', { name: `Remove ${name}` }).click();
+
+  await type(page, product(page), 'oak');
+  await page.getByLabel('Quantity').fill('2');
+  await page.getByLabel('Rate', { exact: true }).fill('59');
+  await page.getByRole('textbox', { name: 'Discount' }).fill('10');
+  await page.getByRole('checkbox', { name: 'Inside the line' }).check();
+  await page.getByRole('checkbox', { name: 'On top of the line' }).check();
+  await page.getByRole('button', { name: 'Add line' }).click();
+  await expect(page.getByRole('row', { name: /Oak/ })).toContainText(/11\.80.*16\.20.*5\.31.*111\.51/);
+  await expect(total(page)).toContainText('111.51');
+});
+
+test('what is missing is said at its field, and nothing typed is lost', async ({ page, program }) => {
+  await begin(page, await openOffice(program));
+  const customer = page.getByLabel('Customer', { exact: true });
+  await page.keyboard.press('Control+S');
+  await expect(page.getByRole('alert')).toHaveText('Who is it for? Please choose a customer.');
+  await expect(customer).toBeFocused();
+  const { violations } = await new AxeBuilder({ page }).disableRules('region').analyze();
+  expect(violations.map(({ id, nodes }) => [id, nodes.map(({ html }) => html)])).toEqual([]);
+
+  await type(page, customer, 'walk');
+  await page.keyboard.press('Control+S');
+  await expect(page.getByRole('alert')).toHaveText('Please add a line first.');
+
+  await type(page, product(page), 'Oak');
+  await page.getByLabel('Rate', { exact: true }).fill('10');
+  await page.getByLabel('Notes').fill('Ring twice');
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await expect(page.getByRole('dialog')).toContainText('What you have written here will be lost.');
+  await expect(page.getByRole('button', { name: 'Go on writing' })).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('dialog')).toBeHidden();
+  await expect(page.getByLabel('Notes')).toHaveValue('Ring twice');
+
+  // The line that is still being written counts.
+  await page.keyboard.press('Control+S');
+  await saved(page);
+  expect(await balances(page)).toEqual({ 'Walk-In-Customer': 10, 'Sale Account': -10 });
+});
+
+test('what a customer paid ahead settles the next invoice, the oldest money first', async ({ page, program }) => {
+  const [uniqueKeyOfAccount, client] = ['customer', 'client'];
+  const customer = {
+    ...newAccount({ accountType: 12, nameOfAccount: 'Harbour Cafe', orgId: 0, uniqueKeyOfAccount }),
+    uniqueKeyFKOtherTable: client,
+    clientEntity: { uniqueKeyClient: client, clientType: 1, orgName: 'Harbour Cafe' },
+    accountOpeningBalance: newOpeningBalance({
+      uniqueKeyAccountEntity: uniqueKeyOfAccount,
+      createDate: 0,
+      openingBalance: 80,
+      crDrType: 2,
+    }),
+  };
+  await begin(page, await openOffice(program), customer);
+  const pay = async (amount: string) => {
+    await page.getByRole('button', { name: 'Add a payment' }).click();
+    await type(page, page.getByLabel('Amount', { exact: true }), amount);
+  };
+
+  // From here on invoices are counted from 7.
+  await page.getByRole('button', { name: 'Change the number' }).click();
+  await page.getByLabel('From now on').check();
+  await page.getByLabel('Next number').fill('7');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('heading', { level: 1 })).toContainText('INV-7');
+  await page.getByLabel('Customer', { exact: true }).focus();
+  await type(page, page.getByLabel('Customer', { exact: true }), 'harb');
+  await addLine(page, 'Coffee', '1', '20');
+  await pay('50');
+  await page.keyboard.press('Enter');
+  await saved(page);
+
+  await page.keyboard.press('Alt+S');
+  await type(page, page.getByLabel('Customer', { exact: true }), 'harb');
+  await type(page, product(page), 'coffee');
+  await page.getByLabel('Rate', { exact: true }).fill('129');
+  await page.keyboard.press('Enter');
+  await page.getByLabel('Use what was paid ahead: 110.00').check();
+  await pay('25');
+  await expect(page.locator('app-payments-panel')).toContainText(/Balance due\s*0\.00\s*Stays as advance\s*6\.00/);
+  await page.keyboard.press('Enter');
+  await saved(page);
+  const links = await stored<PaymentLink>(page, 'paymentLink');
+  expect(links.map(({ amount, linkType }) => [amount, linkType]).sort()).toEqual([
+    [19, 0],
+    [20, 0],
+    [30, 0],
+    [80, 1],
+  ]);
+  const invoices = await stored<Sale>(page, 'sale');
+  expect(invoices.map(({ salesFormatNumber }) => salesFormatNumber)).toEqual(['INV-7', 'INV-8']);
+});
+
+test('an invoice from the first line to its deletion: the ledger balances at every step', async ({
+  browser,
+  page,
+  program,
+}) => {
+  const office = await openOffice(program);
+  await begin(page, office, tax('VAT', 18, { ...onLines, initiallyChecked: true }));
+  await createCustomer(page, 'Lindqvist Interiors');
+  await addLine(page, 'Oak shelf', '4', '185');
+  await addLine(page, 'Fitting', '3', '60');
+  const sums = page.locator('app-document-totals');
+  await sums.getByRole('button', { name: 'Discount' }).click();
+  await sums.getByRole('textbox', { name: 'Discount' }).fill('5');
+  await sums.getByRole('button', { name: 'Charge' }).click();
+  await page.getByRole('button', { name: 'Delivery' }).click();
+  await sums.getByRole('textbox', { name: 'Delivery' }).fill('15');
+  await sums.getByRole('button', { name: 'Round-off' }).click();
+  await page.getByRole('button', { name: '1,046.00' }).click();
+  await expect(total(page)).toContainText('1,046.00');
+  for (const amount of ['500', '600']) {
+    await page.getByRole('button', { name: 'Add a payment' }).click();
+    await page.getByLabel('Amount', { exact: true }).fill(amount);
+    await page.keyboard.press('Enter');
+  }
+  await expect(page.locator('app-payments-panel')).toContainText(/Balance due\s*0\.00\s*Stays as advance\s*54\.00/);
+  await page.getByRole('button', { name: 'Save invoice' }).click();
+  await saved(page);
+  const posted = {
+    'Lindqvist Interiors': -54,
+    'Sale Account': -920,
+    VAT: -165.6,
+    'Discount Account': 54.28,
+    Delivery: -15,
+    'Round Off Account': 0.32,
+    'Cash Account': 1100,
+  };
+  expect(await balances(page)).toEqual(posted);
+  const [invoice] = await stored<Sale>(page, 'sale');
+  expect(invoice).toMatchObject({ salesFormatNumber: 'INV-1', amount: 1046, balance: 0 });
+
+  const otherDevice = await (await browser.newContext()).newPage();
+  await otherDevice.goto(program.address);
+  await enter(otherDevice, office);
+  await expect.poll(() => balances(otherDevice)).toEqual(posted);
+  await otherDevice.context().close();
+
+  // A lower total keeps what fits, the oldest payment first; the rest is the customer's again.
+  await page.goto(new URL(`/sales/${invoice.uniqueKeySales}/editInvoice`, program.address).href);
+  await page.getByRole('button', { name: 'Remove Oak shelf' }).click();
+  await expect(total(page)).toContainText('216.46');
+  await page.getByRole('button', { name: 'Save invoice' }).click();
+  await saved(page);
+  expect(await balances(page)).toMatchObject({ 'Lindqvist Interiors': -883.54, VAT: -32.4, 'Cash Account': 1100 });
+  expect((await stored<PaymentLink>(page, 'paymentLink')).map(({ amount }) => amount)).toEqual([216.46]);
+
+  // Its copy is for somebody else, who may use what was paid ahead.
+  await page.goto(new URL(`/sales/${invoice.uniqueKeySales}/add`, program.address).href);
+  await expect(total(page)).toContainText('216.46');
+  await type(page, page.getByLabel('Customer', { exact: true }), 'lindq');
+  await page.getByLabel(/Use what was paid ahead: 883.54/).check();
+  await page.keyboard.press('Control+S');
+  await saved(page);
+  const payments = await stored<Payment>(page, 'payment');
+  expect(payments.map(({ paymentNo }) => paymentNo)).toEqual(['PAY-IN:1', 'PAY-IN:2']);
+  expect((await stored<Sale>(page, 'sale'))[1]).toMatchObject({ salesFormatNumber: 'INV-2', balance: 0 });
+
+  await page.keyboard.press('Alt+Shift+S');
+  for (const number of ['INV-2', 'INV-1']) {
+    await page.getByRole('searchbox').fill(number);
+    await page.getByRole('searchbox').press('ArrowDown');
+    await page.keyboard.press('Delete');
+    await page.getByRole('button', { name: 'Yes, delete it!' }).click();
+    await page.getByRole('button', { name: 'OK' }).click();
+  }
+  expect(await stored(page, 'sale')).toEqual([]);
+  expect(await balances(page)).toEqual({ 'Lindqvist Interiors': -1100, 'Cash Account': 1100 });
+});

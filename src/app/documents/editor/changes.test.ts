@@ -1,0 +1,67 @@
+import { describe, expect, test } from 'vitest';
+import type { Account } from '../../core/accounts.ts';
+import { defaultDeviceSettings } from '../../core/settings.ts';
+import type { Discount, Tax } from '../../records/amounts.ts';
+import { emptyDocument, type DocumentForm } from '../../records/document-form.ts';
+import { lineFrom, withChangedTax, withDiscountOn, withLine, withoutLine } from './changes.ts';
+import { emptyLine, entered } from './line-draft.ts';
+
+const settings = defaultDeviceSettings(0);
+const tax = (account: string, rate: number, inclusive = false): Tax => ({ account, rate, inclusive });
+const percent = (value: number): Discount => ({ flat: false, value });
+
+const line = (key: string, qty: number, rate: number, discount: Discount | null, ...taxes: Tax[]) =>
+  lineFrom(entered({ ...emptyLine(key, taxes), productName: key, qty, rate, discount }), settings);
+
+const account = (key: string, kind: { taxInclExcl?: number; taxApplicableOn?: number; enable?: number }) =>
+  ({
+    uniqueKeyOfAccount: key,
+    enable: kind.enable ?? 0,
+    taxDetailEntity: { taxInclExcl: 0, taxApplicableOn: 1, ...kind },
+  }) as unknown as Account;
+
+const totals = (form: DocumentForm) => form.lines.map(({ total }) => total);
+
+describe('a tax that is changed while a document carries it', () => {
+  const form: DocumentForm = {
+    ...emptyDocument('sale'),
+    lines: [line('taxed', 2, 50, percent(10), tax('vat', 5), tax('other', 10)), line('free', 1, 10, null)],
+    taxes: [tax('vat', 5), tax('bill', 3)],
+  };
+  test.each([
+    ['becomes part of the price', { taxInclExcl: 1 }, [99, 10], ['vat', 'other'], ['bill']],
+    ['moves to the bill', { taxApplicableOn: 0 }, [99, 10], ['other'], ['vat', 'bill']],
+    ['is switched off', { enable: 1 }, [99, 10], ['other'], ['bill']],
+    ['stays as it was', {}, [103.5, 10], ['vat', 'other'], ['bill']],
+  ])('%s', (_, kind, expected, onLine, onBill) => {
+    const after = withChangedTax(form, account('vat', kind), settings);
+    expect(totals(after)).toEqual(expected);
+    expect(after.lines[0].taxes.map((row) => row.account)).toEqual(onLine);
+    expect(after.taxes.map((row) => row.account)).toEqual(onBill);
+    expect(after.lines[1]).toBe(form.lines[1]);
+  });
+});
+
+test('discounts stand on lines or on the bill, never on both', () => {
+  const form = {
+    ...emptyDocument('sale'),
+    lines: [line('a', 1, 100, percent(10), tax('vat', 5)), line('b', 1, 7, null)],
+  };
+  const onBill = withDiscountOn({ ...form, discountOnFlag: 1 }, 0, settings);
+  expect(totals(onBill)).toEqual([105, 7]);
+  expect(onBill.lines[1]).toBe(form.lines[1]);
+  const onLines = withDiscountOn({ ...onBill, discount: percent(5) }, 1, settings);
+  expect(onLines).toMatchObject({ discount: null, discountOnFlag: 1 });
+});
+
+test('lines keep their places when they change, and an empty document uses no advances', () => {
+  const [a, b] = [line('a', 1, 1, null), line('b', 1, 1, null)];
+  const form = withLine(withLine({ ...emptyDocument('sale'), useAdvances: true }, a), b);
+  const changed = withLine(form, { ...a, qty: 3 });
+  expect(changed.lines.map(({ key, qty }) => [key, qty])).toEqual([
+    ['a', 3],
+    ['b', 1],
+  ]);
+  expect(withoutLine(changed, 'a').useAdvances).toBe(true);
+  expect(withoutLine(withoutLine(changed, 'a'), 'b').useAdvances).toBe(false);
+});

@@ -1,0 +1,78 @@
+import type { Account } from '../../core/accounts.ts';
+import { lineAmounts, type Decimals, type Discount, type Tax } from '../../records/amounts.ts';
+import type { DocumentForm, DocumentLine } from '../../records/document-form.ts';
+import { isInclusive, scopeOf } from './taxes.ts';
+
+/** What is entered of a line; its figures follow. */
+export type EnteredLine = Pick<
+  DocumentLine,
+  | 'key'
+  | 'product'
+  | 'productName'
+  | 'productCode'
+  | 'description'
+  | 'unit'
+  | 'qty'
+  | 'rate'
+  | 'discount'
+  | 'listItemCustomField'
+> & { taxes: readonly Tax[] };
+
+export const lineFrom = <Entered extends EnteredLine>(entered: Entered, decimals: Decimals) => ({
+  ...entered,
+  ...lineAmounts(entered, decimals),
+});
+
+type Touched = Partial<{ discount: Discount | null; taxes: readonly Tax[] }>;
+
+const touch = (line: DocumentLine, changes: Touched, decimals: Decimals): DocumentLine =>
+  lineFrom({ ...line, ...changes }, decimals);
+
+/** A new line goes to the end, a changed one keeps its place. */
+export function withLine(document: DocumentForm, line: DocumentLine): DocumentForm {
+  const isKnown = document.lines.some(({ key }) => key === line.key);
+  const lines = isKnown
+    ? document.lines.map((other) => (other.key === line.key ? line : other))
+    : [...document.lines, line];
+  return { ...document, lines, typedAmount: null };
+}
+
+/** Without lines there is nothing that advances could pay for. */
+export function withoutLine(document: DocumentForm, key: string): DocumentForm {
+  const lines = document.lines.filter((line) => line.key !== key);
+  return { ...document, lines, useAdvances: document.useAdvances && lines.length > 0 };
+}
+
+/** Discounts move to the bill (0) or to its lines (1), never both: those on the other side go. */
+export function withDiscountOn(document: DocumentForm, discountOnFlag: number, decimals: Decimals): DocumentForm {
+  if (discountOnFlag) return { ...document, discountOnFlag, discount: null };
+  const lines = document.lines.map((line) => (line.discount ? touch(line, { discount: null }, decimals) : line));
+  return { ...document, discountOnFlag, lines };
+}
+
+export function withTax(taxes: readonly Tax[], tax: Tax): Tax[] {
+  const isKnown = taxes.some(({ account }) => account === tax.account);
+  return isKnown ? taxes.map((other) => (other.account === tax.account ? tax : other)) : [...taxes, tax];
+}
+
+export const withoutTax = (taxes: readonly Tax[], account: string): Tax[] =>
+  taxes.filter((tax) => tax.account !== account);
+
+/**
+ * The document after one of its taxes was changed in its account: it takes the new kind, and leaves where it
+ * does not belong any more. Rates stay as they were given.
+ */
+export function withChangedTax(document: DocumentForm, changed: Account, decimals: Decimals): DocumentForm {
+  const { uniqueKeyOfAccount: account, enable } = changed;
+  const follow = (taxes: readonly Tax[], belongs: boolean): readonly Tax[] =>
+    belongs && !enable
+      ? taxes.map((tax) => (tax.account === account ? { ...tax, inclusive: isInclusive(changed) } : tax))
+      : withoutTax(taxes, account);
+  const isOnLines = scopeOf(changed) === 1;
+  const lines = document.lines.map((line) =>
+    line.taxes.some((tax) => tax.account === account)
+      ? touch(line, { taxes: follow(line.taxes, isOnLines) }, decimals)
+      : line,
+  );
+  return { ...document, lines, taxes: follow(document.taxes, !isOnLines) };
+}

@@ -1,0 +1,162 @@
+import { afterNextRender, Component, computed, ElementRef, inject, signal, viewChild } from '@angular/core';
+import { ActivatedRoute, Router } from '@angular/router';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import { Icon } from '../../core/look/icon.ts';
+import { LoadingBtn } from '../../core/look/loading-btn.ts';
+import { CommonService } from '../../core/services/common.ts';
+import { EventHub } from '../../core/services/events.ts';
+import { NotificationService } from '../../core/services/notification.ts';
+import { invoiceKinds } from '../../records/document-kinds.ts';
+import { DocumentNumbers } from '../../records/setting-dialogs/change-number.ts';
+import { Refused } from '../../records/voucher.ts';
+import { DocumentHead } from './document-head.ts';
+import { DocumentLines } from './document-lines.ts';
+import { DocumentNotes } from './document-notes.ts';
+import { DocumentTotals } from './document-totals.ts';
+import { OpenDocument } from './open-document.ts';
+import { PaymentsPanel } from './payments-panel.ts';
+import { TodaysDocuments } from './todays-documents.ts';
+
+const narrow = 1400;
+
+/**
+ * The screen on which documents are written: the document on the left, what it comes to on the right, saving always
+ * in reach. What differs from kind to kind comes from its `EditorKind`.
+ */
+@Component({
+  selector: 'app-document-editor',
+  imports: [
+    DocumentHead,
+    DocumentLines,
+    DocumentNotes,
+    DocumentTotals,
+    Icon,
+    LoadingBtn,
+    PaymentsPanel,
+    TodaysDocuments,
+    TranslocoPipe,
+  ],
+  templateUrl: './document-editor.html',
+  styleUrl: './document-editor.css',
+  host: { '(document:keydown)': 'press($event)', '(window:beforeunload)': 'hold($event)' },
+})
+export class DocumentEditor {
+  protected readonly open = inject(OpenDocument);
+  private readonly common = inject(CommonService);
+  private readonly notices = inject(NotificationService);
+  private readonly texts = inject(TranslocoService);
+  private readonly router = inject(Router);
+  private readonly numbers = inject(DocumentNumbers);
+  /** Where the user came from and goes back to, when that is not the document's own list. */
+  private readonly from: string | undefined = inject(ActivatedRoute).snapshot.data['from'];
+
+  private readonly head = viewChild(DocumentHead);
+  private readonly lines = viewChild(DocumentLines);
+  private readonly payments = viewChild(PaymentsPanel);
+  private readonly save = viewChild('save', { read: ElementRef<HTMLButtonElement> });
+
+  protected readonly isSaving = signal(false);
+  private isDone = false;
+  protected readonly due = computed(() =>
+    this.open.office().linksPayments ? this.open.settlement().balance : this.open.figures().total,
+  );
+
+  constructor() {
+    const { title } = this.open.kind;
+    this.common.setSEOInfo(`${this.open.isStored ? 'Edit' : 'Create'} ${title} - Quirewell`, [
+      { name: 'description', content: title },
+    ]);
+    // On small windows the goods need the menu's place.
+    if (window.innerWidth < narrow) inject(EventHub).emit('hideSidebar', true);
+    afterNextRender(() => (this.open.form().party ? this.lines() : this.head())?.focus());
+  }
+
+  protected get titleKey(): string {
+    return this.open.isStored ? this.open.kind.texts.edit : this.open.kind.texts.new;
+  }
+
+  /** Whether the editor may close: nothing is lost, or the user gives it up. */
+  async mayLeave(): Promise<boolean> {
+    if (!this.isInDanger()) return true;
+    const leaves = await this.common.ask({
+      title: this.texts.translate('LEAVE_WITHOUT_SAVING'),
+      body: [this.texts.translate<string>('LEAVE_WITHOUT_SAVING_TXT')],
+      buttons: [
+        { text: this.texts.translate('LEAVE'), result: true },
+        { text: this.texts.translate('GO_ON_WRITING'), result: false, main: true },
+      ],
+    });
+    return leaves ?? false;
+  }
+
+  protected focusSave(): void {
+    this.save()!.nativeElement.focus();
+  }
+
+  protected press(event: KeyboardEvent): void {
+    // What is open in front has the keys to itself.
+    if (event.defaultPrevented || document.querySelector('mat-dialog-container, select:open')) return;
+    const isSave =
+      (event.altKey && event.key === 'Tab') || ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 's');
+    if (isSave) void this.submit();
+    else if (event.key === 'Escape') this.leave();
+    else return;
+    event.preventDefault();
+  }
+
+  protected hold(event: Event): void {
+    if (this.isInDanger()) event.preventDefault();
+  }
+
+  protected leave(): void {
+    void this.router.navigateByUrl(this.from ?? this.open.kind.list);
+  }
+
+  protected async changeNumber(): Promise<void> {
+    const { kind, isStored, number } = this.open;
+    const question = { series: invoiceKinds[kind.name].series, number: number(), isStored };
+    const changed = await this.numbers.change(question);
+    if (changed) this.open.change(changed);
+  }
+
+  protected async changeTaxes(): Promise<void> {
+    const { DocumentTaxesComponent } = await import('./taxes-dialog.ts');
+    this.common.showDialog(DocumentTaxesComponent, { open: this.open }, { width: '520px' });
+  }
+
+  protected async submit(): Promise<void> {
+    if (this.isSaving() || !(await this.lines()!.finish()) || !this.payments()!.finish()) return;
+    if (!this.open.check()) return this.showProblem();
+    this.isSaving.set(true);
+    const { charges, ...form } = this.open.form();
+    const saved = await this.open.kind.save({ ...form, charges: charges.filter(({ amount }) => amount) });
+    this.isSaving.set(false);
+    if (saved.status !== 200) return this.explain(saved.error);
+    this.isDone = true;
+    this.open.finish();
+    this.notices.success('SAVED_NAMED', true);
+    await this.router.navigateByUrl(this.from ?? this.open.kind.viewOf(form.key));
+  }
+
+  private showProblem(): void {
+    const place = this.open.problem()!.place;
+    if (place === 'party' || place === 'dueDate') this.head()!.focus(place);
+    else if (place === 'lines' || place === 'amount') this.lines()!.focus();
+  }
+
+  /** Nothing was stored; the text says why, and what the user can do. */
+  private async explain(error: unknown): Promise<void> {
+    const reason = error instanceof Refused ? error.message : this.open.kind.texts.failed;
+    if (!(error instanceof Refused)) console.error(error);
+    if (reason !== 'SHOW_ERROR_TXT_TWO') return this.notices.error(reason, true);
+    const withoutWriteOffs = await this.common.openConfirm({
+      title: this.texts.translate('MESSAGE'),
+      text: this.texts.translate<string>(reason),
+      confirmButtonText: this.texts.translate('DELETE'),
+      danger: true,
+    });
+    if (withoutWriteOffs) this.open.change({ withoutWriteOffs });
+  }
+
+  private isInDanger = () => !this.isDone && this.open.isTouched() && this.open.settings().isShowUnsavedMessage;
+}

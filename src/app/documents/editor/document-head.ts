@@ -1,0 +1,80 @@
+import { Component, computed, inject, output, viewChild } from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { dayOf, stampOf, type Day } from '../../core/days.ts';
+import { DayInput } from '../../core/look/day-input.ts';
+import { Icon } from '../../core/look/icon.ts';
+import { Picker } from '../../core/look/picker.ts';
+import { getDueDate, invoiceDueDateOption } from '../../core/periods.ts';
+import { QuickCreate } from '../../lists/quick-create.ts';
+import { Lookups } from './lookups.ts';
+import { OpenDocument } from './open-document.ts';
+
+/** The user picks the day on which the document falls due. */
+const ownDay = 2;
+
+/** Whom the document is for, when it was made and when it is due. */
+@Component({
+  selector: 'app-document-head',
+  imports: [DayInput, Icon, Picker, TranslocoPipe],
+  templateUrl: './document-head.html',
+  styleUrl: './document-head.css',
+})
+export class DocumentHead {
+  /** The party stands: Enter leads on to the goods. */
+  readonly done = output<void>();
+
+  protected readonly open = inject(OpenDocument);
+  protected readonly lookups = inject(Lookups);
+  private readonly quickCreate = inject(QuickCreate);
+  private readonly party = viewChild.required<Picker>('party');
+  private readonly dueDate = viewChild<DayInput>('dueDate');
+
+  protected readonly ownDay = ownDay;
+  protected readonly options = invoiceDueDateOption();
+  protected readonly day = computed(() => dayOf(this.open.form().createDate));
+  protected readonly dueDay = computed(() => (this.open.form().dueDate ? dayOf(this.open.form().dueDate!) : null));
+  protected readonly problem = computed(() => this.open.problem());
+
+  /** Money that was received for the document belongs to its customer, who stays. */
+  protected readonly isPaid = computed(
+    () =>
+      this.open.office().linksPayments &&
+      (this.open.settlement().kept.length > 0 || this.open.form().paidNow.length > 0),
+  );
+
+  focus(place: 'party' | 'dueDate' = 'party'): void {
+    if (place === 'party') this.party().focus();
+    else this.dueDate()?.focus();
+  }
+
+  protected async create(name: string): Promise<void> {
+    const party = await this.quickCreate.party({ side: this.open.side, name });
+    if (!party) return this.focus();
+    this.open.change({ party: party.uniqueKeyOfAccount });
+    this.done.emit();
+  }
+
+  protected setDay(day: Day | null): void {
+    if (day) this.open.change({ createDate: stampOf(day), ...this.dueFrom(day, this.open.form().dueDateFlag) });
+  }
+
+  protected setTerms(dueDateFlag: number): void {
+    this.open.change({
+      dueDateFlag,
+      ...this.dueFrom(this.day(), dueDateFlag),
+      ...(dueDateFlag === ownDay && { dueDate: null }),
+    });
+    if (dueDateFlag === ownDay) setTimeout(() => this.focus('dueDate'));
+  }
+
+  protected setDueDay(day: Day | null): void {
+    this.open.change({ dueDate: day === null ? null : stampOf(day) });
+  }
+
+  /** Terms count from the document's day; a day that the user picked stays. */
+  private dueFrom(day: Day, terms: number): { dueDate?: number | null } {
+    if (terms === ownDay) return {};
+    const due = getDueDate(day, terms);
+    return { dueDate: due === null ? null : stampOf(due) };
+  }
+}

@@ -1,0 +1,60 @@
+import { Component, computed, inject, output, viewChild } from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { AmountInput } from '../../core/look/amount-input.ts';
+import { Icon } from '../../core/look/icon.ts';
+import { NotificationService } from '../../core/services/notification.ts';
+import type { DocumentLine } from '../../records/document-form.ts';
+import { lineFrom, withLine, withoutLine } from './changes.ts';
+import { entered } from './line-draft.ts';
+import { lineFieldsOf } from './line-fields.ts';
+import { LineEntry } from './line-entry.ts';
+import { OpenDocument } from './open-document.ts';
+
+/** What is sold or bought, line by line; or one amount for all of it. */
+@Component({
+  selector: 'app-document-lines',
+  imports: [AmountInput, Icon, LineEntry, TranslocoPipe],
+  templateUrl: './document-lines.html',
+  styleUrl: './document-lines.css',
+})
+export class DocumentLines {
+  /** The last line stands: Enter leads on to the payment. */
+  readonly done = output<void>();
+
+  protected readonly open = inject(OpenDocument);
+  private readonly notices = inject(NotificationService);
+  private readonly entry = viewChild(LineEntry);
+  private readonly amount = viewChild<AmountInput>('amount');
+
+  protected readonly labels = computed(() => this.open.settings().customFields);
+  protected readonly isAmountOnly = computed(() => this.open.form().typedAmount !== null);
+  protected readonly taxNames = computed(
+    () => new Map(this.open.taxAccounts().map((account) => [account.uniqueKeyOfAccount, account.nameOfAccount])),
+  );
+
+  /** What was entered in the organisation's own fields. */
+  protected extras = (line: DocumentLine) =>
+    lineFieldsOf(line.listItemCustomField)
+      .map(({ key, value }) => `${key}: ${value}`)
+      .join(', ');
+
+  focus(): void {
+    (this.entry() ?? this.amount())?.focus();
+  }
+
+  finish = async (): Promise<boolean> => (await this.entry()?.finish()) ?? true;
+
+  protected async edit(line: DocumentLine): Promise<void> {
+    const answer = await this.open.askAboutLine(line);
+    // A line whose figures nobody touched keeps them, whatever is rounded otherwise by now.
+    if (!answer || answer.draft === line) return;
+    if (!answer.draft.rate) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);
+    const changed = lineFrom({ ...line, ...entered(answer.draft) }, this.open.settings());
+    this.open.form.update((form) => withLine(form, changed));
+  }
+
+  protected remove(line: DocumentLine): void {
+    this.open.form.update((form) => withoutLine(form, line.key));
+    this.focus();
+  }
+}

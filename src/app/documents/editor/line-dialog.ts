@@ -1,0 +1,83 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
+import { TranslocoPipe } from '@jsverse/transloco';
+import type { Account } from '../../core/accounts.ts';
+import { dateText } from '../../core/date-text.ts';
+import { AmountInput } from '../../core/look/amount-input.ts';
+import { DialogFrame } from '../../core/look/dialog-frame.ts';
+import { moneyText } from '../../core/money-text.ts';
+import { roundToEven } from '../../core/rounding.ts';
+import type { ProductForm } from '../../records/product-records.ts';
+import type { Product } from '../../records/record-types.ts';
+import { RecordDesk } from '../../records/services/record-desk.ts';
+import { DiscountInput } from './discount-input.ts';
+import { LineDesk } from './line-desk.ts';
+import { draftAmounts, lineProblem, type LineDraft } from './line-draft.ts';
+import { LineFields } from './line-fields.ts';
+import { TaxTicks } from './tax-ticks.ts';
+import { offeredTaxes } from './taxes.ts';
+
+export interface LineQuestion {
+  draft: LineDraft;
+  /** Whether discounts stand on the lines. */
+  hasDiscount: boolean;
+  taxAccounts: readonly Account[];
+  /** What the line may take of a tracked product; without a product, one is made on the way. */
+  product?: Product;
+  inStock?: number;
+}
+
+export type NewStock = Pick<ProductForm, 'inventoryEnable' | 'openingStockQty' | 'openingStockRate' | 'minStockQty'>;
+
+export interface LineAnswer {
+  draft: LineDraft;
+  stock: NewStock;
+}
+
+/** All that there is to say about one line; about a new product also how much of it there is. */
+@Component({
+  selector: 'app-edit-item',
+  imports: [AmountInput, DialogFrame, DiscountInput, LineFields, TaxTicks, TranslocoPipe],
+  templateUrl: './line-dialog.html',
+  styleUrl: './line-dialog.css',
+})
+export class LineDialog {
+  protected readonly question = inject<LineQuestion>(MAT_DIALOG_DATA);
+  protected readonly dialog = inject<MatDialogRef<unknown, LineAnswer>>(MatDialogRef);
+  private readonly desk = inject(LineDesk);
+  protected readonly settings = inject(RecordDesk).office().settings;
+
+  protected readonly isNewProduct = !this.question.draft.product;
+  protected readonly draft = signal(this.question.draft);
+  protected readonly figures = computed(() => draftAmounts(this.draft(), this.settings));
+  protected readonly total = computed(() => moneyText(this.figures().total, this.settings));
+  protected readonly taxes = computed(() => offeredTaxes(this.question.taxAccounts, 1, this.draft().taxes));
+  protected readonly stock = signal<NewStock>({
+    inventoryEnable: true,
+    openingStockQty: 0,
+    openingStockRate: 0,
+    minStockQty: 0,
+  });
+  protected readonly openedOn = dateText(this.settings.bookKeepingStartDate, this.settings);
+  protected readonly problem = signal<string | null>(null);
+
+  /** What stays on the shelf after the document. */
+  protected readonly left = computed(() => {
+    const { inStock } = this.question;
+    return inStock === undefined ? null : roundToEven(inStock - this.figures().qty, this.settings.quantityRoundOff);
+  });
+  protected readonly isLow = computed(() => (this.left() ?? 0) < Math.max(0, this.question.product?.minStockQty ?? 0));
+
+  protected change(changes: Partial<LineDraft>): void {
+    this.draft.update((draft) => ({ ...draft, ...changes }));
+    this.problem.set(null);
+  }
+
+  protected async submit(): Promise<void> {
+    const figures = this.figures();
+    this.problem.set(lineProblem(this.draft(), figures));
+    if (this.problem()) return;
+    const mayTake = await this.desk.mayTake(this.question.product, figures.qty, this.left() ?? 0);
+    if (mayTake) this.dialog.close({ draft: this.draft(), stock: this.stock() });
+  }
+}

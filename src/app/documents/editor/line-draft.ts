@@ -1,0 +1,48 @@
+import { lineAmounts, type LineAmounts } from '../../records/amounts.ts';
+import type { Product } from '../../records/record-types.ts';
+import type { DeviceSettings } from '../../core/settings.ts';
+import type { EnteredLine } from './changes.ts';
+
+/** A line that is being filled in: its fields may still be empty. */
+export type LineDraft = Omit<EnteredLine, 'qty' | 'rate'> & { qty: number | null; rate: number | null };
+
+export const emptyLine = (key: string, taxes: EnteredLine['taxes']): LineDraft => ({
+  key,
+  product: '',
+  productName: '',
+  productCode: '',
+  description: '',
+  unit: '',
+  qty: null,
+  rate: null,
+  discount: null,
+  taxes,
+  listItemCustomField: '',
+});
+
+export const entered = (draft: LineDraft): EnteredLine => ({ ...draft, qty: draft.qty ?? 0, rate: draft.rate ?? 0 });
+
+export const draftAmounts = (draft: LineDraft, settings: DeviceSettings): LineAmounts =>
+  lineAmounts(entered(draft), settings);
+
+export const ofProduct = (product: Product, rate: number): Partial<LineDraft> => ({
+  product: product.uniqueKeyProduct,
+  productName: product.productName,
+  productCode: product.productCode,
+  description: product.description,
+  unit: product.unit,
+  qty: 1,
+  rate: rate || null,
+});
+
+/** Why a line cannot be taken as it stands: the key of a text. */
+export function lineProblem(draft: LineDraft, figures: LineAmounts): string | null {
+  const { discount, qty } = draft;
+  if (!draft.productName.trim()) return 'PRODUCT_NAME_IS_REQUIRED';
+  if (qty === null) return 'PLEASE_ADD_PRODUCT_SERVICES_QUANTITY';
+  if (qty <= 0) return 'PRODUCT_SERVICES_QUANTITY_CANT_BE_ZERO';
+  if (discount && (discount.flat ? discount.value > figures.gross : discount.value > 100)) {
+    return 'NEGATIVE_BALANCE_VALIDATION_1';
+  }
+  return null;
+}

@@ -1,0 +1,151 @@
+import { Component, computed, inject, output, signal, viewChild } from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { AmountInput } from '../../core/look/amount-input.ts';
+import { Icon } from '../../core/look/icon.ts';
+import { LoadingBtn } from '../../core/look/loading-btn.ts';
+import { Picker } from '../../core/look/picker.ts';
+import { NotificationService } from '../../core/services/notification.ts';
+import { roundToEven } from '../../core/rounding.ts';
+import { lineFrom, withLine } from './changes.ts';
+import { DiscountInput } from './discount-input.ts';
+import { draftAmounts, emptyLine, entered, lineProblem, ofProduct, type LineDraft } from './line-draft.ts';
+import { LineDesk } from './line-desk.ts';
+import { LineFields } from './line-fields.ts';
+import { Lookups } from './lookups.ts';
+import { OpenDocument } from './open-document.ts';
+import { newLineKey } from './start.ts';
+import { TaxTicks } from './tax-ticks.ts';
+
+/** Stands for a product that will be made together with its line. */
+const newProduct = 'new';
+
+/** The row in which the next line is written: a product, how many, at what rate, Enter. */
+@Component({
+  selector: 'tbody[appLineEntry]',
+  imports: [AmountInput, DiscountInput, Icon, LineFields, LoadingBtn, Picker, TaxTicks, TranslocoPipe],
+  templateUrl: './line-entry.html',
+  styleUrl: './line-entry.css',
+  host: { '(keydown.enter)': 'goOn($event)', '(keydown.escape)': 'leave($event)' },
+})
+export class LineEntry {
+  /** Nothing more to add: Enter in the empty row leads on. */
+  readonly done = output<void>();
+
+  protected readonly open = inject(OpenDocument);
+  protected readonly lookups = inject(Lookups);
+  private readonly desk = inject(LineDesk);
+  private readonly notices = inject(NotificationService);
+
+  private readonly product = viewChild.required<Picker>('product');
+  private readonly qty = viewChild.required<AmountInput>('qty');
+  private readonly rate = viewChild.required<AmountInput>('rate');
+
+  protected readonly draft = signal(this.empty());
+  protected readonly figures = computed(() => draftAmounts(this.draft(), this.open.settings()));
+  protected readonly taxes = computed(() => this.open.taxesFor(1, this.draft().taxes));
+  protected readonly isAdding = signal(false);
+  protected readonly problem = signal<string | null>(null);
+
+  protected readonly columns = computed(() => 5 + this.open.form().discountOnFlag + (this.open.hasLineTaxes() ? 1 : 0));
+  protected readonly isNew = computed(() => !this.draft().product && !!this.draft().productName);
+  protected readonly chosen = computed(() => (this.isNew() ? newProduct : this.draft().product || null));
+  protected readonly choices = computed(() =>
+    this.isNew()
+      ? [{ key: newProduct, name: this.draft().productName }, ...this.lookups.products()]
+      : this.lookups.products(),
+  );
+
+  private readonly stored = computed(() => this.open.office().row('product', this.draft().product));
+  private readonly inStock = computed(() => this.open.stockFor(this.stored()));
+  /** What stays on the shelf after the document, with this line. */
+  protected readonly stock = computed(() => {
+    const inStock = this.inStock();
+    if (inStock === undefined) return null;
+    const left = roundToEven(inStock - this.figures().qty, this.open.settings().quantityRoundOff);
+    return { left, isLow: left < Math.max(0, this.stored()!.minStockQty) };
+  });
+
+  focus(): void {
+    this.product().focus();
+  }
+
+  /** Takes along what was written when the document is saved; answers whether nothing is left over. */
+  async finish(): Promise<boolean> {
+    if (this.draft().productName) await this.add();
+    return !this.draft().productName;
+  }
+
+  protected change(changes: Partial<LineDraft>): void {
+    this.draft.update((draft) => ({ ...draft, ...changes }));
+    this.problem.set(null);
+  }
+
+  protected choose(key: string | null): void {
+    const product = this.open.office().row('product', key);
+    if (product) this.change(ofProduct(product, product[this.open.kind.rateField]));
+    else if (key !== newProduct) this.draft.set(this.empty());
+  }
+
+  protected create(productName: string): void {
+    this.draft.set({ ...this.empty(), productName, qty: 1 });
+    this.qty().focus();
+  }
+
+  /** Enter goes the shortest way: from the product to how many, and with a known rate the line is complete. */
+  protected goOn(event: Event): void {
+    const field = event.target as HTMLElement;
+    if (event.defaultPrevented || (event as KeyboardEvent).isComposing || !field.matches('input:not([type=checkbox])'))
+      return;
+    event.preventDefault();
+    const isProduct = field.role === 'combobox';
+    if (isProduct && !this.draft().productName) this.done.emit();
+    else if (isProduct) this.qty().focus();
+    else if (field.closest('.qty') && !this.draft().rate) this.rate().focus();
+    else void this.add();
+  }
+
+  /** The first Escape empties the row; what is on the document stays. */
+  protected leave(event: Event): void {
+    if (event.defaultPrevented || !this.draft().productName) return;
+    event.preventDefault();
+    this.begin();
+  }
+
+  protected async add(): Promise<void> {
+    const figures = this.figures();
+    const problem = lineProblem(this.draft(), figures);
+    this.problem.set(problem);
+    if (problem || this.isAdding()) return;
+    this.isAdding.set(true);
+    try {
+      const line = await this.complete(this.draft(), figures.qty);
+      if (!line) return;
+      if (!figures.gross) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);
+      this.open.form.update((form) => withLine(form, lineFrom(entered(line), this.open.settings())));
+      this.begin();
+    } finally {
+      this.isAdding.set(false);
+    }
+  }
+
+  /** The line with its product, which may have to be made first; null when the user stepped back. */
+  private async complete(draft: LineDraft, qty: number): Promise<LineDraft | null> {
+    if (draft.product) {
+      const mayTake = await this.desk.mayTake(this.stored(), qty, this.stock()?.left ?? 0);
+      return mayTake ? draft : null;
+    }
+    const answer = this.open.settings().inventoryEnable ? await this.open.askAboutLine(draft) : { draft, stock: {} };
+    if (!answer) return null;
+    const product = await this.desk.makeProduct(answer.draft, this.open.kind.rateField, answer.stock);
+    return product && { ...answer.draft, product: product.uniqueKeyProduct, productCode: product.productCode };
+  }
+
+  private begin(): void {
+    this.draft.set(this.empty());
+    this.focus();
+  }
+
+  private empty(): LineDraft {
+    return emptyLine(newLineKey(this.open.kind), this.open.usualLineTaxes());
+  }
+}

@@ -1,0 +1,78 @@
+import { computed, inject, Injectable } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { TranslocoService } from '@jsverse/transloco';
+import type { Account } from '../../core/accounts.ts';
+import { fold, type Choice } from '../../core/look/choices.ts';
+import { translateTitle } from '../../core/translate-title.ts';
+import type { Product, Side } from '../../records/record-types.ts';
+import { Books } from '../../store-sync/books.ts';
+
+const customer = 12;
+const supplier = 13;
+/** Nobody sells to the supplier without a name, nor buys from the customer without one. */
+const walkInOf: Record<Side, string> = { 1: 'AC_WLK_SPL', 2: 'AC_WLK_CST' };
+
+/** In the order of their letters, whatever their accents and case; thousands of names are sorted in a moment. */
+function byName(choices: readonly Choice[]): Choice[] {
+  const names = new Map(choices.map((choice) => [choice, fold(choice.name)]));
+  return choices.toSorted((a, b) => (names.get(a)! < names.get(b)! ? -1 : 1));
+}
+
+/**
+ * What the fields of documents can be filled with. It is made once and follows the books, so that an editor opens
+ * as fast with ten thousand customers as with ten.
+ */
+@Injectable({ providedIn: 'root' })
+export class Lookups {
+  private readonly books = inject(Books);
+  private readonly texts = inject(TranslocoService);
+  private readonly language = toSignal(this.texts.langChanges$, { requireSync: true });
+  private readonly accounts = computed(() =>
+    (this.books.rows('account') as readonly unknown[] as readonly Account[]).filter((account) => !account.enable),
+  );
+
+  /** Customers and suppliers: whoever the document is for stands first. */
+  private readonly parties: Record<Side, () => readonly Choice[]> = {
+    1: computed(() => this.partiesFor(1)),
+    2: computed(() => this.partiesFor(2)),
+  };
+  partyChoices = (side: Side): readonly Choice[] => this.parties[side]();
+
+  readonly products = computed(() =>
+    byName(
+      (this.books.rows('product') as readonly unknown[] as readonly Product[])
+        .filter((product) => !product.enable)
+        .map((product) => ({ key: product.uniqueKeyProduct, name: product.productName, note: product.productCode })),
+    ),
+  );
+
+  readonly cashAndBank = computed(() => this.accountsOf([11, 7]));
+
+  accountsOf = (types: readonly number[]): Choice[] =>
+    types.flatMap((type) => this.accounts().filter((row) => row.accountType === type)).map((row) => this.choice(row));
+
+  /** The user's words for an account that the system brought along; people are called as they are. */
+  nameOf(account: Account | undefined): string {
+    if (!account || (account.clientEntity && !account.systemAccountKey)) return account?.nameOfAccount ?? '';
+    const language = this.language();
+    return translateTitle(account.nameOfAccount, (key) => this.texts.translate(key, {}, language));
+  }
+
+  private partiesFor(side: Side): Choice[] {
+    const first = side === 1 ? customer : supplier;
+    const second = side === 1 ? supplier : customer;
+    const kindOf = this.texts.translate<string>(second === supplier ? 'SUPPLIER' : 'CUSTOMER', {}, this.language());
+    const named = (type: number, kind: string) =>
+      byName(
+        this.accounts()
+          .filter((row) => row.accountType === type && row.systemAccountKey !== walkInOf[side])
+          .map((row) => {
+            const { contactPersonName, number } = row.clientEntity ?? {};
+            return { ...this.choice(row), note: [kind, contactPersonName, number].filter(Boolean).join(' · ') };
+          }),
+      );
+    return [...named(first, ''), ...named(second, kindOf)];
+  }
+
+  private choice = (account: Account): Choice => ({ key: account.uniqueKeyOfAccount, name: this.nameOf(account) });
+}

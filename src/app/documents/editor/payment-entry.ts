@@ -1,0 +1,143 @@
+import {
+  afterNextRender,
+  Component,
+  computed,
+  inject,
+  input,
+  linkedSignal,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { dayOf, stampOf } from '../../core/days.ts';
+import { AmountInput } from '../../core/look/amount-input.ts';
+import { DayInput } from '../../core/look/day-input.ts';
+import { Picker } from '../../core/look/picker.ts';
+import { round2 } from '../../core/rounding.ts';
+import { QuickCreate } from '../../lists/quick-create.ts';
+import type { MoneyPaid } from '../../records/payment-records.ts';
+import { Lookups } from './lookups.ts';
+
+/** A payment that is being written down: into which account, how much, when. */
+@Component({
+  selector: 'app-payment-entry',
+  imports: [AmountInput, DayInput, Picker, TranslocoPipe],
+  host: { '(keydown.enter)': 'goOn($event)', '(keydown.escape)': 'leave($event)' },
+  template: `
+    <label class="field">
+      <span>{{ 'CASH_BANK' | transloco }}</span>
+      <app-picker
+        creatable
+        [choices]="lookups.cashAndBank()"
+        [value]="payment().account || null"
+        [invalid]="problem() === 'PLEASE_ADD_CASH_BANK_ACCOUNT'"
+        (valueChange)="change({ account: $event ?? '' })"
+        (create)="create($event)"
+        (picked)="amount.focus()"
+      />
+    </label>
+    <div class="two">
+      <label class="field">
+        <span>{{ 'AMT_LABEL' | transloco }}</span>
+        <app-amount-input
+          #amount
+          [value]="payment().amount || null"
+          [invalid]="problem() === 'PLEASE_ADD_AMOUNT'"
+          (valueChange)="change({ amount: $event ?? 0 })"
+        />
+      </label>
+      <label class="field">
+        <span>{{ 'DATE' | transloco }}</span>
+        <app-day-input [value]="day()" (valueChange)="$event && change({ date: stampOf($event) })" />
+      </label>
+      <label class="field">
+        <span>{{ 'TRANSACTION_NO' | transloco }}</span>
+        <input #number class="input" [value]="payment().number" (input)="change({ number: number.value })" />
+      </label>
+      <label class="field">
+        <span>{{ 'NOTE' | transloco }}</span>
+        <input #note class="input" [value]="payment().note" (input)="change({ note: note.value })" />
+      </label>
+    </div>
+    @if (problem(); as key) {
+      <p class="error" role="alert">{{ key | transloco }}</p>
+    }
+    <div class="row">
+      <button type="button" class="btn bare" (click)="left.emit()">{{ 'CANCEL' | transloco }} <kbd>Esc</kbd></button>
+      <button type="button" class="btn grow" (click)="add()">{{ 'ADD' | transloco }} <kbd>Enter</kbd></button>
+    </div>
+  `,
+  styles: `
+    :host {
+      display: grid;
+      gap: var(--s2);
+      margin: var(--s1) 0 var(--s3);
+    }
+    .two {
+      display: grid;
+      grid-template-columns: 1fr 1fr;
+      gap: var(--s2);
+    }
+    .error {
+      color: var(--bad);
+    }
+  `,
+})
+export class PaymentEntry {
+  readonly start = input.required<MoneyPaid>();
+  readonly paid = output<MoneyPaid>();
+  readonly left = output<void>();
+
+  protected readonly lookups = inject(Lookups);
+  private readonly quickCreate = inject(QuickCreate);
+  private readonly amount = viewChild.required<AmountInput>('amount');
+
+  /** What it begins with counts once: the figures go on following the document, what was typed stays. */
+  protected readonly payment = linkedSignal<MoneyPaid, MoneyPaid>({
+    source: this.start,
+    computation: (start, previous) => previous?.value ?? start,
+  });
+  protected readonly day = computed(() => dayOf(this.payment().date));
+  protected readonly problem = signal<string | null>(null);
+  protected readonly stampOf = stampOf;
+
+  constructor() {
+    afterNextRender(() => this.amount().focus());
+  }
+
+  remind(): void {
+    this.problem.set('PAYMENT_NOT_ADDED');
+    this.amount().focus();
+  }
+
+  protected change(changes: Partial<MoneyPaid>): void {
+    this.payment.update((payment) => ({ ...payment, ...changes }));
+    this.problem.set(null);
+  }
+
+  protected async create(name: string): Promise<void> {
+    const account = await this.quickCreate.account({ types: [11, 7], name });
+    if (account) this.change({ account: account.uniqueKeyOfAccount });
+    this.amount().focus();
+  }
+
+  protected goOn(event: Event): void {
+    if (event.defaultPrevented || (event.target as HTMLElement).matches('button')) return;
+    event.preventDefault();
+    this.add();
+  }
+
+  protected leave(event: Event): void {
+    if (event.defaultPrevented) return;
+    event.preventDefault();
+    this.left.emit();
+  }
+
+  protected add(): void {
+    const payment = { ...this.payment(), amount: round2(this.payment().amount) };
+    const isPaid = payment.amount > 0;
+    this.problem.set(!payment.account ? 'PLEASE_ADD_CASH_BANK_ACCOUNT' : isPaid ? null : 'PLEASE_ADD_AMOUNT');
+    if (!this.problem()) this.paid.emit(payment);
+  }
+}

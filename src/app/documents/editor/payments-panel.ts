@@ -1,0 +1,116 @@
+import { Component, computed, ElementRef, inject, output, signal, viewChild } from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { Icon } from '../../core/look/icon.ts';
+import { balanceUntil } from '../../records/balances.ts';
+import type { MoneyPaid } from '../../records/payment-records.ts';
+import { paymentSeries } from '../../records/payment-records.ts';
+import { credit, type PaymentLink } from '../../records/record-types.ts';
+import { Lookups } from './lookups.ts';
+import { OpenDocument } from './open-document.ts';
+import { PaymentEntry } from './payment-entry.ts';
+
+/** What was paid for the document, what is paid now, and what is still due. */
+@Component({
+  selector: 'app-payments-panel',
+  imports: [Icon, PaymentEntry, TranslocoPipe],
+  templateUrl: './payments-panel.html',
+  styleUrl: './payments-panel.css',
+})
+export class PaymentsPanel {
+  /** A payment stands: Enter leads on to saving. */
+  readonly done = output<void>();
+
+  protected readonly open = inject(OpenDocument);
+  private readonly lookups = inject(Lookups);
+  private readonly entry = viewChild(PaymentEntry);
+  private readonly adding = viewChild<ElementRef<HTMLButtonElement>>('adding');
+
+  protected readonly isTracked = computed(() => this.open.office().linksPayments);
+  /** The place of the payment that is being changed; behind the last one, a new one. */
+  protected readonly edited = signal<number | null>(null);
+  protected readonly payments = computed(() =>
+    this.open.form().paidNow.map((payment, place) => ({ ...payment, number: payment.number ?? this.numberAt(place) })),
+  );
+  protected readonly draft = computed(() => {
+    const place = this.edited();
+    return place === null ? null : (this.payments()[place] ?? this.newPayment(place));
+  });
+
+  protected readonly earlier = computed(() =>
+    this.open.settlement().kept.map((link) => ({ link, ...this.whatPaid(link) })),
+  );
+
+  /** Where payments are not linked to documents, the customer's account as a whole tells what is owed. */
+  protected readonly running = computed(() => {
+    const party = this.open.party();
+    if (!party || this.isTracked()) return null;
+    const { amount, side } = balanceUntil(party, this.open.office().rows('ledger'));
+    const stored = this.open.isStored
+      ? (this.open.office().row(this.open.kind.name, this.open.form().key)?.amount ?? 0)
+      : 0;
+    const before = (side === this.open.side ? amount : -amount) - stored;
+    const paid = this.open.form().paidNow.reduce((sum, payment) => sum + payment.amount, 0);
+    return { before, paid, after: before + this.open.figures().total - paid };
+  });
+
+  focus(): void {
+    this.adding()?.nativeElement.focus();
+  }
+
+  /** Money counts only when it was added: whoever saves before is asked to decide. */
+  finish(): boolean {
+    if (this.edited() === null) return true;
+    this.entry()?.remind();
+    return false;
+  }
+
+  protected nameOf = (account: string) => this.lookups.nameOf(this.open.office().account(account));
+
+  protected begin(): void {
+    this.edited.set(this.open.form().paidNow.length);
+  }
+
+  protected keep(payment: MoneyPaid): void {
+    const place = this.edited()!;
+    // A number that nobody changed is taken when the document is saved.
+    const number = payment.number === this.numberAt(place) ? null : payment.number;
+    const paidNow = [...this.open.form().paidNow];
+    paidNow[place] = { ...payment, number };
+    this.open.change({ paidNow });
+    this.edited.set(null);
+    this.done.emit();
+  }
+
+  protected remove(place: number): void {
+    this.open.change({ paidNow: this.open.form().paidNow.toSpliced(place, 1) });
+    this.edited.set(null);
+  }
+
+  protected unlink(link: PaymentLink): void {
+    this.open.change({ unlinked: [...this.open.form().unlinked, link.uniqueKeyLink] });
+  }
+
+  private numberAt = (place: number) => this.open.proposed(paymentSeries(this.open.side), place);
+
+  private newPayment(place: number): MoneyPaid {
+    const [account] = this.lookups.cashAndBank();
+    return {
+      account: account?.key ?? '',
+      amount: Math.max(0, this.isTracked() ? this.open.settlement().balance : this.open.figures().total),
+      date: this.open.form().createDate,
+      note: '',
+      number: this.numberAt(place),
+    };
+  }
+
+  private whatPaid(link: PaymentLink): { textKey?: string; number?: string; date: number } {
+    const office = this.open.office();
+    const payment = office.row('payment', link.uniqueKeyFKPaymentEntity);
+    if (payment) return { number: payment.paymentNo, date: payment.dateOfPayment };
+    const returned = office.row(
+      this.open.side === credit ? 'purchaseReturn' : 'saleReturn',
+      link.uniqueKeyLinkWithAccountEntity,
+    );
+    return { textKey: returned ? 'RETURN_SETTLED' : 'OPENING_BALANCE', date: link.deviceCreateDate };
+  }
+}

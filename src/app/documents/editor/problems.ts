@@ -1,0 +1,50 @@
+import { dayOf } from '../../core/days.ts';
+import { refusalOf, type BillAmounts } from '../../records/amounts.ts';
+import type { DocumentForm } from '../../records/document-form.ts';
+import type { Office } from '../../records/office.ts';
+import { returnedQuantities } from '../../records/returned-lines.ts';
+import type { EditorKind } from './editor-kind.ts';
+
+/** A place of the editor where something can be wrong. */
+export type Place = 'party' | 'date' | 'dueDate' | 'lines' | 'amount' | 'total' | 'goodsAccount';
+
+export interface Problem {
+  place: Place;
+  /** The key of the text that says what is wrong. */
+  textKey: string;
+}
+
+/** What customers or suppliers have returned is part of their return: it cannot leave the document any more. */
+function isShortOfReturned(kind: EditorKind, form: DocumentForm, office: Office): boolean {
+  const returned = returnedQuantities(kind.name, form.key, office);
+  if (!returned.size) return false;
+  const quantities = new Map(form.lines.map((line) => [line.key, line.qty]));
+  return (
+    form.party !== office.row(kind.name, form.key)?.uniqueKeyFKAccount ||
+    [...returned].some(([line, qty]) => (quantities.get(line) ?? 0) < qty)
+  );
+}
+
+/** Why a document cannot be saved as it stands: the first reason, in the order in which the eye passes them. */
+export function problemOf(
+  kind: EditorKind,
+  form: DocumentForm,
+  figures: BillAmounts,
+  office: Office,
+): Problem | undefined {
+  const { texts } = kind;
+  const isAmountOnly = form.typedAmount !== null;
+  const refusal = refusalOf(form, figures);
+  const checks: [boolean, Place, string][] = [
+    [!form.party, 'party', texts.noParty],
+    [dayOf(form.createDate) < dayOf(office.settings.bookKeepingStartDate), 'date', 'DATE_BEFORE_BOOKS'],
+    [form.dueDateFlag === 2 && !form.dueDate, 'dueDate', 'PLEASE_SELECT_DUE_DATE'],
+    [isAmountOnly && !(form.typedAmount! > 0), 'amount', texts.noAmount],
+    [!isAmountOnly && !form.lines.length, 'lines', 'PLEASE_SELECT_PRODUCT_SERVICES'],
+    [isShortOfReturned(kind, form, office), 'lines', 'SHOW_ERROR_TXT_ONE'],
+    [refusal !== null, 'total', refusal ?? ''],
+    [!form.goodsAccount, 'goodsAccount', texts.noGoodsAccount],
+  ];
+  const found = checks.find(([isWrong]) => isWrong);
+  return found && { place: found[1], textKey: found[2] };
+}

@@ -1,0 +1,144 @@
+import { expect, test } from 'vitest';
+import type { Account } from '../../core/accounts.ts';
+import { dayOf, today } from '../../core/days.ts';
+import type { DeviceSettings } from '../../core/settings.ts';
+import { lineAmounts } from '../../records/amounts.ts';
+import { emptyDocument, type DocumentForm } from '../../records/document-form.ts';
+import { invoiceRecords } from '../../records/invoice-records.ts';
+import { listsOf, officeWith } from '../../records/testing.ts';
+import type { Row } from '../../store-sync/database.ts';
+import type { EditorKind } from './editor-kind.ts';
+import { startOf, type Source } from './start.ts';
+
+const kind = { name: 'sale', taxType: 1, goodsAccountType: 1 } as EditorKind;
+
+const tax = (key: string, rates: string, more: object = {}): Row => ({
+  uniqueKeyOfAccount: key,
+  nameOfAccount: key,
+  accountType: 8,
+  enable: 0,
+  taxDetailEntity: {
+    taxType: 1,
+    taxInclExcl: 0,
+    taxApplicableOn: 0,
+    initiallyChecked: true,
+    defaultTaxes: rates,
+    ...more,
+  },
+});
+const account = [
+  tax('usual', '[{"taxValue":5,"isDefault":false},{"taxValue":18,"isDefault":true}]'),
+  tax('inside', '[{"taxValue":2,"isDefault":true}]', { taxInclExcl: 1 }),
+  tax('on lines', '[]', { taxApplicableOn: 1 }),
+  tax('on demand', '[]', { initiallyChecked: false }),
+  tax('on purchases', '[]', { taxType: 2 }),
+];
+const customer = officeWith()
+  .rows('account')
+  .find((row) => row.systemAccountKey === 'AC_WLK_CST') as Account;
+
+/** An invoice as an earlier save has stored it. */
+function stored(more: Partial<DocumentForm>): Row {
+  const office = officeWith();
+  const text = { productCode: '', description: '', unit: '', listItemCustomField: '', discount: null };
+  const tea = {
+    ...text,
+    key: 'line',
+    product: 'p',
+    productName: 'Tea',
+    ...lineAmounts({ qty: 2, rate: 50 }, office.settings),
+  };
+  const goodsAccount = office.rows('account').find((row) => row.accountType === 1)!.uniqueKeyOfAccount;
+  const form = {
+    ...emptyDocument('sale', '2024-05-01'),
+    party: customer.uniqueKeyOfAccount,
+    goodsAccount,
+    lines: [tea],
+  };
+  // The server gives back what belongs to the kind, and no copy of its key.
+  const { uniqueKey: _, ...sale } = listsOf(invoiceRecords('sale', { ...form, ...more }, office)).saleList[0];
+  return sale;
+}
+
+const start = (source: Source, books: object = {}, settings: Partial<DeviceSettings> = {}) =>
+  startOf(kind, source, officeWith({ account, ...books }, settings))!;
+
+test('a new document begins today, with the taxes and terms that are usual', () => {
+  const termsCondition = [
+    { termsAndCondition: 'Net 30', defaultTerms: true },
+    { termsAndCondition: 'Prepaid', defaultTerms: false },
+  ];
+  const form = start({ origin: 'new' }, { termsCondition }, { userCustomFields: ['Vehicle'], discountTypeSetting: 1 });
+  expect(form).toMatchObject({
+    taxes: [
+      { account: 'usual', rate: 18, inclusive: false },
+      { account: 'inside', rate: 2, inclusive: true },
+    ],
+    terms: '["Net 30"]',
+    customFields: [{ key: 'Vehicle', value: '' }],
+    discountOnFlag: 1,
+  });
+  expect(dayOf(form.createDate)).toBe(today());
+  const nextYear = Date.UTC(Number(today().slice(0, 4)) + 1, 3, 1);
+  expect(start({ origin: 'new' }, {}, { bookKeepingStartDate: nextYear }).createDate).toBe(nextYear);
+});
+
+test('a stored document opens with what it carries, not with what is usual by now', () => {
+  const sale = stored({
+    taxes: [{ account: 'on demand', rate: 7, inclusive: false }],
+    discount: { flat: false, value: 10 },
+  });
+  const form = start({ origin: 'edit', key: sale['uniqueKeySales'] }, { sale: [sale] }, { discountTypeSetting: 1 });
+  expect(form.taxes).toMatchObject([{ account: 'on demand', rate: 7 }]);
+  expect(form).toMatchObject({ discountOnFlag: 0, number: sale['salesFormatNumber'], key: sale['uniqueKeySales'] });
+});
+
+test('a duplicate has the same goods and the same round-off, for somebody else and from today', () => {
+  const sale = stored({ roundOff: 0.4, dueDateFlag: 3, dueDate: 1, poNumber: 'PO-1', reference: 'R-7' });
+  const form = start({ origin: 'duplicate', key: sale['uniqueKeySales'] }, { sale: [sale] });
+  expect(form).toMatchObject({
+    roundOff: 0.4,
+    party: null,
+    number: null,
+    dueDateFlag: 0,
+    poNumber: null,
+    reference: 'R-7',
+  });
+  expect(form.lines).toMatchObject([{ productName: 'Tea', total: 100 }]);
+  expect(form.key).not.toBe(sale['uniqueKeySales']);
+  expect(form.lines[0].key).not.toBe('line');
+});
+
+test('of an order only the chosen lines are invoiced, with their share of a flat discount', () => {
+  const line = {
+    uniqueKeySOProdEntity: 'ordered',
+    uniqueFKProduct: 'p',
+    productName: 'Tea',
+    rate: 10,
+    discountFlag: 1,
+    discountPercentage: 0,
+    discountAmount: 10,
+    appliedTax: '[]',
+  };
+  const order = {
+    uniqueSaleOrderId: 'order',
+    uniqueFKClient: customer.uniqueKeyFKOtherTable,
+    orderProductList: [{ ...line, qty: 10 }],
+    userCustomFields: '[]',
+    taxList: [{ uniqueFKTaxAccountEntry: 'usual', percentage: 5, taxInclExcl: 0, calculatedTaxAmt: 4.5 }],
+    discountEntity: null,
+    roundOffEntity: null,
+  };
+  const chosen = { uniqueSaleOrderId: 'order', selectedLineItemList: [{ ...line, qty: 5 }] };
+  const form = start({ origin: 'order', key: 'order', chosen }, { saleOrder: [order] });
+  expect(form).toMatchObject({
+    order: 'order',
+    party: customer.uniqueKeyOfAccount,
+    taxes: [{ account: 'usual', rate: 5 }],
+  });
+  expect(form.lines).toMatchObject([{ orderLine: 'ordered', qty: 5, discountAmount: 5, total: 45 }]);
+});
+
+test('a document that is gone opens nothing', () => {
+  expect(startOf(kind, { origin: 'edit', key: 'gone' }, officeWith())).toBeNull();
+});

@@ -1,0 +1,62 @@
+import type { Account } from '../../core/accounts.ts';
+import { getTaxRateList } from '../../core/tax-accounts.ts';
+import type { Tax } from '../../records/amounts.ts';
+import type { Office } from '../../records/office.ts';
+import type { TaxDetail } from '../../records/record-types.ts';
+
+/** Taxes stand on the bill (0) or on its lines (1). */
+export type TaxScope = 0 | 1;
+
+/** A tax as it can be ticked on a document or on one of its lines. */
+export interface OfferedTax {
+  account: string;
+  name: string;
+  inclusive: boolean;
+  /** The rates that it is usually charged at, and the one of them that is proposed. */
+  rates: readonly number[];
+  usualRate: number;
+  isTicked: boolean;
+}
+
+const detailOf = (account: Account) => account.taxDetailEntity as unknown as TaxDetail;
+
+/** The tax accounts of sales (1) or of purchases (2), the oldest first. */
+export const taxesOf = (office: Office, taxType: number): Account[] =>
+  office
+    .rows('account')
+    .filter((account) => account.accountType === 8 && detailOf(account)?.taxType === taxType)
+    .sort((a, b) => a.deviceCreateDate - b.deviceCreateDate);
+
+export const scopeOf = (account: Account): TaxScope => (detailOf(account).taxApplicableOn === 1 ? 1 : 0);
+export const isInclusive = (account: Account): boolean => detailOf(account).taxInclExcl === 1;
+
+/** What can be ticked: the taxes of that scope which are in use, and whatever is carried already. */
+export function offeredTaxes(accounts: readonly Account[], scope: TaxScope, carried: readonly Tax[]): OfferedTax[] {
+  return accounts.flatMap((account) => {
+    const tax = carried.find((row) => row.account === account.uniqueKeyOfAccount);
+    if (!tax && (account.enable || scopeOf(account) !== scope)) return [];
+    const rates = getTaxRateList(detailOf(account).defaultTaxes);
+    return {
+      account: account.uniqueKeyOfAccount,
+      name: account.nameOfAccount,
+      inclusive: tax?.inclusive ?? isInclusive(account),
+      rates: rates.map(({ taxValue }) => taxValue ?? 0),
+      usualRate: rates.findLast(({ isDefault }) => isDefault)?.taxValue ?? 0,
+      isTicked: !!tax,
+    };
+  });
+}
+
+export const taxFrom = ({ account, inclusive, usualRate }: OfferedTax): Tax => ({
+  account,
+  inclusive,
+  rate: usualRate,
+});
+
+/** The taxes that a new document, or a new line, begins with. */
+export const usualTaxes = (accounts: readonly Account[], scope: TaxScope): Tax[] =>
+  offeredTaxes(
+    accounts.filter((account) => detailOf(account).initiallyChecked),
+    scope,
+    [],
+  ).map(taxFrom);
