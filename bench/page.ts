@@ -5,42 +5,11 @@ import { storeNames, type StoreName } from '../protocol/entities.ts';
 import { ledgerTotals } from '../src/app/records/balances.ts';
 import type { RecordOf, Voucher } from '../src/app/records/record-types.ts';
 import { stockOfAll, stockStores, type StockRows } from '../src/app/records/stock.ts';
+import { exchange } from './exchange.ts';
 import { fill } from './fill.ts';
-
-export interface Measure {
-  name: string;
-  ratio: number;
-  bound: number;
-  detail: string;
-}
+import { longestSilence, median, ms, timed, type Measure } from './timing.ts';
 
 const orgId = 1;
-const ms = (time: number) => `${time < 10 ? time.toFixed(2) : Math.round(time)} ms`;
-
-async function timed(work: () => Promise<unknown> | unknown): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
-}
-
-const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1];
-
-/** The longest time in which the window answers nothing while the work runs. */
-async function longestSilence(work: () => Promise<unknown>): Promise<number> {
-  let longest = 0;
-  let last = performance.now();
-  const { port1, port2 } = new MessageChannel();
-  port1.onmessage = () => {
-    const now = performance.now();
-    longest = Math.max(longest, now - last);
-    last = now;
-    port2.postMessage(0);
-  };
-  port2.postMessage(0);
-  await work();
-  port1.close();
-  return longest;
-}
 
 /** An invoice of two lines as it is saved day by day, taken from the business's last one. */
 function invoice(books: LocalBooks): { sale: Row; payment: Row; link: Row } {
@@ -100,7 +69,7 @@ function figures(books: LocalBooks): Measure[] {
   ];
 }
 
-async function run(): Promise<Measure[]> {
+async function run(serverAddress: string): Promise<Measure[]> {
   const name = 'bench';
   const db = await openDatabase(name);
   const filling = await timed(() => fill(db));
@@ -186,6 +155,7 @@ async function run(): Promise<Measure[]> {
       detail: `${ms(median(saves))} / ${ms(median(bareSaves))}`,
     },
     ...figures(books),
+    ...(await exchange(books.rows('sale').slice(0, 10_000), serverAddress)),
   ];
 }
 

@@ -1,47 +1,23 @@
-import { createServer } from 'node:http';
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { chromium } from '@playwright/test';
-import { build } from 'esbuild';
-import type { Measure } from './page.ts';
+import { findBrowser } from '../desktop/browser.ts';
+import { buildWhenStale } from '../scripts/build.ts';
+import { measureBooks } from './books.ts';
+import { measureScreens } from './screens.ts';
 
-const browser = process.env['QUIREWELL_BROWSER'] ?? '/usr/bin/chromium';
+const browser = findBrowser(process.env['QUIREWELL_BROWSER'] ?? null);
+if (!browser || !buildWhenStale()) process.exit(1);
 
-const { outputFiles } = await build({
-  entryPoints: ['bench/page.ts'],
-  bundle: true,
-  write: false,
-  format: 'iife',
-  define: { ngDevMode: 'false' },
-});
-const script = outputFiles[0].text;
-const server = createServer((request, response) => {
-  response.setHeader('Content-Type', request.url === '/page.js' ? 'text/javascript' : 'text/html');
-  response.end(
-    request.url === '/page.js' ? script : '<!doctype html><title>Bench</title><script src="/page.js"></script>',
-  );
-});
-await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready));
-const address = server.address() as { port: number };
+const parts = { books: measureBooks, screens: measureScreens };
+/** `npm run bench -- screens` measures one part alone. */
+const wanted = process.argv[2] as keyof typeof parts | undefined;
 
-const profile = await mkdtemp(join(tmpdir(), 'quirewell-bench-'));
-const context = await chromium.launchPersistentContext(profile, { executablePath: browser });
 let missed = 0;
-try {
-  const page = await context.newPage();
-  page.on('pageerror', (error) => console.error(error));
-  await page.goto(`http://127.0.0.1:${address.port}/`);
-  const measures = await page.evaluate(() => (globalThis as unknown as { run(): Promise<Measure[]> }).run());
-  for (const { name, ratio, bound, detail } of measures) {
+for (const [part, measure] of Object.entries(parts)) {
+  if (wanted && wanted !== part) continue;
+  for (const { name, ratio, bound, detail } of await measure(browser)) {
     const kept = ratio <= bound;
     if (!kept) missed++;
     const figures = bound === Infinity ? '' : `${ratio.toFixed(4)} of at most ${bound}  ${kept ? 'ok' : 'MISSED'}  `;
     console.log(`${name.padEnd(48)} ${figures}(${detail})`);
   }
-} finally {
-  await context.close();
-  server.close();
-  await rm(profile, { recursive: true, force: true });
 }
 process.exit(missed ? 1 : 0);

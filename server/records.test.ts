@@ -57,6 +57,7 @@ test('what is sent once more, because its answer was lost, undoes nothing that c
   expect(await amountsOf('c', 'd')).toEqual([2]);
 
   const deletion = { saleIdList: ['c'], times: { saleIdList: [1000] } };
+  await laptop.post('delete', { saleIdList: ['c'], times: { saleIdList: [999] } });
   await desk.post('delete', deletion);
   await laptop.post('add', { saleList: [{ ...c, amount: 3 }] });
   await desk.post('delete', deletion);

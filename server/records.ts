@@ -145,10 +145,11 @@ export async function deleteRecords(
   let time = await takeTimes(transaction, sender.organisation, keys.length);
   for (const [index, key] of keys.entries()) {
     const standing = await find(transaction, sender.organisation, entity.store, key);
-    if (!standing || standing.deleted) continue;
+    if (!standing) continue;
     const { repeated, arrivals } = arrival(standing, sender, `deleted ${times[index] ?? time}`);
     if (repeated) continue;
-    const row = { content: '{}', changed: time++, deleted: 1, arrivals };
+    // Also of a record that is deleted already, or the repetition would undo what comes after it.
+    const row = standing.deleted ? { ...standing, arrivals } : { content: '{}', changed: time++, deleted: 1, arrivals };
     await write(transaction, sender.organisation, entity.store, key, row);
   }
 }

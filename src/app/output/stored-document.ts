@@ -12,6 +12,15 @@ interface Source {
 /** Where the documents of each kind are stored, and how they get the names that paper reads. */
 const sources = {
   INVOICE: { store: 'sale', form: (record) => previewForm('sale', record) },
+  SALE_RETURN: {
+    store: 'saleReturn',
+    form: (record) => ({
+      ...previewForm('sale', record),
+      transactionNo: record.salesReturnFormatNumber,
+      uniqueKeySales: record.uniqueKeySalesReturn,
+      saleProductList: record.saleReturnProductList,
+    }),
+  },
   PURCHASE: { store: 'purchase', form: (record) => previewForm('purchase', record) },
   SALE_ORDER: {
     store: 'saleOrder',

@@ -1,4 +1,4 @@
-import { entities, entityOfStore, type Entity, type EntityStore } from '../../../protocol/entities.ts';
+import { entities, entityOfStore, type Entity } from '../../../protocol/entities.ts';
 import { batch, paths, type ReturnedRecord } from '../../../protocol/wire.ts';
 import { generateUUID } from '../core/keys.ts';
 import { isUnsent, type Row } from './database.ts';
@@ -46,19 +46,20 @@ async function settle(
   returned: ReturnedRecord[],
 ): Promise<ReturnedRecord[]> {
   const refused = returned.filter((record) => record.rejectedFor);
-  const answers = new Map(returned.map((record) => [record.uniqueKey, record]));
-  const standing = refused.length ? await standingRecords(exchange, entity, refused) : answers;
+  const accepted = returned.filter((record) => !record.rejectedFor);
+  const standing = refused.length ? await standingRecords(exchange, entity, refused) : new Map();
+  const sentRows = new Map(sent.map((row) => [row[entity.key], row]));
+  const isAsSent = (key: string, present: Row | undefined) => same(present, sentRows.get(key));
+
   await exchange.write([entity.store, 'unsyncRecords'], async (draft) => {
-    const stored = await Promise.all(sent.map((row) => draft.find(entity.store, row[entity.key])));
-    const level: ReturnedRecord[] = [];
-    for (const [place, row] of sent.entries()) {
-      const answer = answers.get(row[entity.key]);
-      if (!answer || !same(stored[place], row)) continue;
-      if (answer.rejectedFor) await park(draft, entity, answer, exchange.orgId);
-      const record = answer.rejectedFor ? standing.get(answer.uniqueKey) : answer;
-      if (record) level.push(record);
+    const level = accepted.map(levelRow);
+    await draft.upsert([[entity.store, level]], (record, present) => isAsSent(record[entity.key], present));
+    for (const record of refused) {
+      const key = record.uniqueKey;
+      if (!isAsSent(key, await draft.find(entity.store, key))) continue;
+      await park(draft, entity, record, exchange.orgId);
+      if (standing.has(key)) await draft.upsert([[entity.store, [levelRow(standing.get(key))]]]);
     }
-    await draft.upsert([[entity.store, level.map(levelRow)]]);
   });
   return refused;
 }
@@ -93,24 +94,26 @@ async function park(draft: Draft, entity: Entity, record: ReturnedRecord, orgId:
 
 /** Tells the server what was deleted on this device. The note of a deletion goes when the server knows. */
 export async function pushDeletions(exchange: Exchange): Promise<void> {
-  const { books } = exchange;
-  for (const part of slices(books.rows('deleteRecord'), batch)) {
-    const noted = part.map((note) => note['uniqueKeyEntity']);
-    const notes = await exchange.present('deleteRecord', noted);
+  for (const part of slices(exchange.books.rows('deleteRecord'), batch)) {
+    const notes = await exchange.present(
+      'deleteRecord',
+      part.map((note) => note['uniqueKeyEntity']),
+    );
     const keys: Record<string, string[]> = {};
     const times: Record<string, number[]> = {};
     for (const { entityType, uniqueKeyEntity, createdDate, syncFlag } of notes) {
       const entity = entityOfStore(entityType);
+      if (!entity || syncFlag !== 1) continue;
       // A record that was made anew under its old key lives on.
-      if (!entity || syncFlag !== 1 || books.row(entityType as EntityStore, uniqueKeyEntity)) continue;
+      if ((await exchange.present(entity.store, [uniqueKeyEntity])).length) continue;
       (keys[entity.entityId] ??= []).push(uniqueKeyEntity);
       (times[entity.entityId] ??= []).push(createdDate);
     }
     if (Object.keys(keys).length) await exchange.post(paths.remove, { ...keys, times });
     await exchange.write([], async (draft) => {
       for (const note of notes) {
-        if (same(await draft.find('deleteRecord', note['uniqueKeyEntity']), note))
-          await draft.drop('deleteRecord', note);
+        const key = note['uniqueKeyEntity'];
+        if (same(await draft.find('deleteRecord', key), note)) await draft.drop('deleteRecord', note);
       }
     });
   }

@@ -14,9 +14,6 @@ declare module '../../core/services/events.ts' {
   interface AppEvents extends SyncNews {}
 }
 
-/** Forms keep what is typed into them, whatever a run brings. */
-const isForm = (address: string) => /\b(add|edit|onboarding)\b/.test(address);
-
 /** Keeps the signed-in user's books level with the server's. Saves and deletions are sent by themselves. */
 @Injectable({ providedIn: 'root' })
 export class SyncDbService {
@@ -29,10 +26,7 @@ export class SyncDbService {
 
   constructor() {
     addEventListener('online', () => void this.syncData());
-    this.events.on('recordsRefused', () => {
-      this.notices.warn('RECORD_NOT_SYNCED', true);
-      if (!isForm(this.router.url)) void this.router.navigateByUrl('/unsync-records');
-    });
+    this.events.on('recordsRefused', () => this.notices.warn('RECORD_NOT_SYNCED', true));
   }
 
   /** For whoever is signed in now; the books are loaded. */

@@ -1,0 +1,59 @@
+import { describe, expect, test } from 'vitest';
+import type { Row } from './database.ts';
+import { joinRows } from './singletons.ts';
+
+const settings = (choices: object, syncFlag = 3): Row => ({
+  orgId: 1,
+  syncFlag,
+  deviceSettings: JSON.stringify(choices),
+});
+const asked = { theme: 'blue', currency: { sign: '$', code: 'USD' } };
+
+describe('settings of two devices', () => {
+  test.each([
+    ['another choice there', asked, { ...asked, theme: 'red' }, { ...asked, theme: 'red' }, 3],
+    ['another choice here', { ...asked, theme: 'red' }, asked, { ...asked, theme: 'red' }, 1],
+    [
+      'different choices keep both',
+      { ...asked, theme: 'red' },
+      { ...asked, currency: { sign: '€', code: 'EUR' } },
+      { theme: 'red', currency: { sign: '€', code: 'EUR' } },
+      1,
+    ],
+    [
+      'the same choice counts as ours',
+      { ...asked, theme: 'red' },
+      { ...asked, theme: 'green' },
+      { ...asked, theme: 'red' },
+      1,
+    ],
+    ['a new field stays', asked, { ...asked, paper: 'A4' }, { ...asked, paper: 'A4' }, 3],
+  ])('%s', (_, ours, theirs, joined, syncFlag) => {
+    const row = joinRows(settings(asked), settings(ours, ours === asked ? 3 : 1), settings(theirs));
+    expect(JSON.parse(row['deviceSettings'])).toEqual(joined);
+    expect(row.syncFlag).toBe(syncFlag);
+  });
+});
+
+describe('numbers', () => {
+  const numbering = (saleFormatName: string, saleFormatNo: number, more: Row = {}): Row => ({
+    formatNameSettings: JSON.stringify({ saleFormatName, saleFormatNo }),
+    syncFlag: 3,
+    ...more,
+  });
+  const taken = { syncFlag: 1 };
+  test.each([
+    ['the furthest counts', numbering('INV-', 9, taken), numbering('INV-', 7), ['INV-', 9]],
+    ['a server that fell behind is not followed', numbering('INV-', 9), numbering('INV-', 4), ['INV-', 9]],
+    ['a new prefix begins where it was set', numbering('INV-', 9, taken), numbering('26/', 1), ['26/', 1]],
+    [
+      'a prefix that comes back goes on behind its last number',
+      numbering('26/', 3, { reached: { 'saleFormatNo INV-': 12 } }),
+      numbering('INV-', 5),
+      ['INV-', 12],
+    ],
+  ])('%s', (_, ours, theirs, [prefix, next]) => {
+    const joined = JSON.parse(joinRows(numbering('INV-', 5), ours, theirs)['formatNameSettings']);
+    expect([joined.saleFormatName, joined.saleFormatNo]).toEqual([prefix, next]);
+  });
+});
