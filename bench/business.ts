@@ -12,7 +12,7 @@ export interface Size {
 }
 export const tenYears: Size = { invoices: 50_000, parties: 2_000, products: 1_000, days: 3_650 };
 
-const firstDay = '2016-04-01';
+export const firstDay = '2016-04-01';
 
 /** The same numbers at every run, so that runs can be compared. */
 function seeded(seed: number): () => number {

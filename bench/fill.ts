@@ -1,5 +1,6 @@
-import { openDatabase, type Database } from '../src/app/store-sync/database.ts';
-import { business } from './business.ts';
+import { stampOf } from '../src/app/core/days.ts';
+import { openDatabase, type Database, type Row } from '../src/app/store-sync/database.ts';
+import { business, firstDay } from './business.ts';
 
 /** Writes ten years of business into a local database, as if it had come from the server. */
 export async function fill(db: Database, orgId?: number): Promise<void> {
@@ -14,6 +15,10 @@ export async function fill(db: Database, orgId?: number): Promise<void> {
 export async function fillWindow(orgId: number): Promise<void> {
   const db = await openDatabase();
   await fill(db, orgId);
+  // What lies before the books begin is not shown.
+  const [row]: Row[] = await db.getAll('setting');
+  const settings = { ...JSON.parse(row['deviceSettings']), bookKeepingStartDate: stampOf(firstDay) };
+  await db.put('setting', { ...row, deviceSettings: JSON.stringify(settings) });
   db.close();
 }
 

@@ -14,12 +14,13 @@ declare global {
 }
 
 /** From the key press to the frame that shows what was asked for. */
-async function keyToPaint(page: Page, press: () => Promise<void>, isThere: string): Promise<number> {
-  const measured = page.evaluate((condition) => {
+async function keyToPaint(page: Page, keys: string, isThere: string): Promise<number> {
+  const painted = await page.evaluateHandle((condition) => {
     const there = new Function(`return ${condition}`);
-    return new Promise<number>((resolve) => {
+    const time = new Promise<number>((resolve, reject) => {
       let pressed = 0;
-      addEventListener('keydown', (event) => (pressed = event.timeStamp), { capture: true, once: true });
+      setTimeout(() => reject(new Error(`Never painted: ${condition}`)), 10_000);
+      addEventListener('keydown', (event) => (pressed ||= event.timeStamp), { capture: true });
       const look = () => {
         if (!pressed || !there()) return void requestAnimationFrame(look);
         // The frame after this one is the first that people can see.
@@ -27,9 +28,10 @@ async function keyToPaint(page: Page, press: () => Promise<void>, isThere: strin
       };
       look();
     });
+    return { time };
   }, isThere);
-  await press();
-  return measured;
+  await page.keyboard.press(keys);
+  return painted.evaluate(({ time }) => time);
 }
 
 /** The screens of a business of ten years, held against one bare read of its invoices. */
@@ -42,6 +44,7 @@ export async function measureScreens(executablePath: string): Promise<Measure[]>
     viewport: { width: 1440, height: 900 },
   });
   try {
+    context.setDefaultTimeout(30_000);
     const page = context.pages()[0];
     await page.goto(program.address);
     await enter(page, await openOffice(program));
@@ -74,19 +77,19 @@ export async function measureScreens(executablePath: string): Promise<Measure[]>
     await measure('opening the invoices / getAll', 0.1, async () => {
       await page.keyboard.press('Shift+D');
       await page.getByRole('heading', { name: 'Dashboard' }).waitFor();
-      return keyToPaint(page, () => page.keyboard.press('Alt+Shift+S'), rowShown('INV-50000'));
+      return keyToPaint(page, 'Alt+Shift+S', rowShown('INV-50000'));
     });
     await measure('filtering the invoices / getAll', 0.1, async () => {
       await page.getByRole('searchbox').fill('');
       await page.waitForTimeout(500);
       await page.getByRole('searchbox').fill('INV-4217');
-      return keyToPaint(page, () => page.keyboard.press('3'), rowShown('INV-42173'));
+      return keyToPaint(page, '3', rowShown('INV-42173'));
     });
     const customer = `document.activeElement?.closest('app-document-head') && document.querySelector('h1')`;
     await measure('opening the editor / getAll', 0.1, async () => {
       await page.getByRole('link', { name: 'Dashboard' }).click();
       await page.getByRole('heading', { name: 'Dashboard' }).waitFor();
-      return keyToPaint(page, () => page.keyboard.press('Alt+S'), customer);
+      return keyToPaint(page, 'Alt+S', customer);
     });
     await measure('saving an invoice / getAll', 0.2, async () => {
       await page.keyboard.press('Alt+S');
@@ -100,7 +103,7 @@ export async function measureScreens(executablePath: string): Promise<Measure[]>
       await enterInto('Rate', '12.50');
       return keyToPaint(
         page,
-        () => page.keyboard.press('Control+S'),
+        'Control+S',
         `location.pathname.includes('viewTodayInvoices') && ${rowShown('Product 9')}`,
       );
     });

@@ -1,17 +1,10 @@
-import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { paths } from '../protocol/wire.ts';
 import { enter, openOffice } from './office.ts';
-import { expect, test } from './quirewell.ts';
+import { expect, expectNoBarriers, test } from './quirewell.ts';
 
 const address = (page: Page, path: string) => new URL(path, page.url()).href;
 const dashboard = (page: Page) => page.getByRole('heading', { name: 'Dashboard' });
-
-async function expectNoBarriers(page: Page): Promise<void> {
-  const { violations } = await new AxeBuilder({ page }).analyze();
-  const grave = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
-  expect(grave.map(({ id, nodes }) => `${id}: ${nodes.map(({ target }) => target).join(', ')}`)).toEqual([]);
-}
 
 test('whoever was signed in stands in the books again, also without the server, until they sign out', async ({
   page,

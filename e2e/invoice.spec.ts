@@ -1,4 +1,3 @@
-import { AxeBuilder } from '@axe-core/playwright';
 import type { Locator, Page } from '@playwright/test';
 import { paths } from '../protocol/wire.ts';
 import { newAccount, newOpeningBalance } from '../src/app/core/accounts.ts';
@@ -6,7 +5,7 @@ import { emptyTaxForm, saleTax, taxAccount } from '../src/app/core/tax-accounts.
 import type { Payment, PaymentLink, Sale } from '../src/app/records/record-types.ts';
 import { balances, stored } from './ledger.ts';
 import { enter, openOffice, type Office } from './office.ts';
-import { expect, test } from './quirewell.ts';
+import { expect, expectNoBarriers, test } from './quirewell.ts';
 
 const tax = (taxName: string, rate: number, more: object) =>
   taxAccount(
@@ -110,8 +109,7 @@ test('what is missing is said at its field, and nothing typed is lost', async ({
   await page.keyboard.press('Control+S');
   await expect(page.getByRole('alert')).toHaveText('Who is it for? Please choose a customer.');
   await expect(customer).toBeFocused();
-  const { violations } = await new AxeBuilder({ page }).disableRules('region').analyze();
-  expect(violations.map(({ id, nodes }) => [id, nodes.map(({ html }) => html)])).toEqual([]);
+  await expectNoBarriers(page);
 
   await type(page, customer, 'walk');
   await page.keyboard.press('Control+S');

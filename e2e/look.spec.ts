@@ -1,5 +1,5 @@
-import { AxeBuilder } from '@axe-core/playwright';
 import { expect, type Page, test } from '@playwright/test';
+import { expectNoBarriers } from './quirewell.ts';
 import { execFileSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
@@ -116,21 +116,16 @@ test('a button under way cannot be pressed again, and keeps the focus', async ({
 });
 
 test('nothing keeps anyone out', async ({ page }) => {
-  const check = async () => {
-    // What opens over the page lies outside its landmarks.
-    const { violations } = await new AxeBuilder({ page }).disableRules('region').analyze();
-    expect(violations.map(({ id, nodes }) => [id, nodes.map(({ html }) => html)])).toEqual([]);
-  };
-  await check();
+  await expectNoBarriers(page);
   await customer(page).click();
   await expect(choices(page).first()).toBeVisible();
-  await check();
+  await expectNoBarriers(page);
   await page.keyboard.press('Escape');
   await page.getByLabel('Date', { exact: true }).press('Alt+ArrowDown');
   await expect(page.getByRole('dialog', { name: 'Calendar' })).toBeVisible();
-  await check();
+  await expectNoBarriers(page);
   await page.keyboard.press('Escape');
   await page.getByRole('button', { name: 'New invoice' }).first().click();
   await expect(page.getByRole('dialog')).toBeVisible();
-  await check();
+  await expectNoBarriers(page);
 });

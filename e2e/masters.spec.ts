@@ -1,17 +1,11 @@
-import { AxeBuilder } from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { paths } from '../protocol/wire.ts';
 import { newAccount } from '../src/app/core/accounts.ts';
 import { enter, openOffice } from './office.ts';
-import { expect, test } from './quirewell.ts';
+import { expect, expectNoBarriers, test } from './quirewell.ts';
 
 const name = (page: Page) => page.getByLabel('Name', { exact: true });
 const dashboard = (page: Page) => page.getByRole('heading', { name: 'Dashboard' });
-
-async function isOpenToAll(page: Page) {
-  const { violations } = await new AxeBuilder({ page }).disableRules('region').analyze();
-  expect(violations.map(({ id, nodes }) => [id, nodes.map(({ html }) => html)])).toEqual([]);
-}
 
 /** The rows of a store, as they lie in the database. */
 const stored = (page: Page, store: string): Promise<Record<string, unknown>[]> =>
@@ -43,7 +37,7 @@ test('a customer is a name and Enter; a taken name says so, and a deleted custom
   await name(page).fill('lindqvistinteriors');
   await page.keyboard.press('Enter');
   await expect(name(page)).toHaveAccessibleDescription('Another customer or supplier has this name.');
-  await isOpenToAll(page);
+  await expectNoBarriers(page);
 
   await name(page).fill('HARBOUR CAFE');
   await page.getByLabel('Opening balance', { exact: true }).fill('250');
@@ -87,7 +81,7 @@ test('a product with a category made on the way, and a picture that stays when t
   await expect(category.getByLabel('Name of the category')).toHaveValue('Care');
   await category.getByLabel('Unit of its products').fill('tin');
   await category.getByLabel('All its products use this unit').check();
-  await isOpenToAll(page);
+  await expectNoBarriers(page);
   await page.keyboard.press('Enter');
   await expect(page.getByLabel('Category', { exact: true })).toHaveValue('Care');
   await expect(page.getByLabel('Unit', { exact: true })).toHaveValue('tin');

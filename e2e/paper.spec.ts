@@ -27,9 +27,7 @@ test('a long invoice breaks between its lines, with headings on every page and i
   const styles = globSync('styles*.css', { cwd: built }).map((file) => address + file);
   await page.setContent(sheetPage(sheet, { styles, nonce: '' }));
 
-  expect(
-    await page.evaluate(() => document.fonts.ready.then(() => document.fonts.check('12px "Inter Variable"'))),
-  ).toBe(true);
+  expect(await page.evaluate(() => document.fonts.ready.then(() => document.fonts.check('12px Inter')))).toBe(true);
   const pdf = await page.pdf({ preferCSSPageSize: true });
   expect(pdf.toString('latin1').match(/\/Type \/Page\b/g)).toHaveLength(5);
 

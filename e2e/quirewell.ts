@@ -1,4 +1,5 @@
-import { test as base } from '@playwright/test';
+import { AxeBuilder } from '@axe-core/playwright';
+import { test as base, type Page } from '@playwright/test';
 import { once } from 'node:events';
 import { Program } from './program.ts';
 
@@ -30,3 +31,9 @@ export const test = base.extend<Fixtures>({
 });
 
 export const expect = base.expect;
+
+/** What stands on the page can be used with a keyboard and a screen reader. Pop-ups lie outside its landmarks. */
+export async function expectNoBarriers(page: Page): Promise<void> {
+  const { violations } = await new AxeBuilder({ page }).disableRules('region').analyze();
+  expect(violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ target }) => target).join(', ')}`)).toEqual([]);
+}

@@ -1,4 +1,3 @@
-import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
@@ -6,17 +5,11 @@ import { paths } from '../protocol/wire.ts';
 import { startIssuer } from './google-issuer.ts';
 import { enter, openOffice } from './office.ts';
 import { Program } from './program.ts';
-import { expect, test } from './quirewell.ts';
+import { expect, expectNoBarriers, test } from './quirewell.ts';
 
 const owner = { organisation: 'Maple Row Trading', email: 'owner@maplerow.example', password: 'abacus' };
 const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true });
 const address = (page: Page, path: string) => new URL(path, page.url()).href;
-
-async function expectNoBarriers(page: Page): Promise<void> {
-  const { violations } = await new AxeBuilder({ page }).analyze();
-  const grave = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
-  expect(grave.map(({ id, nodes }) => `${id}: ${nodes.map(({ target }) => target).join(', ')}`)).toEqual([]);
-}
 
 /** By keyboard alone; beside the password stands the button that shows it. */
 async function signUp(page: Page, organisation: string, email: string, password: string): Promise<void> {
@@ -158,6 +151,7 @@ test('two organisations share a device, and one can be forgotten', async ({ page
   await expect(page.getByRole('button', { name: 'Harbour Cafe' })).toBeVisible();
 
   await page.goto(address(page, '/home/switch-user'));
+  await page.getByRole('button', { name: first.email, exact: true }).waitFor();
   await expectNoBarriers(page);
   await page.getByRole('button', { name: first.email, exact: true }).click();
   await expect(page.getByLabel('Password', { exact: true })).toBeFocused();

@@ -19,6 +19,8 @@ const megabyte = 1024 * 1024;
 export async function buildApp(settings: Settings): Promise<FastifyInstance> {
   const app = Fastify({
     bodyLimit: 20 * megabyte,
+    // A browser keeps connections open that it may never use; the end does not wait for them.
+    forceCloseConnections: true,
     exposeHeadRoutes: false,
     // What arrives is checked as it is: a number in a text stays a text, and no field vanishes.
     ajv: { customOptions: { coerceTypes: false, removeAdditional: false, allowUnionTypes: true } },

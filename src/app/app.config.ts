@@ -1,5 +1,5 @@
 import { type ApplicationConfig, inject, provideBrowserGlobalErrorListeners } from '@angular/core';
-import { provideRouter, withComponentInputBinding } from '@angular/router';
+import { PreloadAllModules, provideRouter, withComponentInputBinding, withPreloading } from '@angular/router';
 import { routes } from './app.routes.ts';
 import { provideInstallation } from './core/services/desktop-bridge.ts';
 import { DISPLAY_SETTINGS } from './core/services/display-settings.ts';
@@ -15,7 +15,8 @@ export const appConfig: ApplicationConfig = {
     provideBrowserGlobalErrorListeners(),
     provideInstallation(),
     provideTexts(),
-    provideRouter(routes, withComponentInputBinding()),
+    // The screens lie on this computer: fetched ahead, they open at once.
+    provideRouter(routes, withComponentInputBinding(), withPreloading(PreloadAllModules)),
     provideStartUp(),
     provideFeedbackDesk(),
     provideQuickCreate(),
