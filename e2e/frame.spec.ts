@@ -14,6 +14,11 @@ test('whoever was signed in stands in the books again, also without the server, 
   await expect(page.getByRole('button', { name: 'In step, just now' }).first()).toBeVisible();
   await expectNoBarriers(page);
 
+  // A page that does not wait for the books is free once they are open.
+  await page.goto(address(page, '/unauthorize'));
+  await page.getByRole('button', { name: 'Sign out' }).click({ trial: true });
+  await page.goto(address(page, '/dashboard'));
+
   const { baseUrl } = await (await page.request.get(address(page, '/config.json'))).json();
   const server = `${baseUrl}**`;
   await page.route(server, (request) => request.abort());
@@ -62,6 +67,14 @@ test('keys open screens, but a letter that is typed stays where it is typed', as
   await note.blur();
 });
 
+test('a double click opens one dialog and leaves it open', async ({ page }) => {
+  for (const time of ['while it is being loaded', 'from then on']) {
+    await page.getByRole('button', { name: 'Contact us' }).dblclick();
+    await test.step(time, () => page.getByRole('dialog').getByRole('button', { name: 'Close' }).click());
+    await expect(page.getByRole('dialog')).toBeHidden();
+  }
+});
+
 test('the language is a setting of the organisation and goes to its other devices', async ({
   page,
   program,
@@ -73,7 +86,7 @@ test('the language is a setting of the organisation and goes to its other device
   await page.getByRole('menuitem', { name: 'Language' }).click();
   await page.getByRole('menuitemradio', { name: 'हिन्दी' }).click();
   await expect(page.getByRole('heading', { name: 'डैशबोर्ड' })).toBeVisible();
-  await expect(page.getByRole('button', { name: 'सिंक है, अभी-अभी' }).first()).toBeVisible();
+  await expect(page.getByRole('button', { name: 'अभी-अभी सिंक हुआ' }).first()).toBeVisible();
   await expectNoBarriers(page);
 
   const other = await (await browser.newContext()).newPage();

@@ -108,7 +108,7 @@ test('a long list scrolls to its end, follows its filters, and goes along as a w
   await page.reload();
   await expect(page.getByRole('combobox', { name: 'Status' })).toHaveValue('3');
   await expect(page.getByRole('combobox', { name: 'Period' })).toHaveValue('6');
-  await page.getByRole('button', { name: 'Show everything again' }).click();
+  await page.getByRole('button', { name: 'Clear filters' }).click();
   await expect(shown(page)).toHaveText('Showing 300 out of 300');
 });
 

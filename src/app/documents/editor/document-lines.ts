@@ -1,4 +1,4 @@
-import { Component, computed, inject, output, viewChild } from '@angular/core';
+import { afterNextRender, Component, computed, ElementRef, inject, Injector, output, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { Icon } from '../../core/look/icon.ts';
@@ -25,6 +25,8 @@ export class DocumentLines {
   private readonly notices = inject(NotificationService);
   private readonly entry = viewChild(LineEntry);
   private readonly amount = viewChild<AmountInput>('amount');
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly injector = inject(Injector);
 
   protected readonly labels = computed(() => this.open.settings().customFields);
   protected readonly isAmountOnly = computed(() => this.open.form().typedAmount !== null);
@@ -53,8 +55,16 @@ export class DocumentLines {
     this.open.form.update((form) => withLine(form, changed));
   }
 
-  protected remove(line: DocumentLine): void {
+  /** Whoever removes several lines stays where they stood. */
+  protected remove(line: DocumentLine, place: number): void {
     this.open.form.update((form) => withoutLine(form, line.key));
-    this.focus();
+    this.afterwards(() => (this.host.querySelectorAll<HTMLElement>('.remove')[place] ?? this).focus());
   }
+
+  protected switchToAmount(isAmountOnly: boolean): void {
+    this.open.change({ typedAmount: isAmountOnly ? 0 : null });
+    this.afterwards(() => this.focus());
+  }
+
+  private afterwards = (act: () => void) => afterNextRender(act, { injector: this.injector });
 }

@@ -59,7 +59,8 @@ export class DocumentTotals {
   protected async roundOff(): Promise<void> {
     const { AmountRoundOffComponent } = await import('./round-off-dialog.ts');
     const data = { total: this.open.figures().beforeRoundOff };
-    const chosen = await this.common.showDialog<RoundOff>(AmountRoundOffComponent, data, { width: '360px' }).result;
+    const options = { width: '360px', autoFocus: '.body .btn' };
+    const chosen = await this.common.showDialog<RoundOff>(AmountRoundOffComponent, data, options).result;
     if (chosen) this.open.change({ roundOff: chosen.change });
   }
 

@@ -1,5 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
+import { numberText } from '../../core/money-text.ts';
+import { roundToEven } from '../../core/rounding.ts';
 import { CommonService } from '../../core/services/common.ts';
 import { NotificationService } from '../../core/services/notification.ts';
 import { productNamed } from '../../records/names.ts';
@@ -20,9 +22,14 @@ export class LineDesk {
 
   /** Whether the user agrees that the shelf will hold less than nothing; `left` is what stays after the document. */
   async mayTake(product: Product | undefined, qty: number, left: number): Promise<boolean> {
-    const { negativeInvStockAlert, inventoryEnable } = this.desk.office().settings;
-    if (!negativeInvStockAlert || !inventoryEnable || !product?.enableInvoice || left >= 0) return true;
-    const values = { productName: product.productName, quantity: qty, acutalRemainingQty: left + qty };
+    const { settings } = this.desk.office();
+    if (!settings.negativeInvStockAlert || !settings.inventoryEnable || !product?.enableInvoice || left >= 0)
+      return true;
+    const values = {
+      productName: product.productName,
+      quantity: numberText(qty, settings),
+      acutalRemainingQty: numberText(roundToEven(left + qty, settings.quantityRoundOff), settings),
+    };
     return this.common.openConfirm({
       title: this.texts.translate('ALERT'),
       text: this.texts.translate<string>('NEGATIVE_PRODUCT_ALERT_TXT', values),

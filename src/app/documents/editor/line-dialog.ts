@@ -5,7 +5,7 @@ import type { Account } from '../../core/accounts.ts';
 import { dateText } from '../../core/date-text.ts';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { DialogFrame } from '../../core/look/dialog-frame.ts';
-import { moneyText } from '../../core/money-text.ts';
+import { moneyText, numberText } from '../../core/money-text.ts';
 import { roundToEven } from '../../core/rounding.ts';
 import type { ProductForm } from '../../records/product-records.ts';
 import type { Product } from '../../records/record-types.ts';
@@ -66,6 +66,7 @@ export class LineDialog {
     const { inStock } = this.question;
     return inStock === undefined ? null : roundToEven(inStock - this.figures().qty, this.settings.quantityRoundOff);
   });
+  protected readonly leftText = computed(() => numberText(this.left() ?? 0, this.settings));
   protected readonly isLow = computed(() => (this.left() ?? 0) < Math.max(0, this.question.product?.minStockQty ?? 0));
 
   protected change(changes: Partial<LineDraft>): void {

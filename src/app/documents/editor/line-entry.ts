@@ -1,11 +1,21 @@
-import { Component, computed, inject, output, signal, viewChild } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  computed,
+  ElementRef,
+  inject,
+  Injector,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { Icon } from '../../core/look/icon.ts';
-import { LoadingBtn } from '../../core/look/loading-btn.ts';
 import { Picker } from '../../core/look/picker.ts';
 import { NotificationService } from '../../core/services/notification.ts';
 import { roundToEven } from '../../core/rounding.ts';
+import type { Product } from '../../records/record-types.ts';
 import { lineFrom, withLine } from './changes.ts';
 import { DiscountInput } from './discount-input.ts';
 import { draftAmounts, emptyLine, entered, lineProblem, ofProduct, type LineDraft } from './line-draft.ts';
@@ -22,10 +32,10 @@ const newProduct = 'new';
 /** The row in which the next line is written: a product, how many, at what rate, Enter. */
 @Component({
   selector: 'tbody[appLineEntry]',
-  imports: [AmountInput, DiscountInput, Icon, LineFields, LoadingBtn, Picker, TaxTicks, TranslocoPipe],
+  imports: [AmountInput, DiscountInput, Icon, LineFields, Picker, TaxTicks, TranslocoPipe],
   templateUrl: './line-entry.html',
   styleUrl: './line-entry.css',
-  host: { '(keydown.enter)': 'goOn($event)', '(keydown.escape)': 'leave($event)' },
+  host: { '(focusin)': 'stayInSight()', '(keydown.enter)': 'goOn($event)', '(keydown.escape)': 'leave($event)' },
 })
 export class LineEntry {
   /** Nothing more to add: Enter in the empty row leads on. */
@@ -35,6 +45,8 @@ export class LineEntry {
   protected readonly lookups = inject(Lookups);
   private readonly desk = inject(LineDesk);
   private readonly notices = inject(NotificationService);
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly injector = inject(Injector);
 
   private readonly product = viewChild.required<Picker>('product');
   private readonly qty = viewChild.required<AmountInput>('qty');
@@ -43,8 +55,9 @@ export class LineEntry {
   protected readonly draft = signal(this.empty());
   protected readonly figures = computed(() => draftAmounts(this.draft(), this.open.settings()));
   protected readonly taxes = computed(() => this.open.taxesFor(1, this.draft().taxes));
-  protected readonly isAdding = signal(false);
   protected readonly problem = signal<string | null>(null);
+  /** A new product takes its moment to be stored; the next line is written meanwhile. */
+  private adding = Promise.resolve();
 
   protected readonly columns = computed(() => 5 + this.open.form().discountOnFlag + (this.open.hasLineTaxes() ? 1 : 0));
   protected readonly isNew = computed(() => !this.draft().product && !!this.draft().productName);
@@ -71,8 +84,14 @@ export class LineEntry {
 
   /** Takes along what was written when the document is saved; answers whether nothing is left over. */
   async finish(): Promise<boolean> {
-    if (this.draft().productName) await this.add();
+    if (this.draft().productName) this.add();
+    await this.adding;
     return !this.draft().productName;
+  }
+
+  /** Each new line moves the row down, and it grows with what it asks for. */
+  protected stayInSight(): void {
+    afterNextRender(() => this.host.scrollIntoView({ block: 'nearest' }), { injector: this.injector });
   }
 
   protected change(changes: Partial<LineDraft>): void {
@@ -94,14 +113,13 @@ export class LineEntry {
   /** Enter goes the shortest way: from the product to how many, and with a known rate the line is complete. */
   protected goOn(event: Event): void {
     const field = event.target as HTMLElement;
-    if (event.defaultPrevented || (event as KeyboardEvent).isComposing || !field.matches('input:not([type=checkbox])'))
-      return;
+    if (event.defaultPrevented || (event as KeyboardEvent).isComposing || !field.matches('input')) return;
     event.preventDefault();
     const isProduct = field.role === 'combobox';
     if (isProduct && !this.draft().productName) this.done.emit();
     else if (isProduct) this.qty().focus();
     else if (field.closest('.qty') && !this.draft().rate) this.rate().focus();
-    else void this.add();
+    else this.add();
   }
 
   /** The first Escape empties the row; what is on the document stays. */
@@ -111,29 +129,34 @@ export class LineEntry {
     this.begin();
   }
 
-  protected async add(): Promise<void> {
-    const figures = this.figures();
-    const problem = lineProblem(this.draft(), figures);
-    this.problem.set(problem);
-    if (problem || this.isAdding()) return;
-    this.isAdding.set(true);
+  protected add(): void {
+    const draft = this.draft();
+    this.problem.set(lineProblem(draft, this.figures()));
+    if (this.problem()) return;
+    const product = this.stored();
+    const left = this.stock()?.left ?? 0;
+    const put = () => this.put(draft, product, left);
+    this.adding = this.adding.then(put, put);
+    this.begin();
+  }
+
+  private async put(draft: LineDraft, product: Product | undefined, left: number): Promise<void> {
+    let line: LineDraft | null = null;
     try {
-      const line = await this.complete(this.draft(), figures.qty);
-      if (!line) return;
-      if (!figures.gross) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);
-      this.open.form.update((form) => withLine(form, lineFrom(entered(line), this.open.settings())));
-      this.begin();
+      line = await this.complete(draft, product, left);
     } finally {
-      this.isAdding.set(false);
+      // Whoever steps back finds the row as it was.
+      if (!line) this.draft.set(draft);
     }
+    if (!line) return;
+    const added = lineFrom(entered(line), this.open.settings());
+    if (!added.gross) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);
+    this.open.form.update((form) => withLine(form, added));
   }
 
   /** The line with its product, which may have to be made first; null when the user stepped back. */
-  private async complete(draft: LineDraft, qty: number): Promise<LineDraft | null> {
-    if (draft.product) {
-      const mayTake = await this.desk.mayTake(this.stored(), qty, this.stock()?.left ?? 0);
-      return mayTake ? draft : null;
-    }
+  private async complete(draft: LineDraft, known: Product | undefined, left: number): Promise<LineDraft | null> {
+    if (draft.product) return (await this.desk.mayTake(known, draft.qty!, left)) ? draft : null;
     const answer = this.open.settings().inventoryEnable ? await this.open.askAboutLine(draft) : { draft, stock: {} };
     if (!answer) return null;
     const product = await this.desk.makeProduct(answer.draft, this.open.kind.rateField, answer.stock);

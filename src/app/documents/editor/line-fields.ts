@@ -32,6 +32,9 @@ export const lineFieldsOf = (text: unknown) => (text && isJsonString(text) ? cus
       align-items: end;
       gap: var(--s2);
     }
+    .btn {
+      margin-left: -9px;
+    }
     .field {
       flex: 1 1 140px;
       max-width: 220px;

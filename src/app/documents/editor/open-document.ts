@@ -3,7 +3,7 @@ import { ActivatedRoute } from '@angular/router';
 import { CommonService } from '../../core/services/common.ts';
 import { dayOf } from '../../core/days.ts';
 import { dayLabel } from '../../core/look/typed-day.ts';
-import { moneyText } from '../../core/money-text.ts';
+import { moneyText, numberText } from '../../core/money-text.ts';
 import { proposeNumber, type FormatNameSettings } from '../../core/numbering.ts';
 import { TranslocoService } from '@jsverse/transloco';
 import { SessionCache } from '../../core/caches.ts';
@@ -142,7 +142,5 @@ export class OpenDocument {
   money = (amount: number, withSymbol = false, decimals = 2): string =>
     (amount < 0 ? '−' : '') + moneyText(amount, this.settings(), false, decimals, withSymbol).trim();
 
-  /** A quantity or a rate with the decimals that it has. */
-  plain = (value: number, least = 0): string =>
-    this.money(value, false, Math.max(least, String(value).split('.')[1]?.length ?? 0));
+  plain = (value: number, leastDecimals = 0): string => numberText(value, this.settings(), leastDecimals);
 }

@@ -39,6 +39,7 @@ export function problemOf(
     [!form.party, 'party', texts.noParty],
     [dayOf(form.createDate) < dayOf(office.settings.bookKeepingStartDate), 'date', 'DATE_BEFORE_BOOKS'],
     [form.dueDateFlag === 2 && !form.dueDate, 'dueDate', 'PLEASE_SELECT_DUE_DATE'],
+    [form.dueDateFlag === 2 && dayOf(form.dueDate!) < dayOf(form.createDate), 'dueDate', 'DUE_BEFORE_DATE'],
     [isAmountOnly && !(form.typedAmount! > 0), 'amount', texts.noAmount],
     [!isAmountOnly && !form.lines.length, 'lines', 'PLEASE_SELECT_PRODUCT_SERVICES'],
     [isShortOfReturned(kind, form, office), 'lines', 'SHOW_ERROR_TXT_ONE'],

@@ -1,7 +1,7 @@
 import { Component, inject, input, model } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../../core/look/amount-input.ts';
-import { moneyText } from '../../core/money-text.ts';
+import { moneyText, numberText } from '../../core/money-text.ts';
 import { DISPLAY_SETTINGS } from '../../core/services/display-settings.ts';
 import type { Tax, TaxAmount } from '../../records/amounts.ts';
 import { withoutTax, withTax } from './changes.ts';
@@ -49,7 +49,7 @@ import { taxFrom, type OfferedTax } from './taxes.ts';
                     tabindex="-1"
                     (click)="taxes.set(withTax(taxes(), { account: mine.account, inclusive: mine.inclusive, rate }))"
                   >
-                    {{ rate }}
+                    {{ numberText(rate, settings()) }}
                   </button>
                 }
               }
@@ -71,7 +71,8 @@ export class TaxTicks {
   readonly amounts = input<readonly TaxAmount[]>();
   readonly disabled = input(false);
 
-  private readonly settings = inject(DISPLAY_SETTINGS);
+  protected readonly settings = inject(DISPLAY_SETTINGS);
+  protected readonly numberText = numberText;
   protected readonly withTax = withTax;
   protected readonly withoutTax = withoutTax;
   protected readonly taxFrom = taxFrom;

@@ -114,7 +114,7 @@ export class DocumentTaxesComponent {
       kindKey: isInclusive(account) ? 'TAX_IN_PRICE' : 'TAX_ON_TOP',
       scopeKey: scopeOf(account) ? 'ON_ITEM' : 'ON_BILL',
       rates: getTaxRateList(account.taxDetailEntity?.['defaultTaxes'])
-        .map(({ taxValue }) => `${taxValue}%`)
+        .map(({ taxValue }) => `${this.open.plain(taxValue ?? 0)}%`)
         .join(', '),
       isOff: !!account.enable,
     })),

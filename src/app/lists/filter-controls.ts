@@ -1,0 +1,178 @@
+import type { ListFilter } from '../core/list-filter.ts';
+
+export type Metric = keyof ListFilter['metricsToShow'];
+
+/** Which controls a screen asks of the filter bar; the search and the sorting are the screen's own. */
+export interface FilterControls {
+  showDurationList?: boolean;
+  showClientList?: boolean;
+  showPaymentStatusList?: boolean;
+  /** The same without what is overdue. */
+  showExpensePaymentStatusList?: boolean;
+  showTransactionNameList?: boolean;
+  /** The state on one day instead of a period. */
+  isSingleDateFilter?: boolean;
+  /** Of all time it says up to which day. */
+  isBalanceSheetList?: boolean;
+  /** Always a financial year, which no other screen takes over. */
+  showFinancialYearFilter?: boolean;
+  /** The steps by which a day book can go. */
+  groupDurationOptions?: readonly number[];
+  showSelectTBookTypeFilter?: boolean;
+  showInvoiceList?: boolean;
+  showGroupByFilter?: boolean;
+  /** By what the rows are gathered: the field of the filter that holds it. */
+  shownBy?: keyof typeof gatherings;
+  showTransferEntryFlag?: boolean;
+  showCashBankAccountFlag?: boolean;
+  showIncludeSaleAssetFilter?: boolean;
+  showIncludePurchaseAssetFilter?: boolean;
+  showIncludeSaleOrderFilter?: boolean;
+  showIncludePurchaseOrderFilter?: boolean;
+  allowMetricsList?: readonly Metric[];
+  hideClearAll?: boolean;
+  showRecalculateBtn?: boolean;
+}
+
+export type Flag = { [Field in keyof ListFilter]: ListFilter[Field] extends boolean ? Field : never }[keyof ListFilter];
+
+interface Options {
+  field: keyof ListFilter;
+  titleKey: string;
+  options: readonly { value: string | boolean; titleKey: string }[];
+}
+
+const byTime = { value: 'byTime', titleKey: 'BY_TIME' };
+const byProduct = { value: 'byProduct', titleKey: 'BY_PRODUCT' };
+const byExpense = { value: 'byExpense', titleKey: 'BY_EXPENSE' };
+const byCustomer = { value: 'byClient', titleKey: 'BY_CUSTOMER' };
+const bySupplier = (value: string) => ({ value, titleKey: 'BY_SUPPLIER' });
+
+const gatherings = {
+  shownBy: [byTime, byCustomer],
+  shownByProductReport: [byTime, byProduct],
+  shownByPurchaseReport: [byTime, bySupplier('bySupplier')],
+  shownBySaleOrderReport: [byProduct, byCustomer],
+  shownByPurchaseOrderReport: [byProduct, bySupplier('byClient')],
+  shownByExpenseReport: [byTime, byExpense],
+  shownByDetailedExpenseReport: [byTime, byExpense, { value: 'byVoucher', titleKey: 'BY_VOUCHER' }],
+};
+
+/** The choices of which one holds; they only show otherwise what is worked out already. */
+export function optionsOf(controls: FilterControls): Options[] {
+  const { shownBy } = controls;
+  const groups: (Options | undefined | false)[] = [
+    controls.showGroupByFilter && {
+      field: 'groupBy',
+      titleKey: 'GROUP_BY',
+      options: ['monthly', 'weekly', 'daily'].map((value) => ({ value, titleKey: value.toUpperCase() })),
+    },
+    shownBy && { field: shownBy, titleKey: 'SHOWN_BY', options: gatherings[shownBy] },
+    controls.showTransferEntryFlag && {
+      field: 'showTransferEntries',
+      titleKey: 'SHOWN_TRANSFER_ENTRIES',
+      options: [
+        { value: true, titleKey: 'ENABLE' },
+        { value: false, titleKey: 'DISABLE' },
+      ],
+    },
+  ];
+  return groups.filter((group) => !!group);
+}
+
+const boxes: { control: keyof FilterControls; field: Flag; titleKey: string }[] = [
+  {
+    control: 'showIncludeSaleAssetFilter',
+    field: 'applySaleOfFixedAssed',
+    titleKey: 'INCLUDE_SALE_OF_FIXED_ASSETS',
+  },
+  {
+    control: 'showIncludePurchaseAssetFilter',
+    field: 'applyPurchaseOfFixedAssed',
+    titleKey: 'INCLUDE_PURCHASE_OF_FIXED_ASSETS',
+  },
+  {
+    control: 'showIncludeSaleOrderFilter',
+    field: 'applyGroupProductOrCustomer',
+    titleKey: 'GROUP_ORDERS_WITH_PRODUCT_CUSTOMER',
+  },
+  {
+    control: 'showIncludePurchaseOrderFilter',
+    field: 'applyGroupProductOrSupplier',
+    titleKey: 'GROUP_ORDERS_WITH_PRODUCT_SUPPLIER',
+  },
+];
+export const boxesOf = (controls: FilterControls) => boxes.filter(({ control }) => controls[control]);
+
+/** The figures that reports can leave out, and the one that comes back when the last of them goes. */
+export const metrics: Record<Metric, { titleKey: string; instead?: Metric }> = {
+  grossSale: { titleKey: 'GROSS_SALE', instead: 'payment' },
+  netSale: { titleKey: 'NET_SALE', instead: 'payment' },
+  payment: { titleKey: 'PAYMENT', instead: 'grossSale' },
+  quantity: { titleKey: 'QUANTITY', instead: 'amount' },
+  amount: { titleKey: 'AMT_LABEL', instead: 'quantity' },
+  grossPurchase: { titleKey: 'GROSS_PURCHASE', instead: 'paymentReceived' },
+  netPurchase: { titleKey: 'NET_PURCHASE', instead: 'paymentReceived' },
+  paymentReceived: { titleKey: 'PAYMENT_RECEIVED', instead: 'grossPurchase' },
+  saleOrderNo: { titleKey: 'ORDER_NUM', instead: 'saleOrderPendingQty' },
+  purchaseOrderNo: { titleKey: 'ORDER_NUM', instead: 'purchaseOrderPendingQty' },
+  orderQty: { titleKey: 'ORDER_QTY' },
+  pendingQty: { titleKey: 'PENDING_QTY' },
+  saleOrderQty: { titleKey: 'ORDER_QTY', instead: 'saleOrderNo' },
+  saleOrderPendingQty: { titleKey: 'PENDING_QTY', instead: 'saleOrderNo' },
+  purchaseOrderQty: { titleKey: 'ORDER_QTY', instead: 'purchaseOrderNo' },
+  purchaseOrderPendingQty: { titleKey: 'PENDING_QTY', instead: 'purchaseOrderNo' },
+};
+
+/** Orders that are put together by product and party have no number of their own. */
+const orders = [
+  { grouped: 'applyGroupProductOrCustomer', number: 'saleOrderNo', pending: 'saleOrderPendingQty' },
+  { grouped: 'applyGroupProductOrSupplier', number: 'purchaseOrderNo', pending: 'purchaseOrderPendingQty' },
+] as const;
+
+/**
+ * What a list leaves out. Only what its own controls show counts: a status that was chosen elsewhere must not
+ * empty a list that knows none.
+ */
+export function narrowing(filter: ListFilter, controls: FilterControls) {
+  const hasPeriod = controls.showDurationList && filter.duration !== 1;
+  return {
+    party: controls.showClientList ? filter.selectClient : '',
+    status: controls.showPaymentStatusList
+      ? filter.status
+      : controls.showExpensePaymentStatusList
+        ? filter.expensePaymentstatus
+        : '',
+    from: hasPeriod ? filter.minDate : '',
+    to: hasPeriod ? filter.maxDate : '',
+  };
+}
+
+/** One figure always stays. */
+export function withMetric(
+  filter: ListFilter,
+  metric: Metric,
+  isShown: boolean,
+  offered: readonly Metric[],
+): ListFilter {
+  const metricsToShow = { ...filter.metricsToShow, [metric]: isShown };
+  const { instead } = metrics[metric];
+  if (instead && !offered.some((name) => metricsToShow[name])) metricsToShow[instead] = true;
+  const grouped = orders.map((order) => [order.grouped, !metricsToShow[order.number]]);
+  return { ...filter, metricsToShow, ...Object.fromEntries(grouped) };
+}
+
+export function withBox(filter: ListFilter, field: Flag, isTicked: boolean): ListFilter {
+  const order = orders.find(({ grouped }) => grouped === field);
+  const changed = { ...filter, [field]: isTicked };
+  if (!order) return changed;
+  const { number, pending } = order;
+  const quantity = pending === 'saleOrderPendingQty' ? 'saleOrderQty' : 'purchaseOrderQty';
+  const metricsToShow = { ...filter.metricsToShow, [number]: !isTicked };
+  if (isTicked && !metricsToShow[quantity]) metricsToShow[pending] = true;
+  return { ...changed, metricsToShow };
+}
+
+export function withAccounts(filter: ListFilter, cashBankAccountIdList: string[]): ListFilter {
+  return { ...filter, cashBankAccountIdList, applyShowCashBankAccount: cashBankAccountIdList.length > 0 };
+}

@@ -1,0 +1,55 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { stampOf } from '../core/days.ts';
+import { listFilterObject } from '../core/list-filter.ts';
+import { neighbour, periodLabel, restored, stepped, withDay, withDuration } from './filter-period.ts';
+
+const books = { bookKeepingStartDate: stampOf('2023-01-01'), fyYearFromDate: stampOf('2022-04-01') };
+beforeAll(() => void vi.useFakeTimers({ now: new Date(2024, 2, 6, 12) }));
+afterAll(() => void vi.useRealTimers());
+
+test.each([
+  ['a month back', 5, '2024-03-01', -1, '2024-02-01', '2024-02-29'],
+  ['a quarter on, over the year', 4, '2023-10-01', 1, '2024-01-01', '2024-03-31'],
+  ['a week back', 6, '2024-03-04', -1, '2024-02-26', '2024-03-03'],
+  ['a financial year that ends on a leap day', 2, '2022-03-01', 1, '2023-03-01', '2024-02-29'],
+  ['the one after it', 2, '2023-03-01', 1, '2024-03-01', '2025-02-28'],
+  ['a month from a week that was left by another screen', 5, '2024-02-26', 1, '2024-03-01', '2024-03-31'],
+] as const)('%s', (_, code, from, by, startDate, endDate) => {
+  expect(neighbour(code, from, by)).toEqual({ startDate, endDate });
+});
+
+test.each([
+  [2, 'FY 2023-24', '31 Mar 24', '2023 – 2024'],
+  [3, '2024', '31 Dec 24', '2024'],
+  [4, 'Jan 2024 - Mar 2024', '31 Mar 24', 'Jan – Mar 2024'],
+  [5, 'Mar 2024', '31 Mar 24', 'March 2024'],
+  [6, '04 Mar - 10 Mar 24', '10 Mar 24', '4 – 10 Mar 2024'],
+  [7, '06-03-2024 - 06-03-2024', '06 Mar 24 - 06 Mar 24', ''],
+  [1, '', '', ''],
+])('duration %i is called "%s"', (code, formatDateValue, BSFormatDateValue, label) => {
+  const filter = withDuration(listFilterObject(), code, books);
+  expect(filter).toMatchObject({ formatDateValue, BSFormatDateValue });
+  expect(periodLabel(code, filter.minDate, filter.maxDate, 'en-GB').replace(/\s/g, ' ')).toBe(label);
+});
+
+test('steps end where no record can be', () => {
+  const month = withDuration(listFilterObject(), 5, books);
+  expect(stepped(month, 5, 1, '2023-01-01', '2024-03-06')).toBeNull();
+  expect(stepped(month, 5, 1, '2023-01-01', '2024-04-01')).toMatchObject({ minDate: '2024-04-01' });
+  expect(stepped(month, 5, -1, '2024-03-02', '2024-03-06')).toBeNull();
+});
+
+test('a custom period may be one day, but not end before it begins', () => {
+  const day = withDuration(listFilterObject(), 7, books);
+  expect(withDay(day, 'minDate', '2024-03-07')).toBeNull();
+  expect(withDay(day, 'maxDate', '2024-03-06')).toMatchObject({ minDate: '2024-03-06', maxDate: '2024-03-06' });
+});
+
+test('the next screen takes over the month, but begins a custom period anew', () => {
+  const month = { ...withDuration(listFilterObject(), 5, books), minDate: '2024-01-01' };
+  expect(restored(JSON.stringify(month), books)).toMatchObject({ duration: 5, minDate: '2024-01-01' });
+  const old = { duration: 7, minDate: '2023-05-01', maxDate: '2023-06-01', metricsToShow: { payment: false } };
+  const filter = restored(JSON.stringify(old), books);
+  expect(filter).toMatchObject({ minDate: '2024-03-06', maxDate: '2024-03-06' });
+  expect(filter.metricsToShow).toMatchObject({ payment: false, netSale: true });
+});

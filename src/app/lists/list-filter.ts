@@ -1,0 +1,200 @@
+import { Component, computed, effect, inject, input, linkedSignal, output, signal, untracked } from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { pluckAccount, type Account } from '../core/accounts.ts';
+import { SessionCache } from '../core/caches.ts';
+import { dayText } from '../core/date-text.ts';
+import { dayOf, today, type Day } from '../core/days.ts';
+import { paymentStatusList, type ListFilter } from '../core/list-filter.ts';
+import type { Choice } from '../core/look/choices.ts';
+import { DayInput } from '../core/look/day-input.ts';
+import { Icon } from '../core/look/icon.ts';
+import { Picker } from '../core/look/picker.ts';
+import { dayLabel } from '../core/look/typed-day.ts';
+import { filterDurations, groupFilterDurations } from '../core/periods.ts';
+import { NotificationService } from '../core/services/notification.ts';
+import { transactionList } from '../core/transaction-kinds.ts';
+import { Office } from '../records/office.ts';
+import { Books } from '../store-sync/books.ts';
+import { BooksWorker } from './books-worker.ts';
+import * as controls from './filter-controls.ts';
+import { isAllTime, isCustom, periodLabel, restored, stepped, withDay, withDuration } from './filter-period.ts';
+import type { RecordedDays } from './jobs/recorded-days.ts';
+
+const cacheKey = 'filter_list_data';
+const financialYear = 2;
+
+const accountsOf = (books: Books, ...types: number[]): Account[] =>
+  pluckAccount(books.rows('account') as readonly unknown[] as readonly Account[], types);
+const moneyKeys = (books: Books) => accountsOf(books, 7, 11).map((account) => account.uniqueKeyOfAccount);
+
+/** The filter with which a list or report begins: what the last one has left. */
+export function firstFilter(wanted: controls.FilterControls, books: Books): ListFilter {
+  const { settings } = new Office(books);
+  const filter = restored(SessionCache.getCache(cacheKey), settings);
+  if (wanted.showCashBankAccountFlag && filter.applyShowCashBankAccount)
+    filter.cashBankAccountIdList = moneyKeys(books);
+  if (wanted.showFinancialYearFilter) return withDuration(filter, financialYear, settings);
+  if (!wanted.groupDurationOptions || filter.minDate) return filter;
+  return withDuration(filter, filter.groupDuration, settings, 'groupDuration');
+}
+
+/** Narrows what a list or a report shows. All of them share one filter, so that the month chosen here counts there. */
+@Component({
+  selector: 'app-list-filter',
+  imports: [DayInput, Icon, Picker, TranslocoPipe],
+  templateUrl: './list-filter.html',
+  styleUrl: './list-filter.css',
+})
+export class ListFilterComponent {
+  readonly controls = input.required<controls.FilterControls>();
+  /** With `fetchLocally` only the view has changed, not the figures. */
+  readonly newFilterEvent = output<ListFilter & { fetchLocally: boolean }>();
+  readonly clearFilterEvent = output<ListFilter>();
+  readonly recalculateClkEvent = output<void>();
+
+  private readonly books = inject(Books);
+  private readonly worker = inject(BooksWorker);
+  private readonly notices = inject(NotificationService);
+  private readonly settings = computed(() => new Office(this.books).settings);
+  private readonly recorded = signal<RecordedDays | null>(null);
+
+  protected readonly filter = linkedSignal({
+    source: this.controls,
+    computation: (wanted) => untracked(() => firstFilter(wanted, this.books)),
+  });
+  protected readonly durations = filterDurations();
+  protected readonly transactions = transactionList();
+  protected readonly isAllTime = isAllTime;
+  protected readonly isCustom = isCustom;
+  protected readonly metrics = controls.metrics;
+
+  protected readonly earliest = computed(() => dayOf(this.settings().bookKeepingStartDate));
+  protected readonly steps = computed(() =>
+    groupFilterDurations().filter(({ id }) => this.controls().groupDurationOptions?.includes(id)),
+  );
+  /** The duration by which the arrows step, and the field that holds it. */
+  private readonly durationField = computed(() => (this.steps().length ? 'groupDuration' : 'duration'));
+  protected readonly duration = computed(() =>
+    this.controls().showFinancialYearFilter ? financialYear : this.filter()[this.durationField()],
+  );
+  protected readonly period = computed(() => {
+    const { language, dateFormat } = this.worker.wording();
+    const { minDate, maxDate } = this.filter();
+    return periodLabel(this.duration(), minDate, maxDate, language === 'en' && !dateFormat ? 'en-GB' : language);
+  });
+  protected readonly durationKey = computed(
+    () => filterDurations().find(({ id }) => id === this.duration())?.translatedKey ?? '',
+  );
+  /** The day that a balance sheet of all time is as on. */
+  protected readonly lastPosted = computed(() => {
+    const { language, dateFormat } = this.worker.wording();
+    return dayLabel(this.recorded()?.lastPosted || today(), dateFormat === 1, language);
+  });
+  protected readonly next = computed(() => this.step(1));
+  protected readonly previous = computed(() => this.step(-1));
+
+  protected readonly statuses = computed(() => {
+    const withOverdue = this.controls().showPaymentStatusList && this.settings().invoicePaymentTracking === 1;
+    return paymentStatusList().filter(({ id }) => id !== 4 || withOverdue);
+  });
+  protected readonly statusField = computed(() =>
+    this.controls().showExpensePaymentStatusList ? 'expensePaymentstatus' : 'status',
+  );
+
+  /** Ten thousand names are put in order only when somebody looks for one. */
+  protected readonly isPicking = signal(false);
+  protected readonly parties = computed<Choice[]>(() => {
+    const chosen = this.filter().selectClient;
+    if (!chosen && !this.isPicking()) return [];
+    const accounts = accountsOf(this.books, 12, 13);
+    return this.choicesOf(
+      this.isPicking() ? accounts : accounts.filter(({ uniqueKeyOfAccount }) => uniqueKeyOfAccount === chosen),
+    );
+  });
+  protected readonly moneyAccounts = computed(() => this.choicesOf(accountsOf(this.books, 7, 11)));
+
+  protected readonly options = computed(() => controls.optionsOf(this.controls()));
+  protected readonly boxes = computed(() => controls.boxesOf(this.controls()));
+  protected readonly isNarrowed = computed(() => {
+    const narrowed = Object.values(controls.narrowing(this.filter(), this.controls())).some(Boolean);
+    return narrowed || !!(this.controls().showTransactionNameList && this.filter().transactionName);
+  });
+  private readonly needsDays = computed(() => !!this.filter().minDate || !!this.controls().isBalanceSheetList);
+
+  constructor() {
+    effect(() => {
+      this.worker.version();
+      if (this.needsDays()) this.worker.ask<RecordedDays>('recordedDays').then(this.recorded.set, console.error);
+    });
+  }
+
+  protected change(filter: ListFilter, { onlyView = false, isStep = false } = {}): void {
+    this.filter.set(filter);
+    if (!isStep && !this.controls().showFinancialYearFilter) SessionCache.setCache(cacheKey, JSON.stringify(filter));
+    this.newFilterEvent.emit({ ...filter, fetchLocally: onlyView });
+  }
+
+  protected set<Field extends keyof ListFilter>(field: Field, value: ListFilter[Field], onlyView = false): void {
+    this.change({ ...this.filter(), [field]: value }, { onlyView });
+  }
+
+  protected choose(duration: string): void {
+    this.change(withDuration(this.filter(), Number(duration), this.settings(), this.durationField()));
+  }
+
+  protected go(to: ListFilter | null): void {
+    if (to) this.change(to, { isStep: true });
+  }
+
+  protected pickDay(end: 'minDate' | 'maxDate', day: Day | null, field: DayInput): void {
+    const filter = day && withDay(this.filter(), end, day);
+    if (filter) return this.change(filter);
+    field.value.set(this.filter()[end]);
+    if (day) this.notices.error('FROM_DATE_SHOULD_BE_LESS_THAN_TO_DATE', true);
+  }
+
+  protected pickSingleDay(day: Day | null): void {
+    if (day) this.change({ ...this.filter(), singleMaxDate: day, singleFormatDateValue: dayText(day, 'DD MMM YY') });
+  }
+
+  protected showMetric(metric: controls.Metric, isShown: boolean, offered: readonly controls.Metric[]): void {
+    this.change(controls.withMetric(this.filter(), metric, isShown, offered), { onlyView: true });
+  }
+
+  protected tick(field: controls.Flag, isTicked: boolean): void {
+    this.change(controls.withBox(this.filter(), field, isTicked));
+  }
+
+  protected turnBookOrder(): void {
+    this.set('selectBookReportFilter', this.filter().selectBookReportFilter === 'byDate' ? 'byType' : 'byDate');
+  }
+
+  protected tickAllAccounts(isTicked: boolean): void {
+    this.change(controls.withAccounts(this.filter(), isTicked ? moneyKeys(this.books) : []));
+  }
+
+  protected tickAccount(key: string, isTicked: boolean): void {
+    const others = this.filter().cashBankAccountIdList.filter((other) => other !== key);
+    this.change(controls.withAccounts(this.filter(), isTicked ? [...others, key] : others));
+  }
+
+  protected clearAll(): void {
+    SessionCache.destroyCache(cacheKey);
+    this.filter.set(firstFilter(this.controls(), this.books));
+    this.clearFilterEvent.emit(this.filter());
+  }
+
+  private step(by: 1 | -1): ListFilter | null {
+    const { first, last } = this.recorded() ?? { first: '', last: '' };
+    const earliest = first && first < this.earliest() ? first : this.earliest();
+    return stepped(this.filter(), this.duration(), by, earliest, last > today() ? last : today());
+  }
+
+  private choicesOf(accounts: readonly Account[]): Choice[] {
+    const { language, words } = this.worker.wording();
+    const { compare } = new Intl.Collator(language, { numeric: true });
+    return accounts
+      .map(({ uniqueKeyOfAccount: key, nameOfAccount: name }) => ({ key, name: words[name] ?? name }))
+      .sort((a, b) => compare(a.name, b.name));
+  }
+}

@@ -1,0 +1,281 @@
+import {
+  Component,
+  computed,
+  ElementRef,
+  inject,
+  input,
+  linkedSignal,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import { MatDialog } from '@angular/material/dialog';
+import { MatMenuModule, type MatMenuTrigger } from '@angular/material/menu';
+import { RouterLink } from '@angular/router';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import type { ListFilter } from '../core/list-filter.ts';
+import { Icon } from '../core/look/icon.ts';
+import { shortcutTo } from '../core/places.ts';
+import { NotificationService } from '../core/services/notification.ts';
+import { Office } from '../records/office.ts';
+import { Books } from '../store-sync/books.ts';
+import { AskedSlice } from './asked-slice.ts';
+import { BooksWorker } from './books-worker.ts';
+import { narrowing } from './filter-controls.ts';
+import { listKinds, type ListName, type Slice } from './jobs/index.ts';
+import { everything, newestFirst, type ListRow, type Query } from './jobs/prepared-list.ts';
+import { firstFilter, ListFilterComponent } from './list-filter.ts';
+import { saveWorkbook, written, type ListReport } from './list-report.ts';
+import type { ListScreen, RowAction } from './list-screen.ts';
+import { rememberNotes, showsNotes } from './notes-switch.ts';
+import { keysText, pressedKeys } from './row-keys.ts';
+import { cellText, markIcons, tagTones, type Column } from './table.ts';
+import { Ticks } from './ticks.ts';
+
+/** The height of a row, as the tokens have it. */
+const rowHeight = 36;
+/** Rows that stand ready above and below those in view, so that scrolling meets no blanks. */
+const spare = 8;
+
+/**
+ * The screen of every list. The worker searches, filters and sorts; here are only the rows in
+ * view and a few more, so fifty thousand scroll like fifty.
+ */
+@Component({
+  selector: 'app-list',
+  imports: [Icon, ListFilterComponent, MatMenuModule, RouterLink, TranslocoPipe],
+  templateUrl: './list-frame.html',
+  styleUrl: './list-frame.css',
+  host: { '(document:keydown)': 'press($event)' },
+})
+export class ListFrame<Name extends ListName, Row extends ListRow> {
+  readonly screen = input.required<ListScreen<Name, Row>>();
+
+  private readonly books = inject(Books);
+  private readonly worker = inject(BooksWorker);
+  private readonly notices = inject(NotificationService);
+  private readonly dialogs = inject(MatDialog);
+  private readonly texts = inject(TranslocoService);
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef);
+  private readonly scroller = viewChild<ElementRef<HTMLElement>>('scroller');
+
+  private readonly office = computed(() => new Office(this.books));
+  private readonly columns = computed(() => {
+    const columns = listKinds[this.screen().list].columns as readonly unknown[] as readonly Column<Row>[];
+    return columns.filter((column) => !column.needsTracking || this.office().linksPayments);
+  });
+  protected readonly shownColumns = computed(() => this.columns().filter((column) => !column.isLong));
+  protected readonly sorts = computed(() =>
+    this.screen().sorts.map((field) => this.columns().find((column) => column.field === field)!),
+  );
+  protected readonly createKeys = computed(() => keysText(shortcutTo(this.screen().create.address)));
+
+  protected readonly term = signal('');
+  protected readonly sort = signal<Query['sort']>(newestFirst);
+  private readonly filter = linkedSignal<ListFilter>(() => {
+    const { controls } = this.screen();
+    return untracked(() => firstFilter(controls, this.books));
+  });
+  private readonly query = computed<Query>(() => ({
+    ...everything,
+    ...narrowing(this.filter(), this.screen().controls),
+    term: this.term(),
+    sort: this.sort(),
+  }));
+
+  private readonly first = signal(0);
+  /** Until the list is there to be measured, what would fit below its head. */
+  private readonly inView = signal(Math.ceil((innerHeight - 220) / rowHeight));
+  protected readonly asked = new AskedSlice<Row>(() => ({
+    list: this.screen().list,
+    query: this.query(),
+    from: Math.max(0, this.first() - spare),
+    to: this.first() + this.inView() + 2 * spare,
+  }));
+  protected readonly slice = this.asked.slice;
+  protected readonly above = computed(() => this.slice()!.from * rowHeight);
+  protected readonly below = computed(() => {
+    const { from, rows, found } = this.slice()!;
+    return (found - from - rows.length) * rowHeight;
+  });
+
+  /** The place of the row that the keys work on; −1 for none. */
+  protected readonly focused = signal(-1);
+  protected readonly ticks = new Ticks();
+  /** The key of the row whose notes are open. */
+  protected readonly opened = signal('');
+  protected readonly menuPlace = signal<{ row: Row | null; x: number; y: number }>({ row: null, x: 0, y: 0 });
+  protected readonly showsNotes = linkedSignal(() => showsNotes(this.screen().notesKey));
+
+  protected readonly tones = tagTones as Record<string, string>;
+  protected readonly marks = markIcons;
+
+  protected widthOf({ width }: Column<Row>): string | null {
+    return width ? `max(${width}px, ${width / 10}cqw)` : null;
+  }
+
+  protected text(row: Row, column: Column<Row>): string {
+    return cellText(row, column, this.worker.wording());
+  }
+
+  protected count(value: number): string {
+    return new Intl.NumberFormat(this.worker.wording().language).format(value);
+  }
+
+  protected find(term: string): void {
+    this.term.set(term);
+    this.begin();
+  }
+
+  protected narrow(filter: ListFilter): void {
+    this.filter.set(filter);
+    this.begin();
+  }
+
+  /** Names begin with A, amounts and days with the highest; choosing a column again turns it round. */
+  protected sortBy({ field, kind }: Column<Row>): void {
+    const { sort } = this;
+    sort.set({ field, ascending: sort().field === field ? !sort().ascending : kind === 'text' });
+    this.begin();
+  }
+
+  /** Other rows: what was ticked or open is not among them. */
+  private begin(): void {
+    this.scroller()?.nativeElement.scrollTo(0, 0);
+    this.first.set(0);
+    this.focused.set(-1);
+    this.ticks.setAll([]);
+    this.opened.set('');
+  }
+
+  protected scroll({ scrollTop, clientHeight }: HTMLElement): void {
+    const first = Math.floor(scrollTop / rowHeight);
+    this.first.set(first - (first % spare));
+    this.inView.set(Math.ceil(clientHeight / rowHeight));
+  }
+
+  protected async tickAll(isTicked: boolean): Promise<void> {
+    const question = { list: this.screen().list, query: this.query() };
+    this.ticks.setAll(isTicked ? await this.worker.ask<string[]>('keys', question) : []);
+  }
+
+  protected turnNotes(): void {
+    this.showsNotes.update((shown) => !shown);
+    rememberNotes(this.screen().notesKey, this.showsNotes());
+  }
+
+  protected click(row: Row, { target }: MouseEvent): void {
+    if (!(target as HTMLElement).closest('.box, .tools')) this.screen().open(row);
+  }
+
+  protected openMenu(row: Row, event: MouseEvent, opener: MatMenuTrigger): void {
+    event.preventDefault();
+    const button = event.target as HTMLElement;
+    const { right, bottom } = button.getBoundingClientRect();
+    // The keyboard asks for a menu, too, and has no pointer.
+    const isAtPointer = event.type === 'contextmenu' && event.button === 2;
+    this.menuPlace.set(isAtPointer ? { row, x: event.clientX, y: event.clientY } : { row, x: right, y: bottom });
+    opener.openMenu();
+  }
+
+  protected actionsFor(row: Row): RowAction<Row>[] {
+    return this.screen().actions.filter(({ fits }) => !fits || fits(row));
+  }
+
+  protected readonly keysText = keysText;
+
+  protected async remove(rows: readonly Row[]): Promise<void> {
+    if (!rows.length || !(await this.screen().remove(rows))) return;
+    this.ticks.setAll([]);
+    this.focused.set(-1);
+  }
+
+  protected async removeTicked(): Promise<void> {
+    await this.remove(await this.allRows(this.ticks.keys()));
+  }
+
+  protected async saveWorkbook(): Promise<void> {
+    const report = await this.report();
+    if (report) await saveWorkbook(report, this.worker.wording(), this.say);
+  }
+
+  protected async print(): Promise<void> {
+    const report = await this.report();
+    if (report) this.screen().print(written(report, this.worker.wording(), this.say));
+  }
+
+  private async report(): Promise<ListReport<Row> | null> {
+    const rows = await this.allRows(this.ticks.count() ? this.ticks.keys() : undefined);
+    if (!rows.length) {
+      this.notices.error('NO_DATA_TO_EXPORT', true);
+      return null;
+    }
+    const { name, titleKey, fields } = this.screen().report;
+    const { formatDateValue } = this.filter();
+    return {
+      name,
+      title: this.say(titleKey),
+      period: formatDateValue ? `${this.say('SHOWING_FOR')} ${formatDateValue}` : this.say('SHOWING_FOR_ALL_TIME'),
+      columns: fields.flatMap((field) => this.columns().find((column) => column.field === field) ?? []),
+      rows,
+    };
+  }
+
+  /** All rows that were found, or of those the ones with the given keys. */
+  private async allRows(keys?: ReadonlySet<string>): Promise<readonly Row[]> {
+    const question = { list: this.screen().list, query: this.query(), from: 0, to: Infinity, keys };
+    return (await this.worker.ask<Slice<Row>>('rows', question)).rows;
+  }
+
+  private readonly say = (key: string): string => this.texts.translate(key);
+
+  protected press(event: KeyboardEvent): void {
+    const target = event.target as HTMLElement;
+    const isHere = target === document.body || this.host.nativeElement.contains(target);
+    if (!isHere || event.defaultPrevented || this.dialogs.openDialogs.length) return;
+    const isTyping = target.matches('input:not([type=checkbox]), select');
+    const isButton = target.matches('button, a, [type=checkbox]') && [' ', 'Enter'].includes(event.key);
+    const isFromSearch = isTyping && event.key === 'ArrowDown' && target.matches('[type=search]');
+    if (isButton || (isTyping && !isFromSearch)) return;
+    if (this.pressed(pressedKeys(event))) event.preventDefault();
+  }
+
+  /** Answers whether the keys mean something here. */
+  private pressed(keys: string): boolean {
+    const { slice, focused } = this;
+    const row = slice()?.rows[focused() - slice()!.from];
+    switch (keys) {
+      case 'ArrowDown':
+      case 'ArrowUp':
+        this.focus(focused() + (keys === 'ArrowDown' ? 1 : -1));
+        return true;
+      case 'Delete':
+        if (this.ticks.count()) void this.removeTicked();
+        else if (row) void this.remove([row]);
+        return true;
+    }
+    if (!row) return false;
+    switch (keys) {
+      case 'Enter':
+      case 'ArrowRight':
+        this.screen().open(row);
+        return true;
+      case 'Space':
+        if (row.isDeletable) this.ticks.set(row.key, !this.ticks.has(row.key));
+        return true;
+    }
+    const action = this.actionsFor(row).find((candidate) => candidate.keys === keys);
+    action?.run(row);
+    return !!action;
+  }
+
+  protected focus(place: number): void {
+    const last = (this.slice()?.found ?? 0) - 1;
+    this.focused.set(Math.max(0, Math.min(place, last)));
+    const element = this.scroller()?.nativeElement.querySelector<HTMLElement>(
+      `[aria-rowindex="${this.focused() + 2}"]`,
+    );
+    element?.scrollIntoView({ block: 'nearest' });
+    element?.focus({ preventScroll: true });
+  }
+}

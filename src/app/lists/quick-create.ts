@@ -1,0 +1,20 @@
+import type { Account } from '../core/accounts.ts';
+import type { Product, Side } from '../records/record-types.ts';
+
+/**
+ * Makes and changes the records that another screen needs on the way: a document's customer, a product, a tax.
+ * Every call opens the record's own dialog, with what the user has typed so far, and answers the record as it was
+ * saved; null when the user left. The shell provides it, so that no screen depends on the rooms of the dialogs.
+ */
+export abstract class QuickCreate {
+  /** A customer (the side debit) or a supplier (credit); with `edit`, that one is changed. */
+  abstract party(wanted: { side: Side; name?: string; edit?: Account }): Promise<Account | null>;
+  /** An account of one of these types; the first one is proposed. */
+  abstract account(wanted: { types: readonly number[]; name?: string }): Promise<Account | null>;
+  abstract product(wanted: { name?: string; edit?: Product }): Promise<Product | null>;
+  /**
+   * `taxType` 1 on sales, 2 on purchases. With `edit`, that tax is changed from within a document; when that one is
+   * `stored` already, the change is meant for it and stays on this device.
+   */
+  abstract tax(wanted: { taxType: number; edit?: Account; stored?: boolean }): Promise<Account | null>;
+}

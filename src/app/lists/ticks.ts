@@ -1,0 +1,26 @@
+import { computed, signal } from '@angular/core';
+
+/** The rows of a list that are ticked, by their keys. */
+export class Ticks {
+  readonly keys = signal<ReadonlySet<string>>(new Set());
+  readonly count = computed(() => this.keys().size);
+  /** Whether they were ticked all at once; a few may not be tickable, and still that is all. */
+  readonly isAll = signal(false);
+
+  has(key: string): boolean {
+    return this.keys().has(key);
+  }
+
+  set(key: string, isTicked: boolean): void {
+    const keys = new Set(this.keys());
+    if (isTicked) keys.add(key);
+    else keys.delete(key);
+    this.keys.set(keys);
+    this.isAll.set(false);
+  }
+
+  setAll(keys: readonly string[]): void {
+    this.keys.set(new Set(keys));
+    this.isAll.set(keys.length > 0);
+  }
+}
