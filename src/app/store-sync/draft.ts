@@ -2,7 +2,7 @@ import type { IDBPTransaction } from 'idb';
 import { keyColumn, type Entity, type SingletonStore, type StoreName } from '../../../protocol/entities.ts';
 import { ownerOf, type Row } from './database.ts';
 
-type Transaction = IDBPTransaction<unknown, string[], 'readwrite'>;
+export type Transaction = IDBPTransaction<unknown, string[], 'readwrite'>;
 
 export interface StoreChange {
   put: Row[];

@@ -10,9 +10,12 @@ test('the worker answers every question once, from books that follow the window'
   await books.load(1);
   const { port1, port2 } = new MessageChannel();
   const jobs = {
-    count: (copy: LocalBooks) => copy.rows('sale').length,
-    fail: () => {
-      throw new Error('no such list');
+    count: { needs: () => ['sale'] as const, answer: (copy: LocalBooks) => copy.rows('sale').length },
+    fail: {
+      needs: () => [],
+      answer() {
+        throw new Error('no such list');
+      },
     },
   };
   serveJobs(port1 as never, jobs, name);

@@ -5,7 +5,11 @@ import { LocalBooks } from './local-books.ts';
  * One resident worker keeps its own copy of the books and answers small requests from it: a
  * list's slice, a report's figures. Nobody posts whole stores about.
  */
-export type Job = (books: LocalBooks, request: never) => unknown;
+export interface Job {
+  /** The stores that it works from. They are read when somebody first asks for something made of them. */
+  needs(request: never): readonly StoreName[];
+  answer(books: LocalBooks, request: never): unknown;
+}
 export type Jobs = Readonly<Record<string, Job>>;
 
 interface Question {
@@ -29,17 +33,20 @@ export function serveJobs(line: Line, jobs: Jobs, database?: string): void {
     books.onChange((changes) => line.postMessage({ changed: [...changes.keys()] } satisfies Answer));
     return books;
   });
-  let loaded: Promise<void> | null = null;
 
-  async function answer({ id, orgId, job, request }: Question): Promise<Answer> {
+  async function answer({ id, orgId, job: name, request }: Question): Promise<Answer> {
     try {
       const books = await opening;
-      if (!loaded || books.orgId !== orgId) {
-        loaded = books.load(orgId);
-        loaded.catch(() => (loaded = null));
+      if (books.orgId !== orgId) books.turnTo(orgId);
+      const job = jobs[name];
+      try {
+        await books.need(job.needs(request as never));
+      } catch (error) {
+        // The next question has everything read anew.
+        books.turnTo(orgId);
+        throw error;
       }
-      await loaded;
-      return { id, result: jobs[job](books, request as never) };
+      return { id, result: job.answer(books, request as never) };
     } catch (error) {
       return { id, error: String(error) };
     }

@@ -9,7 +9,7 @@ import {
 } from '../../../protocol/entities.ts';
 import { furthest, goOnFrom, NumberTaker, reachedBy } from '../core/numbering.ts';
 import { isUnsent, openDatabase, ownerOf, type Database, type Row } from './database.ts';
-import { Draft, type Changes } from './draft.ts';
+import { Draft, type Changes, type Transaction } from './draft.ts';
 import { readStore } from './read-store.ts';
 import { StoreRows } from './store-rows.ts';
 
@@ -60,6 +60,8 @@ export class LocalBooks {
   private organisation: number | null = null;
   private closed = false;
   private loading: Promise<void> = Promise.resolve();
+  /** Stores whose rows are in memory, or on their way. */
+  private readonly known = new Set<StoreName>();
 
   constructor() {
     this.forget(storeNames);
@@ -97,21 +99,28 @@ export class LocalBooks {
    * Reads an organisation's rows into memory, in slices between which the window answers.
    * `progress` hears the share that is done.
    */
-  load(
-    orgId: number,
-    progress?: (share: number) => void,
-    stores: readonly StoreName[] = organisationStores,
-  ): Promise<void> {
+  async load(orgId: number, progress?: (share: number) => void): Promise<void> {
+    this.turnTo(orgId);
+    let read = 0;
+    const tell = () => progress?.(++read / organisationStores.length);
+    await Promise.all(organisationStores.map((store) => this.need([store]).then(tell)));
+  }
+
+  /** Turns to an organisation without reading anything yet. */
+  turnTo(orgId: number): void {
     this.organisation = orgId;
     this.forget(organisationStores);
-    const reading = async () => {
-      for (const [place, store] of stores.entries()) {
-        if (this.organisation !== orgId) return;
-        await this.read(store);
-        progress?.((place + 1) / stores.length);
-      }
-    };
-    return (this.loading = reading());
+    this.loading = this.loading.catch(() => undefined);
+  }
+
+  /** Reads the stores that have not been read yet. Whoever has loaded everything need not ask. */
+  need(stores: readonly StoreName[]): Promise<void> {
+    const missing = stores.filter((store) => !this.known.has(store));
+    for (const store of missing) this.known.add(store);
+    const orgId = this.organisation;
+    return (this.loading = this.loading.then(async () => {
+      for (const store of missing) if (this.organisation === orgId) await this.read(store);
+    }));
   }
 
   /** Nobody is signed in any more: the rows stay on the device, but not in memory. */
@@ -121,7 +130,10 @@ export class LocalBooks {
   }
 
   private forget(stores: readonly StoreName[]): void {
-    for (const store of stores) this.stores.set(store, new StoreRows(keyColumn(store)));
+    for (const store of stores) {
+      this.stores.set(store, new StoreRows(keyColumn(store)));
+      this.known.delete(store);
+    }
   }
 
   private async read(store: StoreName): Promise<void> {
@@ -222,15 +234,16 @@ export class LocalBooks {
     work: (draft: Draft) => Promise<T>,
     durability: IDBTransactionDurability = 'strict',
   ): Promise<T | Failure> {
-    await this.loading;
-    const orgId = this.organisation ?? nobody;
-    if (orgId === nobody && !stores.every((store) => deviceStores.includes(store))) {
-      return { status: 0, error: new Error('Nobody is signed in') };
-    }
-    const scope = [...new Set<StoreName>([...stores, 'ledger', 'deleteRecord'])];
-    const transaction = this.db.transaction(scope, 'readwrite', { durability });
-    const draft = new Draft(transaction, orgId);
+    let transaction: Transaction | undefined;
     try {
+      await this.loading;
+      const orgId = this.organisation ?? nobody;
+      if (orgId === nobody && !stores.every((store) => deviceStores.includes(store))) {
+        throw new Error('Nobody is signed in');
+      }
+      const scope = [...new Set<StoreName>([...stores, 'ledger', 'deleteRecord'])];
+      transaction = this.db.transaction(scope, 'readwrite', { durability });
+      const draft = new Draft(transaction, orgId);
       const answer = await work(draft);
       await this.dropOrphans(draft);
       // Others hear of it before it is stored, or they would miss it if this window closed in between:
@@ -241,11 +254,11 @@ export class LocalBooks {
       return answer;
     } catch (error) {
       try {
-        transaction.abort();
+        transaction?.abort();
       } catch {
         // It has already ended by itself.
       }
-      await transaction.done.catch(() => undefined);
+      await transaction?.done.catch(() => undefined);
       return { status: 0, error };
     }
   }
@@ -265,7 +278,8 @@ export class LocalBooks {
         return { name, store, rows: rows.filter((row) => ownerOf(name, row) === orgId) };
       }),
     );
-    const unsent = stores.reduce((count, { rows }) => count + rows.filter(isUnsent).length, 0);
+    // What the server refused is nowhere else either.
+    const unsent = stores.flatMap(({ name, rows }) => (name === 'unsyncRecords' ? rows : rows.filter(isUnsent))).length;
     if (!unsent || evenUnsent) {
       await Promise.all(stores.flatMap(({ store, rows }) => rows.map((row) => store.delete(row._uuid!))));
       this.channel.postMessage(noticeOf(new Map(stores.map(({ name, rows }) => [name, { put: [], removed: rows }]))));
@@ -320,7 +334,14 @@ export class LocalBooks {
       for (const row of change.put) rows.put(freeze(row));
       for (const row of change.removed) rows.remove(row._uuid!);
     }
-    for (const listener of this.listeners) listener(changes);
+    for (const listener of this.listeners) {
+      try {
+        listener(changes);
+      } catch (error) {
+        // The rows are stored, whatever comes of showing them.
+        console.error(error);
+      }
+    }
   }
 }
 

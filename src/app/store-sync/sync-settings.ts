@@ -1,3 +1,4 @@
+import { isReadable } from '../core/settings.ts';
 import { isUnsent, type Row } from './database.ts';
 import type { Draft } from './draft.ts';
 import type { FirstData } from './first-data.ts';
@@ -74,7 +75,10 @@ const since = (exchange: Exchange, { store }: Singleton) => ({
  * then can we tell what others have made of it from what they made without it.
  */
 async function push(exchange: Exchange, kind: Singleton, row: Row): Promise<void> {
-  const { _uuid, syncFlag, ...sent } = row;
+  const { _uuid, syncFlag, ...fields } = row;
+  // The server keeps what is left out: its own text comes back in the place of a damaged one.
+  const whole = ([name, value]: [string, unknown]) => !name.endsWith('Settings') || isReadable(value);
+  const sent = Object.fromEntries(Object.entries(fields).filter(whole));
   const body = kind.store === 'organization' ? { org: sent } : sent;
   const reply = await exchange.post<Record<string, Row> & { outdated?: boolean }>(
     kind.push,

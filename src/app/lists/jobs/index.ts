@@ -1,10 +1,11 @@
 import { today } from '../../core/days.ts';
 import { Office } from '../../records/office.ts';
+import type { Jobs } from '../../store-sync/jobs.ts';
 import type { LocalBooks } from '../../store-sync/local-books.ts';
 import type { Wording } from '../table.ts';
 import { purchases, sales } from './invoices.ts';
 import { PreparedList, type ListKind, type ListRow, type Query } from './prepared-list.ts';
-import { recordedDays } from './recorded-days.ts';
+import { datedStores, recordedDays } from './recorded-days.ts';
 
 export const listKinds = { sales, purchases };
 export type ListName = keyof typeof listKinds;
@@ -46,33 +47,46 @@ function listFor(
   return list;
 }
 
+const storesOf = ({ list }: { list: ListName }) => listKinds[list].stores;
+/** The one that most people open first. */
+const firstList = 'sales';
+
 /** What every list of the window asks its worker. */
 export const listJobs = {
   /** The rows that the window shows, or, by `keys`, those that were ticked. */
-  rows(
-    books: LocalBooks,
-    question: ListQuestion & { from: number; to: number; keys?: ReadonlySet<string> },
-  ): Slice<ListRow> {
-    const list = listFor(books, question);
-    const found = list.find(question.query);
-    const wanted = question.keys ? found.filter(({ key }) => question.keys!.has(key)) : found;
-    const from = Math.max(0, Math.min(question.from, wanted.length - 1));
-    return { rows: wanted.slice(from, question.to), from, found: found.length, total: list.total };
+  rows: {
+    needs: storesOf,
+    answer(
+      books: LocalBooks,
+      question: ListQuestion & { from: number; to: number; keys?: ReadonlySet<string> },
+    ): Slice<ListRow> {
+      const list = listFor(books, question);
+      const found = list.find(question.query);
+      const wanted = question.keys ? found.filter(({ key }) => question.keys!.has(key)) : found;
+      const from = Math.max(0, Math.min(question.from, wanted.length - 1));
+      return { rows: wanted.slice(from, question.to), from, found: found.length, total: list.total };
+    },
   },
 
   /** All that can be ticked. */
-  keys: (books: LocalBooks, question: ListQuestion): string[] =>
-    listFor(books, question)
-      .find(question.query)
-      .filter((row) => row.isDeletable)
-      .map((row) => row.key),
-
-  /** Makes the lists that were open before, and the one that opens first, before anybody asks for them. */
-  getReady(books: LocalBooks, { wording }: Pick<ListQuestion, 'wording'>): void {
-    for (const list of new Set<ListName>(['sales', ...(kept.get(books)?.keys() ?? [])])) {
-      listFor(books, { list, wording }).getReady();
-    }
+  keys: {
+    needs: storesOf,
+    answer: (books: LocalBooks, question: ListQuestion): string[] =>
+      listFor(books, question)
+        .find(question.query)
+        .filter((row) => row.isDeletable)
+        .map((row) => row.key),
   },
 
-  recordedDays,
-};
+  /** Makes the lists that were open before, and the one that opens first, before anybody asks for them. */
+  getReady: {
+    needs: () => listKinds[firstList].stores,
+    answer(books: LocalBooks, { wording }: Pick<ListQuestion, 'wording'>): void {
+      for (const list of new Set<ListName>([firstList, ...(kept.get(books)?.keys() ?? [])])) {
+        listFor(books, { list, wording }).getReady();
+      }
+    },
+  },
+
+  recordedDays: { needs: () => datedStores, answer: recordedDays },
+} satisfies Jobs;

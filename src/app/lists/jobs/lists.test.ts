@@ -93,7 +93,7 @@ const books = booksOf(stores);
 
 const ask = (query: Partial<Query> = {}, more: Partial<ListQuestion> = {}, from = 0, to = 99) => {
   const question = { list: 'sales' as const, query: { ...everything, ...query }, wording, from, to, ...more };
-  const slice = listJobs.rows(books, question);
+  const slice = listJobs.rows.answer(books, question);
   return { ...slice, rows: slice.rows as readonly InvoiceRow[] };
 };
 const numbers = (query: Partial<Query>) => ask(query).rows.map((row) => row.number.replace('INV-', ''));
@@ -142,7 +142,7 @@ test.each<[string, Partial<Query>, string[]]>([
 test('bills are read by the names of their own fields', () => {
   const bill = { ...sale(9, '2026-04-12', 500), uniqueKeyPurchase: 'p9', purchaseNo: 'BILL-9', deviceCreateDate: 1 };
   const purchases = booksOf({ ...stores, purchase: [bill], purchaseReturn: [], paymentLink: [link('p9', 'r', 200)] });
-  const { rows } = listJobs.rows(purchases, { list: 'purchases', query: everything, wording, from: 0, to: 9 });
+  const { rows } = listJobs.rows.answer(purchases, { list: 'purchases', query: everything, wording, from: 0, to: 9 });
   expect(rows).toMatchObject([{ key: 'p9', number: 'BILL-9', balance: 300, tag: 'PARTIAL_PAID' }]);
 });
 
@@ -152,14 +152,14 @@ test('slices follow the scrolling and end where the list does', () => {
 });
 
 test('only what can be deleted can be ticked', () => {
-  expect(listJobs.keys(books, { list: 'sales', query: everything, wording })).not.toContain('s1');
+  expect(listJobs.keys.answer(books, { list: 'sales', query: everything, wording })).not.toContain('s1');
 });
 
 test('a change of the books shows with the next question', () => {
   const rows = { ...stores };
   const changing = booksOf(rows);
   const question = { list: 'sales' as const, query: everything, wording, from: 0, to: 1 };
-  expect(listJobs.rows(changing, question).total).toBe(7);
+  expect(listJobs.rows.answer(changing, question).total).toBe(7);
   rows['sale'] = rows['sale'].slice(1);
-  expect(listJobs.rows(changing, question).total).toBe(6);
+  expect(listJobs.rows.answer(changing, question).total).toBe(6);
 });

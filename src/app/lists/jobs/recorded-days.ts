@@ -9,13 +9,13 @@ export interface RecordedDays {
   lastPosted: Day | '';
 }
 
-const stores: readonly StoreName[] = ['ledger', 'estimate', 'saleOrder', 'purchaseOrder'];
+export const datedStores: readonly StoreName[] = ['ledger', 'estimate', 'saleOrder', 'purchaseOrder'];
 
 /** From when to when there is anything to see: lists and reports step no further. */
 export function recordedDays(books: LocalBooks): RecordedDays {
   let [first, last] = [Infinity, 0];
   let lastPosted = 0;
-  for (const store of stores) {
+  for (const store of datedStores) {
     for (const { createDate } of books.rows(store)) {
       if (createDate > last) last = createDate;
       if (createDate > 0 && createDate < first) first = createDate;

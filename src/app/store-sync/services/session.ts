@@ -126,7 +126,7 @@ export class SessionService {
   /** Fetches all books anew. What the server does not know is sent first; answers whether that was possible. */
   async resetIndexDBRecord(): Promise<boolean> {
     const login = this.login()!;
-    await this.sync.syncData();
+    if (!(await this.sync.syncData())) return false;
     this.sync.end();
     const unsent = await this.books.removeOrganisation(login.user.orgId);
     await this.books.load(login.user.orgId);

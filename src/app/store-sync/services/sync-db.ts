@@ -50,11 +50,12 @@ export class SyncDbService {
     this.run = null;
   }
 
-  /** Brings this device and the server level now. Nobody needs to wait for it. */
-  async syncData(): Promise<void> {
+  /** Brings this device and the server level now; answers whether they are. Nobody needs to wait for it. */
+  async syncData(): Promise<boolean> {
     const { run } = this;
     const end = await run?.syncData();
     if (end === 'unprepared') await this.router.navigateByUrl('/unauthorize');
     if (end === 'failed' && run!.failure) this.notices.error('SYNC_PROCESS_FAILED', true);
+    return end === 'complete';
   }
 }
