@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { newAccount, pluckAccount, pluckClient, sortDefaultTaxes } from './accounts.ts';
+import { newAccount, pluckAccount, pluckClient } from './accounts.ts';
 import { getDefaultAccounts } from './default-accounts.ts';
 
 const accounts = getDefaultAccounts(7);
@@ -32,30 +32,4 @@ test.each([
   expect(
     pluckClient([...accounts, client(1), client(2)], wanted, walkIns).map((row) => row.clientEntity?.clientType),
   ).toEqual(found),
-);
-
-test.each([
-  [
-    'the first rate above 0 is proposed',
-    [0, 5, 12],
-    undefined,
-    [
-      [5, true],
-      [12, false],
-    ],
-  ],
-  [
-    'a chosen rate stays',
-    [5, 12],
-    12,
-    [
-      [5, false],
-      [12, true],
-    ],
-  ],
-  ['no rates', [0], undefined, []],
-])('%s', (_, rates, chosen, stored) =>
-  expect(JSON.parse(sortDefaultTaxes(rates.map((taxValue) => ({ taxValue, isDefault: taxValue === chosen }))))).toEqual(
-    stored.map(([taxValue, isDefault]) => ({ taxValue, isDefault })),
-  ),
 );

@@ -124,10 +124,3 @@ export function pluckClient<T extends { clientEntity?: Pick<Client, 'clientType'
   const types = [wanted].flat().flatMap((type) => (includeWalkIn ? [type, type + 10] : type));
   return accounts.filter(({ clientEntity }) => clientEntity && types.includes(clientEntity.clientType));
 }
-
-/** The rates that a tax offers, as its account stores them; without a chosen one the first is proposed. */
-export function sortDefaultTaxes(rates: readonly { taxValue: number; isDefault: boolean }[]): string {
-  const kept = rates.filter((rate) => rate.taxValue > 0);
-  const chosen = kept.some((rate) => rate.isDefault);
-  return JSON.stringify(kept.map((rate, place) => ({ ...rate, isDefault: chosen ? rate.isDefault : place === 0 })));
-}

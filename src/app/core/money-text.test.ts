@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatAmount, fromToAccountNames, moneyText, type Amount } from './money-text.ts';
+import { formatAmount, moneyText, type Amount } from './money-text.ts';
 
 const settings = (currencyFormat = 0) => ({ currencyFormat, currencySymbol: '$' });
 
@@ -29,14 +29,3 @@ test.each([
   [12.5, '$ 12.50'],
   [0, '0'],
 ])('%d in a spreadsheet', (amount, text) => expect(formatAmount(amount, settings())).toBe(text));
-
-test.each([
-  [15, 'Cash(1,500.00), Gain on sale(200.00)'],
-  [12, 'Cash, Gain on sale'],
-])('accounts of a capital transaction of kind %d', (kind, text) => {
-  const accounts = [
-    { nameOfAccount: 'Cash', ledgerAmount: 1500 },
-    { nameOfAccount: 'Gain on sale', ledgerAmount: 200 },
-  ];
-  expect(fromToAccountNames(accounts, { ...settings(), rateRoundOff: 2 }, kind)).toBe(text);
-});

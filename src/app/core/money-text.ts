@@ -51,26 +51,15 @@ export function moneyText(
   return withSymbol ? `${settings.currencySymbol} ${finished}` : finished;
 }
 
+/** A quantity, a rate or a percentage, with its minus and all the decimals that it has. */
+export function numberText(value: number, settings: MoneySettings, leastDecimals = 0): string {
+  const decimals = String(value).split('.')[1]?.length ?? 0;
+  return (value < 0 ? '−' : '') + moneyText(value, settings, false, Math.max(leastDecimals, decimals), false).trim();
+}
+
 /** An amount for a cell of a spreadsheet: text, so that the layout survives, with a mark for negative ones. */
 export function formatAmount(value: Amount, settings: MoneySettings | null | undefined): string {
   const amount = Number(value);
   if (amount === 0) return '0';
   return (amount < 0 ? '(-) ' : '') + moneyText(value, settings);
-}
-
-/** Kinds of capital transactions that spread their amount over accounts: asset sales, interest with principal. */
-const sharedAmount = [15, 18, 28];
-
-/** The accounts of a capital transaction for one column of a list, with their amounts where these differ. */
-export function fromToAccountNames(
-  accounts: readonly { nameOfAccount: string; ledgerAmount: number }[] | null | undefined,
-  settings: MoneySettings & Pick<DeviceSettings, 'rateRoundOff'>,
-  transactionType: number,
-): string {
-  const amount = (value: number) => `(${moneyText(value, settings, false, settings.rateRoundOff, false)})`;
-  return (accounts ?? [])
-    .map(
-      (account) => account.nameOfAccount + (sharedAmount.includes(transactionType) ? amount(account.ledgerAmount) : ''),
-    )
-    .join(', ');
 }

@@ -1,4 +1,5 @@
 import { newAccount, newOpeningBalance, type Account } from './accounts.ts';
+import { round2 } from './rounding.ts';
 
 /** What a company says of itself when it begins. */
 export interface CompanyForm {
@@ -95,7 +96,7 @@ type AccountForm = Pick<Account, 'nameOfAccount' | 'accountType' | 'defaultAccou
   openingBalance: number;
 };
 
-/** A cash, bank or expense account with what was on it when the books were opened. */
+/** A cash, bank or expense account with what was on it when the books were opened; less than nothing is owed. */
 export const getAccountsObj = ({ openingBalance, ...account }: AccountForm, orgId: number, openedOn: number): Account =>
   newAccount({
     ...account,
@@ -103,6 +104,7 @@ export const getAccountsObj = ({ openingBalance, ...account }: AccountForm, orgI
     accountOpeningBalance: newOpeningBalance({
       uniqueKeyAccountEntity: account.uniqueKeyOfAccount,
       createDate: openedOn,
-      openingBalance,
+      openingBalance: round2(Math.abs(openingBalance)),
+      crDrType: openingBalance < 0 ? 2 : 1,
     }),
   });

@@ -21,15 +21,13 @@ test('a form shows the numbers that its save will take', () => {
 });
 
 test.each([
-  ['INV-25', 3, 'INV-', 26],
-  ['INV-25', 30, 'INV-', 31],
-  ['2024/A-9', 1, '2024/A-', 10],
-  ['SPECIAL', 4, 'SPECIAL', 5],
-  ['12', 3, 'INV-', 13],
-])('after the typed number %s at %d the series goes on', (typed, counter, saleFormatName, saleFormatNo) => {
-  const taker = new NumberTaker({ saleFormatName: 'INV-', saleFormatNo: counter });
-  taker.keep('sale', typed);
-  expect(taker.formatNameSettings).toMatchObject({ saleFormatName, saleFormatNo });
+  ['SPECIAL-9', 3],
+  ['INV-2', 3],
+  ['INV-3', 4],
+])('a document with its own number %s leaves the series at %d', (own, saleFormatNo) => {
+  const taker = new NumberTaker({ saleFormatName: 'INV-', saleFormatNo: 3 });
+  expect(taker.take('sale', own)).toBe(own);
+  expect(taker.formatNameSettings).toMatchObject({ saleFormatName: 'INV-', saleFormatNo });
 });
 
 test('the sale series follows the Sri Lanka tax invoice, and comes back', () => {

@@ -128,23 +128,16 @@ export class NumberTaker {
     return this.settings;
   }
 
-  /** The next free number of the series. */
-  take(name: Series): string {
+  /**
+   * The next free number of the series, or the one that the document bears already. The series
+   * stays where it is for that one, unless it was about to give the same.
+   */
+  take(name: Series, own?: string | null): string {
     const counter = nextFree(this.settings, name);
-    this.set(name, counter + 1);
-    return documentNumber(String(this.settings[prefixKey(name)]), counter);
-  }
-
-  /** A number that the user typed: the series goes on behind it, with its prefix. */
-  keep(name: Series, number: string): string {
-    const { prefix } = splitNumber(number);
-    if (prefix) this.settings[prefixKey(name)] = prefix;
-    this.set(name, Math.max(fetchLastinStringumber(number), nextFree(this.settings, name)) + 1);
-    return number;
-  }
-
-  private set(name: Series, next: number): void {
-    this.settings[counterKey(name)] = next;
+    const number = documentNumber(String(this.settings[prefixKey(name)]), counter);
+    if (own && own !== number) return own;
+    this.settings[counterKey(name)] = counter + 1;
     this.advanced = true;
+    return number;
   }
 }

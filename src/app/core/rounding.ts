@@ -6,7 +6,9 @@ export function roundToEven(value: number | string | null | undefined, places?: 
   const number = value === null ? 0 : Number(value);
   if (places === undefined || Number.isNaN(places) || places! < 0 || Number.isNaN(number)) return value as number;
   const scale = 10 ** (places ?? 0);
-  const scaled = Number((number * scale).toFixed(8));
+  const exact = number * scale;
+  // Most values have no more places than they may; the way through a text is slow.
+  const scaled = Number.isInteger(exact) ? exact : Number(exact.toFixed(8));
   const floor = Math.floor(scaled);
   const rest = scaled - floor;
   const tie = Math.abs(rest - 0.5) < 1e-8;

@@ -1,6 +1,6 @@
 /** What else changes when someone chooses a country, a currency or a financial year. Each answers new settings. */
 import { countryOf, hasPayPalMe, india, otherCountry } from './countries.ts';
-import { dayOf, stampOf, today, type Day } from './days.ts';
+import { stampOf, today } from './days.ts';
 import { financialYear } from './periods.ts';
 import type { DeviceSettings } from './settings.ts';
 
@@ -41,6 +41,3 @@ export function chooseFinancialYear(settings: DeviceSettings, firstMonth: number
 
 /** In which month years usually begin there. */
 export const usualFirstMonth = (countryId: number): number => (countryId === india ? 3 : 0);
-
-/** Books open before the financial year is over. */
-export const booksMayOpen = (settings: DeviceSettings, day: Day): boolean => day <= dayOf(settings.fyYearToDate);

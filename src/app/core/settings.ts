@@ -205,6 +205,10 @@ export const defaultWebSettings = () => ({
 const isEmpty = (value: unknown): boolean =>
   value === null || value === undefined || value === '' || (typeof value === 'object' && !Object.keys(value).length);
 
+/** Whether a stored text can be read. Defaults in the place of a damaged one would soon be saved over it. */
+export const isReadable = (stored: unknown): boolean =>
+  isEmpty(stored) || typeof stored !== 'string' || isJsonString(stored);
+
 /**
  * Every field gets the kind of its default: an object, a flag or a number may have been stored
  * as JSON text, but text stays text, however many digits it is made of. An empty field takes
@@ -212,7 +216,7 @@ const isEmpty = (value: unknown): boolean =>
  */
 function readSettings<T extends object>(stored: unknown, defaults: T): T {
   if (isEmpty(stored)) return defaults;
-  if (typeof stored === 'string' && !isJsonString(stored)) throw new Error('The stored settings cannot be read.');
+  if (!isReadable(stored)) throw new Error('The stored settings cannot be read.');
   const settings = { ...(typeof stored === 'string' ? JSON.parse(stored) : stored) };
   for (const [field, usual] of Object.entries(defaults)) {
     const value = settings[field];
@@ -224,7 +228,6 @@ function readSettings<T extends object>(stored: unknown, defaults: T): T {
   return settings;
 }
 
-/** A text that is no JSON is refused: defaults in its place would soon be saved over it. */
 export const readDeviceSettings = (stored: unknown): DeviceSettings =>
   readSettings<DeviceSettings>(stored, defaultDeviceSettings(Date.now()));
 

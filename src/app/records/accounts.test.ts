@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { accountRecords, getBalanceType, type AccountForm } from './accounts.ts';
-import { clientPaymentRecords } from './client-payments.ts';
-import { credit, debit } from './record-types.ts';
+import { clientPaymentRecords, mapAdvances, type UnusedAdvances } from './client-payments.ts';
+import { credit, debit, type Payment } from './record-types.ts';
 import { sameName } from './names.ts';
 import { listsOf, officeWith } from './testing.ts';
 
@@ -67,6 +67,23 @@ test('an edited payment settles what it is told to, and no more than it holds', 
     { uniqueKeyLinkWithAccountEntity: 'c', amount: 10 },
   ]);
   expect(edited.remove).toEqual({ paymentLinkIdList: [added.paymentLinkList[0].uniqueKeyLink] });
+});
+
+test('an advance that could pay for purchases and for expenses is used once', () => {
+  const advance = { payment: { uniqueKeyPayment: 'advance', uniqueKeyFKLedger: '' } as Payment, advanceAmount: 100 };
+  const group = (paymentLinkType: UnusedAdvances['paymentLinkType'], key: string) => ({
+    paymentLinkType,
+    clientUniqueKeyAccount: 'supplier',
+    documents: [{ key, balance: 80, createDate: 0, created: 0 }],
+    payments: [advance],
+  });
+  const groups = [group('PURCHASE-PAYMENT-LINK', 'purchase'), group('EXPENSE-PAYMENT-LINK', 'expense')];
+  const { links, left } = mapAdvances(groups, officeWith());
+  expect(links.map((link) => [link.uniqueKeyLinkWithAccountEntity, link.transactionLinkType, link.amount])).toEqual([
+    ['purchase', 3, 80],
+    ['expense', 7, 20],
+  ]);
+  expect(left).toMatchObject([{ totalInvBalAmt: 0 }, { totalInvBalAmt: 60, totalAdvPaymentAmt: 0 }]);
 });
 
 test('small rules', () => {

@@ -100,13 +100,20 @@ export interface MappedAdvances extends UnusedAdvances {
 /** Sets the advances against the documents, the oldest of them first; answers the links and what is left. */
 export function mapAdvances(groups: readonly UnusedAdvances[], office: Office) {
   const links: PaymentLink[] = [];
+  /** By payment: a supplier's advances stand with the unpaid purchases and once more with the unpaid expenses. */
+  const used = new Map<string, number>();
   const left = groups.map((group): MappedAdvances => {
     const documents = group.documents
       .toSorted((a, b) => dayOf(a.createDate).localeCompare(dayOf(b.createDate)) || a.created - b.created)
       .map((document) => ({ ...document, amount: document.balance }));
-    const payments = group.payments.map((advance) => ({ ...advance, amount: advance.advanceAmount }));
+    const payments = group.payments.map((advance) => ({
+      ...advance,
+      amount: round2(advance.advanceAmount - (used.get(advance.payment.uniqueKeyPayment) ?? 0)),
+    }));
     const parts = allocate(payments, documents);
     for (const { source, target, amount } of parts) {
+      const { uniqueKeyPayment } = source.payment;
+      used.set(uniqueKeyPayment, (used.get(uniqueKeyPayment) ?? 0) + amount);
       const ends = linkTo(target.key, mappedKinds[group.paymentLinkType], source.payment, amount);
       links.push(paymentLink(office, { ...ends, uniqueKeyClientAccountEntity: group.clientUniqueKeyAccount }));
     }

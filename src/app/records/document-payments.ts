@@ -91,17 +91,18 @@ export function settlementOf(
   office: Office,
 ): DocumentSettlement {
   const { party, total } = document;
+  const ofParty = (link: PaymentLink) => link.uniqueKeyClientAccountEntity === party?.uniqueKeyOfAccount;
   const links = linksAround(office.rows('paymentLink'), document.key, party?.uniqueKeyOfAccount);
   const present = links.of(document.key);
   const writeOffs = document.withoutWriteOffs
     ? []
-    : present.filter((link) => link.transactionLinkType === writeOffLink);
+    : present.filter((link) => link.transactionLinkType === writeOffLink && ofParty(link));
   const earlier = present.filter(
     (link) =>
       office.linksPayments &&
       link.transactionLinkType !== writeOffLink &&
       !document.unlinked.includes(link.uniqueKeyLink) &&
-      link.uniqueKeyClientAccountEntity === party?.uniqueKeyOfAccount,
+      ofParty(link),
   );
   const freed = present.filter((link) => document.unlinked.includes(link.uniqueKeyLink));
   const advances =

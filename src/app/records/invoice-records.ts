@@ -65,7 +65,7 @@ function billFields(
   office: Office,
 ) {
   const belongs = { uniqueKeyLedger: ledger, uniqueKeyOtherTable: form.key, orgId: office.orgId };
-  const created = { deviceCreatedDate: Date.now() };
+  const deviceCreatedDate = Date.now();
   const { discount } = form;
   return {
     taxList: figures.taxes
@@ -76,6 +76,7 @@ function billFields(
         transactionType: kind.taxTransactionType,
         uniqueKeyLedgerEntry: null,
         ...belongs,
+        ...(kind.store === 'sale' && { deviceCreatedDate, serverCreatedDate: 0 }),
       })),
     discountEntity: discount && {
       uniqueKeyDiscount: generateUUID('DiscountEntity'),
@@ -87,18 +88,22 @@ function billFields(
       uniqueLedgerEntry: generateUUID('LedgerEntryEntity'),
       transactionType: 1,
       ...belongs,
-      ...created,
+      deviceCreatedDate,
+      serverCreatedDate: 0,
     },
     otherChargeList: form.charges.map((charge) => ({
       uniqueKeyOtherCharge: generateUUID('OtherCharge'),
       otherChargeName: charge.name,
       chargeAmount: round2(charge.amount),
       uniqueKeyOtherChargeAccountEntry: charge.account,
+      uniqueKeyLedgerEntry: null,
+      uniqueFKEstimate: null,
+      uniqueFKOtherChargeAccountEntry: null,
       accountType: 0,
       otherChargeId: 0,
       transactionType: 1,
       ...belongs,
-      ...created,
+      deviceCreatedDate,
     })),
     roundOffEntity: form.roundOff
       ? { amount: Math.abs(round2(form.roundOff)), crDrType: form.roundOff > 0 ? opposite(side) : side }
@@ -155,6 +160,14 @@ function estimateOf(form: DocumentForm, office: Office) {
   return estimate && !estimate.uniqueFKSales ? [changed(estimate, { uniqueFKSales: form.key })] : [];
 }
 
+/** What was given up for a document stays only while the user wants it and the document is the same customer's. */
+const obsoleteWriteOffs = (form: DocumentForm, office: Office): string[] =>
+  office
+    .rows('writeOff')
+    .filter((row) => row.uniqueKeyOtherFK === form.key)
+    .filter((row) => form.withoutWriteOffs || row.uniqueKeyClientAccountEntity !== form.party)
+    .map((row) => row.uniqueKeyWriteOff);
+
 export const figuresOf = (form: DocumentForm, office: Office): BillAmounts => amounts(form, office.settings);
 
 /** Everything that saving a sale or a purchase stores and deletes. */
@@ -174,7 +187,7 @@ export function invoiceRecords(name: InvoiceKindName, form: DocumentForm, office
   const mappings = orderMappings(kind, form, office);
 
   const recordOf = (numbers: NumberTaker) => {
-    const number = form.number || numbers.take(kind.series);
+    const number = numbers.take(kind.series, form.number);
     const ledgerEntity = voucher(
       {
         ledgerType: kind.ledgerType,
@@ -229,12 +242,7 @@ export function invoiceRecords(name: InvoiceKindName, form: DocumentForm, office
     }),
     remove: {
       paymentLinkIdList: settlement.dropped.map((link) => link.uniqueKeyLink),
-      writeOffIdList: form.withoutWriteOffs
-        ? office
-            .rows('writeOff')
-            .filter((row) => row.uniqueKeyOtherFK === form.key)
-            .map((row) => row.uniqueKeyWriteOff)
-        : [],
+      writeOffIdList: obsoleteWriteOffs(form, office),
       [entityOfStore(kind.mapping.store)!.entityId]: mappings.gone,
     },
   };

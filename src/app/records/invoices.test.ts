@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { newAccount } from '../core/accounts.ts';
 import { getDefaultAccounts } from '../core/default-accounts.ts';
 import type { DeviceSettings } from '../core/settings.ts';
 import { lineAmounts, type Discount, type Line, type Tax } from './amounts.ts';
@@ -147,9 +148,27 @@ describe('an invoice made from an order', () => {
   });
 });
 
+const writtenOff = (amount: number) => {
+  const ends = { uniqueKeyClientAccountEntity: key('AC_WLK_CST'), amount };
+  const link = { uniqueKeyLink: 'link', uniqueKeyLinkWithAccountEntity: 'invoice', transactionLinkType: 26 };
+  return officeWith({
+    account: [newAccount({ accountType: 12, nameOfAccount: 'Asha', orgId: 1, uniqueKeyOfAccount: 'Asha' })],
+    paymentLink: [{ ...link, ...ends }],
+    writeOff: [{ uniqueKeyWriteOff: 'write-off', uniqueKeyOtherFK: 'invoice', ...ends }],
+  });
+};
+
+test('what was given up for one customer says nothing about the next', () => {
+  const form = sale({ key: 'invoice' }, { qty: 1, rate: 50 });
+  const same = invoiceRecords('sale', form, writtenOff(20));
+  expect([listsOf(same).saleList[0].balance, same.remove]).toMatchObject([30, { writeOffIdList: [] }]);
+  const moved = invoiceRecords('sale', { ...form, party: 'Asha' }, writtenOff(20));
+  expect(listsOf(moved).saleList[0].balance).toBe(50);
+  expect(moved.remove).toMatchObject({ paymentLinkIdList: ['link'], writeOffIdList: ['write-off'] });
+});
+
 test('an invoice without a customer, or worth less than was written off, is refused', () => {
   expect(() => save(sale({ party: null }, { qty: 1, rate: 1 }))).toThrow('INVALID_LEDGER');
-  const link = { uniqueKeyLinkWithAccountEntity: 'invoice', transactionLinkType: 26, amount: 60 };
   const form = sale({ key: 'invoice' }, { qty: 1, rate: 50 });
-  expect(() => invoiceRecords('sale', form, officeWith({ paymentLink: [link] }))).toThrow('SHOW_ERROR_TXT_TWO');
+  expect(() => invoiceRecords('sale', form, writtenOff(60))).toThrow('SHOW_ERROR_TXT_TWO');
 });

@@ -42,6 +42,10 @@ function billFields(kind: OrderKind, form: DocumentForm, figures: BillAmounts, o
     accountType: 1,
     transactionType: 0,
     otherChargeId: 0,
+    uniqueKeyLedger: null,
+    uniqueKeyLedgerEntry: null,
+    uniqueKeyOtherChargeAccountEntry: null,
+    uniqueKeyOtherTable: null,
     ...belongs,
   }));
   return {
@@ -115,7 +119,7 @@ export function orderRecords(name: OrderKindName, form: DocumentForm, office: Of
     taxType: 0,
   };
   return {
-    lists: (numbers) => ({ [entityName]: [{ ...record, [kind.number]: form.number || numbers.take(kind.series) }] }),
+    lists: (numbers) => ({ [entityName]: [{ ...record, [kind.number]: numbers.take(kind.series, form.number) }] }),
     remove: {},
   };
 }

@@ -23,7 +23,7 @@ type Belongs = { party: Account; voucherPrefix?: string } | { transactionType: n
 export const paymentSeries = (side: Side): Series => (side === debit ? 'paymentReceive' : 'paymentGiven');
 
 export const paymentNumber = (paid: MoneyPaid, side: Side, numbers: NumberTaker): string =>
-  paid.number || numbers.take(paymentSeries(side));
+  numbers.take(paymentSeries(side), paid.number);
 
 /** Money received (debit: it enters the cash or bank account) or paid (credit). */
 export function paymentRecord(
@@ -119,7 +119,7 @@ export function writeOffRecords(form: WriteOffForm, office: Office, numbers: Num
   const ledgerEntity = voucher(
     {
       ledgerType: 28,
-      transactionNo: form.number || numbers.take('writeOff'),
+      transactionNo: numbers.take('writeOff', form.number),
       createDate: form.date,
       narration: null,
       orgId: office.orgId,
@@ -131,6 +131,9 @@ export function writeOffRecords(form: WriteOffForm, office: Office, numbers: Num
   );
   const writeOff = {
     ...envelope(office),
+    processed_flag: 0,
+    version: 0,
+    recordVersion: 0,
     uniqueKeyWriteOff,
     uniqueKeyClientAccountEntity: form.party,
     uniqueKeyOtherFK: form.document ?? '',

@@ -74,7 +74,7 @@ export function postingRecords(posting: Posting, office: Office): Saving {
       const ledgerEntity = voucher(
         {
           ledgerType: posting.ledgerType,
-          transactionNo: form.number || numbers.take(posting.series),
+          transactionNo: numbers.take(posting.series, form.number),
           createDate: form.date,
           narration: form.notes,
           orgId: office.orgId,

@@ -42,6 +42,11 @@ test.each(['America/Los_Angeles', 'UTC', 'Asia/Kolkata', 'Pacific/Auckland'])('a
   expect(stockOf(rows, '2024-03-07')).toEqual({ qty: 24, amount: 146 });
   expect(stockOf(rows, '2024-03-08')).toEqual({ qty: 14, amount: 90 });
   expect(stockOf(rows)).toEqual({ qty: 11, amount: 72 });
+
+  const elsewhere = { ...purchase('2024-03-10', 1, 7), createDate: new Date(2024, 2, 10).getTime() };
+  const sameDay = [{ ...purchase('2024-03-10', 1, 9), deviceCreateDate: 2 }, elsewhere];
+  expect(stockOf({ purchase: sameDay, sale: [sale('2024-03-11', 1)] })).toEqual({ qty: 1, amount: 9 });
+  expect(stockOf({ purchase: sameDay.toReversed(), sale: [sale('2024-03-11', 1)] })).toEqual({ qty: 1, amount: 9 });
 });
 
 test.each([

@@ -86,6 +86,13 @@ function valueOf(qty: number, bought: readonly Goods[], returned: ReadonlyMap<st
   return round2(amount);
 }
 
+/** Stamps of one day may differ, depending on where they were written. */
+function byDay(a: RecordOf<'purchase'>, b: RecordOf<'purchase'>): number {
+  if (a.createDate === b.createDate) return a.deviceCreateDate - b.deviceCreateDate;
+  const [day, other] = [dayOf(a.createDate), dayOf(b.createDate)];
+  return day === other ? a.deviceCreateDate - b.deviceCreateDate : day < other ? -1 : 1;
+}
+
 /** The stock of all products at the end of a day, or of all days, in one pass over what moves it. */
 export function stockOfAll(rows: StockRows, until: Day | '' = ''): Map<string, Stock> {
   const shelves: Record<string, Shelf> = Object.create(null);
@@ -100,38 +107,34 @@ export function stockOfAll(rows: StockRows, until: Day | '' = ''): Map<string, S
     if (shelf && row.type !== loss) shelf.waiting = [];
   }
 
-  const take = (product: string, day: Day, order: number, created: number, qty: number, bought: Goods | null) => {
-    const shelf = shelves[product];
-    if (shelf?.waiting) shelf.waiting.push({ day, order, created, qty, bought });
-    else if (shelf) move(shelf, order, qty, bought);
+  /** Called for every line there is, so it looks up the day only where it matters. */
+  const deliver = (line: Goods, date: number, created: number, qty: number, bought: Goods | null = null) => {
+    const shelf = shelves[line.uniqueKeyFKProduct];
+    if (!shelf || (until && dayOf(date) > until)) return;
+    if (shelf.waiting) shelf.waiting.push({ day: dayOf(date), order: document, created, qty, bought });
+    else move(shelf, document, qty, bought);
   };
-  const deliver = (
-    created: number,
-    date: number,
-    goods: readonly Goods[] | undefined,
-    direction: 1 | -1,
-    isBought = false,
-  ) => {
-    const day = dayOf(date);
-    if (!goods || !isCounted(day)) return;
-    for (const line of goods) {
-      take(line.uniqueKeyFKProduct, day, document, created, direction * line.qty, isBought ? line : null);
-    }
-  };
-
-  const purchases = rows.purchase.toSorted(
-    (a, b) => a.createDate - b.createDate || a.deviceCreateDate - b.deviceCreateDate,
-  );
-  for (const row of purchases) deliver(row.deviceCreateDate, row.createDate, row.purchaseProductList, 1, true);
-  for (const row of rows.sale) deliver(row.deviceCreatedDate, row.createDate, row.saleProductList, -1);
-  for (const row of rows.saleReturn) deliver(row.deviceCreatedDate, row.createDate, row.saleReturnProductList, 1);
-  for (const row of rows.purchaseReturn)
-    deliver(row.deviceCreatedDate, row.createDate, row.purchaseReturnProductList, -1);
+  for (const row of rows.purchase.toSorted(byDay)) {
+    for (const line of row.purchaseProductList ?? [])
+      deliver(line, row.createDate, row.deviceCreateDate, line.qty, line);
+  }
+  for (const row of rows.sale) {
+    for (const line of row.saleProductList ?? []) deliver(line, row.createDate, row.deviceCreatedDate, -line.qty);
+  }
+  for (const row of rows.saleReturn) {
+    for (const line of row.saleReturnProductList ?? []) deliver(line, row.createDate, row.deviceCreatedDate, line.qty);
+  }
+  for (const row of rows.purchaseReturn) {
+    for (const line of row.purchaseReturnProductList ?? [])
+      deliver(line, row.createDate, row.deviceCreatedDate, -line.qty);
+  }
   for (const { uniqueKeyProductEntity, type, physicalStock, createdDate: created } of rows.reconcile) {
     const day = dayOfCount(created);
     if (!isCounted(day)) continue;
     const [order, qty] = type === loss ? [loss, -physicalStock] : [count, physicalStock];
-    take(uniqueKeyProductEntity, day, order, created, qty, null);
+    const shelf = shelves[uniqueKeyProductEntity];
+    if (shelf?.waiting) shelf.waiting.push({ day, order, created, qty, bought: null });
+    else if (shelf) move(shelf, order, qty, null);
   }
 
   const returned = returnedLines(rows.purchaseReturn, until);

@@ -52,6 +52,8 @@ export function capitalRecords(form: CapitalForm, office: Office): Saving {
   if (kind.extra) entries.push({ ...third, amount: extra });
 
   const atOnce = money && settledAtOnce(form.counterpart, office);
+  /** How the record says that an account takes no part. */
+  const none = /asset|depreciation/.test(form.kind) ? null : '';
   const accountType = kind.interestOnly ? 0 : (office.account(form.account)?.accountType ?? 0);
   return postingRecords(
     {
@@ -64,8 +66,8 @@ export function capitalRecords(form: CapitalForm, office: Office): Saving {
         uniqueKeyLedgerEntry: ledgerEntity.uniqueKeyLedger,
         capitalTransactionType: transactionType,
         uniqueKeyAccountOne: kind.interestOnly ? form.counterpart : form.account,
-        uniqueKeyAccountTwo: kind.interestOnly || !money ? '' : form.counterpart,
-        defaultCreatedAccountUniqueKey: kind.interestOnly ? form.account : (form.otherAccount ?? ''),
+        uniqueKeyAccountTwo: kind.interestOnly || !money ? none : form.counterpart,
+        defaultCreatedAccountUniqueKey: kind.interestOnly ? form.account : (form.otherAccount ?? none),
         transactionAmount: isSale ? total : amount,
         otherAmount: isSale ? amount : extra,
         otherDetails: '',
@@ -112,6 +114,8 @@ export function incomeRecords(form: IncomeForm, office: Office): Saving {
         inCash,
         transactionAmount: amount,
         discountEntity: null,
+        createTime: 0,
+        serverUpdateTime: 0,
       }),
       payment: inCash
         ? { side: debit, account: form.counterpart, amount, accountType, transactionType: 22, transactionLinkType: 6 }

@@ -1,6 +1,6 @@
 import { Component, inject, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { NavigationStart, Router, RouterOutlet } from '@angular/router';
+import { ActivationStart, Router, RouterOutlet } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { filter } from 'rxjs';
 import { LocalCache } from '../core/caches.ts';
@@ -49,7 +49,7 @@ export class PrivateLayoutComponent {
     const stop = inject(EventHub).on('hideSidebar', (hidden) => this.isGivenAway.set(hidden));
     this.router.events
       .pipe(
-        filter((event) => event instanceof NavigationStart),
+        filter((event) => event instanceof ActivationStart),
         takeUntilDestroyed(),
       )
       .subscribe({ next: () => this.isGivenAway.set(false), complete: stop });

@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 import { type CanActivateChildFn, Router } from '@angular/router';
 import { featureTitleList } from '../core/features.ts';
+import { isReadable } from '../core/settings.ts';
 import { Books } from '../store-sync/books.ts';
 import { checkOnboarding } from '../store-sync/login-info.ts';
 import { SessionService } from '../store-sync/services/session.ts';
@@ -19,6 +20,7 @@ export const LoggedInGuard: CanActivateChildFn = async (_, { url }) => {
   if (checkOnboarding(login)) return router.parseUrl('/onboarding');
   if (url === '/syncing') return true;
   if (!books.rows('account').length) return router.parseUrl('/syncing');
+  if (!isReadable(books.singleton('setting')?.['deviceSettings'])) return router.parseUrl('/settings-damaged');
   const feature = featureTitleList().find(({ routes }) => routes === url);
   const setting = navigation.settings().featureSetting.find(({ widgetUniqueKey }) => widgetUniqueKey === feature?.id);
   return setting?.isEnabled === false ? router.parseUrl('/dashboard') : true;

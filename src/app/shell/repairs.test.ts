@@ -29,8 +29,11 @@ test.each<[string, Account[], string[]]>([
     ['Old 1'],
   ],
   [
-    'the account of returns does not count',
-    [...without(1), account(1, 'Sales Return', { systemAccountKey: 'AC_SALE_RET' })],
+    'the account of returns does not count, whatever its name',
+    [
+      ...without(1),
+      account(1, 'Brought back', { uniqueKeyOfAccount: 'AccountsEntity_AC_SALE_RET_sales_return_account_1' }),
+    ],
     ['Sale Account 1'],
   ],
   ['an organisation whose accounts are still to come gets none', [], []],

@@ -5,12 +5,19 @@ import { generateUUID } from '../core/keys.ts';
 import type { Row } from '../store-sync/database.ts';
 import type { KeyLists, LocalBooks, RecordLists } from '../store-sync/local-books.ts';
 
-/** The kinds of which one account must stand first; the return account of a kind never does. */
+/** The kinds of which one account must stand first. */
 const firstAccounts = [
-  { accountType: 1, name: 'Sale Account', returns: 'Sales Return', returnsCode: 'AC_SALE_RET' },
-  { accountType: 3, name: 'Purchase Account', returns: 'Purchase Return', returnsCode: 'AC_PURCHASE_RET' },
+  { accountType: 1, name: 'Sale Account' },
+  { accountType: 3, name: 'Purchase Account' },
   { accountType: 7, name: 'Bank Account' },
   { accountType: 11, name: 'Cash Account' },
+];
+
+/** These are of the same kinds, but never stand first. */
+const returns = ['Sales Return', 'Purchase Return'];
+const returnKeys = [
+  'AccountsEntity_AC_SALE_RET_sales_return_account_1',
+  'AccountsEntity_AC_PURCHASE_RET_purchase_return_account_3',
 ];
 
 export function repairFirstAccounts(accounts: readonly Account[], orgId: number, now: number): Account[] {
@@ -24,10 +31,10 @@ export function repairFirstAccounts(accounts: readonly Account[], orgId: number,
     syncFlag: 2,
     orgId,
   });
-  return firstAccounts.flatMap(({ accountType, name, returns, returnsCode }) => {
+  return firstAccounts.flatMap(({ accountType, name }) => {
     const candidates = accounts
       .filter((account) => account.accountType === accountType)
-      .filter((account) => account.nameOfAccount !== returns && (account.systemAccountKey ?? '') !== returnsCode)
+      .filter((account) => !returns.includes(account.nameOfAccount) && !returnKeys.includes(account.uniqueKeyOfAccount))
       .sort((a, b) => a.deviceCreateDate - b.deviceCreateDate);
     if (candidates.some(({ isDefault }) => isDefault === 1)) return [];
     if (!candidates.length) {

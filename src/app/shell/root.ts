@@ -1,7 +1,6 @@
 import { Component, inject } from '@angular/core';
-import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { NavigationEnd, Router, RouterOutlet } from '@angular/router';
-import { first } from 'rxjs';
+import { first, firstValueFrom } from 'rxjs';
 import { overlay } from '../core/look/overlay.ts';
 import { Toasts } from '../core/look/toasts.ts';
 import { checkOnboarding } from '../store-sync/login-info.ts';
@@ -23,13 +22,9 @@ export class RootComponent {
 
   constructor() {
     inject(Upkeep);
-    // The message of the start stands until there is a screen.
-    inject(Router)
-      .events.pipe(
-        first((event) => event instanceof NavigationEnd),
-        takeUntilDestroyed(),
-      )
-      .subscribe(() => overlay());
+    const screen = firstValueFrom(inject(Router).events.pipe(first((event) => event instanceof NavigationEnd)));
+    // The message of the start stands until there is a screen. Some screens do not wait for the books, but it does.
+    void Promise.all([screen, this.opened.ready]).then(() => overlay());
   }
 
   /** Somebody may have signed in or out in another window; then this one begins anew with whoever it is now. */

@@ -12,7 +12,7 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
-import { moneyText } from '../money-text.ts';
+import { numberText } from '../money-text.ts';
 import { DISPLAY_SETTINGS } from '../services/display-settings.ts';
 import { amountFromText } from './typed-amount.ts';
 
@@ -34,7 +34,7 @@ const withPoint = [0, 1];
       [disabled]="disabled()"
       [value]="text()"
       (focus)="field.select()"
-      (input)="type(field.value)"
+      (input)="type(field)"
       (keydown.enter)="finish()"
       (blur)="finish(); touch.emit()"
     />
@@ -53,6 +53,8 @@ export class AmountInput {
   readonly placeholder = input('');
   /** For fields without a visible label, as in tables. */
   readonly label = input('');
+  /** Takes less than nothing, too, as on an overdrawn account. */
+  readonly signed = input(false, { transform: booleanAttribute });
   readonly disabled = input(false, { transform: booleanAttribute });
   readonly invalid = input(false, { transform: booleanAttribute });
   readonly touch = output<void>();
@@ -65,10 +67,7 @@ export class AmountInput {
 
   private readonly shown = computed(() => {
     const value = this.value();
-    if (value === null) return '';
-    const typedDecimals = String(value).split('.')[1]?.length ?? 0;
-    const text = moneyText(value, this.settings(), false, Math.max(this.decimals(), typedDecimals), false);
-    return (value < 0 ? '−' : '') + text.trim();
+    return value === null ? '' : numberText(value, this.settings(), this.decimals());
   });
 
   focus(): void {
@@ -79,9 +78,10 @@ export class AmountInput {
   }
 
   /** Totals follow while someone types. */
-  protected type(text: string): void {
-    this.typed.set(text);
-    const amount = amountFromText(text, withPoint.includes(this.settings().currencyFormat) ? '.' : ',');
+  protected type(field: HTMLInputElement): void {
+    if (!this.signed()) field.value = field.value.replace(/[-−]/g, '');
+    this.typed.set(field.value);
+    const amount = amountFromText(field.value, withPoint.includes(this.settings().currencyFormat) ? '.' : ',');
     if (amount !== undefined) this.value.set(amount);
   }
 

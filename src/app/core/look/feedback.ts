@@ -1,4 +1,4 @@
-import { Component, inject, signal } from '@angular/core';
+import { Component, DestroyRef, inject, signal } from '@angular/core';
 import { MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { paths, status } from '../../../../protocol/wire.ts';
@@ -65,7 +65,10 @@ export class FeedbackComponent {
   protected readonly isLoading = signal(false);
 
   constructor() {
-    inject(CommonService).setSEOInfo('Feedback - Quirewell', [{ name: 'description', content: 'Feedback' }]);
+    const common = inject(CommonService);
+    const { title } = document;
+    common.setSEOInfo('Feedback - Quirewell', [{ name: 'description', content: 'Feedback' }]);
+    inject(DestroyRef).onDestroy(() => common.setSEOInfo(title));
   }
 
   protected async submit(email: string, message: string): Promise<void> {

@@ -10,6 +10,7 @@ import {
 import { DialogFrame } from '../look/dialog-frame.ts';
 import { Icon } from '../look/icon.ts';
 import type { IconName } from '../look/icons.ts';
+import { LoadingBtn } from '../look/loading-btn.ts';
 import { keptSize, largest } from './picture-size.ts';
 
 const untouched: Required<ImageTransform> = {
@@ -39,7 +40,7 @@ const tools: readonly { icon: IconName; textKey: string; change: Change; turned?
 /** Cuts the wanted part out of a picture that is too large; answers it as a PNG. */
 @Component({
   selector: 'app-image-cropper',
-  imports: [Cropper, DialogFrame, Icon, TranslocoPipe],
+  imports: [Cropper, DialogFrame, Icon, LoadingBtn, TranslocoPipe],
   templateUrl: './image-cropper.html',
   styleUrl: './image-cropper.css',
 })
@@ -53,6 +54,8 @@ export class ImageCropperComponent {
   protected readonly tools = tools;
   protected readonly transform = signal(untouched);
   protected readonly box = signal<CropperPosition | undefined>(undefined);
+  /** Photographs take a second or two. */
+  protected readonly isCutting = signal(false);
 
   protected begin(shown: Dimensions): void {
     // The box can be moved by keyboard, but the component tells nobody what it is.
@@ -76,7 +79,9 @@ export class ImageCropperComponent {
   }
 
   protected async crop(): Promise<void> {
+    this.isCutting.set(true);
     const cut = (await this.cropper().crop('blob'))?.blob;
+    this.isCutting.set(false);
     if (!cut) return;
     const source = await createImageBitmap(cut);
     const { width, height } = keptSize(source);

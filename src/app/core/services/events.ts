@@ -8,8 +8,6 @@ import { EventChannels } from '../event-channels.ts';
 export interface AppEvents {
   hideSidebar: boolean;
   userAuthenticationInProcess: boolean;
-  /** A section of the public home page. */
-  navigateToHomeFragment: string;
 
   /** Screens that open with their form for a new record, and the kind of a new account. */
   add_new_payment: boolean;

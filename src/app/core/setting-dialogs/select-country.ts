@@ -41,6 +41,9 @@ export class SelectCountryComponent {
     return [top, found.filter((country) => !top.includes(country))].filter((group) => group.length);
   });
 
+  /** What Enter takes from the search field. */
+  protected readonly marked = computed(() => (this.term().trim() ? this.groups()[0]?.[0].id : this.current));
+
   protected choose(id: number | undefined): void {
     if (id !== undefined) this.dialog.close(id);
   }

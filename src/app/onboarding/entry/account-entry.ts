@@ -46,7 +46,6 @@ export class AccountEntry {
 
   /** What stops every sign-in from here, whatever is in the form. */
   obstacle(limitKey: string): Problem | null {
-    if (!navigator.onLine) return this.problem('NO_INTERNET');
     return this.accounts().length >= mostAccounts ? this.problem(limitKey) : null;
   }
 

@@ -1,4 +1,4 @@
-import { Component, input } from '@angular/core';
+import { afterNextRender, Component, type ElementRef, input, viewChild } from '@angular/core';
 import { Icon } from '../../core/look/icon.ts';
 
 /** A page before sign-in that has nothing more to ask: what was done, and where to go on. */
@@ -7,7 +7,7 @@ import { Icon } from '../../core/look/icon.ts';
   imports: [Icon],
   template: `
     <app-icon name="check_circle" />
-    <h1 tabindex="-1">{{ heading() }}</h1>
+    <h1 #title tabindex="-1">{{ heading() }}</h1>
     <p class="soft" role="status">{{ text() }}</p>
     <ng-content />
   `,
@@ -16,4 +16,10 @@ import { Icon } from '../../core/look/icon.ts';
 export class EntryDone {
   readonly heading = input.required<string>();
   readonly text = input.required<string>();
+  private readonly title = viewChild.required<ElementRef<HTMLElement>>('title');
+
+  constructor() {
+    // The form that brought someone here is gone, and the focus with it: the next key begins at the news.
+    afterNextRender(() => this.title().nativeElement.focus());
+  }
 }

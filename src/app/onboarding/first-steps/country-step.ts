@@ -7,7 +7,6 @@ import { Icon } from '../../core/look/icon.ts';
 import { financialYear } from '../../core/periods.ts';
 import { CommonService } from '../../core/services/common.ts';
 import {
-  booksMayOpen,
   chooseCountry,
   chooseCurrency,
   chooseFinancialYear,
@@ -80,8 +79,10 @@ export class CountryStep {
     this.steps.settings.update((settings) => chooseFinancialYear(settings, firstMonth));
   }
 
-  protected openBooksOn(day: Day | null): void {
-    if (day && booksMayOpen(this.steps.settings(), day)) this.steps.set('bookKeepingStartDate', stampOf(day));
+  /** Books always open on some day: an emptied field takes the last one back. */
+  protected openBooksOn(day: Day | null, field: DayInput): void {
+    if (day) this.steps.set('bookKeepingStartDate', stampOf(day));
+    else field.value.set(this.opening());
   }
 
   private yearName(firstMonth: number): string {

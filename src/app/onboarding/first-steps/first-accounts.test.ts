@@ -22,3 +22,9 @@ test.each([
 ])('%j gives way to nothing but its own kind', (accounts, expected) => {
   expect(moneyIn(firstAccounts(7, 0, accounts, []))).toEqual(expected);
 });
+
+test('an overdrawn bank account opens on the other side, to the cent', () => {
+  const overdrawn = { ...own(bank, 'City Bank'), openingBalance: -250.126 };
+  const account = firstAccounts(7, 0, [overdrawn], []).find(({ nameOfAccount }) => nameOfAccount === 'City Bank')!;
+  expect(account.accountOpeningBalance).toMatchObject({ openingBalance: 250.13, crDrType: 2 });
+});

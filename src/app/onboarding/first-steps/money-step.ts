@@ -31,13 +31,20 @@ export class MoneyStep {
     this.steps.money().map((account) => ({
       ...account,
       kindKey: this.kinds.find(({ accountType }) => accountType === account.accountType)!.textKey,
-      balance: moneyText(account.openingBalance, this.steps.settings()),
+      balance: (account.openingBalance < 0 ? '−' : '') + moneyText(account.openingBalance, this.steps.settings()),
     })),
   );
 
   constructor() {
     // Whoever goes on without pressing the button means the account all the same.
     inject(DestroyRef).onDestroy(() => this.keep());
+  }
+
+  /** Enter adds what was typed; when nothing was, it goes on. */
+  protected enter(event: Event): void {
+    if (!this.name().trim() && this.openingBalance() === null) return;
+    event.preventDefault();
+    this.addCashBankAccounts();
   }
 
   protected addCashBankAccounts(): void {

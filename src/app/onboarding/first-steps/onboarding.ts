@@ -55,6 +55,11 @@ export class OnboardingComponent {
     else this.goTo(this.place() + 1);
   }
 
+  /** Each step begins at its heading, and there Enter goes on, too. A key that is held down goes one step. */
+  protected goOnBy({ key, repeat }: KeyboardEvent): void {
+    if (key === 'Enter' && !repeat && !this.first.isSaving()) void this.navigateToNxtPage();
+  }
+
   protected goTo(place: number): void {
     this.first.problem.set(null);
     this.place.set(place);

@@ -21,6 +21,11 @@ import { EntryDone } from '../entry/entry-done.ts';
       </app-entry-done>
     }
   `,
+  styles: `
+    .btn {
+      width: 100%;
+    }
+  `,
 })
 export class HomeComponent {
   protected readonly auth = inject(AuthService);

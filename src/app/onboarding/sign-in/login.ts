@@ -27,7 +27,7 @@ export class LoginComponent {
 
   protected async submit(): Promise<void> {
     const [email, password] = [this.email().trim(), this.password()];
-    this.problem.set(this.entry.missing({ email, password }) ?? this.entry.obstacle('LIMIT_AT_LOGIN'));
+    this.problem.set(this.entry.obstacle('LIMIT_AT_LOGIN') ?? this.entry.missing({ email, password }));
     if (this.problem()) return;
     this.isLoading.set(true);
     this.problem.set(await this.entry.enter(await this.login.login({ email, password }), 'password', email));

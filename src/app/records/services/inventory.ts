@@ -1,5 +1,5 @@
 import { computed, inject, Injectable } from '@angular/core';
-import type { Day } from '../../core/days.ts';
+import { dayOf, type Day } from '../../core/days.ts';
 import { reconcileRecord, type CountForm } from '../product-records.ts';
 import { stockOfAll, stockStores, type Stock, type StockRows } from '../stock.ts';
 import { RecordDesk } from './record-desk.ts';
@@ -17,7 +17,11 @@ export class InventoryService {
 
   /** Quantity and value of what is there now. */
   getClosingStockData = (product: string): Stock => this.stocks().get(product) ?? none;
-  getRemainingQtyByProduct = (product: string, day: Day): number => stockOfAll(this.rows(), day).get(product)?.qty ?? 0;
+  /** Before the books begin there is what they begin with. */
+  getRemainingQtyByProduct = (product: string, day: Day): number => {
+    const firstDay = dayOf(this.desk.office().settings.bookKeepingStartDate);
+    return stockOfAll(this.rows(), day < firstDay ? firstDay : day).get(product)?.qty ?? 0;
+  };
 
   /** What was counted on the shelf or, with reasons, what was lost. */
   saveCounts = (forms: readonly CountForm[]) =>

@@ -7,7 +7,10 @@ import type { SaveResult } from '../../store-sync/local-books.ts';
 import { deletionOf } from '../deletion.ts';
 import { Office, type Saving } from '../office.ts';
 
-/** What users call one kind of record may lie in two stores. The texts tell how its deletion ended. */
+/**
+ * What users call one kind of record may lie in two stores. The texts tell how its deletion ended.
+ * A record that makes its own payment goes with it, so it may be gone when its turn comes.
+ */
 const kinds = {
   payment: { stores: ['payment'], done: 'PAYMENT_DELETED_SUCCESSFULLY', failed: 'PAYMENT_NOT_DELETE' },
   receipt: { stores: ['receipt'], done: 'RECEIPT_DELETED_SUCCESSFULLY', failed: 'RECEIPT_HAS_NOT_BEEN_DELETE' },
@@ -23,6 +26,7 @@ const kinds = {
     stores: ['capitalTransaction', 'otherIncome'],
     done: 'TRANSACTION_DELETED_SUCCESSFULLY',
     failed: 'TRANSACTION_NOT_DELETED',
+    mayBeGone: true,
   },
   fundTransfer: {
     stores: ['fundTransfer'],
@@ -34,9 +38,10 @@ const kinds = {
     stores: ['taxTransaction'],
     done: 'TAX_TRANSACTION_DELETED_SUCCESSFULLY',
     failed: 'TAX_TRANSACTION_NOT_DELETED',
+    mayBeGone: true,
   },
   product: { stores: ['product'], done: 'PRODUCT_DELETED_SUCCESSFULLY', failed: 'PRODUCT_NOT_DELETED' },
-} as const satisfies Record<string, { stores: readonly EntityStore[]; done: string; failed: string }>;
+} as const satisfies Record<string, { stores: readonly EntityStore[]; done: string; failed: string; mayBeGone?: true }>;
 export type DeletableKind = keyof typeof kinds;
 
 const mostNamed = 10;
@@ -65,7 +70,7 @@ export class RecordDesk {
     const present = kinds[kind].stores.map(
       (store) => [store, keys.filter((key) => this.books.row(store, key))] as const,
     );
-    if (present.every(([, found]) => !found.length)) return !keys.length;
+    if (present.every(([, found]) => !found.length)) return !keys.length || 'mayBeGone' in kinds[kind];
     const deletion = deletionOf(present, (store) => this.books.rows(store));
     return (await this.books.deleteMultipleDataToDB(deletion)).status === 200;
   }

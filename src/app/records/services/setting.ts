@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import type { SingletonStore } from '../../../../protocol/entities.ts';
 import type { Organisation } from '../../core/new-organisation.ts';
-import { defaultNumbering, type FormatNameSettings } from '../../core/numbering.ts';
+import { defaultNumbering, furthest, goOnFrom, reachedBy, type FormatNameSettings } from '../../core/numbering.ts';
 import { readDeviceSettings, readWebSettings, type DeviceSettings, type WebSettings } from '../../core/settings.ts';
 import { Books } from '../../store-sync/books.ts';
 import type { Row } from '../../store-sync/database.ts';
@@ -25,15 +25,13 @@ export class SettingService {
       deviceSettings: JSON.stringify({ ...readDeviceSettings(row['deviceSettings']), ...changes }),
     }));
 
+  /** A series with a prefix that was in use goes on behind its last number, so that none is given twice. */
   changeNumbering = (changes: FormatNameSettings) =>
-    this.change('transactionNo', (row) => ({
-      orgId: String(this.books.orgId),
-      formatNameSettings: JSON.stringify({
-        ...defaultNumbering(),
-        ...JSON.parse(row['formatNameSettings'] || '{}'),
-        ...changes,
-      }),
-    }));
+    this.change('transactionNo', (row) => {
+      const numbering = { ...defaultNumbering(), ...JSON.parse(row['formatNameSettings'] || '{}'), ...changes };
+      const goingOn = goOnFrom(numbering, furthest(row['reached'], reachedBy(numbering)));
+      return { orgId: String(this.books.orgId), formatNameSettings: JSON.stringify(goingOn) };
+    });
 
   /** How documents and receipts are printed. */
   changePrinting = (changes: Partial<WebSettings>) =>

@@ -162,6 +162,7 @@ export class DocumentNumbers {
 
   /** Nothing when the user left. */
   change(question: NumberQuestion): Promise<ChangedNumber | undefined> {
-    return this.common.showDialog<ChangedNumber>(ChangeNumberComponent, question, { width: '440px' }).result;
+    const options = { width: '440px', autoFocus: '.field input' };
+    return this.common.showDialog<ChangedNumber>(ChangeNumberComponent, question, options).result;
   }
 }

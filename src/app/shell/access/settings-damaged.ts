@@ -1,0 +1,37 @@
+import { Component, inject, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { LoadingBtn } from '../../core/look/loading-btn.ts';
+import { NotificationService } from '../../core/services/notification.ts';
+import { SessionService } from '../../store-sync/services/session.ts';
+import { Help } from '../help.ts';
+
+/** Where a start ends when the settings cannot be read: usual ones in their place would soon be saved over them. */
+@Component({
+  selector: 'app-settings-damaged',
+  imports: [LoadingBtn, TranslocoPipe],
+  template: `
+    <h1>{{ 'SETTINGS_DAMAGED' | transloco }}</h1>
+    <p>{{ 'SETTINGS_DAMAGED_TEXT' | transloco }}</p>
+    <button type="button" class="btn main" [loadingBtn]="isFetching()" (click)="fetchAgain()">
+      {{ 'FETCH_BOOKS_AGAIN' | transloco }}
+    </button>
+    <button type="button" class="btn" (click)="help.showFeedback()">{{ 'CONTACT_US' | transloco }}</button>
+  `,
+  styleUrl: './access.css',
+})
+export class SettingsDamagedComponent {
+  protected readonly help = inject(Help);
+  protected readonly isFetching = signal(false);
+  private readonly notices = inject(NotificationService);
+  private readonly router = inject(Router);
+  private readonly session = inject(SessionService);
+
+  protected async fetchAgain(): Promise<void> {
+    this.isFetching.set(true);
+    const isPossible = await this.session.resetIndexDBRecord();
+    this.isFetching.set(false);
+    if (isPossible) await this.router.navigateByUrl('/syncing');
+    else this.notices.error('BOOKS_NOT_FETCHED', true);
+  }
+}
