@@ -131,6 +131,27 @@ test('what is missing is said at its field, and nothing typed is lost', async ({
   expect(await balances(page)).toEqual({ 'Walk-In-Customer': 10, 'Sale Account': -10 });
 });
 
+test('a long invoice, typed without ever waiting for the screen', async ({ page, program }) => {
+  await begin(page, await openOffice(program));
+  await type(page, page.getByLabel('Customer', { exact: true }), 'walk');
+  await expect(product(page)).toBeFocused();
+  for (let place = 1; place <= 20; place++) {
+    for (const text of [`Item ${place}`, '2', '1.5']) {
+      await page.keyboard.type(text);
+      await page.keyboard.press('Enter');
+    }
+  }
+  await expect(page.getByRole('row', { name: /^Item \d+ 2 1\.50/ })).toHaveCount(20);
+  await expect(total(page)).toContainText('60.00');
+  await expect(product(page)).toBeInViewport({ ratio: 1 });
+  await expect(total(page)).toBeInViewport({ ratio: 1 });
+
+  await page.getByLabel('Quantity').fill('3');
+  await page.keyboard.press('Control+S');
+  await expect(page.getByRole('alert')).toHaveText('Please enter a name.');
+  await expect(product(page)).toBeFocused();
+});
+
 test('what a customer paid ahead settles the next invoice, the oldest money first', async ({ page, program }) => {
   const [uniqueKeyOfAccount, client] = ['customer', 'client'];
   const customer = {

@@ -10,6 +10,7 @@ import type { Discount } from '../../records/amounts.ts';
   imports: [AmountInput, TranslocoPipe],
   template: `
     <app-amount-input
+      #amount
       [label]="'DIS_LABEL' | transloco"
       [value]="value()?.value ?? null"
       [decimals]="isFlat() ? 2 : 0"
@@ -23,7 +24,7 @@ import type { Discount } from '../../records/amounts.ts';
       [disabled]="disabled()"
       [attr.aria-label]="other() | transloco"
       [title]="other() | transloco"
-      (click)="value.set({ flat: !isFlat(), value: 0 })"
+      (click)="value.set({ flat: !isFlat(), value: 0 }); amount.focus()"
     >
       {{ isFlat() ? settings().currencySymbol : '%' }}
     </button>

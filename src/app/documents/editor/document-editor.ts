@@ -1,4 +1,4 @@
-import { afterNextRender, Component, computed, ElementRef, inject, signal, viewChild } from '@angular/core';
+import { afterNextRender, Component, ElementRef, inject, signal, viewChild } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
@@ -57,9 +57,6 @@ export class DocumentEditor {
 
   protected readonly isSaving = signal(false);
   private isDone = false;
-  protected readonly due = computed(() =>
-    this.open.office().linksPayments ? this.open.settlement().balance : this.open.figures().total,
-  );
 
   constructor() {
     const { title } = this.open.kind;
@@ -134,7 +131,7 @@ export class DocumentEditor {
     if (saved.status !== 200) return this.explain(saved.error);
     this.isDone = true;
     this.open.finish();
-    this.notices.success('SAVED_NAMED', true);
+    this.notices.success('SUCCESS', true);
     await this.router.navigateByUrl(this.from ?? this.open.kind.viewOf(form.key));
   }
 
@@ -158,5 +155,8 @@ export class DocumentEditor {
     if (withoutWriteOffs) this.open.change({ withoutWriteOffs });
   }
 
-  private isInDanger = () => !this.isDone && this.open.isTouched() && this.open.settings().isShowUnsavedMessage;
+  private isInDanger(): boolean {
+    const isWritten = this.open.isTouched() || !!this.lines()?.isBegun();
+    return !this.isDone && isWritten && this.open.settings().isShowUnsavedMessage;
+  }
 }

@@ -24,7 +24,7 @@ export class DocumentHead {
   readonly done = output<void>();
 
   protected readonly open = inject(OpenDocument);
-  protected readonly lookups = inject(Lookups);
+  private readonly lookups = inject(Lookups);
   private readonly quickCreate = inject(QuickCreate);
   private readonly party = viewChild.required<Picker>('party');
   private readonly dueDate = viewChild<DayInput>('dueDate');
@@ -33,7 +33,11 @@ export class DocumentHead {
   protected readonly options = invoiceDueDateOption();
   protected readonly day = computed(() => dayOf(this.open.form().createDate));
   protected readonly dueDay = computed(() => (this.open.form().dueDate ? dayOf(this.open.form().dueDate!) : null));
+  protected readonly saysDueDay = computed(() => !!this.dueDay() && this.dueDay() !== this.day());
   protected readonly problem = computed(() => this.open.problem());
+  protected readonly parties = computed(() =>
+    this.lookups.withChosen(this.lookups.partyChoices(this.open.side), this.open.party()),
+  );
 
   /** Money that was received for the document belongs to its customer, who stays. */
   protected readonly isPaid = computed(

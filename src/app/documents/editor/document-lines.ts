@@ -44,6 +44,9 @@ export class DocumentLines {
     (this.entry() ?? this.amount())?.focus();
   }
 
+  /** Whether a line is being written that is not on the document yet. */
+  isBegun = (): boolean => !!this.entry()?.isBegun();
+
   finish = async (): Promise<boolean> => (await this.entry()?.finish()) ?? true;
 
   protected async edit(line: DocumentLine): Promise<void> {

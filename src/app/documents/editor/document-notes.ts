@@ -27,7 +27,10 @@ export class DocumentNotes {
   private readonly extraFields = inject(ExtraFields);
   private readonly common = inject(CommonService);
 
-  protected readonly goodsAccounts = computed(() => this.lookups.accountsOf([this.open.kind.goodsAccountType]));
+  protected readonly goodsAccounts = computed(() => {
+    const offered = this.lookups.accountsOf([this.open.kind.goodsAccountType]);
+    return this.lookups.withChosen(offered, this.open.office().account(this.open.form().goodsAccount));
+  });
   protected readonly shows = computed(() => this.open.settings().fieldVisibility);
   protected readonly terms = computed(() => readTerms(this.open.form().terms));
   protected readonly isTaxInvoice = computed(

@@ -15,7 +15,6 @@ import { Icon } from '../../core/look/icon.ts';
 import { Picker } from '../../core/look/picker.ts';
 import { NotificationService } from '../../core/services/notification.ts';
 import { roundToEven } from '../../core/rounding.ts';
-import type { Product } from '../../records/record-types.ts';
 import { lineFrom, withLine } from './changes.ts';
 import { DiscountInput } from './discount-input.ts';
 import { draftAmounts, emptyLine, entered, lineProblem, ofProduct, type LineDraft } from './line-draft.ts';
@@ -28,6 +27,9 @@ import { TaxTicks } from './tax-ticks.ts';
 
 /** Stands for a product that will be made together with its line. */
 const newProduct = 'new';
+
+/** What a line takes off the shelf: of which product, how much, and what is left then. */
+type Taken = Parameters<LineDesk['mayTake']>;
 
 /** The row in which the next line is written: a product, how many, at what rate, Enter. */
 @Component({
@@ -82,11 +84,16 @@ export class LineEntry {
     this.product().focus();
   }
 
+  isBegun(): boolean {
+    const { productName, qty, rate } = this.draft();
+    return !!productName || qty !== null || rate !== null;
+  }
+
   /** Takes along what was written when the document is saved; answers whether nothing is left over. */
   async finish(): Promise<boolean> {
-    if (this.draft().productName) this.add();
+    if (this.isBegun()) this.add();
     await this.adding;
-    return !this.draft().productName;
+    return !this.isBegun();
   }
 
   /** Each new line moves the row down, and it grows with what it asks for. */
@@ -102,11 +109,11 @@ export class LineEntry {
   protected choose(key: string | null): void {
     const product = this.open.office().row('product', key);
     if (product) this.change(ofProduct(product, product[this.open.kind.rateField]));
-    else if (key !== newProduct) this.draft.set(this.empty());
+    else if (key !== newProduct) this.change(this.empty());
   }
 
   protected create(productName: string): void {
-    this.draft.set({ ...this.empty(), productName, qty: 1 });
+    this.change({ ...this.empty(), productName, qty: 1 });
     this.qty().focus();
   }
 
@@ -124,7 +131,7 @@ export class LineEntry {
 
   /** The first Escape empties the row; what is on the document stays. */
   protected leave(event: Event): void {
-    if (event.defaultPrevented || !this.draft().productName) return;
+    if (event.defaultPrevented || !this.isBegun()) return;
     event.preventDefault();
     this.begin();
   }
@@ -132,18 +139,18 @@ export class LineEntry {
   protected add(): void {
     const draft = this.draft();
     this.problem.set(lineProblem(draft, this.figures()));
+    if (!draft.productName) this.focus();
     if (this.problem()) return;
-    const product = this.stored();
-    const left = this.stock()?.left ?? 0;
-    const put = () => this.put(draft, product, left);
+    const taken: Taken = [this.stored(), this.figures().qty, this.stock()?.left ?? 0];
+    const put = () => this.put(draft, taken);
     this.adding = this.adding.then(put, put);
     this.begin();
   }
 
-  private async put(draft: LineDraft, product: Product | undefined, left: number): Promise<void> {
+  private async put(draft: LineDraft, taken: Taken): Promise<void> {
     let line: LineDraft | null = null;
     try {
-      line = await this.complete(draft, product, left);
+      line = await this.complete(draft, taken);
     } finally {
       // Whoever steps back finds the row as it was.
       if (!line) this.draft.set(draft);
@@ -152,11 +159,12 @@ export class LineEntry {
     const added = lineFrom(entered(line), this.open.settings());
     if (!added.gross) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);
     this.open.form.update((form) => withLine(form, added));
+    this.stayInSight();
   }
 
   /** The line with its product, which may have to be made first; null when the user stepped back. */
-  private async complete(draft: LineDraft, known: Product | undefined, left: number): Promise<LineDraft | null> {
-    if (draft.product) return (await this.desk.mayTake(known, draft.qty!, left)) ? draft : null;
+  private async complete(draft: LineDraft, taken: Taken): Promise<LineDraft | null> {
+    if (draft.product) return (await this.desk.mayTake(...taken)) ? draft : null;
     const answer = this.open.settings().inventoryEnable ? await this.open.askAboutLine(draft) : { draft, stock: {} };
     if (!answer) return null;
     const product = await this.desk.makeProduct(answer.draft, this.open.kind.rateField, answer.stock);
@@ -164,7 +172,7 @@ export class LineEntry {
   }
 
   private begin(): void {
-    this.draft.set(this.empty());
+    this.change(this.empty());
     this.focus();
   }
 

@@ -51,6 +51,12 @@ export class Lookups {
   accountsOf = (types: readonly number[]): Choice[] =>
     types.flatMap((type) => this.accounts().filter((row) => row.accountType === type)).map((row) => this.choice(row));
 
+  /** An account that was switched off stays on what it was chosen for. */
+  withChosen(choices: readonly Choice[], account: Account | undefined): readonly Choice[] {
+    const isOffered = !account || choices.some(({ key }) => key === account.uniqueKeyOfAccount);
+    return isOffered ? choices : [this.choice(account), ...choices];
+  }
+
   /** The user's words for an account that the system brought along; people are called as they are. */
   nameOf(account: Account | undefined): string {
     if (!account || (account.clientEntity && !account.systemAccountKey)) return account?.nameOfAccount ?? '';
