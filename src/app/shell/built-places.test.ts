@@ -29,6 +29,12 @@ test.each([
   ['/reports', false],
 ])('%s has a screen: %s', (address, expected) => expect(hasScreen(routes, address)).toBe(expected));
 
+test('a form is offered only where a screen opens with it', () => {
+  const payments = [{ path: 'payments', loadComponent: screen, data: { opens: 'add_new_payment' } }];
+  expect(hasScreen(payments, '/payments', 'add_new_payment')).toBe(true);
+  expect(hasScreen(routes, '/sales', 'add_sale_return_client')).toBe(false);
+});
+
 test.each([
   ['/sales', 'INVOICES'],
   ['/sales/add?from=7', 'CREATE_NEW_SALE'],

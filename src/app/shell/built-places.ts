@@ -3,15 +3,16 @@ import type { Place } from '../core/places.ts';
 
 const stepsOf = (address: string) => address.split('/').filter(Boolean);
 
-/** Whether the route table holds a screen for an address. */
-export function hasScreen(routes: Routes, address: string): boolean {
+/** Whether the route table holds a screen for an address, and one that opens with that form, where it should. */
+export function hasScreen(routes: Routes, address: string, opens?: string): boolean {
   const wanted = stepsOf(address);
-  return routes.some(({ path = '', children, redirectTo }) => {
+  return routes.some(({ path = '', children, redirectTo, data }) => {
     const steps = stepsOf(path);
     const fits = steps.every((step, place) => (step[0] === ':' ? wanted[place] : step === wanted[place]));
     if (!fits || path === '**' || redirectTo !== undefined) return false;
     const rest = wanted.slice(steps.length);
-    return children ? hasScreen(children, rest.join('/')) : !rest.length;
+    if (children) return hasScreen(children, rest.join('/'), opens);
+    return !rest.length && (!opens || data?.['opens'] === opens);
   });
 }
 

@@ -27,12 +27,12 @@ export class Navigation {
   readonly here = computed(() => placeAt(this.address(), places));
   readonly settings = computed(() => readDeviceSettings(this.books.singleton('setting')?.['deviceSettings']));
 
-  has(address: string): boolean {
-    return hasScreen(this.router.config, address);
+  has(address: string, opens?: string): boolean {
+    return hasScreen(this.router.config, address, opens);
   }
 
   isOpen(place: Place): boolean {
-    return this.has(place.address) && isWanted(place, this.settings());
+    return this.has(place.address, place.opens) && isWanted(place, this.settings());
   }
 
   go(place: Place): void {
