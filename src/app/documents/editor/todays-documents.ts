@@ -59,7 +59,7 @@ const most = 20;
       font-size: var(--text-s);
       line-height: 16px;
     }
-    small + small {
+    a > :nth-child(even) {
       text-align: right;
     }
     .good {
