@@ -96,6 +96,25 @@ test('a mistyped address is put right; the link to the old one is worth nothing'
   expect((await change('other@shop.example')).status).toBe(412);
 });
 
+test.each([
+  'a<victim@shop.example>',
+  'a,victim@shop.example',
+  'group:victim@shop.example;',
+  'victim',
+  'a b@shop.example',
+])('%s is no address to write to', async (email) => {
+  const user = { email, userName: 'x', pass: 'abcd' };
+  expect(await server.call('POST', 'UserRegistration', {}, { user })).toMatchObject({ status: 400 });
+});
+
+test('nobody learns who is registered by asking for one mail after the other', async () => {
+  const ask = async (place: number, caller: string) =>
+    (await server.call('GET', 'forgotPassword', { email: `${place}@shop.example`, 'x-forwarded-for': caller })).status;
+  for (let place = 0; place < 50; place++) expect(await ask(place, '203.0.113.7')).toBe(402);
+  expect(await ask(50, '203.0.113.7')).toBe(429);
+  expect(await ask(50, '203.0.113.8')).toBe(402);
+});
+
 test('guessing ends after ten attempts, also with the right password', async () => {
   await server.organisation('guessed@shop.example');
   for (let guess = 1; guess <= 10; guess++) {

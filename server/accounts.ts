@@ -21,10 +21,12 @@ export const emailOf = (text: unknown): string =>
     .trim()
     .toLowerCase();
 
+/** Nothing by which a mail program would read another address, or several, out of it. */
+const oneAddress = /^[^\s@<>()[\],;:\\"\p{C}]+@[^\s@<>()[\],;:\\"\p{C}]+$/u;
+
 export function newEmail(given: unknown): string {
   const email = emailOf(given);
-  if (email.length > 250 || !/^[^\s@]+@[^\s@]+$/.test(email))
-    throw wrongRequest('Please enter a valid e-mail address.');
+  if (email.length > 250 || !oneAddress.test(email)) throw wrongRequest('Please enter a valid e-mail address.');
   return email;
 }
 

@@ -1,4 +1,4 @@
-import type { FastifyInstance } from 'fastify';
+import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { paths, status, type Reply } from '../protocol/wire.ts';
 import { accountOf, emailOf, newEmail, newPassword, setEmail, setPassword, setVerified } from './accounts.ts';
 import { accountBehind, headerOf, provenAccount, type Services } from './doors.ts';
@@ -12,11 +12,13 @@ const linkPaths = { verify: '/verify-email', password: '/reset-password' } as co
 /** Makes a link that does one thing for one account, and mails it to the account's address. */
 async function sendLink(
   { attempts, database, settings, sendMail }: Services,
+  request: FastifyRequest,
   purpose: keyof typeof linkPaths,
   email: string,
   subject: string,
   text: string,
 ): Promise<void> {
+  attempts.count(`mails for ${request.ip}`, 50);
   attempts.count(`mail ${email}`, 5);
   const ticket = await database.transaction(async (transaction) => {
     const account = await accountOf(transaction, email);
@@ -34,9 +36,10 @@ async function sendLink(
   });
 }
 
-const sendVerification = (services: Services, email: string): Promise<void> =>
+const sendVerification = (services: Services, request: FastifyRequest, email: string): Promise<void> =>
   sendLink(
     services,
+    request,
     'verify',
     email,
     'Please verify your e-mail address',
@@ -44,13 +47,17 @@ const sendVerification = (services: Services, email: string): Promise<void> =>
   );
 
 /** For what is done whatever becomes of the mail: another one can be asked for. */
-export const offerVerification = (services: Services, email: string): Promise<void> =>
-  sendVerification(services, email).catch(() => undefined);
+export const offerVerification = (services: Services, request: FastifyRequest, email: string): Promise<void> =>
+  sendVerification(services, request, email).catch(() => undefined);
 
 const outdated = [
   'This link no longer works',
   'Ask for a new one in Quirewell and open it from the newest e-mail.',
 ] as const;
+const passwordForm = {
+  type: 'object',
+  properties: { ticket: { type: 'string' }, password: { type: 'string' }, repeated: { type: 'string' } },
+};
 const secretIn = (query: unknown): string => String((query as { ticket?: unknown }).ticket ?? '');
 
 export function mailRoutes(app: FastifyInstance, services: Services): void {
@@ -58,7 +65,7 @@ export function mailRoutes(app: FastifyInstance, services: Services): void {
 
   app.get(`/${paths.forgotPassword}`, async (request) => {
     const text = 'Open this link within an hour to choose a new password:';
-    await sendLink(services, 'password', emailOf(headerOf(request, 'email')), 'Choose a new password', text);
+    await sendLink(services, request, 'password', emailOf(headerOf(request, 'email')), 'Choose a new password', text);
     return { status: status.done, message: 'We sent you an e-mail with a link to choose a new password.' };
   });
 
@@ -78,13 +85,13 @@ export function mailRoutes(app: FastifyInstance, services: Services): void {
     statusCodeValue: (reply as Reply).status,
   });
   app.post(`/${paths.verifyEmail}`, { preSerialization }, async (request) => {
-    await sendVerification(services, emailOf(headerOf(request, 'email')));
+    await sendVerification(services, request, emailOf(headerOf(request, 'email')));
     return { status: status.done, message: 'We sent you an e-mail with a verification link.' };
   });
 
   app.get(`/${paths.resendVerification}`, async (request) => {
     const { email } = await accountBehind(services, request);
-    await sendVerification(services, email);
+    await sendVerification(services, request, email);
     return { status: status.done };
   });
 
@@ -95,7 +102,7 @@ export function mailRoutes(app: FastifyInstance, services: Services): void {
     const account = await provenAccount(services, request, email, headerOf(request, 'password'));
     const changed = newEmail(headerOf(request, 'newEmail'));
     await database.transaction((transaction) => setEmail(transaction, account.id, changed));
-    await offerVerification(services, changed);
+    await offerVerification(services, request, changed);
     return { status: status.done };
   });
 
@@ -116,7 +123,7 @@ export function mailRoutes(app: FastifyInstance, services: Services): void {
     passwordPage(reply, secretIn(request.query), 'At least 4 characters.'),
   );
 
-  app.post(linkPaths.password, async (request, reply) => {
+  app.post(linkPaths.password, { schema: { body: passwordForm } }, async (request, reply) => {
     const { ticket = '', password = '', repeated } = request.body as Record<string, string | undefined>;
     if (password !== repeated) return passwordPage(reply, ticket, 'The two passwords are not the same.');
     if (password.length < 4) return passwordPage(reply, ticket, 'The password needs at least 4 characters.');

@@ -1,5 +1,5 @@
 import multipart from '@fastify/multipart';
-import type { FastifyInstance, FastifyRequest } from 'fastify';
+import type { FastifyError, FastifyInstance, FastifyRequest } from 'fastify';
 import { status } from '../protocol/wire.ts';
 import { accountBehind, headerOf, signedIn, type Services } from './doors.ts';
 import {
@@ -13,7 +13,7 @@ import {
   type Picture,
   type Place,
 } from './pictures.ts';
-import { wrongRequest } from './refusal.ts';
+import { Refusal, wrongRequest } from './refusal.ts';
 
 /** Where pictures are sent and deleted. A product has one picture, its online-store copy several, told apart by name. */
 const uses = [
@@ -38,6 +38,18 @@ function placeOf(request: FastifyRequest, organisation: number, use: Use): Place
   return { organisation, use, owner };
 }
 
+async function sentPicture(request: FastifyRequest): Promise<{ bytes: Buffer; name: string; type: string }> {
+  try {
+    const file = await request.file();
+    if (!file) throw wrongRequest('The picture is missing.');
+    const bytes = await file.toBuffer();
+    return { bytes, name: file.filename.slice(-200), type: formatOf(bytes, file.mimetype) };
+  } catch (error) {
+    if (error instanceof Refusal || (error as FastifyError).statusCode) throw error;
+    throw wrongRequest('The picture did not arrive whole.');
+  }
+}
+
 /** The small copy of "cup.png" goes by "cup_thumb.png"; it is the same file, which the browser scales. */
 const smallCopy = (picture: Picture): Picture => ({
   ...picture,
@@ -56,11 +68,8 @@ export async function pictureRoutes(app: FastifyInstance, services: Services): P
   for (const { use, upload, method, remove } of uses) {
     app.post(`/${upload}`, async (request) => {
       const place = placeOf(request, (await accountBehind(services, request)).organisation, use);
-      const file = await request.file();
-      if (!file) throw wrongRequest('The picture is missing.');
-      const bytes = await file.toBuffer();
-      const type = formatOf(bytes, file.mimetype);
-      const picture = { id: await files.add(bytes), name: file.filename.slice(-200), type };
+      const { bytes, name, type } = await sentPicture(request);
+      const picture = { id: await files.add(bytes), name, type };
       const replaced = await database.transaction(async (transaction) => {
         const old = await removePictures(transaction, place, use === 'storeProduct' ? picture.name : undefined);
         await addPicture(transaction, place, picture);

@@ -12,7 +12,7 @@ const open = (address: string) => server.inject({ url: address.replace(server.se
 const files = () => readdirSync(join(server.settings.dataFolder, 'pictures')).length;
 
 test('a logo is stored, shown without a token, replaced and deleted; no file stays behind', async () => {
-  expect((await shop.picture('images/upload/1', png, {}, '../../लोगो 1.png')).status).toBe(200);
+  expect((await shop.picture('images/upload/1', png, {}, `../../${'लोगो '.repeat(30)}.png`)).status).toBe(200);
   const { logoExist, logoPath, signExist } = await shop.get('images/getImagePath/3');
   expect([logoExist, signExist]).toEqual([true, false]);
   const shown = await open(`${logoPath}?random=7`);

@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify';
 import { entities, entityOfIdList, entityOfList, singletonCollections } from '../protocol/entities.ts';
-import { paths, status, type ChangedKeys } from '../protocol/wire.ts';
+import { batch, paths, status, type ChangedKeys } from '../protocol/wire.ts';
 import { signedIn, type Services } from './doors.ts';
 import {
   changesAfter,
@@ -12,10 +12,13 @@ import {
   type Content,
 } from './records.ts';
 
+/** Every request waits for the one before it, so none may ask for much more than devices do. */
+const mostItems = 10 * batch;
+
 const listsOf = (names: readonly string[], items: object) => ({
   type: 'object',
   additionalProperties: false,
-  properties: Object.fromEntries(names.map((name) => [name, { type: 'array', items }])),
+  properties: Object.fromEntries(names.map((name) => [name, { type: 'array', items, maxItems: mostItems }])),
 });
 export const recordLists = listsOf(
   entities.map((entity) => entity.entityName),

@@ -93,6 +93,7 @@ test.each([
   ['an unknown list', 'add', { salesList: [] }],
   ['a list that is none', 'add', { saleList: [sale('x', 1)], purchaseList: 'all' }],
   ['a record that is none', 'add', { saleList: [sale('x', 1), 7] }],
+  ['more at once than any device sends', 'delete', { saleIdList: Array(1001).fill('a1') }],
   ['keys that are none', 'delete', { saleIdList: [{ key: 'a1' }] }],
   ['a watermark that is none', 'pull/changes', { saleEpoch: 'yesterday' }],
   ['numbering that cannot be read', 'settings/add/transactionNoSetting', { formatNameSettings: '{' }],

@@ -49,6 +49,9 @@ const googleBody = {
   },
 };
 
+/** Anybody may send these, so they are small. */
+const bounded = (body: object) => ({ schema: { body }, bodyLimit: 100_000 });
+
 /** Opens the session of an account that proved itself, and answers its login record. */
 async function signIn(transaction: Transaction, account: Account, request: FastifyRequest): Promise<Content> {
   const device = await rememberDevice(transaction, account.organisation, request);
@@ -67,31 +70,31 @@ export function signInRoutes(app: FastifyInstance, services: Services): void {
   const signUp = (request: FastifyRequest, details: SignUp) =>
     database.transaction(async (transaction) => signIn(transaction, await register(transaction, details), request));
 
-  app.post(`/${paths.register}`, { schema: { body: signUpBody } }, async (request) => {
+  app.post(`/${paths.register}`, bounded(signUpBody), async (request) => {
     const { user } = request.body as { user: Record<string, string> };
     const email = newEmail(user['email']);
     const organisation = organisationName(user['userName']);
     services.attempts.count(`address ${request.ip}`, 100);
     const password = await hashPassword(newPassword(user['pass']));
     const answer = await signUp(request, { email, name: organisation, organisation, password, verified: false });
-    await offerVerification(services, email);
+    await offerVerification(services, request, email);
     return answer;
   });
 
-  app.post(`/${paths.socialRegister}`, { schema: { body: googleBody } }, async (request) => {
+  app.post(`/${paths.socialRegister}`, bounded(googleBody), async (request) => {
     const body = request.body as { access_token: string; device_info?: Record<string, string> };
     const organisation = organisationName(body.device_info?.['organization_company']);
     const { email, name } = await verifyGoogle(body.access_token);
     return signUp(request, { email, name, organisation, password: null, verified: true });
   });
 
-  app.post(`/${paths.login}`, { schema: { body: deviceBody } }, async (request) => {
+  app.post(`/${paths.login}`, bounded(deviceBody), async (request) => {
     const email = emailOf(headerOf(request, 'User-Name'));
     const account = await provenAccount(services, request, email, headerOf(request, 'Password'));
     return database.transaction((transaction) => signIn(transaction, account, request));
   });
 
-  app.post(`/${paths.socialLogin}`, { schema: { body: googleBody } }, async (request) => {
+  app.post(`/${paths.socialLogin}`, bounded(googleBody), async (request) => {
     const { email } = await verifyGoogle((request.body as { access_token: string }).access_token);
     return database.transaction(async (transaction) => {
       const account = await accountOf(transaction, email);
@@ -117,7 +120,7 @@ export function signInRoutes(app: FastifyInstance, services: Services): void {
     }),
   );
 
-  app.post(`/${paths.loginWithCode}`, { schema: { body: deviceBody } }, async (request) => {
+  app.post(`/${paths.loginWithCode}`, bounded(deviceBody), async (request) => {
     const code = headerOf(request, 'uniqueCode').trim().toUpperCase();
     if (!headerOf(request, 'Device-Id')) throw new Refusal(407, 'This device did not say which it is.');
     if (!code) throw new Refusal(415, 'Please enter the code.');
@@ -134,7 +137,7 @@ export function signInRoutes(app: FastifyInstance, services: Services): void {
     });
   });
 
-  app.post(`/${paths.validateToken}`, { schema: { body: deviceBody } }, (request) =>
+  app.post(`/${paths.validateToken}`, bounded(deviceBody), (request) =>
     database.transaction(async (transaction) => {
       const session = await renewSession(transaction, headerOf(request, 'accessToken'));
       const asked = Number((request.query as { id?: string }).id);

@@ -22,13 +22,13 @@ export function supportRoutes(app: FastifyInstance, services: Services): void {
   const tell = (subject: string, content: unknown) =>
     sendMail({ to: settings.supportAddress, subject, text: JSON.stringify(content, null, 2) });
 
-  app.post(`/${paths.feedback}`, { schema: { body: feedback } }, async (request) => {
+  app.post(`/${paths.feedback}`, { schema: { body: feedback }, bodyLimit: 100_000 }, async (request) => {
     attempts.count(`feedback ${request.ip}`, 10);
     await tell('Feedback', request.body);
     return { status: status.done };
   });
 
-  app.post(`/${paths.reportRefused}`, { schema: { body: recordLists } }, async (request) => {
+  app.post(`/${paths.reportRefused}`, { schema: { body: recordLists }, bodyLimit: 2_000_000 }, async (request) => {
     const { email, organisation } = await accountBehind(services, request);
     attempts.count(`refused ${organisation}`, 100);
     await tell(`Refused records of organisation ${organisation} (${email})`, request.body);

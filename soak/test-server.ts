@@ -1,9 +1,10 @@
 import type { FastifyInstance } from 'fastify';
 import { entities, entityOfIdList, entityOfList } from '../protocol/entities.ts';
-import { paths, type ChangedKeys, type ReturnedRecord } from '../protocol/wire.ts';
+import { batch, paths, type ChangedKeys, type ReturnedRecord } from '../protocol/wire.ts';
 import { buildApp } from '../server/app.ts';
 import { settingsFrom } from '../server/settings.ts';
 import { ServerClient } from '../src/app/store-sync/server-client.ts';
+import { slices } from '../src/app/store-sync/sync-exchange.ts';
 
 const account = { email: 'books@soak.test', password: 'quite a long one' };
 
@@ -114,9 +115,9 @@ export class TestServer {
     const all = new Map<string, ReturnedRecord>();
     for (const entity of entities) {
       const keys = (changes[entity.id] ?? []) as unknown as string[];
-      const reply = keys.length ? await post(paths.records, { [entity.entityId]: keys }) : {};
-      for (const record of (reply as Record<string, ReturnedRecord[]>)[entity.entityName] ?? []) {
-        all.set(`${entity.store} ${record.uniqueKey}`, record);
+      for (const part of slices(keys, batch)) {
+        const reply = await post(paths.records, { [entity.entityId]: part });
+        for (const record of reply[entity.entityName]) all.set(`${entity.store} ${record.uniqueKey}`, record);
       }
     }
     return all;

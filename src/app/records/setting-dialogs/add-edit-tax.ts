@@ -63,6 +63,7 @@ export class AddEditTaxComponent {
     const tax = this.account();
     if (!this.work.stores) return this.dialog.close(tax);
 
+    if (this.isSaving()) return;
     this.isSaving.set(true);
     const saved = await this.books.storeMultipleDataToDB({ accountList: [tax] });
     this.isSaving.set(false);
