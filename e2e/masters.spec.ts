@@ -1,22 +1,13 @@
 import type { Page } from '@playwright/test';
 import { paths } from '../protocol/wire.ts';
-import { newAccount } from '../src/app/core/accounts.ts';
+import { type Account, newAccount } from '../src/app/core/accounts.ts';
+import type { Product } from '../src/app/records/record-types.ts';
+import { stored } from './ledger.ts';
 import { enter, openOffice } from './office.ts';
 import { expect, expectNoBarriers, test } from './quirewell.ts';
 
 const name = (page: Page) => page.getByLabel('Name', { exact: true });
 const dashboard = (page: Page) => page.getByRole('heading', { name: 'Dashboard' });
-
-/** The rows of a store, as they lie in the database. */
-const stored = (page: Page, store: string): Promise<Record<string, unknown>[]> =>
-  page.evaluate(async (store) => {
-    const answer = <Result>(request: IDBRequest<Result>) =>
-      new Promise<Result>((resolve) => (request.onsuccess = () => resolve(request.result)));
-    const database = await answer(indexedDB.open('Quirewell'));
-    const rows = await answer(database.transaction(store).objectStore(store).getAll());
-    database.close();
-    return rows;
-  }, store);
 
 test('a customer is a name and Enter; a taken name says so, and a deleted customer comes back', async ({
   page,
@@ -30,8 +21,10 @@ test('a customer is a name and Enter; a taken name says so, and a deleted custom
   await page.getByRole('link', { name: 'Add a customer' }).click();
   await expect(name(page)).toBeFocused();
   await page.keyboard.type('Lindqvist Interiors');
-  await page.keyboard.press('Enter');
+  await Promise.all([page.keyboard.press('Enter'), page.keyboard.press('Enter')]);
   await expect(page.getByRole('link', { name: 'Done Add a customer' })).toBeVisible();
+  const made = (await stored<Account>(page, 'account')).filter((row) => row.nameOfAccount === 'Lindqvist Interiors');
+  expect(made, 'Enter pressed twice makes one customer').toHaveLength(1);
 
   await page.keyboard.press('Alt+2');
   await name(page).fill('lindqvistinteriors');
@@ -71,13 +64,14 @@ test('a product with a category made on the way, and a picture that stays when t
 }) => {
   await enter(page, await openOffice(program));
   // Only who uses the till has categories and pictures.
-  const [{ orgId }] = await stored(page, 'account');
+  const [{ orgId }] = await stored<Account>(page, 'account');
   await page.evaluate((key) => localStorage.setItem(key, 'true'), `POS-mode-enabled_${orgId}`);
   await page.goto(new URL('/products/add', program.address).href);
   await name(page).fill('Wax polish');
   await page.getByLabel('Category', { exact: true }).fill('Care');
   await page.keyboard.press('Enter');
   const category = page.getByRole('dialog');
+  await expect(category.getByLabel('Name of the category')).toBeFocused();
   await expect(category.getByLabel('Name of the category')).toHaveValue('Care');
   await category.getByLabel('Unit of its products').fill('tin');
   await category.getByLabel('All its products use this unit').check();
@@ -92,14 +86,14 @@ test('a product with a category made on the way, and a picture that stays when t
   await expect(page.getByRole('img', { name: 'Picture' })).toBeVisible();
   await page.getByRole('button', { name: 'Save product' }).click();
   await expect(dashboard(page)).toBeVisible();
-  const [product] = await stored(page, 'product');
+  const [product] = await stored<Product>(page, 'product');
   expect(product).toMatchObject({ productName: 'Wax polish', categoryName: 'Care', isUnitEditable: false });
-  expect(product['imagePath']).toMatch(/^\/pictures\/|^http/);
+  expect(product.imagePath).toMatch(/^\/pictures\/|^http/);
 
-  await page.goto(new URL(`/products/${product['uniqueKeyProduct']}/edit`, program.address).href);
+  await page.goto(new URL(`/products/${product.uniqueKeyProduct}/edit`, program.address).href);
   await expect(page.getByRole('img', { name: 'Picture' })).toBeVisible();
   await page.getByLabel('Sale price').fill('12.50');
   await page.keyboard.press('Enter');
   await expect(dashboard(page)).toBeVisible();
-  expect((await stored(page, 'product'))[0]).toMatchObject({ rate: 12.5, imagePath: product['imagePath'] });
+  expect((await stored(page, 'product'))[0]).toMatchObject({ rate: 12.5, imagePath: product.imagePath });
 });

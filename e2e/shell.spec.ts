@@ -1,4 +1,5 @@
-import { chmodSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { chromium } from '@playwright/test';
+import { chmodSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { once } from 'node:events';
 import { tmpdir } from 'node:os';
@@ -12,10 +13,11 @@ test('the interface starts in its shell and learns what device it is on', async 
   await expect.poll(() => page.evaluate(() => localStorage.getItem('osDetails'))).toContain('device_Id');
 });
 
-/** The system's browser, but without needing a display. */
+/** The system's browser, but without needing a display. Beside the program it tells where to reach it. */
 function windowlessBrowser(): string {
   const file = join(mkdtempSync(join(tmpdir(), 'quirewell-browser-')), 'browser');
-  writeFileSync(file, `#!/bin/sh\nexec '${findBrowser(process.env['QUIREWELL_BROWSER'] ?? null)}' --headless "$@"\n`);
+  const browser = `'${findBrowser(process.env['QUIREWELL_BROWSER'] ?? null)}' --headless --remote-debugging-port=0`;
+  writeFileSync(file, `#!/bin/sh\nexec ${browser} "$@" 2>> '${file}.log'\n`);
   chmodSync(file, 0o755);
   return file;
 }
@@ -28,6 +30,24 @@ test('a second start finds the first, which ends tidily', async () => {
   expect(first.exitCode).toBe(null);
   first.kill('SIGTERM');
   expect(await once(first, 'close')).toEqual([0, null]);
+  program.clean();
+});
+
+test('the program ends with its window, though a PDF is still open', async () => {
+  const QUIREWELL_BROWSER = windowlessBrowser();
+  const program = await Program.prepare({ DISPLAY: ':none', QUIREWELL_BROWSER });
+  const running = await program.start(/own window/);
+  const place = () => /ws:\S+/.exec(readFileSync(`${QUIREWELL_BROWSER}.log`, 'utf8'))?.[0];
+  await expect(async () => expect(place()).toBeTruthy()).toPass();
+  const [context] = (await chromium.connectOverCDP(place()!)).contexts();
+  const [page] = context.pages();
+  await page.getByRole('heading').first().waitFor();
+  const pdf = context.waitForEvent('page');
+  await page.evaluate(() => void window.open(URL.createObjectURL(new Blob(['A PDF'], { type: 'text/plain' }))));
+  await pdf;
+  const end = once(running, 'close');
+  await page.close();
+  expect(await end).toEqual([0, null]);
   program.clean();
 });
 

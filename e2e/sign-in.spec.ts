@@ -53,6 +53,7 @@ test('a business in India signs up, answers a few questions and stands in its bo
   await expectNoBarriers(page);
   await next(page);
 
+  await expect(page.getByLabel('Name', { exact: true })).toBeFocused();
   await page.keyboard.type('City Bank');
   await page.getByLabel('Opening balance').fill('12500');
   await page.keyboard.press('Enter');
@@ -89,7 +90,7 @@ test('the first steps are not done before everything is stored, and nothing type
   await beginFirstSteps(page);
   await page.getByLabel('Phone').fill('555 0199');
   await page.route(`**/${paths.addSettings}`, (request) => request.fulfill({ json: { status: 500 } }));
-  for (let step = 1; step < 4; step++) await next(page);
+  for (let step = 1; step < 4; step++) await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Skip the rest' }).click();
   await expect(page.getByRole('alert')).toContainText('could not be saved');
   await page.reload();
@@ -97,6 +98,7 @@ test('the first steps are not done before everything is stored, and nothing type
 
   await page.unroute(`**/${paths.addSettings}`);
   for (let step = 1; step < 3; step++) await next(page);
+  await expect(page.getByLabel('Name', { exact: true })).toBeFocused();
   await page.keyboard.type('Savings');
   await next(page);
   await page.goBack();

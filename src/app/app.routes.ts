@@ -30,6 +30,10 @@ export const routes: Routes = [
         loadComponent: () => import('./shell/access/not-access.ts').then((file) => file.NotAccessComponent),
       },
       {
+        path: 'settings-damaged',
+        loadComponent: () => import('./shell/access/settings-damaged.ts').then((file) => file.SettingsDamagedComponent),
+      },
+      {
         path: '',
         canActivateChild: [PublicPageGuard],
         children: [

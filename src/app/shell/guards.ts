@@ -1,9 +1,9 @@
 import { inject } from '@angular/core';
 import { type CanActivateChildFn, Router } from '@angular/router';
 import { featureTitleList } from '../core/features.ts';
-import { isReadable } from '../core/settings.ts';
 import { Books } from '../store-sync/books.ts';
 import { checkOnboarding } from '../store-sync/login-info.ts';
+import { isDamaged } from '../store-sync/singletons.ts';
 import { SessionService } from '../store-sync/services/session.ts';
 import { Navigation } from './navigation.ts';
 import { OpenedBooks } from './start-up.ts';
@@ -20,7 +20,8 @@ export const LoggedInGuard: CanActivateChildFn = async (_, { url }) => {
   if (checkOnboarding(login)) return router.parseUrl('/onboarding');
   if (url === '/syncing') return true;
   if (!books.rows('account').length) return router.parseUrl('/syncing');
-  if (!isReadable(books.singleton('setting')?.['deviceSettings'])) return router.parseUrl('/settings-damaged');
+  const isUnreadable = (['setting', 'transactionNo'] as const).some((store) => isDamaged(books.singleton(store)));
+  if (isUnreadable) return router.parseUrl('/settings-damaged');
   const feature = featureTitleList().find(({ routes }) => routes === url);
   const setting = navigation.settings().featureSetting.find(({ widgetUniqueKey }) => widgetUniqueKey === feature?.id);
   return setting?.isEnabled === false ? router.parseUrl('/dashboard') : true;

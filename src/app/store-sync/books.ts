@@ -33,8 +33,8 @@ export class Books extends LocalBooks {
     durability?: IDBTransactionDurability,
   ): Promise<T | Failure> {
     const answer = await super.write(stores, work, durability);
-    if ('error' in answer && (answer.error as Error).name === 'QuotaExceededError')
-      this.notices.error('DISK_FULL', true);
+    const isFull = 'error' in answer && (answer.error as Error).name === 'QuotaExceededError';
+    if (isFull) this.notices.error('DISK_FULL', true);
     return answer;
   }
 

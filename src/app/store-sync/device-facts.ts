@@ -1,5 +1,6 @@
 import type { DeviceFacts } from '../../../protocol/shell.ts';
 import { LocalCache, SessionCache } from '../core/caches.ts';
+import { readJson } from '../core/json-text.ts';
 
 const key = 'QWB_BROWSER_UUID';
 const year = 365 * 24 * 60 * 60;
@@ -17,7 +18,7 @@ export function keepDeviceUuid(uuid: string): void {
 }
 
 /** What the desktop shell has found out; nothing in a browser build. */
-const shellFacts = (): Partial<DeviceFacts> => JSON.parse(LocalCache.getLocalCache('osDetails') ?? '{}');
+const shellFacts = () => readJson<Partial<DeviceFacts>>(LocalCache.getLocalCache('osDetails')) ?? {};
 
 const timeZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone;
 

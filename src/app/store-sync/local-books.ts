@@ -259,7 +259,8 @@ export class LocalBooks {
         // It has already ended by itself.
       }
       await transaction?.done.catch(() => undefined);
-      return { status: 0, error };
+      // Of a save that the database gave up, it alone knows the reason.
+      return { status: 0, error: transaction?.error ?? error };
     }
   }
 

@@ -33,6 +33,11 @@ describe('settings of two devices', () => {
     expect(JSON.parse(row['deviceSettings'])).toEqual(joined);
     expect(row.syncFlag).toBe(syncFlag);
   });
+
+  test.each([1, 3])('a damaged text gives way to the one of the server, with syncFlag %i', (syncFlag) => {
+    const [damaged, theirs] = [{ ...settings(asked, syncFlag), deviceSettings: '{"theme":' }, settings(asked)];
+    expect(joinRows(theirs, damaged, theirs)['deviceSettings']).toBe(theirs['deviceSettings']);
+  });
 });
 
 describe('numbers', () => {

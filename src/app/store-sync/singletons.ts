@@ -1,6 +1,7 @@
 import type { SingletonStore } from '../../../protocol/entities.ts';
 import { paths } from '../../../protocol/wire.ts';
 import { furthest, goOnFrom, reachedBy } from '../core/numbering.ts';
+import { isReadable } from '../core/settings.ts';
 import { isUnsent, type Row } from './database.ts';
 import { merge, same } from './merge.ts';
 
@@ -35,11 +36,16 @@ const notChosen = new Set([
 const choicesOf = (row: Row | undefined) =>
   row && Object.fromEntries(Object.entries(row).filter(([name]) => !notChosen.has(name)));
 
+/** Settings lie in their rows as JSON texts, and a text can be damaged. */
+const isWhole = ([name, value]: [string, unknown]) => !name.endsWith('Settings') || isReadable(value);
+export const isDamaged = (row: Row | undefined): boolean => !Object.entries(row ?? {}).every(isWhole);
+
 /**
  * The row after the server has told its own: level with it, or still to be sent where something
  * was changed here. `known` is the server's row as it was told before.
  */
-export function joinRows(known: Row | undefined, ours: Row | undefined, theirs: Row): Row {
+export function joinRows(known: Row | undefined, stored: Row | undefined, theirs: Row): Row {
+  const ours = stored && (Object.fromEntries(Object.entries(stored).filter(isWhole)) as Row);
   const choices = merge(choicesOf(ours && isUnsent(ours) ? known : ours), choicesOf(ours), choicesOf(theirs)) as Row;
   const marks = choices['formatNameSettings'] && countOn(choices, ours, theirs);
   return { ...theirs, ...choices, ...marks, syncFlag: same(choices, choicesOf(theirs)) ? 3 : 1 };

@@ -1,8 +1,7 @@
-import { isReadable } from '../core/settings.ts';
 import { isUnsent, type Row } from './database.ts';
 import type { Draft } from './draft.ts';
 import type { FirstData } from './first-data.ts';
-import { joinRows, singletons, type Singleton } from './singletons.ts';
+import { isDamaged, joinRows, singletons, type Singleton } from './singletons.ts';
 import type { Exchange } from './sync-exchange.ts';
 
 /** How far an organisation's books on this device are level with the server's. */
@@ -66,19 +65,18 @@ async function noteUnsent(exchange: Exchange, { store }: Singleton): Promise<Row
   return row && isUnsent(row) ? row : undefined;
 }
 
-const since = (exchange: Exchange, { store }: Singleton) => ({
-  lastEpoch: String(syncStateOf(exchange).known?.[store]?.serverUpdatedTime ?? 0),
-});
+/** In the place of a damaged row the server's is wanted, however old it is. */
+function since(exchange: Exchange, { store }: Singleton) {
+  const known = isDamaged(exchange.books.singleton(store)) ? undefined : syncStateOf(exchange).known?.[store];
+  return { lastEpoch: String(known?.serverUpdatedTime ?? 0) };
+}
 
 /**
  * A row whose answer was lost is sent once more as it was: the server knows it again, and only
  * then can we tell what others have made of it from what they made without it.
  */
 async function push(exchange: Exchange, kind: Singleton, row: Row): Promise<void> {
-  const { _uuid, syncFlag, ...fields } = row;
-  // The server keeps what is left out: its own text comes back in the place of a damaged one.
-  const whole = ([name, value]: [string, unknown]) => !name.endsWith('Settings') || isReadable(value);
-  const sent = Object.fromEntries(Object.entries(fields).filter(whole));
+  const { _uuid, syncFlag, ...sent } = row;
   const body = kind.store === 'organization' ? { org: sent } : sent;
   const reply = await exchange.post<Record<string, Row> & { outdated?: boolean }>(
     kind.push,

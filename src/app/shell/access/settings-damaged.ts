@@ -3,7 +3,7 @@ import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
 import { NotificationService } from '../../core/services/notification.ts';
-import { SessionService } from '../../store-sync/services/session.ts';
+import { SyncDbService } from '../../store-sync/services/sync-db.ts';
 import { Help } from '../help.ts';
 
 /** Where a start ends when the settings cannot be read: usual ones in their place would soon be saved over them. */
@@ -14,7 +14,7 @@ import { Help } from '../help.ts';
     <h1>{{ 'SETTINGS_DAMAGED' | transloco }}</h1>
     <p>{{ 'SETTINGS_DAMAGED_TEXT' | transloco }}</p>
     <button type="button" class="btn main" [loadingBtn]="isFetching()" (click)="fetchAgain()">
-      {{ 'FETCH_BOOKS_AGAIN' | transloco }}
+      {{ 'FETCH_SETTINGS' | transloco }}
     </button>
     <button type="button" class="btn" (click)="help.showFeedback()">{{ 'CONTACT_US' | transloco }}</button>
   `,
@@ -25,13 +25,13 @@ export class SettingsDamagedComponent {
   protected readonly isFetching = signal(false);
   private readonly notices = inject(NotificationService);
   private readonly router = inject(Router);
-  private readonly session = inject(SessionService);
+  private readonly sync = inject(SyncDbService);
 
   protected async fetchAgain(): Promise<void> {
     this.isFetching.set(true);
-    const isPossible = await this.session.resetIndexDBRecord();
+    const isLevel = await this.sync.syncData();
     this.isFetching.set(false);
-    if (isPossible) await this.router.navigateByUrl('/syncing');
-    else this.notices.error('BOOKS_NOT_FETCHED', true);
+    if (isLevel) await this.router.navigateByUrl('/dashboard');
+    else this.notices.error('SETTINGS_NOT_FETCHED', true);
   }
 }

@@ -1,11 +1,12 @@
 import { Injectable, signal } from '@angular/core';
 import { SessionCache } from '../../core/caches.ts';
+import { readJson } from '../../core/json-text.ts';
 import type { LoginInfo } from '../login-info.ts';
 
 const key = 'QWB_LOGGED_IN_USER';
 
 function held(): LoginInfo | null {
-  const login = JSON.parse(SessionCache.getCache(key) ?? 'null');
+  const login = readJson<LoginInfo>(SessionCache.getCache(key));
   return login?.access_token ? login : null;
 }
 
