@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { hostname, release, type } from 'node:os';
 import { join } from 'node:path';
 import type { DeviceFacts } from '../protocol/shell.ts';
+import { writeWholeFile } from './whole-file.ts';
 
 interface Remembered {
   id: string;
@@ -48,6 +49,6 @@ export class Device {
 
   private remember(news: Partial<Remembered>): void {
     this.remembered = { ...this.remembered, ...news };
-    writeFileSync(this.file, JSON.stringify(this.remembered), { flush: true });
+    writeWholeFile(this.file, JSON.stringify(this.remembered));
   }
 }

@@ -50,14 +50,16 @@ async function start(): Promise<void> {
 /** Settles when the person has closed the window, or ended the program. */
 async function showInterface(shell: Shell, ended: Promise<void>): Promise<void> {
   const browser = findBrowser(settings.browser);
+  let obstacle = browser ? 'There is no display here.' : 'No Chromium, Chrome or Edge was found on this machine.';
   if (browser && hasDisplay(process.env)) {
     console.log('Quirewell opens in its own window.');
     appWindow = new AppWindow(browser, shell.door.addressForWindow(), join(settings.dataFolder, 'window'));
     void ended.then(() => appWindow?.close());
     if (await appWindow.closed) return;
     appWindow = undefined;
+    obstacle = `${browser} could not open it.`;
   }
-  console.log(browser ? 'There is no display here.' : 'No Chromium, Chrome or Edge was found on this machine.');
+  console.log(obstacle);
   console.log(`Open Quirewell at ${shell.door.addressForPerson()}`);
   await ended;
 }

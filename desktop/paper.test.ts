@@ -1,11 +1,20 @@
-import { chmodSync, readFileSync, writeFileSync } from 'node:fs';
+import { chmodSync, copyFileSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { TrialShell } from './testing.ts';
 
 const shell = new TrialShell(4434);
 const link = shell.link();
-beforeAll(() => shell.start());
+const fonts = join(import.meta.dirname, '../node_modules/@fontsource');
+beforeAll(() => {
+  for (const [font, script] of Object.entries({ inter: 'latin', 'noto-sans-devanagari': 'devanagari' })) {
+    copyFileSync(
+      join(fonts, font, `files/${font}-${script}-400-normal.woff2`),
+      join(shell.folder, `pages/${script}.woff2`),
+    );
+  }
+  return shell.start();
+});
 /** Each browser start takes a second, on a busy machine several. */
 vi.setConfig({ testTimeout: 60_000 });
 afterAll(async () => {
@@ -27,6 +36,15 @@ test('a page becomes a PDF on the paper that it asks for, and its scripts stay t
     [148, 210],
     [148, 210],
   ]);
+});
+
+test('no text is missing because its font comes late', async () => {
+  // Each font is asked for when the one before it has come and lacks the letters.
+  const files = [...Array.from({ length: 6 }, (_, place) => `latin.woff2?${place}`), 'devanagari.woff2'];
+  const faces = files.map((file, place) => `@font-face { font-family: f${place}; src: url(/${file}) }`);
+  const html = `<style>${faces.join('')} p { font-family: ${files.map((_, place) => `f${place}`)} }</style><p>नमस्ते`;
+  const pdf = Buffer.from(await link.invokeShell('page-to-pdf', { html }), 'base64');
+  expect(pdf.toString('latin1')).toContain('NotoSansDevanagari');
 });
 
 test('a receipt is as wide as its roll and as long as its text', async () => {

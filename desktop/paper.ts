@@ -57,6 +57,8 @@ export class Paper {
       return await inFolder(async (folder) => {
         const file = join(folder, 'sheet.pdf');
         const flags = ['--headless', '--disable-gpu', `--user-data-dir=${folder}`, '--no-pdf-header-footer'];
+        // This clock stands still while anything is being fetched: text whose font is missing would not be printed.
+        flags.push('--virtual-time-budget=200');
         await run(browser, [...browserFlags, ...flags, `--print-to-pdf=${file}`, this.address + sheetPath + id], {
           timeout: 60_000,
         });

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { PictureStatus, ProductPicture } from '../protocol/shell.ts';
+import { writeWholeFile } from './whole-file.ts';
 
 interface Entry {
   orgId: string;
@@ -114,14 +115,11 @@ export class Pictures {
     return file;
   }
 
-  /** Writes the list whole beside the old one, so that a power cut leaves one or the other. */
   private replace(orgId: string, product: string, entry: Entry | null): void {
     const entries = new Map(this.entries);
     if (entry) entries.set(keyOf(orgId, product), entry);
     else entries.delete(keyOf(orgId, product));
-    const list = join(this.folder, 'list.json');
-    writeFileSync(`${list}.new`, JSON.stringify([...entries.values()]), { flush: true });
-    renameSync(`${list}.new`, list);
+    writeWholeFile(join(this.folder, 'list.json'), JSON.stringify([...entries.values()]));
     const old = this.entry(orgId, product)?.file;
     this.entries = entries;
     if (old && old !== entry?.file) rmSync(join(this.folder, old), { force: true });

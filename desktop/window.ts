@@ -10,6 +10,7 @@ export const hasDisplay = (environment: NodeJS.ProcessEnv): boolean =>
 interface Target {
   targetId: string;
   type: string;
+  url: string;
 }
 
 /**
@@ -20,10 +21,13 @@ export class AppWindow {
   /** Settles when the browser has ended, its profile is on disk, and answers whether there was a window at all. */
   readonly closed: Promise<boolean>;
   private readonly orders: Writable;
+  private readonly origin: string;
+  /** Those of the interface; a PDF has a window, too. */
   private readonly pages = new Set<string>();
   private opened = false;
 
   constructor(browser: string, address: string, profile: string) {
+    this.origin = new URL(address).origin;
     const firstTime = !existsSync(profile);
     const child = spawn(
       browser,
@@ -46,7 +50,7 @@ export class AppWindow {
     this.orders.on('error', () => {}); // The browser may end at any moment; `closed` tells of it.
     this.listen(child.stdio[4] as Readable);
     // The books must not be what the browser clears away when the disk runs full.
-    this.order('Browser.grantPermissions', { origin: new URL(address).origin, permissions: ['durableStorage'] });
+    this.order('Browser.grantPermissions', { origin: this.origin, permissions: ['durableStorage'] });
     this.order('Target.setDiscoverTargets', { discover: true });
   }
 
@@ -72,11 +76,12 @@ export class AppWindow {
   }
 
   private hear({ method, params }: { method?: string; params?: { targetInfo?: Target; targetId?: string } }): void {
-    if (method === 'Target.targetCreated' && params!.targetInfo!.type === 'page') {
-      this.pages.add(params!.targetInfo!.targetId);
+    const target = params?.targetInfo;
+    if (target?.type === 'page' && target.url.startsWith(`${this.origin}/`)) {
+      this.pages.add(target.targetId);
       this.opened = true;
     }
-    // Some systems keep a browser running without a window.
+    // The browser would go on with a PDF that is still open, on some systems even without a window.
     if (method === 'Target.targetDestroyed' && this.pages.delete(params!.targetId!) && !this.pages.size) this.close();
   }
 }

@@ -40,7 +40,7 @@ export class AddEditProductCategoryComponent {
 
   protected async submit(): Promise<void> {
     this.problem.set(categoryProblem(this.form(), this.desk.office().rows('productCategory')));
-    if (this.problem()) return;
+    if (this.problem() || this.isSaving()) return;
     this.isSaving.set(true);
     const saved = await this.products.saveCategory(this.form());
     this.isSaving.set(false);

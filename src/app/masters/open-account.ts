@@ -40,6 +40,7 @@ export class OpenAccount {
   bringBack = (): Promise<Account | null> => this.store(broughtBack(this.problem()!.deleted!, this.form()));
 
   private async store(form: AccountForm): Promise<Account | null> {
+    if (this.isSaving()) return null;
     this.isSaving.set(true);
     const saved = await this.accounts.save(form);
     this.isSaving.set(false);

@@ -42,13 +42,24 @@ export class OpenProduct {
   }
 
   /** The product as it is stored now; null when something is wrong, which the user has been told. */
-  async save(): Promise<Product | null> {
-    this.problem.set(productNameProblem(this.form(), this.desk.office().rows('product')));
-    return this.problem() || !(await this.hasStock()) ? null : this.store(this.form());
-  }
+  save = (): Promise<Product | null> =>
+    this.once(async () => {
+      this.problem.set(productNameProblem(this.form(), this.desk.office().rows('product')));
+      return this.problem() || !(await this.hasStock()) ? null : this.store(this.form());
+    });
 
   /** The same for the deleted product that has the name. */
-  bringBack = (): Promise<Product | null> => this.store(productBroughtBack(this.problem()!.deleted!, this.form()));
+  bringBack = (): Promise<Product | null> =>
+    this.once(() => this.store(productBroughtBack(this.problem()!.deleted!, this.form())));
+
+  /** Enter pressed twice makes one product. */
+  private async once(save: () => Promise<Product | null>): Promise<Product | null> {
+    if (this.isSaving()) return null;
+    this.isSaving.set(true);
+    const product = await save();
+    this.isSaving.set(false);
+    return product;
+  }
 
   /** Who tracks a product's stock and says that there is none may have forgotten it. */
   private async hasStock(): Promise<boolean> {
@@ -65,7 +76,6 @@ export class OpenProduct {
   }
 
   private async store(form: ProductForm): Promise<Product | null> {
-    this.isSaving.set(true);
     let saved = await this.products.save(form);
     if (saved.status === 200) {
       const { uniqueKeyProduct, productName } = productIn(saved.data);
@@ -75,7 +85,6 @@ export class OpenProduct {
       });
       if (imagePath !== undefined) saved = await this.products.save({ uniqueKeyProduct, productName, imagePath });
     }
-    this.isSaving.set(false);
     return this.common.processResponse(saved) && saved.status === 200 ? productIn(saved.data) : null;
   }
 }

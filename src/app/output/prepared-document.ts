@@ -1,5 +1,6 @@
 import { isJsonString } from '../core/json-text.ts';
 import { Office } from '../records/office.ts';
+import { pictureIn } from '../records/profile-pictures.ts';
 import type { Row } from '../store-sync/database.ts';
 import type { LocalBooks } from '../store-sync/local-books.ts';
 import { documentFigures, fieldsOf } from './document-figures.ts';
@@ -17,16 +18,12 @@ export interface PrintedForm extends Row {
 
 export type PreparedDocument = ReturnType<typeof prepareDocument>;
 
-const pictures = {
-  logo: 'logo-a3ed60b4-e6b7-4ee5-b98b-eb4aa753d516',
-  signature: 'sign-ef4cdc2f-f6f9-42d8-850f-8eb6784ed49f',
-  storeLogo: 'online-store-logo-s8965465-e6b7-4ee5-b98b-eb4aa7kadjlfn',
-};
-
 /** Terms are a JSON list of texts; in older ones quotation marks stand as they were typed. */
 function termsOf(text: unknown): string[] {
   if (!text || typeof text !== 'string') return [];
-  return isJsonString(text) ? JSON.parse(text) : text.replace(/^\["|"\]$/g, '').split(/",\s*"/);
+  return isJsonString(text)
+    ? [JSON.parse(text)].flat().filter(Boolean)
+    : text.replace(/^\["|"\]$/g, '').split(/",\s*"/);
 }
 
 function partyOf(form: PrintedForm, office: Office, books: PrintedBooks): PrintedParty | null {
@@ -44,7 +41,6 @@ export function prepareDocument(form: PrintedForm, books: PrintedBooks) {
   const office = new Office(books);
   const { bankingDetails, invoiceThemeSettings } = office.settings;
   const organisation: Row = books.singleton('organization') ?? {};
-  const picture = (name: keyof typeof pictures): string => books.row('profileImages', pictures[name])?.value ?? '';
   const tellsBank =
     form.exportType === 'INVOICE' || (form.exportType === 'ESTIMATE' && bankingDetails.displayInEstimate);
   return {
@@ -69,8 +65,8 @@ export function prepareDocument(form: PrintedForm, books: PrintedBooks) {
       businessId: (organisation.business_id ?? '') as string,
       contactPerson: (organisation.contact_person_name ?? '') as string,
     },
-    logo: picture(kind.isStoreOrder ? 'storeLogo' : 'logo'),
-    signature: picture('signature'),
+    logo: pictureIn(books, kind.isStoreOrder ? 'osLogo' : 'logo'),
+    signature: pictureIn(books, 'signature'),
     party: partyOf(form, office, books),
     bankDetails: tellsBank ? bankingDetails : null,
     theme: invoiceThemeSettings,
