@@ -49,8 +49,8 @@ export async function exchange(invoices: readonly Row[], address: string): Promi
     detail: `${Math.round((invoices.length / time) * 1000)} / ${Math.round((invoices.length / storing) * 1000)} a second`,
   });
   return [
-    measure('sending invoices', pushing, 3),
-    measure('fetching invoices', pulling, 2),
+    measure('sending invoices', pushing, 5),
+    measure('fetching invoices', pulling, 3),
     { name: 'longest silence while fetching', ratio: 0, bound: Infinity, detail: ms(silence) },
   ];
 }

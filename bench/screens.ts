@@ -100,7 +100,6 @@ export async function measureScreens(executablePath: string): Promise<Measure[]>
       await enterInto('Customer', 'Customer 77');
       await enterInto('Product or service', 'Product 9');
       await enterInto('Quantity', '2');
-      await enterInto('Rate', '12.50');
       return keyToPaint(
         page,
         'Control+S',

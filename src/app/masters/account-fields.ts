@@ -8,11 +8,11 @@ import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { translateTitle } from '../core/translate-title.ts';
 import type { ContactFields } from '../records/accounts.ts';
 import type { Side } from '../records/record-types.ts';
+import { openingDay } from '../records/services/opening-day.ts';
 import { RecordDesk } from '../records/services/record-desk.ts';
 import { TaxQuestions } from '../records/setting-dialogs/tax-questions.ts';
 import { isParty, tax, withType } from './account-form.ts';
 import { OpenAccount } from './open-account.ts';
-import { openingDay } from './opening-day.ts';
 
 const contactFields = [
   { name: 'contactPersonName', labelKey: 'CONTACT_PERSON', hintKey: 'OPTIONAL', type: 'text' },

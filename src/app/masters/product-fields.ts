@@ -9,22 +9,16 @@ import { CommonService } from '../core/services/common.ts';
 import type { ProductCategory } from '../records/record-types.ts';
 import { DashboardService } from '../records/services/dashboard.ts';
 import { RecordDesk } from '../records/services/record-desk.ts';
+import { StockQuestions } from '../records/setting-dialogs/stock-questions.ts';
 import { AddEditProductCategoryComponent, type CategoryDialogData } from './category-dialog.ts';
 import { OpenProduct } from './open-product.ts';
-import { openingDay } from './opening-day.ts';
 import { inCategory } from './product-form.ts';
 import { ProductPicture } from './product-picture.ts';
-
-const stockFields = [
-  { name: 'openingStockQty', labelKey: 'OPENING_STOCK', decimals: 0 },
-  { name: 'openingStockRate', labelKey: 'OPENING_STOCK_RATE', decimals: 2 },
-  { name: 'minStockQty', labelKey: 'MINIMUM_STOCK', decimals: 0 },
-] as const;
 
 /** What is asked about a product or a service, in a dialog as on a page. Only the name is needed. */
 @Component({
   selector: 'app-product-fields',
-  imports: [AmountInput, Icon, LoadingBtn, Picker, PictureSlot, TranslocoPipe],
+  imports: [AmountInput, Icon, LoadingBtn, Picker, PictureSlot, StockQuestions, TranslocoPipe],
   templateUrl: './product-fields.html',
   styleUrls: ['./fields.css', './product-fields.css'],
 })
@@ -37,13 +31,11 @@ export class ProductFields {
   private readonly common = inject(CommonService);
   private readonly name = viewChild.required<ElementRef<HTMLInputElement>>('name');
 
-  protected readonly stockFields = stockFields;
   protected readonly form = this.open.form;
   protected readonly isPosMode = inject(DashboardService).isPosModeEnabled;
   protected readonly settings = computed(() => this.desk.office().settings);
   /** The organisation's own words for products and their codes. */
   protected readonly words = computed(() => this.settings().customFields);
-  protected readonly openedOn = openingDay();
 
   private readonly categories = computed(() => this.desk.office().rows('productCategory'));
   protected readonly categoryChoices = computed(() =>
@@ -69,9 +61,5 @@ export class ProductFields {
     const dialog = this.common.showDialog<ProductCategory>(AddEditProductCategoryComponent, data, { width: '440px' });
     const category = await dialog.result;
     if (category) this.open.change(inCategory(category));
-  }
-
-  protected changeStock(field: (typeof stockFields)[number]['name'], value: number | null): void {
-    this.open.change({ [field]: value ?? 0 });
   }
 }

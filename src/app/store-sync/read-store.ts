@@ -2,7 +2,7 @@ import type { StoreName } from '../../../protocol/entities.ts';
 import type { Database, Row } from './database.ts';
 
 /** Rows a slice; unpacking this many takes the window a few hundredths of a second at most. */
-const slice = 500;
+const slice = 100;
 /** Slices asked for ahead, so that the database never waits for us. */
 const ahead = 4;
 

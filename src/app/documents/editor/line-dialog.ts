@@ -2,14 +2,13 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { Account } from '../../core/accounts.ts';
-import { dateText } from '../../core/date-text.ts';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { DialogFrame } from '../../core/look/dialog-frame.ts';
 import { moneyText, numberText } from '../../core/money-text.ts';
 import { roundToEven } from '../../core/rounding.ts';
-import type { ProductForm } from '../../records/product-records.ts';
 import type { Product } from '../../records/record-types.ts';
 import { RecordDesk } from '../../records/services/record-desk.ts';
+import { StockQuestions, type StockAnswers } from '../../records/setting-dialogs/stock-questions.ts';
 import { DiscountInput } from './discount-input.ts';
 import { LineDesk } from './line-desk.ts';
 import { draftAmounts, lineProblem, type LineDraft } from './line-draft.ts';
@@ -27,17 +26,15 @@ export interface LineQuestion {
   inStock?: number;
 }
 
-export type NewStock = Pick<ProductForm, 'inventoryEnable' | 'openingStockQty' | 'openingStockRate' | 'minStockQty'>;
-
 export interface LineAnswer {
   draft: LineDraft;
-  stock: NewStock;
+  stock: StockAnswers;
 }
 
 /** All that there is to say about one line; about a new product also how much of it there is. */
 @Component({
   selector: 'app-edit-item',
-  imports: [AmountInput, DialogFrame, DiscountInput, LineFields, TaxTicks, TranslocoPipe],
+  imports: [AmountInput, DialogFrame, DiscountInput, LineFields, StockQuestions, TaxTicks, TranslocoPipe],
   templateUrl: './line-dialog.html',
   styleUrl: './line-dialog.css',
 })
@@ -52,13 +49,12 @@ export class LineDialog {
   protected readonly figures = computed(() => draftAmounts(this.draft(), this.settings));
   protected readonly total = computed(() => moneyText(this.figures().total, this.settings));
   protected readonly taxes = computed(() => offeredTaxes(this.question.taxAccounts, 1, this.draft().taxes));
-  protected readonly stock = signal<NewStock>({
+  protected readonly stock = signal<StockAnswers>({
     inventoryEnable: true,
     openingStockQty: 0,
     openingStockRate: 0,
     minStockQty: 0,
   });
-  protected readonly openedOn = dateText(this.settings.bookKeepingStartDate, this.settings);
   protected readonly problem = signal<string | null>(null);
 
   /** What stays on the shelf after the document. */

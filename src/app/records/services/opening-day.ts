@@ -1,9 +1,9 @@
 import { computed, inject, type Signal } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { TranslocoService } from '@jsverse/transloco';
-import { dayOf } from '../core/days.ts';
-import { dayLabel } from '../core/look/typed-day.ts';
-import { RecordDesk } from '../records/services/record-desk.ts';
+import { dayOf } from '../../core/days.ts';
+import { dayLabel } from '../../core/look/typed-day.ts';
+import { RecordDesk } from './record-desk.ts';
 
 /** The day on which the books were opened: opening balances and opening stocks are those of that day. */
 export function openingDay(): Signal<string> {
