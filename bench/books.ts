@@ -9,6 +9,11 @@ import { buildApp } from '../server/app.ts';
 import { settingsFrom } from '../server/settings.ts';
 import type { Measure } from './timing.ts';
 
+declare global {
+  var fillBench: () => Promise<void>;
+  var run: (serverAddress: string) => Promise<Measure[]>;
+}
+
 /** The local books and their synchronisation in a page of their own, held against the bare database. */
 export async function measureBooks(executablePath: string): Promise<Measure[]> {
   const { outputFiles } = await build({
@@ -36,9 +41,10 @@ export async function measureBooks(executablePath: string): Promise<Measure[]> {
     const page = context.pages()[0];
     page.on('pageerror', (error) => console.error(error));
     await page.goto(origin);
-    const run = (address: string) =>
-      (globalThis as unknown as { run(address: string): Promise<Measure[]> }).run(address);
-    return await page.evaluate(run, serverAddress);
+    await page.evaluate(() => fillBench());
+    // The books are opened by a window that has done nothing before.
+    await page.reload();
+    return await page.evaluate((address) => run(address), serverAddress);
   } finally {
     await context.close();
     pages.close();

@@ -69,34 +69,40 @@ function figures(books: LocalBooks): Measure[] {
   ];
 }
 
-async function run(serverAddress: string): Promise<Measure[]> {
-  const name = 'bench';
+const name = 'bench';
+
+async function fillBench(): Promise<void> {
   const db = await openDatabase(name);
-  const filling = await timed(() => fill(db));
+  await fill(db);
+  db.close();
+}
+
+async function run(serverAddress: string): Promise<Measure[]> {
+  const db = await openDatabase(name);
   const stores = storeNames.filter((store) => store !== 'user' && store !== 'userAccounts');
   const bareRead = async () => {
     for (const store of stores) await db.getAll(store);
   };
   const books = await LocalBooks.open(name);
-
-  // Warm both ways once, then take the better of two runs each, in turn.
-  await bareRead();
-  const bare: number[] = [];
   const loads: number[] = [];
-  let silence = 0;
-  let bareSilence = 0;
+  const bare: number[] = [];
+  const load = async () => loads.push(await timed(() => books.load(orgId)));
+  const readBarely = async () => bare.push(await timed(bareRead));
+
+  // The first time is what people wait through; the better of several runs tells the two ways apart.
+  const silence = await longestSilence(load);
+  const bareSilence = await longestSilence(readBarely);
   for (let round = 0; round < 2; round++) {
-    bareSilence = Math.max(bareSilence, await longestSilence(async () => bare.push(await timed(bareRead))));
-    silence = Math.max(silence, await longestSilence(async () => loads.push(await timed(() => books.load(orgId)))));
+    await readBarely();
+    await load();
   }
   const [bareTime, loadTime] = [Math.min(...bare), Math.min(...loads)];
 
   const bareSales = await timed(() => db.getAll('sale'));
   const rounds = 1000;
-  let seen = 0;
   const reading =
     (await timed(() => {
-      for (let round = 0; round < rounds; round++) seen += books.rows('sale').length;
+      for (let round = 0; round < rounds; round++) books.rows('sale');
     })) / rounds;
 
   const touched: StoreName[] = ['sale', 'payment', 'paymentLink', 'ledger', 'transactionNo'];
@@ -129,7 +135,6 @@ async function run(serverAddress: string): Promise<Measure[]> {
   }
 
   return [
-    { name: 'filled', ratio: 0, bound: Infinity, detail: `${ms(filling)}, ${seen / rounds} invoices` },
     {
       name: 'loading the books / getAll',
       ratio: loadTime / bareTime,
@@ -159,4 +164,4 @@ async function run(serverAddress: string): Promise<Measure[]> {
   ];
 }
 
-Object.assign(globalThis, { run });
+Object.assign(globalThis, { fillBench, run });
