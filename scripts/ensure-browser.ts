@@ -7,7 +7,10 @@ export function ensureBrowser(): string | null {
   const find = () => findBrowser(process.env['QUIREWELL_BROWSER'] ?? null);
   if (!find() && process.getuid?.() === 0 && existsSync('/etc/debian_version')) {
     console.log('Installing Chromium ...');
-    spawnSync('apt-get update -qq && apt-get install -y -qq chromium', { stdio: 'inherit', shell: true });
+    spawnSync('apt-get update -qq && DEBIAN_FRONTEND=noninteractive apt-get install -y -qq chromium', {
+      stdio: 'inherit',
+      shell: true,
+    });
   }
   if (!find()) console.error('No browser was found. Install Chromium, or name one in QUIREWELL_BROWSER.');
   return find();
