@@ -105,6 +105,10 @@ test('a full disk is named, and what was typed can be saved once there is room',
   await leaveRoom(1);
   await page.keyboard.press('Enter');
   await expect(page.getByText('this computer has no room left')).toBeVisible();
+  const another = await page.context().newPage();
+  await another.goto(program.address);
+  await expect(another.getByRole('heading', { name: 'Dashboard' })).toBeVisible();
+  await another.close();
 
   await leaveRoom();
   await page.getByLabel('Name', { exact: true }).press('Enter');

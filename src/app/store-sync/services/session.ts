@@ -58,14 +58,16 @@ export class SessionService {
     this.events.emit('userAuthenticationInProcess', true);
     const [answer] = await Promise.all([this.verifyToken(login), this.books.load(login.user.orgId, progress)]);
     const renewed = answer.login ?? (isSilent(answer.status) ? login : null);
-    const goesOn = renewed !== null && (await this.keep(renewed));
-    if (goesOn) this.beginSync(renewed);
-    else {
+    if (renewed) {
+      // A full disk keeps nobody from the books that are on it.
+      if (!(await this.keep(renewed))) this.auth.checkIn(renewed);
+      this.beginSync(renewed);
+    } else {
       this.auth.checkOut();
       this.books.unload();
     }
     this.events.emit('userAuthenticationInProcess', false);
-    return goesOn;
+    return renewed !== null;
   }
 
   /** Begins the session of a successful sign-in and opens its first screen. */
