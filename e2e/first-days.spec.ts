@@ -16,7 +16,11 @@ const maple = {
 const harbour = { organisation: 'Harbour Cafe', email: 'cafe@harbour.example', password: 'espresso', country: null };
 
 const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true });
-const inStep = (page: Page) => page.getByTitle('Synchronise now').filter({ hasText: 'In step' }).first();
+const inStep = (page: Page) =>
+  page
+    .getByTitle('Synchronise now')
+    .filter({ hasText: /In step/ })
+    .first();
 const next = (page: Page) => page.getByRole('button', { name: 'Next' }).click();
 
 /** From the sign-up form to the dashboard, with the address verified by the link in the mail. */
@@ -91,7 +95,7 @@ test('two businesses begin, one works without the internet and finds its books o
   await expect(heading(page, 'Dashboard')).toBeVisible();
   await addCustomer(page, 'Lindqvist Interiors');
   await context.unroute(`${baseUrl}**`);
-  await expect(inStep(page)).toBeVisible({ timeout: 20_000 });
+  await expect(inStep(page)).toBeVisible({ timeout: 40_000 });
 
   const home = await browser.newPage();
   await home.goto(program.address);

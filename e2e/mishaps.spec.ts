@@ -122,7 +122,12 @@ test('settings that cannot be read are said to be so, stay as they are, and can 
   program,
 }) => {
   await enter(page, await openOffice(program));
-  await expect(page.getByTitle('Synchronise now').filter({ hasText: 'In step' }).first()).toBeVisible();
+  await expect(
+    page
+      .getByTitle('Synchronise now')
+      .filter({ hasText: /In step/ })
+      .first(),
+  ).toBeVisible();
   await page.evaluate(async () => {
     const opening = indexedDB.open('Quirewell');
     await new Promise((done) => (opening.onsuccess = done));

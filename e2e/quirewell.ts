@@ -34,6 +34,11 @@ export const expect = base.expect;
 
 /** What stands on the page can be used with a keyboard and a screen reader. Pop-ups lie outside its landmarks. */
 export async function expectNoBarriers(page: Page): Promise<void> {
+  // What is still fading in is not as legible as it will be. Spinners never end.
+  await page.evaluate(async () => {
+    const passing = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations !== Infinity);
+    await Promise.allSettled(passing.map(({ finished }) => finished));
+  });
   const { violations } = await new AxeBuilder({ page }).disableRules('region').analyze();
   expect(violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ target }) => target).join(', ')}`)).toEqual([]);
 }

@@ -93,9 +93,8 @@ export class Picker {
   protected take(place: number, goesOn = true): void {
     const choice = this.list().found[place];
     const text = this.term();
-    this.close();
+    this.close(choice?.key);
     if (!choice) return this.create.emit(text);
-    this.value.set(choice.key);
     if (goesOn) this.picked.emit();
     // Who stays in the field replaces the name by typing on.
     const field = this.field().nativeElement;
@@ -103,17 +102,16 @@ export class Picker {
   }
 
   protected clear(): void {
-    this.close();
-    this.value.set(null);
+    this.close(null);
     this.focus();
   }
 
   protected leave(): void {
     const typed = this.typed();
     const [first] = this.list().found;
-    if (typed !== null && !typed.trim()) this.value.set(null);
-    else if (typed && first && sameName(first.name, typed)) this.value.set(first.key);
-    this.close();
+    if (typed !== null && !typed.trim()) this.close(null);
+    else if (typed && first && sameName(first.name, typed)) this.close(first.key);
+    else this.close();
     this.touch.emit();
   }
 
@@ -134,8 +132,12 @@ export class Picker {
     }
   }
 
-  private close(): void {
+  /** Leaves the list with what was chosen; without a key, with what had been chosen before. */
+  private close(key = this.value()): void {
     this.isOpen.set(false);
     this.typed.set(null);
+    this.value.set(key);
+    // Quick fingers are done before the typed text was ever drawn: then Angular sees nothing to put back.
+    this.field().nativeElement.value = this.text();
   }
 }
