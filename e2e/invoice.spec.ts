@@ -245,6 +245,10 @@ test('an invoice from the first line to its deletion: the ledger balances at eve
   const [invoice] = await stored<Sale>(page, 'sale');
   expect(invoice).toMatchObject({ salesFormatNumber: 'INV-1', amount: 1046, balance: 0 });
 
+  const printed = page.waitForEvent('download');
+  await page.getByRole('button', { name: 'Download' }).click();
+  expect((await printed).suggestedFilename()).toMatch(/^INVOICE_INV-1_.*\.pdf$/);
+
   const otherDevice = await (await browser.newContext()).newPage();
   await otherDevice.goto(program.address);
   await enter(otherDevice, office);
@@ -272,6 +276,10 @@ test('an invoice from the first line to its deletion: the ledger balances at eve
   expect((await stored<Sale>(page, 'sale'))[1]).toMatchObject({ salesFormatNumber: 'INV-2', balance: 0 });
 
   await page.keyboard.press('Alt+Shift+S');
+  for (const shown of ['INV-2', 'lindqvist', 'sale account', 'paid', '216.46']) {
+    await page.getByRole('searchbox').fill(shown);
+    await expect(page.getByRole('row', { name: /INV-2/ })).toBeVisible();
+  }
   for (const number of ['INV-2', 'INV-1']) {
     await page.getByRole('searchbox').fill(number);
     await page.getByRole('searchbox').press('ArrowDown');
