@@ -27,6 +27,8 @@ export class Bridge {
 
   constructor(server: Server, door: Door, services: Services, greet: (page: Page) => void) {
     server.on('upgrade', (request, connection, head) => {
+      // Whoever hangs up before the answer must not end the shell.
+      connection.on('error', () => connection.destroy());
       if (request.url !== socketPath || !door.knowsPage(request)) {
         connection.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
         return;

@@ -68,7 +68,10 @@ async function showInterface(shell: Shell, ended: Promise<void>): Promise<void> 
 async function greetRunningShell(): Promise<void> {
   try {
     const run: Run = JSON.parse(readFileSync(runFile, 'utf8'));
-    const reply = await fetch(address + frontPath, { headers: { cookie: run.cookie } });
+    const reply = await fetch(address + frontPath, {
+      headers: { cookie: run.cookie },
+      signal: AbortSignal.timeout(5000),
+    });
     const { hasWindow } = await reply.json();
     if (typeof hasWindow !== 'boolean') throw new Error('Not our shell.');
     console.log(`Quirewell is running already${hasWindow ? '.' : `: ${run.addressForPerson}`}`);
@@ -80,7 +83,8 @@ async function greetRunningShell(): Promise<void> {
   }
 }
 
-await start().catch((error: Error) => {
-  console.error(error.message);
-  process.exitCode = 1;
+await start().catch(({ code, message }: NodeJS.ErrnoException) => {
+  console.error(code === 'ENOSPC' ? 'This computer has no room left. Free some disk space and start again.' : message);
+  // What has started already would hold the port without ever opening a window.
+  process.exit(1);
 });

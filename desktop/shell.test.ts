@@ -1,3 +1,5 @@
+import { once } from 'node:events';
+import { connect } from 'node:net';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { WebSocket as NodeSocket } from 'ws';
 import { TrialShell } from './testing.ts';
@@ -24,6 +26,14 @@ test('only its own page with this run’s key speaks with the shell', async () =
   expect(await outcome(shell.socket('https://example.com', cookie))).toBe(403);
   expect(await outcome(shell.socket(address, cookie, '/other'))).toBe(403);
   expect(await outcome(shell.socket(address, `theme=dark; ${cookie}`))).toBe('device-facts');
+});
+
+test('whoever is refused and hangs up at once does not end the shell', async () => {
+  const request = 'GET /shell HTTP/1.1\r\nHost: localhost\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n';
+  const stranger = connect(4431, '127.0.0.1').on('error', () => {});
+  stranger.write(request, () => stranger.resetAndDestroy());
+  await once(stranger, 'close');
+  expect((await fetch(address)).status).toBe(200);
 });
 
 test('the address on a window’s command line opens one door only', async () => {

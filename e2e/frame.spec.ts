@@ -94,14 +94,19 @@ test('the language is a setting of the organisation and goes to its other device
   await enter(other, office, 'डैशबोर्ड');
 });
 
-test('a device that cannot keep books says so, whatever was asked for', async ({ page }) => {
-  await page.addInitScript(() => {
-    IDBFactory.prototype.open = () => {
-      throw new DOMException('Refused, as in a private window', 'SecurityError');
-    };
+for (const [reason, text] of [
+  ['SecurityError', 'private window'],
+  ['QuotaExceededError', 'no room left'],
+]) {
+  test(`a device that cannot open books says why, whatever was asked for: ${text}`, async ({ page }) => {
+    await page.addInitScript((name) => {
+      IDBFactory.prototype.open = () => {
+        throw new DOMException('Refused', name);
+      };
+    }, reason);
+    await page.goto(address(page, '/dashboard'));
+    await expect(page.getByText(text)).toBeVisible();
+    await expect(page.getByRole('link', { name: 'Try again' })).toBeVisible();
+    await expectNoBarriers(page);
   });
-  await page.goto(address(page, '/dashboard'));
-  await expect(page.getByRole('heading', { name: 'Oops!' })).toBeVisible();
-  await expect(page.getByRole('link', { name: 'Try again' })).toBeVisible();
-  await expectNoBarriers(page);
-});
+}

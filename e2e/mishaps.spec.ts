@@ -154,3 +154,16 @@ test('settings that cannot be read are said to be so, stay as they are, and can 
   await expect(page.getByRole('heading', { name: 'Dashboard' })).toBeVisible();
   expect(await settings()).toContain('"countryName":"United States"');
 });
+
+test('books that cannot be read are said to be so', async ({ page, program }) => {
+  await enter(page, await openOffice(program));
+  await page.addInitScript(() => {
+    const { getAll } = IDBObjectStore.prototype;
+    IDBObjectStore.prototype.getAll = function (...range) {
+      if (this.name === 'account') throw new DOMException('Failed to read large IndexedDB value', 'DataError');
+      return getAll.apply(this, range);
+    };
+  });
+  await page.reload();
+  await expect(page.getByText('Your books on this device cannot be read.')).toBeVisible();
+});

@@ -1,5 +1,5 @@
 import { chromium } from '@playwright/test';
-import { chmodSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { once } from 'node:events';
 import { tmpdir } from 'node:os';
@@ -48,6 +48,16 @@ test('the program ends with its window, though a PDF is still open', async () =>
   const end = once(running, 'close');
   await page.close();
   expect(await end).toEqual([0, null]);
+  program.clean();
+});
+
+test('a start that fails says why and lets go of the port', async () => {
+  const QUIREWELL_DATA = mkdtempSync(join(tmpdir(), 'quirewell-data-'));
+  mkdirSync(join(QUIREWELL_DATA, 'running.json'));
+  const program = await Program.prepare({ QUIREWELL_DATA });
+  const start = await program.start(/running\.json/);
+  expect(await once(start, 'close')).toEqual([1, null]);
+  rmSync(QUIREWELL_DATA, { recursive: true });
   program.clean();
 });
 

@@ -1,9 +1,10 @@
-import { inject, Injectable, provideAppInitializer } from '@angular/core';
+import { inject, Injectable, provideAppInitializer, signal } from '@angular/core';
 import { Router, type Routes } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
 import { SessionCache } from '../core/caches.ts';
 import { overlay } from '../core/look/overlay.ts';
 import { Books } from '../store-sync/books.ts';
+import { isDiskFull } from '../store-sync/database.ts';
 import { SessionService } from '../store-sync/services/session.ts';
 import { Language } from './language.ts';
 
@@ -42,20 +43,25 @@ export class OpenedBooks {
   private readonly session = inject(SessionService);
   private readonly texts = inject(TranslocoService);
 
-  /** False when this device cannot keep books, as in a private window. */
+  /** What keeps the books closed, as the key of a text. */
+  readonly obstacle = signal('BROWSER_NOT_SUPPORTED');
+  /** False when the books cannot be opened on this device. */
   readonly ready = this.open();
 
   private async open(): Promise<boolean> {
+    let obstacle = 'BROWSER_NOT_SUPPORTED';
     try {
       // A newer version in another window has to change the database; this one is old from then on.
       await this.books.connect(undefined, () => location.reload());
+      obstacle = 'BOOKS_UNREADABLE';
+      await this.session.checkUserDataExist((share) =>
+        overlay(this.texts.translate('OPENING_BOOKS', { share: Math.round(share * 100) })),
+      );
+      return true;
     } catch (error) {
       console.error(error);
+      this.obstacle.set(isDiskFull(error) ? 'BOOKS_NEED_ROOM' : obstacle);
       return false;
     }
-    await this.session.checkUserDataExist((share) =>
-      overlay(this.texts.translate('OPENING_BOOKS', { share: Math.round(share * 100) })),
-    );
-    return true;
   }
 }

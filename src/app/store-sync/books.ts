@@ -1,7 +1,7 @@
 import { inject, Injectable, signal, type WritableSignal } from '@angular/core';
 import { storeNames, type StoreName } from '../../../protocol/entities.ts';
 import { NotificationService } from '../core/services/notification.ts';
-import type { Row } from './database.ts';
+import { isDiskFull, type Row } from './database.ts';
 import type { Draft } from './draft.ts';
 import { LocalBooks, type Failure } from './local-books.ts';
 
@@ -33,8 +33,7 @@ export class Books extends LocalBooks {
     durability?: IDBTransactionDurability,
   ): Promise<T | Failure> {
     const answer = await super.write(stores, work, durability);
-    const isFull = 'error' in answer && (answer.error as Error).name === 'QuotaExceededError';
-    if (isFull) this.notices.error('DISK_FULL', true);
+    if ('error' in answer && isDiskFull(answer.error)) this.notices.error('DISK_FULL', true);
     return answer;
   }
 

@@ -19,6 +19,9 @@ export interface Row {
 /** Made or changed on this device, and the server does not know it yet. */
 export const isUnsent = (row: Row): boolean => row.syncFlag === 1 || row.syncFlag === 2;
 
+/** Without room to write, the browser neither stores rows nor opens the database at all. */
+export const isDiskFull = (error: unknown): boolean => (error as Error).name === 'QuotaExceededError';
+
 /** The number of the organisation that a row belongs to; some stores keep it as text. */
 export const ownerOf = (store: StoreName, row: Row): number => Number(store === 'organization' ? row['id'] : row.orgId);
 
