@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { stored } from './ledger.ts';
 import { enter } from './office.ts';
 import { Program } from './program.ts';
 import { expect, test } from './quirewell.ts';
@@ -112,6 +113,7 @@ test('two businesses begin, one works without the internet and finds its books o
   await enter(page, maple);
   await leave(page, maple, 'Sign out');
   await expect(page.getByRole('button', { name: harbour.email, exact: true })).toBeVisible();
+  expect(JSON.stringify(await stored(page, 'user')), 'No token stays behind').not.toMatch(/token/i);
 
   await context.close();
   running.kill('SIGTERM');

@@ -1,3 +1,4 @@
+import { randomInt } from 'node:crypto';
 import { status } from '../protocol/wire.ts';
 import type { Transaction } from './database.ts';
 import { lastChange, singleton, type Content } from './records.ts';
@@ -41,10 +42,11 @@ export const accountOf = (transaction: Transaction, email: string): Promise<Acco
 export const accountById = (transaction: Transaction, id: number): Promise<Account | undefined> =>
   transaction.one<Account>('SELECT * FROM account WHERE id = ?', id);
 
-async function nextId(transaction: Transaction, table: 'organisation' | 'account'): Promise<number> {
-  const row = await transaction.one<{ id: number }>(`SELECT COALESCE(MAX(id), 1000) + 1 AS id FROM ${table}`);
-  return row!.id;
-}
+/**
+ * Devices tell the books that they hold apart by this number alone. Were it counted up, the first
+ * organisation of another server would find there what this one's first has left.
+ */
+const newOrganisationId = (): number => randomInt(1, 2 ** 47);
 
 export interface SignUp {
   email: string;
@@ -61,13 +63,13 @@ const taken = () => new Refusal(status.taken, 'This e-mail address is already re
 export async function register(transaction: Transaction, signUp: SignUp): Promise<Account> {
   if (await accountOf(transaction, signUp.email)) throw taken();
   const now = Date.now();
-  const organisation = await nextId(transaction, 'organisation');
+  const organisation = newOrganisationId();
   await transaction.run(
     'INSERT INTO organisation (id, name, last_change) VALUES (?, ?, 0)',
     organisation,
     signUp.organisation,
   );
-  const id = await nextId(transaction, 'account');
+  const { id } = (await transaction.one<{ id: number }>('SELECT COALESCE(MAX(id), 1000) + 1 AS id FROM account'))!;
   await transaction.run(
     `INSERT INTO account (id, organisation, email, name, password, verified, created, updated)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,

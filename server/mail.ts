@@ -12,10 +12,13 @@ export interface Mail {
 }
 export type SendMail = (mail: Mail) => Promise<void>;
 
+/** Whoever signs up waits for the mail, and takes a long wait for a failure. Milliseconds. */
+const patience = { dnsTimeout: 10_000, connectionTimeout: 10_000, greetingTimeout: 10_000, socketTimeout: 20_000 };
+
 /** Mails leave through the mail server of the settings; without one, each becomes a file to read. */
 export function mailer({ smtp, mailSender, dataFolder }: Settings): SendMail {
   if (!smtp) return (mail) => writeToOutbox(join(dataFolder, 'outbox'), mail);
-  const transport = createTransport(smtp, { from: mailSender });
+  const transport = createTransport({ url: smtp, ...patience }, { from: mailSender });
   return async (mail) => {
     try {
       await transport.sendMail(mail);

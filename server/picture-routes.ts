@@ -39,6 +39,8 @@ function placeOf(request: FastifyRequest, organisation: number, use: Use): Place
 }
 
 async function sentPicture(request: FastifyRequest): Promise<{ bytes: Buffer; name: string; type: string }> {
+  // The parser's own refusal would bear the status of an expired token.
+  if (!request.isMultipart()) throw wrongRequest('The picture is missing.');
   try {
     const file = await request.file();
     if (!file) throw wrongRequest('The picture is missing.');

@@ -97,6 +97,7 @@ test.each([
   ['keys that are none', 'delete', { saleIdList: [{ key: 'a1' }] }],
   ['a watermark that is none', 'pull/changes', { saleEpoch: 'yesterday' }],
   ['numbering that cannot be read', 'settings/add/transactionNoSetting', { formatNameSettings: '{' }],
+  ['a picture that is none', 'images/upload/1', { file: 'logo.png' }],
   ["another organisation's settings", 'settings/add', { orgId: 1, deviceSettings: '{}' }],
 ])('%s is refused and changes nothing', async (_, path, body) => {
   const before = await desk.get('pull/epochs');

@@ -134,6 +134,12 @@ test.each(thefts)('%s neither shows nor changes what another organisation has', 
   expect(await possessions()).toEqual(before);
 });
 
+test('the first organisation of another server has another number, or devices would mix up their books', async () => {
+  const elsewhere = await testServer();
+  expect((await elsewhere.organisation('first@shop.example')).id).not.toBe(victim.id);
+  await elsewhere.close();
+});
+
 test('only pages of the allowed origins may call, with whatever headers the interface sends', async () => {
   const preflight = async (origin: string) => {
     const asked = 'accesstoken,device-id,access-control-allow-origin';

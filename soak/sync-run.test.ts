@@ -73,6 +73,17 @@ test('a run that finds nothing new ends as complete, and tells it once', async (
   expect(completions(desk)).toBe(1);
 });
 
+test('a screen that fails over the news does not hold up the books', async () => {
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  const desk = await device('desk', {
+    tell: () => {
+      throw new Error('The screen is broken');
+    },
+  });
+  expect(await desk.run.syncData()).toBe('complete');
+  log.mockRestore();
+});
+
 test('a record that is changed while it is being sent keeps the change, which is sent too', async () => {
   const [desk, home] = [await device('desk'), await device('home')];
   await desk.run.syncData();
@@ -97,6 +108,16 @@ test('what is saved without a connection is sent when there is one again, withou
   await vi.waitFor(() => expect(isLevel(desk)).toBe(true));
   await home.run.syncData();
   expect(nameAt(home)).toBe('Tea');
+});
+
+test('large records go few at a time, so that a slow line carries them', async () => {
+  const desk = await device('desk');
+  const notes = 'x'.repeat(400_000);
+  const productList = [...'12345'].map((key) => ({ ...product('Tea'), uniqueKeyProduct: key, notes }));
+  await desk.books.storeMultipleDataToDB({ productList });
+  await desk.run.syncData();
+  const sent = desk.news.filter(([name]) => name === 'postResponseData').map(([, counts]) => counts);
+  expect(sent.filter((counts) => 'product' in (counts as object))).toEqual([2, 2, 1].map((product) => ({ product })));
 });
 
 test('a refused record waits on its own list, and the version before it comes back', async () => {
@@ -138,6 +159,29 @@ test('a payment deleted elsewhere takes its links and its own record along, and 
   for (const { books } of [desk, home]) {
     const stores = ['payment', 'capitalTransaction', 'paymentLink', 'deleteRecord'] as const;
     expect(stores.map((store) => books.rows(store).length)).toEqual([0, 0, 0, 0]);
+  }
+});
+
+test.each([
+  ['is on credit now', []],
+  ['has another one', ['second']],
+])('a record whose payment was deleted because it %s stays on every device', async (_, next) => {
+  const [desk, home] = [await device('desk'), await device('home')];
+  const income = (payments: string[], device_modified_on: number) => {
+    const mark = { syncFlag: 1, serverUpdatedTime: 0, device_modified_on };
+    const payment = { ...mark, transactionType: 22, otherUniqueKeyFK: 'i' };
+    return {
+      otherIncomeList: [{ ...mark, uniqueKeyOtherIncomeTransaction: 'i' }],
+      paymentList: payments.map((key) => ({ ...payment, uniqueKeyPayment: key })),
+    };
+  };
+  await desk.books.storeMultipleDataToDB(income(['first'], 1_000_000));
+  await desk.run.syncData();
+  await home.run.syncData();
+  await home.books.storeMultipleDataToDB(income(next, 2_000_000), { paymentIdList: ['first'] });
+  for (const { run } of [home, desk, home]) expect(await run.syncData()).toBe('complete');
+  for (const { books } of [desk, home]) {
+    expect([books.rows('otherIncome').length, books.rows('payment').length]).toEqual([1, next.length]);
   }
 });
 

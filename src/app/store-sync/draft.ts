@@ -10,6 +10,12 @@ export interface StoreChange {
 }
 export type Changes = Map<StoreName, StoreChange>;
 
+/**
+ * Such a payment bears a copy of the other record's voucher. When two devices save both at once, the copy may be
+ * older than the record; only the record's own voucher counts, or the ledgers would differ from device to device.
+ */
+const isPartOfAnother = (store: StoreName, record: Row): boolean => store === 'payment' && !!record['transactionType'];
+
 /** Everything one save, deletion or reply does to the database: all of it happens, or nothing. */
 export class Draft {
   readonly changes: Changes = new Map();
@@ -74,6 +80,7 @@ export class Draft {
     });
     const present = await Promise.all(lookups);
     const borne = new Map<string, Row>();
+    const copies = new Map<string, Row>();
     const written = lists.map(([store, records], place) => {
       const wanted = records.map((record, index) => isWanted(record, present[place][index]));
       const [fresh, replaced] = this.sort(
@@ -81,12 +88,16 @@ export class Draft {
         records.filter((_, index) => wanted[index]),
         present[place].filter((_, index) => wanted[index]),
       );
-      for (const voucher of vouchersOf([...fresh, ...replaced])) borne.set(voucher['uniqueKeyLedger'], voucher);
+      for (const record of [...fresh, ...replaced]) {
+        const bearers = isPartOfAnother(store, record) ? copies : borne;
+        for (const voucher of vouchersOf([record])) bearers.set(voucher['uniqueKeyLedger'], voucher);
+      }
       return Promise.all([...fresh, ...replaced].map((record) => this.put(store, record)));
     });
-    for (const [key, voucher] of borne) {
-      const { _uuid } = (await vouchers.get(key)) ?? {};
-      written.push(Promise.all([this.put('ledger', { ...voucher, orgId: this.orgId, _uuid })]));
+    for (const [key, voucher] of new Map([...copies, ...borne])) {
+      const standing = await vouchers.get(key);
+      if (standing && !borne.has(key)) continue;
+      written.push(Promise.all([this.put('ledger', { ...voucher, orgId: this.orgId, _uuid: standing?._uuid })]));
     }
     return (await Promise.all(written)).slice(0, lists.length);
   }

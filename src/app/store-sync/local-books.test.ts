@@ -38,6 +38,15 @@ describe('saving', () => {
     expect([books.row('sale', 'a')!._uuid, books.row('ledger', 'L-a')!._uuid]).toEqual(before);
   });
 
+  test("a record's own voucher counts, not the older copy that its payment bears", async () => {
+    const books = await window();
+    const income = { uniqueKeyOtherIncomeTransaction: 'i', ledgerEntity: voucher('shared', 20) };
+    const late = { ...payment('p', 'shared'), transactionType: 22 };
+    await books.storeMultipleDataToDB({ otherIncomeList: [income] });
+    await books.storeMultipleDataToDB({ paymentList: [late] });
+    expect(books.rows('ledger')).toMatchObject([{ amount: 20 }]);
+  });
+
   test('all lists are stored, or none', async () => {
     const books = await window();
     const unstorable = { uniqueKeyPayment: 'p', amount: () => 1 };

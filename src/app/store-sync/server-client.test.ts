@@ -15,7 +15,7 @@ test.each([
     answer('{"a":1}', 502),
     { status: 502, httpError: { error: '{"a":1}' } },
   ],
-  ['what is no JSON counts as a failure', answer('<html>'), { status: 200, httpError: { status: 200 } }],
+  ['a page in the place of the reply is no answer', answer('<html>'), { status: 0, httpError: { status: 0 } }],
 ])('%s', async (_, send, expected) => {
   const client = new ServerClient('http://books/', send);
   const heard = vi.spyOn(client, 'onReply');
@@ -31,6 +31,24 @@ test('a server that does not answer in time has the status 0', async () => {
     );
   expect(await new ServerClient('http://books/', never).request('GET', 'any', { timeout: 5 })).toMatchObject({
     status: 0,
+  });
+});
+
+test('a long answer may take its time, as long as it goes on', async () => {
+  const slowly = async () =>
+    new Response(
+      new ReadableStream({
+        async start(line) {
+          for (const part of '{"status":200}') {
+            await new Promise((done) => setTimeout(done, 20));
+            line.enqueue(new TextEncoder().encode(part));
+          }
+          line.close();
+        },
+      }),
+    );
+  expect(await new ServerClient('http://books/', slowly).request('GET', 'any', { timeout: 200 })).toEqual({
+    status: 200,
   });
 });
 

@@ -2,7 +2,7 @@ import { encodeHeaders, type Reply } from '../../../protocol/wire.ts';
 
 export type Headers = Readonly<Record<string, string>>;
 
-/** What went wrong on the way: no answer (status 0), an HTTP error, or an answer that cannot be read. */
+/** What went wrong on the way: an HTTP error, or no answer that could be read (status 0). */
 export interface HttpError {
   status: number;
   message: string;
@@ -25,7 +25,7 @@ export interface RequestOptions {
   /** Objects travel as JSON, form data as they are. */
   body?: object;
   signal?: AbortSignal;
-  /** Milliseconds until the request counts as unanswered. */
+  /** Milliseconds without a sign of the server until the request counts as unanswered. */
   timeout?: number;
 }
 
@@ -58,22 +58,33 @@ export class ServerClient {
   async direct<Fields>(method: string, address: string, options: RequestOptions = {}): Promise<Answer<Fields>> {
     const { body, headers, signal, timeout = usualTimeout } = options;
     const asJson = body && !(body instanceof FormData);
-    const limit = AbortSignal.timeout(timeout);
-    let status = 0;
+    const silence = new AbortController();
+    let clock: ReturnType<typeof setTimeout> | undefined;
+    const listen = () => {
+      clearTimeout(clock);
+      clock = setTimeout(() => silence.abort(), timeout);
+    };
+    listen();
     try {
       const response = await this.send(address, {
         method,
         headers: asJson ? { 'Content-Type': 'application/json', ...headers } : headers,
         body: asJson ? JSON.stringify(body) : (body as FormData | undefined),
-        signal: signal ? AbortSignal.any([signal, limit]) : limit,
+        signal: signal ? AbortSignal.any([signal, silence.signal]) : silence.signal,
       });
-      status = response.status;
-      const text = await response.text();
+      let text = '';
+      // A slow line takes its time for a long answer: the keys of all records, for example.
+      for await (const part of response.body?.pipeThrough(new TextDecoderStream()) ?? []) {
+        listen();
+        text += part;
+      }
       if (response.ok) return JSON.parse(text);
-      return failure(status, response.statusText, text);
+      return failure(response.status, response.statusText, text);
     } catch (error) {
-      // An answer that broke off says as little as none at all.
-      return failure(error instanceof SyntaxError ? status : 0, String(error));
+      // An answer that broke off, or the sign-in page of a hotel's network, says as little as none at all.
+      return failure(0, String(error));
+    } finally {
+      clearTimeout(clock);
     }
   }
 }

@@ -64,7 +64,13 @@ export class Exchange {
     this.accessToken = way.accessToken;
     this.signal = way.signal;
     this.tell = (name, value) => {
-      if (!this.signal.aborted) way.tell(name, value);
+      if (this.signal.aborted) return;
+      try {
+        way.tell(name, value);
+      } catch (error) {
+        // The books go on, whatever a screen makes of the news.
+        console.error(error);
+      }
     };
   }
 

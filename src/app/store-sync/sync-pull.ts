@@ -20,10 +20,6 @@ export async function pullChanges(exchange: Exchange, after: number): Promise<nu
 
   exchange.tell('lastSyncedTime', changes.serverTime);
 
-  for (const entity of entities) {
-    const deleted = changes.deletedIds[entity.entityId] ?? [];
-    for (const keys of slices(deleted, batch)) await deleteHere(exchange, entity, keys, changes.serverTime);
-  }
   for (const { entity, keys } of lists) {
     exchange.tell('currentStartPullEntity', entity.entityId);
     const parts = [...slices(keys, batch)];
@@ -36,6 +32,11 @@ export async function pullChanges(exchange: Exchange, after: number): Promise<nu
       exchange.tell('receiveResponseData', { [entity.store]: part.length });
     }
     exchange.tell('currentEndPullEntity', entity.entityId);
+  }
+  // After the changes: what goes with a deleted payment is told by the records as they are now.
+  for (const entity of entities) {
+    const deleted = changes.deletedIds[entity.entityId] ?? [];
+    for (const keys of slices(deleted, batch)) await deleteHere(exchange, entity, keys, changes.serverTime);
   }
   return changes.serverTime;
 }
@@ -82,10 +83,18 @@ function deleteHere(exchange: Exchange, entity: Entity, keys: string[], until: n
 const owners = ['capitalTransaction', 'otherIncome', 'taxTransaction'] as const;
 const paymentDependants = [...owners, 'paymentLink'] as const;
 
-/** A payment's links, and the record that it was made for, go with it; the server has to hear of them. */
+/**
+ * A payment's links, and the record that was saved with it, go with it; the server has to hear of them. A record that
+ * was saved again since is on credit now, or has another payment: it stays.
+ */
 async function deleteWithPayments(exchange: Exchange, draft: Draft, payments: Row[]): Promise<void> {
-  const owned = payments.filter((payment) => payment['transactionType']).map((payment) => payment['otherUniqueKeyFK']);
-  for (const owner of owners) await draft.remove(entityOfStore(owner)!, owned.filter(Boolean), true);
+  for (const payment of payments.filter((row) => row['transactionType'] && row['otherUniqueKeyFK'])) {
+    for (const store of owners) {
+      const owner = await draft.find(store, payment['otherUniqueKeyFK']);
+      if (owner && savedTogether(owner, payment))
+        await draft.remove(entityOfStore(store)!, [payment['otherUniqueKeyFK']], true);
+    }
+  }
 
   const keys = new Set(payments.map((payment) => payment['uniqueKeyPayment']));
   const links = exchange.books.rows('paymentLink').filter((link) => keys.has(link['uniqueKeyFKPaymentEntity']));
@@ -95,3 +104,6 @@ async function deleteWithPayments(exchange: Exchange, draft: Draft, payments: Ro
     true,
   );
 }
+
+/** The records of one save bear nearly the same time, whatever the clock of its device says. */
+const savedTogether = (a: Row, b: Row) => !(Math.abs(a['device_modified_on'] - b['device_modified_on']) > 1000);

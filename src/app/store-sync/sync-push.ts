@@ -6,6 +6,25 @@ import type { Draft } from './draft.ts';
 import { same } from './merge.ts';
 import { slices, type Exchange } from './sync-exchange.ts';
 
+/** In characters: a slow line carries as much before the request counts as unanswered. */
+const largestBatch = 1_000_000;
+
+/** Fewer records at once where they are large, or one long invoice after the other would hold up all books for ever. */
+function* batches(rows: readonly Row[]): Generator<Row[]> {
+  let part: Row[] = [];
+  let size = 0;
+  for (const row of rows) {
+    const own = JSON.stringify(row).length;
+    if (part.length === batch || (part.length && size + own > largestBatch)) {
+      yield part;
+      [part, size] = [[], 0];
+    }
+    part.push(row);
+    size += own;
+  }
+  if (part.length) yield part;
+}
+
 /** Sends what was made or changed on this device, kind by kind. */
 export async function pushRecords(exchange: Exchange): Promise<void> {
   exchange.tell('pullPostRecordResponse', { showLoader: true, postRecordList: null });
@@ -17,7 +36,7 @@ export async function pushRecords(exchange: Exchange): Promise<void> {
 
   const refused: Record<string, ReturnedRecord[]> = {};
   for (const { entity, rows } of lists) {
-    for (const part of slices(rows, batch)) {
+    for (const part of batches(rows)) {
       const keys = part.map((row) => row[entity.key]);
       const sent = (await exchange.present(entity.store, keys)).filter(isUnsent);
       if (!sent.length) continue;

@@ -24,8 +24,8 @@ export interface SyncOptions {
 }
 
 const longestPatience = 5 * 60_000;
-/** After these, only a new sign-in helps. */
-const tokenRefused: (number | null)[] = [status.tokenInvalid, status.tokenExpired];
+/** After these, only a new sign-in helps, which the user is offered when such a reply arrives. */
+export const tokenRefused: (number | null)[] = [status.tokenInvalid, status.tokenExpired];
 
 /**
  * Keeps one organisation's books on this device level with the server's. Whatever is saved or

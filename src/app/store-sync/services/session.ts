@@ -20,8 +20,6 @@ import { SyncDbService } from './sync-db.ts';
 
 /** A server that takes longer, in milliseconds, does not keep anybody from the books on this device. */
 const patience = 4000;
-/** The server could not be asked, which says nothing about the login. */
-const isSilent = (code: number) => code === 0 || (code >= 500 && code < 600);
 
 /** From sign-in to sign-out: the stored login, the books of its organisation and their synchronisation. */
 @Injectable({ providedIn: 'root' })
@@ -57,7 +55,7 @@ export class SessionService {
     if (!login?.access_token) return false;
     this.events.emit('userAuthenticationInProcess', true);
     const [answer] = await Promise.all([this.verifyToken(login), this.books.load(login.user.orgId, progress)]);
-    const renewed = answer.login ?? (isSilent(answer.status) ? login : null);
+    const renewed = answer.login ?? (answer.isRefused ? null : login);
     if (renewed) {
       // A full disk keeps nobody from the books that are on it.
       if (!(await this.keep(renewed))) this.auth.checkIn(renewed);
@@ -92,7 +90,11 @@ export class SessionService {
     const left = await this.books.write(['user', 'userAccounts'], async (draft) => {
       const accounts = this.books.rows('userAccounts').filter((account) => account.orgId === orgId);
       for (const account of accounts) await draft.drop('userAccounts', account);
-      if (stored?.user.orgId === orgId) await draft.put('user', { ...stored, access_token: undefined });
+      if (stored && stored.user.orgId === orgId) {
+        // The server's record holds the token twice.
+        const user = { ...stored.user, accessToken: undefined };
+        await draft.put('user', { ...stored, access_token: undefined, user });
+      }
       return { status: status.done };
     });
     if (left.status !== status.done) return this.notices.error('SOMETHING_WENT_WRONG', true);
@@ -160,7 +162,8 @@ export class SessionService {
     return stored.status === status.done;
   }
 
-  private async verifyToken(login: LoginInfo): Promise<{ status: number; login?: LoginInfo }> {
+  /** The login as the server renews it. Where the server could not be asked, that says nothing about the login. */
+  private async verifyToken(login: LoginInfo): Promise<{ isRefused?: boolean; login?: LoginInfo }> {
     const { user, access_token: accessToken } = login;
     const reply = await this.client.request<{ access_token: string; serverUpdatedTime: number; uuid: string }>(
       'POST',
@@ -171,11 +174,11 @@ export class SessionService {
         timeout: patience,
       },
     );
-    if (reply.status !== status.done || !reply.access_token) return { status: reply.status };
+    if (reply.status !== status.done || !reply.access_token) return { isRefused: !reply.httpError };
     if (reply.uuid) this.keepUuid(reply.uuid);
     const serverUpdatedTime = reply.serverUpdatedTime ?? user.serverUpdatedTime;
     const renewed = { ...login, access_token: reply.access_token, user: { ...user, serverUpdatedTime } };
-    return { status: reply.status, login: renewed };
+    return { login: renewed };
   }
 
   private keepUuid(uuid: string): void {

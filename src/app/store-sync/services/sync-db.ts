@@ -6,7 +6,7 @@ import { Books } from '../books.ts';
 import { firstData } from '../first-data.ts';
 import { beginsHere, checkOnboarding, type LoginInfo } from '../login-info.ts';
 import type { SyncNews } from '../sync-exchange.ts';
-import { SyncRun } from '../sync-run.ts';
+import { SyncRun, tokenRefused } from '../sync-run.ts';
 import { DataStoreService } from './data-store.ts';
 
 declare module '../../core/services/events.ts' {
@@ -55,7 +55,8 @@ export class SyncDbService {
     const { run } = this;
     const end = await run?.syncData();
     if (end === 'unprepared') await this.router.navigateByUrl('/unauthorize');
-    if (end === 'failed' && run!.failure) this.notices.error('SYNC_PROCESS_FAILED', true);
+    if (end === 'failed' && run!.failure && !tokenRefused.includes(run!.failure))
+      this.notices.error('SYNC_PROCESS_FAILED', true);
     return end === 'complete';
   }
 }
