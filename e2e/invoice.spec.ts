@@ -35,6 +35,7 @@ async function type(page: Page, field: Locator, text: string): Promise<void> {
 
 async function addLine(page: Page, name: string, qty: string, rate: string): Promise<void> {
   await type(page, product(page), name);
+  await expect(product(page)).toHaveValue(name);
   await type(page, page.getByLabel('Quantity'), qty);
   await type(page, page.getByLabel('Rate', { exact: true }), rate);
   await expect(product(page)).toHaveValue('');
@@ -115,7 +116,8 @@ test('what is missing is said at its field, and nothing typed is lost', async ({
   await page.keyboard.press('Control+S');
   await expect(page.getByRole('alert')).toHaveText('Please add a line first.');
 
-  await type(page, product(page), 'Oak');
+  // With the mouse from field to field, without Enter.
+  await product(page).fill('Oak');
   await page.getByLabel('Rate', { exact: true }).fill('10');
   await page.getByLabel('Notes').fill('Ring twice');
   await page.getByRole('button', { name: 'Cancel' }).click();
@@ -129,6 +131,28 @@ test('what is missing is said at its field, and nothing typed is lost', async ({
   await page.keyboard.press('Control+S');
   await saved(page);
   expect(await balances(page)).toEqual({ 'Walk-In-Customer': 10, 'Sale Account': -10 });
+});
+
+test('an impatient hand on the keys saves an invoice once, and as it was typed', async ({ page, program }) => {
+  await begin(page, await openOffice(program));
+  // Money first: whose it is can still be said.
+  await page.getByRole('button', { name: 'Add a payment' }).click();
+  await type(page, page.getByLabel('Amount', { exact: true }), '10');
+  await page.getByLabel('Customer', { exact: true }).focus();
+  await type(page, page.getByLabel('Customer', { exact: true }), 'walk');
+  await page.getByRole('button', { name: 'Enter only an amount' }).click();
+  await page.getByLabel('Amount', { exact: true }).fill('10');
+  await page.getByLabel('Date', { exact: true }).fill('1/2');
+  await page.evaluate(() => {
+    const saving = { key: 's', ctrlKey: true, bubbles: true };
+    const press = () => document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', saving));
+    const held = setInterval(press, 5);
+    setTimeout(() => clearInterval(held), 300);
+  });
+  await saved(page);
+  expect(await balances(page)).toEqual({ 'Sale Account': -10, 'Cash Account': 10 });
+  const [{ createDate }] = await stored<Sale>(page, 'sale');
+  expect(new Date(createDate).toISOString()).toMatch(/-02-01T00:00/);
 });
 
 test('a long invoice, typed without ever waiting for the screen', async ({ page, program }) => {

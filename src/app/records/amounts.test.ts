@@ -83,4 +83,11 @@ describe('refused', () => {
     const bill = { lines: [line({ qty: 1, rate: 100, discount: lineDiscount })], discount, roundOff };
     expect(refusalOf(bill, amounts(bill, decimals))).toBe(refusal);
   });
+
+  test.each([
+    ['on the bill', { lines: [], taxes: [added(180)] }],
+    ['on a line', { lines: [line({ qty: 1, rate: 100, taxes: [inside(180)] })] }],
+  ])('a tax above 100 percent %s', (_, bill) => {
+    expect(refusalOf(bill, amounts(bill, decimals))).toBe('TAX_ABOVE_100');
+  });
 });

@@ -118,11 +118,15 @@ export function baseRate(line: Omit<LineAmounts, 'gross'>, bill: BillAmounts): n
 const tooMuch = (discount: Discount | null | undefined, money: number, from: number) =>
   !!discount && ((!discount.flat && discount.value > 100) || money > from);
 
+/** No tax takes more than there is. */
+export const isTaxTooHigh = (taxes: readonly Tax[] = []): boolean => taxes.some(({ rate }) => rate > 100);
+
 /** The text that tells why a document cannot be saved as it stands, or null. */
 export function refusalOf(
   bill: {
-    lines: readonly (Pick<LineAmounts, 'qty' | 'rate' | 'discountAmount'> & Pick<Line, 'discount'>)[];
+    lines: readonly (Pick<LineAmounts, 'qty' | 'rate' | 'discountAmount'> & Pick<Line, 'discount' | 'taxes'>)[];
     discount?: Discount | null;
+    taxes?: readonly Tax[];
   },
   figures: BillAmounts,
 ): string | null {
@@ -131,5 +135,6 @@ export function refusalOf(
     ...bill.lines.map((line) => tooMuch(line.discount, line.discountAmount, round2(line.qty * line.rate))),
   ];
   if (discounts.includes(true)) return 'NEGATIVE_BALANCE_VALIDATION_1';
+  if (isTaxTooHigh(bill.taxes) || bill.lines.some((line) => isTaxTooHigh(line.taxes))) return 'TAX_ABOVE_100';
   return figures.total < 0 ? 'NEGATIVE_BALANCE_VALIDATION_2' : null;
 }

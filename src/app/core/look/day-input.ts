@@ -1,10 +1,12 @@
 import { CdkConnectedOverlay, CdkOverlayOrigin } from '@angular/cdk/overlay';
 import {
+  afterNextRender,
   booleanAttribute,
   Component,
   computed,
   type ElementRef,
   inject,
+  Injector,
   input,
   model,
   output,
@@ -94,6 +96,7 @@ export class DayInput {
   readonly touch = output<void>();
 
   private readonly settings = inject(DISPLAY_SETTINGS);
+  private readonly injector = inject(Injector);
   private readonly language = toSignal(inject(TranslocoService).langChanges$, { requireSync: true });
   private readonly monthFirst = computed(() => this.settings().dateFormat === 1);
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
@@ -106,7 +109,10 @@ export class DayInput {
   });
 
   focus(): void {
-    this.field().nativeElement.focus();
+    const field = this.field().nativeElement;
+    field.focus();
+    // A day that is only now written out is replaced by typing, too.
+    afterNextRender(() => this.typed() === null && field.select(), { injector: this.injector });
   }
 
   protected finish(): void {

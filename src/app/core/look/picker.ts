@@ -43,6 +43,8 @@ export class Picker {
   /** Offers to create what is not there; `create` then brings the typed text. */
   readonly creatable = input(false, { transform: booleanAttribute });
   readonly create = output<string>();
+  /** Where nothing was chosen yet, a name that is not there counts also when the field is merely left. */
+  readonly keepsNew = input(false, { transform: booleanAttribute });
   /** Something was chosen with Enter or the mouse: a form goes on from here. Tab goes on by itself. */
   readonly picked = output<void>();
   readonly touch = output<void>();
@@ -94,7 +96,11 @@ export class Picker {
     const choice = this.list().found[place];
     const text = this.term();
     this.close(choice?.key);
-    if (!choice) return this.create.emit(text);
+    if (!choice) {
+      this.create.emit(text);
+      // The new one often bears the name that was typed: Angular sees nothing to write then, either.
+      return void afterNextRender(() => this.write(), { injector: this.injector });
+    }
     if (goesOn) this.picked.emit();
     // Who stays in the field replaces the name by typing on.
     const field = this.field().nativeElement;
@@ -111,6 +117,7 @@ export class Picker {
     const [first] = this.list().found;
     if (typed !== null && !typed.trim()) this.close(null);
     else if (typed && first && sameName(first.name, typed)) this.close(first.key);
+    else if (typed && this.keepsNew() && !this.value()) this.take(this.list().found.length);
     else this.close();
     this.touch.emit();
   }
@@ -128,6 +135,8 @@ export class Picker {
       event.stopPropagation();
       this.close();
     } else if (this.isOpen() && event.key === 'Tab' && this.term() && this.rows()) {
+      // Whoever makes a new one says where it goes on.
+      if (!this.list().found[this.marked()]) event.preventDefault();
       this.take(this.marked(), false);
     }
   }
@@ -138,6 +147,10 @@ export class Picker {
     this.typed.set(null);
     this.value.set(key);
     // Quick fingers are done before the typed text was ever drawn: then Angular sees nothing to put back.
+    this.write();
+  }
+
+  private write(): void {
     this.field().nativeElement.value = this.text();
   }
 }

@@ -87,18 +87,21 @@ export class DocumentEditor {
   }
 
   protected focusSave(): void {
-    this.save()!.nativeElement.focus();
+    this.save()?.nativeElement.focus();
   }
 
   protected press(event: KeyboardEvent): void {
-    // What is open in front has the keys to itself.
-    if (event.defaultPrevented || document.querySelector('mat-dialog-container, select:open')) return;
     const isSave =
       (event.altKey && event.key === 'Tab') || ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 's');
-    if (isSave) void this.submit();
-    else if (event.key === 'Escape') this.leave();
-    else return;
-    event.preventDefault();
+    if (event.defaultPrevented || !(isSave || event.key === 'Escape')) return;
+    const isBehind = !!document.querySelector('mat-dialog-container, select:open');
+    // What is open in front has the keys to itself; only the browser must never save the page.
+    if (isSave || !isBehind) event.preventDefault();
+    if (isBehind) return;
+    if (!isSave) return this.leave();
+    // As with a click, the field that is being typed in takes what it holds.
+    this.focusSave();
+    void this.submit();
   }
 
   protected hold(event: Event): void {
@@ -118,17 +121,27 @@ export class DocumentEditor {
 
   protected async changeTaxes(): Promise<void> {
     const { DocumentTaxesComponent } = await import('./taxes-dialog.ts');
-    this.common.showDialog(DocumentTaxesComponent, { open: this.open }, { width: '520px' });
+    await this.common.showDialog(DocumentTaxesComponent, { open: this.open }, { width: '520px' }).result;
+    this.lines()?.follow();
   }
 
+  /** Until the next screen is there, pressing again does nothing: payments would be booked twice. */
   protected async submit(): Promise<void> {
-    if (this.isSaving() || !(await this.lines()!.finish()) || !this.payments()!.finish()) return;
-    if (!this.open.check()) return this.showProblem();
+    if (this.isSaving() || this.open.isMissing) return;
     this.isSaving.set(true);
+    try {
+      await this.store();
+    } finally {
+      this.isSaving.set(false);
+    }
+  }
+
+  private async store(): Promise<void> {
+    if (!(await this.lines()!.finish()) || !this.payments()!.finish()) return;
+    if (!this.open.check()) return this.showProblem();
     const { charges, ...form } = this.open.form();
     const saved = await this.open.kind.save({ ...form, charges: charges.filter(({ amount }) => amount) });
-    this.isSaving.set(false);
-    if (saved.status !== 200) return this.explain(saved.error);
+    if (saved.status !== 200) return void this.explain(saved.error);
     this.isDone = true;
     this.open.finish();
     this.notices.success('SUCCESS', true);
@@ -137,7 +150,7 @@ export class DocumentEditor {
 
   private showProblem(): void {
     const place = this.open.problem()!.place;
-    if (place === 'party' || place === 'dueDate') this.head()!.focus(place);
+    if (place === 'party' || place === 'date' || place === 'dueDate') this.head()!.focus(place);
     else if (place === 'lines' || place === 'amount') this.lines()!.focus();
   }
 

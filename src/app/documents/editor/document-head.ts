@@ -18,6 +18,7 @@ const ownDay = 2;
   imports: [DayInput, Icon, Picker, TranslocoPipe],
   templateUrl: './document-head.html',
   styleUrl: './document-head.css',
+  host: { '(keydown.enter)': 'goOn($event)' },
 })
 export class DocumentHead {
   /** The party stands: Enter leads on to the goods. */
@@ -27,6 +28,7 @@ export class DocumentHead {
   private readonly lookups = inject(Lookups);
   private readonly quickCreate = inject(QuickCreate);
   private readonly party = viewChild.required<Picker>('party');
+  private readonly date = viewChild.required<DayInput>('date');
   private readonly dueDate = viewChild<DayInput>('dueDate');
 
   protected readonly ownDay = ownDay;
@@ -42,13 +44,22 @@ export class DocumentHead {
   /** Money that was received for the document belongs to its customer, who stays. */
   protected readonly isPaid = computed(
     () =>
+      !!this.open.form().party &&
       this.open.office().linksPayments &&
       (this.open.settlement().kept.length > 0 || this.open.form().paidNow.length > 0),
   );
 
-  focus(place: 'party' | 'dueDate' = 'party'): void {
-    if (place === 'party') this.party().focus();
-    else this.dueDate()?.focus();
+  focus(place: 'party' | 'date' | 'dueDate' = 'party'): void {
+    const field = { party: this.party, date: this.date, dueDate: this.dueDate }[place]();
+    field?.focus();
+  }
+
+  /** Enter leads on, but not past the party. */
+  protected goOn(event: Event): void {
+    if (event.defaultPrevented || !(event.target as HTMLElement).matches('input')) return;
+    event.preventDefault();
+    if (this.open.form().party) this.done.emit();
+    else this.focus();
   }
 
   protected async create(name: string): Promise<void> {

@@ -47,6 +47,9 @@ export class DocumentLines {
   /** Whether a line is being written that is not on the document yet. */
   isBegun = (): boolean => !!this.entry()?.isBegun();
 
+  /** Taxes or the place of discounts may have changed: the line that is being written follows. */
+  follow = (): void => this.entry()?.follow();
+
   finish = async (): Promise<boolean> => (await this.entry()?.finish()) ?? true;
 
   protected async edit(line: DocumentLine): Promise<void> {

@@ -1,11 +1,11 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
-import type { Account } from '../../core/accounts.ts';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { DialogFrame } from '../../core/look/dialog-frame.ts';
 import { moneyText, numberText } from '../../core/money-text.ts';
 import { roundToEven } from '../../core/rounding.ts';
+import type { Tax } from '../../records/amounts.ts';
 import type { Product } from '../../records/record-types.ts';
 import { RecordDesk } from '../../records/services/record-desk.ts';
 import { StockQuestions, type StockAnswers } from '../../records/setting-dialogs/stock-questions.ts';
@@ -14,13 +14,13 @@ import { LineDesk } from './line-desk.ts';
 import { draftAmounts, lineProblem, type LineDraft } from './line-draft.ts';
 import { LineFields } from './line-fields.ts';
 import { TaxTicks } from './tax-ticks.ts';
-import { offeredTaxes } from './taxes.ts';
+import type { OfferedTax } from './taxes.ts';
 
 export interface LineQuestion {
   draft: LineDraft;
   /** Whether discounts stand on the lines. */
   hasDiscount: boolean;
-  taxAccounts: readonly Account[];
+  taxesFor: (carried: readonly Tax[]) => readonly OfferedTax[];
   /** What the line may take of a tracked product; without a product, one is made on the way. */
   product?: Product;
   inStock?: number;
@@ -48,7 +48,7 @@ export class LineDialog {
   protected readonly draft = signal(this.question.draft);
   protected readonly figures = computed(() => draftAmounts(this.draft(), this.settings));
   protected readonly total = computed(() => moneyText(this.figures().total, this.settings));
-  protected readonly taxes = computed(() => offeredTaxes(this.question.taxAccounts, 1, this.draft().taxes));
+  protected readonly taxes = computed(() => this.question.taxesFor(this.draft().taxes));
   protected readonly stock = signal<StockAnswers>({
     inventoryEnable: true,
     openingStockQty: 0,

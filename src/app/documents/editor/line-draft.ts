@@ -1,4 +1,4 @@
-import { lineAmounts, type LineAmounts } from '../../records/amounts.ts';
+import { isTaxTooHigh, lineAmounts, type LineAmounts } from '../../records/amounts.ts';
 import type { Product } from '../../records/record-types.ts';
 import type { DeviceSettings } from '../../core/settings.ts';
 import type { EnteredLine } from './changes.ts';
@@ -44,5 +44,5 @@ export function lineProblem(draft: LineDraft, figures: LineAmounts): string | nu
   if (discount && (discount.flat ? discount.value > figures.gross : discount.value > 100)) {
     return 'NEGATIVE_BALANCE_VALIDATION_1';
   }
-  return null;
+  return isTaxTooHigh(draft.taxes) ? 'TAX_ABOVE_100' : null;
 }

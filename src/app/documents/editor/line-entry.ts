@@ -96,6 +96,18 @@ export class LineEntry {
     return !this.isBegun();
   }
 
+  /** What does not belong on lines any more leaves the row, too, and each tax is reckoned as its account says now. */
+  follow(): void {
+    const offered = this.open.taxesFor(1, []);
+    this.draft.update((draft) => ({
+      ...draft,
+      discount: this.open.form().discountOnFlag ? draft.discount : null,
+      taxes: draft.taxes.flatMap((tax) =>
+        offered.filter(({ account }) => account === tax.account).map(({ inclusive }) => ({ ...tax, inclusive })),
+      ),
+    }));
+  }
+
   /** Each new line moves the row down, and it grows with what it asks for. */
   protected stayInSight(): void {
     afterNextRender(() => this.host.scrollIntoView({ block: 'nearest' }), { injector: this.injector });
@@ -108,13 +120,14 @@ export class LineEntry {
 
   protected choose(key: string | null): void {
     const product = this.open.office().row('product', key);
-    if (product) this.change(ofProduct(product, product[this.open.kind.rateField]));
+    if (product) this.change({ ...this.empty(), ...ofProduct(product, product[this.open.kind.rateField]) });
     else if (key !== newProduct) this.change(this.empty());
   }
 
   protected create(productName: string): void {
     this.change({ ...this.empty(), productName, qty: 1 });
-    this.qty().focus();
+    // Nobody is in a field while one is left for another: that one keeps the focus.
+    if (document.activeElement !== document.body) this.qty().focus();
   }
 
   /** Enter goes the shortest way: from the product to how many, and with a known rate the line is complete. */
@@ -140,6 +153,7 @@ export class LineEntry {
     const draft = this.draft();
     this.problem.set(lineProblem(draft, this.figures()));
     if (!draft.productName) this.focus();
+    else if (this.problem()?.includes('QUANTITY')) this.qty().focus();
     if (this.problem()) return;
     const taken: Taken = [this.stored(), this.figures().qty, this.stock()?.left ?? 0];
     const put = () => this.put(draft, taken);

@@ -104,8 +104,11 @@ export class OpenDocument {
     if (this.source.origin === 'order') SessionCache.destroyCache(chosenLinesKey);
   }
 
+  /** Without that part of the system a new document is offered no taxes, but those that it carries still show. */
   taxesFor = (scope: TaxScope, carried: readonly Tax[]) =>
-    offeredTaxes(this.usesTaxes() || this.isStored ? this.taxAccounts() : [], scope, carried);
+    offeredTaxes(this.taxAccounts(), scope, carried).filter(
+      ({ isTicked }) => isTicked || this.usesTaxes() || this.isStored,
+    );
 
   /** What a line may take of a product whose stock is tracked; of others there is no end. */
   stockFor(product: Product | undefined, line?: string): number | undefined {
@@ -120,7 +123,7 @@ export class OpenDocument {
     const question: LineQuestion = {
       draft,
       hasDiscount: this.form().discountOnFlag === 1,
-      taxAccounts: this.usesTaxes() || this.isStored ? this.taxAccounts() : [],
+      taxesFor: (carried) => this.taxesFor(1, carried),
       product,
       inStock: this.stockFor(product, draft.key),
     };

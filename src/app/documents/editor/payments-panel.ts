@@ -8,6 +8,7 @@ import { credit, type PaymentLink } from '../../records/record-types.ts';
 import { Lookups } from './lookups.ts';
 import { OpenDocument } from './open-document.ts';
 import { PaymentEntry } from './payment-entry.ts';
+import { firstDate } from './start.ts';
 
 /** What was paid for the document, what is paid now, and what is still due. */
 @Component({
@@ -45,10 +46,9 @@ export class PaymentsPanel {
     const party = this.open.party();
     if (!party || this.isTracked()) return null;
     const { amount, side } = balanceUntil(party, this.open.office().rows('ledger'));
-    const stored = this.open.isStored
-      ? (this.open.office().row(this.open.kind.name, this.open.form().key)?.amount ?? 0)
-      : 0;
-    const before = (side === this.open.side ? amount : -amount) - stored;
+    const stored = this.open.office().row(this.open.kind.name, this.open.form().key);
+    const own = stored?.uniqueKeyFKAccount === party.uniqueKeyOfAccount ? stored.amount : 0;
+    const before = (side === this.open.side ? amount : -amount) - own;
     const paid = this.open.form().paidNow.reduce((sum, payment) => sum + payment.amount, 0);
     return { before, paid, after: before + this.open.figures().total - paid };
   });
@@ -97,7 +97,7 @@ export class PaymentsPanel {
     return {
       account: account?.key ?? '',
       amount: Math.max(0, this.isTracked() ? this.open.settlement().balance : this.open.figures().total),
-      date: this.open.form().createDate,
+      date: firstDate(this.open.office()),
       note: '',
       number: this.numberAt(place),
     };

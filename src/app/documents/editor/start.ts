@@ -24,8 +24,8 @@ export const usesTaxes = (settings: DeviceSettings): boolean => isWanted({ needs
 
 export const newLineKey = ({ name }: EditorKind): string => generateUUID(invoiceKinds[name].linePrefix);
 
-/** No document can be dated before the books begin. */
-const firstDate = ({ settings }: Office): number =>
+/** Today; nothing can be dated before the books begin. */
+export const firstDate = ({ settings }: Office): number =>
   Math.max(stampOf(today()), stampOf(dayOf(settings.bookKeepingStartDate)));
 
 function newDocument(kind: EditorKind, office: Office): DocumentForm {

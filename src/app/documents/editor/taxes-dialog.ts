@@ -74,6 +74,11 @@ import { isInclusive, scopeOf } from './taxes.ts';
       padding: 0;
       border: 0;
     }
+    fieldset label {
+      display: flex;
+      align-items: center;
+      gap: var(--s2);
+    }
     legend,
     h3 {
       margin: 0 0 var(--s2);

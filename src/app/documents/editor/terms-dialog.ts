@@ -12,7 +12,7 @@ import { RecordDesk } from '../../records/services/record-desk.ts';
   selector: 'app-terms-condition',
   imports: [DialogFrame, TranslocoPipe],
   template: `
-    <form novalidate (submit)="$event.preventDefault(); submit()">
+    <form novalidate (submit)="$event.preventDefault(); submit(text, usual)">
       <app-dialog [heading]="'TERM_AND_CONDITION' | transloco">
         @for (group of groups(); track group.titleKey) {
           @if (group.terms.length) {
@@ -119,7 +119,9 @@ export class TermsConditionPickerComponent {
     return saved.status === 200;
   }
 
-  protected submit(): void {
+  /** New terms that were only written down are kept first, so that the user sees and can choose them. */
+  protected submit(text: HTMLTextAreaElement, usual: HTMLInputElement): Promise<void> | void {
+    if (text.value.trim()) return this.add(text, usual);
     this.dialog.close(this.chosen());
   }
 }

@@ -95,6 +95,11 @@ const longest = 30;
       padding: 0;
       border: 0;
     }
+    fieldset label {
+      display: flex;
+      align-items: center;
+      gap: var(--s2);
+    }
     .two {
       display: grid;
       grid-template-columns: 1fr 1fr;

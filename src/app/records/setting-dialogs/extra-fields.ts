@@ -1,4 +1,13 @@
-import { Component, inject, Injectable, signal } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  type ElementRef,
+  inject,
+  Injectable,
+  Injector,
+  signal,
+  viewChildren,
+} from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { DialogFrame } from '../../core/look/dialog-frame.ts';
@@ -64,9 +73,7 @@ export function extraFieldProblem(names: readonly string[]): string | null {
           <p class="error" role="alert">{{ key | transloco }}</p>
         }
         @if (names().length < most) {
-          <button type="button" class="btn" (click)="names.set([...names(), ''])">
-            <app-icon name="add" /> {{ 'ADD' | transloco }}
-          </button>
+          <button type="button" class="btn" (click)="add()"><app-icon name="add" /> {{ 'ADD' | transloco }}</button>
         }
         <ng-container foot>
           <button type="button" class="btn" (click)="dialog.close()">{{ 'CLOSE' | transloco }} <kbd>Esc</kbd></button>
@@ -90,6 +97,8 @@ export function extraFieldProblem(names: readonly string[]): string | null {
 export class AddCustomFieldComponent {
   protected readonly kind = kinds[inject<{ formType: ExtraFieldKind }>(MAT_DIALOG_DATA).formType];
   protected readonly dialog = inject<MatDialogRef<unknown, readonly string[]>>(MatDialogRef);
+  private readonly injector = inject(Injector);
+  private readonly fields = viewChildren<ElementRef<HTMLInputElement>>('field');
   private readonly settings = inject(SettingService);
   private readonly stored = inject(RecordDesk).office().settings[this.kind.setting];
 
@@ -97,6 +106,11 @@ export class AddCustomFieldComponent {
   protected readonly names = signal<readonly string[]>(this.stored.length ? this.stored : ['']);
   protected readonly problem = signal<string | null>(null);
   protected readonly isSaving = signal(false);
+
+  protected add(): void {
+    this.names.update((names) => [...names, '']);
+    afterNextRender(() => this.fields().at(-1)!.nativeElement.focus(), { injector: this.injector });
+  }
 
   protected rename(place: number, name: string): void {
     this.names.update((names) => names.with(place, name));
