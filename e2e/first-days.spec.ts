@@ -24,18 +24,19 @@ const inStep = (page: Page) =>
     .first();
 const next = (page: Page) => page.getByRole('button', { name: 'Next' }).click();
 
-/** From the sign-up form to the dashboard, with the address verified by the link in the mail. */
-async function begin(
-  page: Page,
-  program: Program,
-  { organisation, email, password, country }: typeof maple | typeof harbour,
-) {
+async function signUp(page: Page, { organisation, email, password }: typeof maple | typeof harbour): Promise<void> {
   await page.getByLabel('Organisation name').fill(organisation);
   await page.getByLabel('E-mail').fill(email);
   await page.getByLabel('Password', { exact: true }).fill(password);
   await page.getByLabel('Password again').fill(password);
   await page.keyboard.press('Enter');
   await page.getByRole('link', { name: 'Set up my books' }).waitFor();
+}
+
+/** From the sign-up form to the dashboard, with the address verified by the link in the mail. */
+async function begin(page: Page, program: Program, office: typeof maple | typeof harbour): Promise<void> {
+  const { country } = office;
+  await signUp(page, office);
   const mails = [...program.said.matchAll(/Mail written to (.*)/g)];
   await page.request.get(/http\S+/.exec(readFileSync(mails.at(-1)![1], 'utf8'))![0]);
   await page.getByRole('link', { name: 'Set up my books' }).click();
@@ -120,4 +121,34 @@ test('two businesses begin, one works without the internet and finds its books o
   await once(running, 'close');
   program.clean();
   rmSync(profile, { recursive: true, force: true });
+});
+
+test('the first steps read figures as they are to be written, and keep what was filled in on the way back', async ({
+  page,
+}) => {
+  await page.getByRole('link', { name: 'Create an account' }).click();
+  await signUp(page, harbour);
+  await page.getByRole('link', { name: 'Set up my books' }).click();
+  await next(page);
+  await page.getByLabel('Figures').selectOption('1.000.000,00');
+  await next(page);
+  await page.getByLabel('Opening balance').fill('1.250');
+  await next(page);
+
+  await page.getByRole('button', { name: 'Add New Tax' }).first().press('Enter');
+  await page.getByLabel('Account Name').fill('Sales tax');
+  await page.getByRole('button', { name: 'Add a rate' }).press('Enter');
+  await expect(page.getByLabel('Tax Rate')).toBeFocused();
+  await page.keyboard.type('9,975');
+  await page.keyboard.press('Enter');
+
+  const back = page.getByRole('button', { name: 'Back' });
+  await back.click();
+  await expect(page.getByRole('listitem').filter({ hasText: '1.250,00' })).toContainText('Bank');
+  await back.click();
+  await page.getByRole('button', { name: 'United States' }).click();
+  await page.getByRole('textbox', { name: 'Search' }).press('Enter');
+  await next(page);
+  await next(page);
+  await expect(page.getByRole('row', { name: /Sales tax 9,975%/ })).toBeVisible();
 });

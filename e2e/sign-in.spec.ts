@@ -197,6 +197,7 @@ test('Google vouches for someone in the system browser', async ({ browser }) => 
   await page.keyboard.type('Bergstrom Studio');
   await page.getByRole('button', { name: 'Register with Google' }).click();
   await expect(heading(page, 'Thanks for signing up!')).toBeVisible();
+  await expect(page.getByRole('status')).toHaveText('Your registration was successful.');
 
   const other = await (await browser.newContext()).newPage();
   await other.goto(program.address);

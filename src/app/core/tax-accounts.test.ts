@@ -15,7 +15,7 @@ test.each([
 });
 
 test('an edited tax keeps its keys, and its opening balance the one it had', () => {
-  const form = { ...emptyTaxForm(2), taxName: ' VAT ', openingBalance: 250, openingBalanceType: 2 };
+  const form = { ...emptyTaxForm(2), taxName: ' VAT ', openingBalance: 249.999, openingBalanceType: 2 };
   const tax = taxAccount(form, place);
   expect(tax).toMatchObject({ nameOfAccount: 'VAT', accountOpeningBalance: { openingBalance: 250, crDrType: 2 } });
 

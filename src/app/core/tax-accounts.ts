@@ -1,5 +1,6 @@
 import { newAccount, newOpeningBalance, type Account } from './accounts.ts';
 import { generateUUID } from './keys.ts';
+import { round2 } from './rounding.ts';
 
 export const saleTax = 1;
 export const purchaseTax = 2;
@@ -89,7 +90,7 @@ interface Place {
 /** The account of a tax, new or made anew from the one that was edited; that one keeps its keys. */
 export function taxAccount(form: TaxForm, { orgId, openedOn, syncFlag }: Place, edited?: Account): Account {
   const key = edited?.uniqueKeyOfAccount ?? generateUUID('AccountsEntity');
-  const { openingBalance, openingBalanceType: crDrType } = form;
+  const openingBalance = round2(form.openingBalance);
   return newAccount({
     ...edited,
     accountType: 8,
@@ -117,7 +118,7 @@ export function taxAccount(form: TaxForm, { orgId, openedOn, syncFlag }: Place, 
           uniqueKeyAccountEntity: key,
           createDate: openedOn,
           openingBalance,
-          crDrType,
+          crDrType: form.openingBalanceType,
         })
       : null,
   });

@@ -1,5 +1,5 @@
 import type { ComponentType } from '@angular/cdk/portal';
-import { inject, Injectable } from '@angular/core';
+import { inject, Injectable, type Injector } from '@angular/core';
 import { MatDialog, type MatDialogConfig } from '@angular/material/dialog';
 import { Meta, type MetaDefinition, Title } from '@angular/platform-browser';
 import { TranslocoService } from '@jsverse/transloco';
@@ -15,6 +15,8 @@ interface DialogOptions {
   disableClose?: boolean;
   /** Where the focus begins, in a dialog that asks for nothing to be typed. */
   autoFocus?: string;
+  /** Of the screen that opens it, when that provides something of its own. */
+  injector?: Injector;
 }
 
 export interface OpenDialog<Result> {

@@ -47,10 +47,15 @@ export class CountryStep {
   protected readonly opening = computed(() => dayOf(this.steps.settings().bookKeepingStartDate));
 
   protected async selectCountryOption(): Promise<void> {
-    const id = await this.questions.selectCountry(this.steps.settings().country.id);
+    const present = this.country().id;
+    const id = await this.questions.selectCountry(present);
     if (id === undefined) return;
-    this.steps.settings.update((settings) => chooseFinancialYear(chooseCountry(settings, id), usualFirstMonth(id)));
-    this.steps.taxes.set([]);
+    this.steps.settings.update((settings) => chooseCountry(settings, id));
+    // The same country again leaves the year and the taxes as they are; only India's question is asked anew.
+    if (id !== present) {
+      this.chooseYear(usualFirstMonth(id));
+      this.steps.taxes.set([]);
+    }
     if (!hasPayPalMe(id)) await this.questions.tellPayPalMeIsOff();
     if (id === india) await this.createTaxAccounts();
   }

@@ -1,5 +1,5 @@
 import { Component, computed, DestroyRef, inject, signal, viewChild } from '@angular/core';
-import { TranslocoPipe } from '@jsverse/transloco';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { generateUUID } from '../../core/keys.ts';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { Icon } from '../../core/look/icon.ts';
@@ -18,6 +18,7 @@ import { FirstSteps } from './first-steps.ts';
 })
 export class MoneyStep {
   private readonly entry = inject(AccountEntry);
+  private readonly texts = inject(TranslocoService);
   private readonly field = viewChild.required(EntryField);
   protected readonly steps = inject(FirstSteps);
   protected readonly kinds = [
@@ -30,14 +31,20 @@ export class MoneyStep {
   protected readonly accounts = computed(() =>
     this.steps.money().map((account) => ({
       ...account,
-      kindKey: this.kinds.find(({ accountType }) => accountType === account.accountType)!.textKey,
+      kindKey: this.kindKey(account.accountType),
       balance: (account.openingBalance < 0 ? '−' : '') + moneyText(account.openingBalance, this.steps.settings()),
     })),
   );
 
   constructor() {
-    // Whoever goes on without pressing the button means the account all the same.
-    inject(DestroyRef).onDestroy(() => this.keep());
+    // Whoever goes on without pressing the button means the account all the same, and a balance needs no name for it.
+    inject(DestroyRef).onDestroy(() =>
+      this.keep(this.openingBalance() ? this.texts.translate(this.kindKey(this.accountType())) : ''),
+    );
+  }
+
+  private kindKey(type: number): string {
+    return this.kinds.find(({ accountType }) => accountType === type)!.textKey;
   }
 
   /** Enter adds what was typed; when nothing was, it goes on. */
@@ -57,8 +64,8 @@ export class MoneyStep {
   }
 
   /** Answers whether there was an account to keep. */
-  private keep(): boolean {
-    const name = this.name().trim();
+  private keep(usualName = ''): boolean {
+    const name = this.name().trim() || usualName;
     const account = {
       key: generateUUID('AccountsEntity'),
       accountType: this.accountType(),
@@ -71,5 +78,6 @@ export class MoneyStep {
 
   protected deleteAccount(key: string): void {
     this.steps.money.update((accounts) => accounts.filter((account) => account.key !== key));
+    this.field().focus();
   }
 }

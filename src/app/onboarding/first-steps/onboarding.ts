@@ -3,6 +3,7 @@ import { Component, computed, type ElementRef, inject, signal, type Type, viewCh
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
+import { DISPLAY_SETTINGS } from '../../core/services/display-settings.ts';
 import { AccountEntry } from '../entry/account-entry.ts';
 import { FormProblem } from '../entry/form-problem.ts';
 import { CompanyStep } from './company-step.ts';
@@ -26,7 +27,8 @@ const steps: readonly { component: Type<unknown>; titleKey: string; whyKey: stri
 @Component({
   selector: 'app-onboarding',
   imports: [FormProblem, Icon, LoadingBtn, NgComponentOutlet, TranslocoPipe],
-  providers: [FirstSteps],
+  // Amounts and days are typed as they were just chosen to be written; there are no stored settings yet.
+  providers: [FirstSteps, { provide: DISPLAY_SETTINGS, useFactory: () => inject(FirstSteps).settings }],
   host: { '(window:popstate)': 'leaveByHistory()', '(window:keydown.f5)': '$event.preventDefault()' },
   templateUrl: './onboarding.html',
   styleUrl: './onboarding.css',

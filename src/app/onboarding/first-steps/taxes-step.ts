@@ -1,10 +1,11 @@
-import { Component, computed, inject } from '@angular/core';
+import { Component, computed, inject, Injector } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { Account } from '../../core/accounts.ts';
 import { Icon } from '../../core/look/icon.ts';
+import { numberText } from '../../core/money-text.ts';
 import { CommonService } from '../../core/services/common.ts';
 import { purchaseTax, saleTax, taxFormOf } from '../../core/tax-accounts.ts';
-import { editTax } from '../../records/setting-dialogs/edit-tax.ts';
+import { editTax, type TaxDialogData } from '../../records/setting-dialogs/edit-tax.ts';
 import { FirstSteps } from './first-steps.ts';
 
 const tables = [
@@ -22,33 +23,34 @@ const tables = [
 export class TaxesStep {
   protected readonly steps = inject(FirstSteps);
   private readonly common = inject(CommonService);
+  private readonly injector = inject(Injector);
 
   protected readonly tables = computed(() => {
     const rows = this.steps.taxes().map((tax) => {
       const form = taxFormOf(tax);
-      return { ...form, tax, rates: form.taxRateList.map(({ taxValue }) => `${taxValue}%`).join(', ') || ' - ' };
+      const rates = form.taxRateList.map(({ taxValue }) => `${numberText(taxValue!, this.steps.settings())}%`);
+      return { ...form, tax, rates: rates.join(', ') || ' - ' };
     });
     return tables.map((table) => ({ ...table, rows: rows.filter(({ taxType }) => taxType === table.taxType) }));
   });
 
   protected async addTax(taxType: number): Promise<void> {
-    const taxAccountList = this.steps.taxes();
-    const tax = await editTax(this.common, { formType: 'add-onboarding-tax', taxType, taxAccountList });
-    if (tax) this.steps.taxes.update((taxes) => [...taxes, this.own(tax)]);
+    const tax = await this.ask({ formType: 'add-onboarding-tax', taxType });
+    if (tax) this.steps.taxes.update((taxes) => [...taxes, tax]);
   }
 
   protected async editTax(editData: Account): Promise<void> {
-    const taxAccountList = this.steps.taxes();
-    const tax = await editTax(this.common, { formType: 'edit-onboarding-tax', editData, taxAccountList });
-    if (tax) this.steps.taxes.update((taxes) => taxes.map((other) => (other === editData ? this.own(tax) : other)));
+    const tax = await this.ask({ formType: 'edit-onboarding-tax', editData });
+    if (tax) this.steps.taxes.update((taxes) => taxes.map((other) => (other === editData ? tax : other)));
   }
 
   protected removeTax(tax: Account): void {
     this.steps.taxes.update((taxes) => taxes.filter((other) => other !== tax));
   }
 
-  /** The dialog does not know yet whose books these are. */
-  private own(tax: Account): Account {
-    return { ...tax, orgId: this.steps.login.user.orgId };
+  /** The dialog knows neither whose books these will be nor how they will write figures. */
+  private async ask(data: TaxDialogData): Promise<Account | undefined> {
+    const tax = await editTax(this.common, { ...data, taxAccountList: this.steps.taxes() }, this.injector);
+    return tax && { ...tax, orgId: this.steps.login.user.orgId };
   }
 }

@@ -41,7 +41,7 @@ export class RegisterComponent {
       password: this.password(),
       confirmPassword: this.confirmPassword(),
     };
-    this.problem.set(this.entry.obstacle('LIMIT_AT_SIGN_UP') ?? this.entry.missing(form) ?? this.faultIn(form));
+    this.problem.set(this.entry.obstacle('LIMIT_AT_SIGN_UP') ?? this.faultIn(form));
     if (this.problem()) return;
     await this.finish(this.registerService.register(form), 'sign-up', form.email);
   }
@@ -69,9 +69,16 @@ export class RegisterComponent {
     this.isLoading.set(false);
   }
 
-  private faultIn({ email, password, confirmPassword }: Record<string, string>): Problem | null {
-    if (!isEmail(email)) return this.entry.problem('INVALID_EMAIL', 'email');
-    if (password.length < shortestPassword) return this.entry.problem('PASSWORD_TOO_SHORT', 'password');
-    return password === confirmPassword ? null : this.entry.problem('PASSWORDS_DIFFER', 'confirmPassword');
+  /** What is wrong with the first field that cannot stay as it is. */
+  private faultIn({ orgname, email, password, confirmPassword }: Record<string, string>): Problem | null {
+    const { entry } = this;
+    return (
+      entry.missing({ orgname, email }) ??
+      (isEmail(email) ? null : entry.problem('INVALID_EMAIL', 'email')) ??
+      entry.missing({ password }) ??
+      (password.length < shortestPassword ? entry.problem('PASSWORD_TOO_SHORT', 'password') : null) ??
+      entry.missing({ confirmPassword }) ??
+      (password === confirmPassword ? null : entry.problem('PASSWORDS_DIFFER', 'confirmPassword'))
+    );
   }
 }

@@ -1,6 +1,7 @@
 import { Component, DestroyRef, inject, signal } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
+import { AuthService } from '../../store-sync/services/auth.ts';
 import { EntryDone } from '../entry/entry-done.ts';
 
 /** Thanks for signing up, and goes on to the first steps by itself. */
@@ -8,13 +9,17 @@ import { EntryDone } from '../entry/entry-done.ts';
   selector: 'app-registration-success-message',
   imports: [EntryDone, RouterLink, TranslocoPipe],
   template: `
-    <app-entry-done [heading]="'THANKS_FOR_SIGNING_UP' | transloco" [text]="'REGISTRATION_SUCCESSFUL' | transloco">
+    <app-entry-done [heading]="'THANKS_FOR_SIGNING_UP' | transloco" [text]="textKey | transloco">
       <a class="btn main" routerLink="/onboarding">{{ 'SET_UP_MY_BOOKS' | transloco }}</a>
       <p class="note">{{ 'REDIRECTED_IN_SECONDS' | transloco: { seconds: timeLeft() } }}</p>
     </app-entry-done>
   `,
 })
 export class RegistrationSuccessMessageComponent {
+  /** Nobody is sent a mail whose address Google has vouched for. */
+  protected readonly textKey = inject(AuthService).login()?.user.emailVerificationFlag
+    ? 'REGISTRATION_SUCCESSFUL'
+    : 'REGISTRATION_SUCCESSFUL_MAIL_SENT';
   protected readonly timeLeft = signal(10);
 
   constructor() {

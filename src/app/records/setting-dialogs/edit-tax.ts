@@ -1,3 +1,4 @@
+import type { Injector } from '@angular/core';
 import type { Account } from '../../core/accounts.ts';
 import type { CommonService } from '../../core/services/common.ts';
 
@@ -32,7 +33,11 @@ export interface TaxDialogData {
 }
 
 /** Opens the tax dialog; answers the tax as it was saved, nothing when the user left. */
-export async function editTax(common: CommonService, data: TaxDialogData): Promise<Account | undefined> {
+export async function editTax(
+  common: CommonService,
+  data: TaxDialogData,
+  injector?: Injector,
+): Promise<Account | undefined> {
   const { AddEditTaxComponent } = await import('./add-edit-tax.ts');
-  return common.showDialog<Account>(AddEditTaxComponent, data, { width: '560px' }).result;
+  return common.showDialog<Account>(AddEditTaxComponent, data, { width: '560px', injector }).result;
 }

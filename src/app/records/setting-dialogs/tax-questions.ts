@@ -1,4 +1,14 @@
-import { Component, computed, input, model, signal } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  computed,
+  inject,
+  Injector,
+  input,
+  model,
+  signal,
+  viewChildren,
+} from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { Icon } from '../../core/look/icon.ts';
@@ -59,6 +69,8 @@ export class TaxQuestions {
   readonly asksType = input(true);
   readonly asksCredit = input(true);
 
+  private readonly injector = inject(Injector);
+  private readonly rateFields = viewChildren(AmountInput);
   protected readonly lacksPercent = signal(false);
   protected readonly choices = computed(() =>
     choices.filter(({ field }) => {
@@ -89,6 +101,7 @@ export class TaxQuestions {
     const last = this.rules().taxRateList.at(-1);
     if (last && !last.taxValue) this.lacksPercent.set(true);
     else this.setRates((rates) => [...rates, { isDefault: !rates.length, taxValue: null }]);
+    afterNextRender(() => this.rateFields().at(-1)?.focus(), { injector: this.injector });
   }
 
   protected setTaxRateDefaultValue(chosen: number): void {
