@@ -199,6 +199,28 @@ test('a reply that arrives after the sign-out is neither stored nor told', async
   expect(desk.news).toHaveLength(told);
 });
 
+test('money is free again that was set against an invoice while another device deleted it', async () => {
+  const [desk, home] = [await device('desk'), await device('home')];
+  const mark = { syncFlag: 1, serverUpdatedTime: 0 };
+  await desk.books.storeMultipleDataToDB({
+    saleList: [{ ...mark, uniqueKeySales: 's', uniqueKeyFKClient: 'c' }],
+    paymentList: [{ ...mark, uniqueKeyPayment: 'p' }],
+  });
+  await desk.run.syncData();
+  await home.run.syncData();
+  await home.books.deleteMultipleDataToDB({ saleIdList: ['s'] });
+  const ends = { uniqueKeyLinkWithAccountEntity: 's', uniqueKeyFKPaymentEntity: 'p' };
+  await desk.books.storeMultipleDataToDB({
+    paymentLinkList: [{ ...mark, ...ends, uniqueKeyLink: 'l' }],
+    writeOffList: [{ ...mark, uniqueKeyWriteOff: 'w', uniqueKeyOtherFK: 's' }],
+  });
+  for (const { run } of [home, desk, home]) await run.syncData();
+  for (const { books } of [desk, home]) {
+    const stores = ['sale', 'payment', 'paymentLink', 'writeOff'] as const;
+    expect(stores.map((store) => books.rows(store).length)).toEqual([0, 1, 0, 0]);
+  }
+});
+
 test('an account whose books begin on a phone has to be sent from there first', async () => {
   const desk = await device('desk', { firstData: () => null });
   expect(await desk.run.syncData()).toBe('unprepared');

@@ -1,4 +1,3 @@
-import { isJsonString } from '../core/json-text.ts';
 import { round2 } from '../core/rounding.ts';
 import { groupByTax, type TaxLine } from '../core/tax-summary.ts';
 import { sumOf } from '../records/amounts.ts';
@@ -33,8 +32,6 @@ export interface PrintedLine {
   includedTaxes: NamedTax[];
   total: number;
 }
-
-export const fieldsOf = (text: unknown): Field[] => (isJsonString(text) ? customFieldsOf(text as string) : []);
 
 const isAdded = (tax: TaxLine) => tax.taxInclExcl !== 1;
 const isIncluded = (tax: TaxLine) => tax.taxInclExcl === 1;
@@ -82,7 +79,7 @@ export function documentFigures(form: Row, kind: PaperKind, office: Office) {
       name: line.productName,
       code: line.productCode,
       description: line.description?.trim(),
-      fields: fieldsOf(line.listItemCustomField),
+      fields: customFieldsOf(line.listItemCustomField),
       qty: line.qty,
       unit: line.unit,
       rate: line.rate,

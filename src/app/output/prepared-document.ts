@@ -1,9 +1,10 @@
 import { isJsonString } from '../core/json-text.ts';
+import { customFieldsOf } from '../records/document-form.ts';
 import { Office } from '../records/office.ts';
 import { pictureIn } from '../records/profile-pictures.ts';
 import type { Row } from '../store-sync/database.ts';
 import type { LocalBooks } from '../store-sync/local-books.ts';
-import { documentFigures, fieldsOf } from './document-figures.ts';
+import { documentFigures } from './document-figures.ts';
 import { paperKinds, type PaperKind, type PaperKindName } from './paper-kinds.ts';
 import { getDefaultClientInfo, prepareEcommClientData, type PrintedParty } from './sample-document.ts';
 
@@ -55,7 +56,7 @@ export function prepareDocument(form: PrintedForm, books: PrintedBooks) {
     header: (form.headerInvoice || '') as string,
     footer: (form.footerInvoice || '') as string,
     terms: kind.isStoreOrder ? [] : termsOf(form.termsAndConditions),
-    fields: [...fieldsOf(form.invoiceCustomFields), ...fieldsOf(form.userCustomFields)],
+    fields: [...customFieldsOf(form.invoiceCustomFields), ...customFieldsOf(form.userCustomFields)],
     organisation: {
       name: (organisation.org_name ?? '') as string,
       address: (organisation.org_address_1 ?? '') as string,

@@ -1,7 +1,9 @@
 import { entityOfStore } from '../../../protocol/entities.ts';
 import { today, stampOf } from '../core/days.ts';
+import { readJson } from '../core/json-text.ts';
 import { generateUUID } from '../core/keys.ts';
 import { round2 } from '../core/rounding.ts';
+import { parseSriLankaInvoiceDetails } from '../core/sri-lanka-invoice.ts';
 import type { Row } from '../store-sync/database.ts';
 import type { Discount, LineAmounts, Tax, TaxAmount } from './amounts.ts';
 import { invoiceKinds, orderKinds, type InvoiceKindName, type OrderKindName } from './document-kinds.ts';
@@ -124,9 +126,17 @@ export const discountFields = ({ discount, discountAmount }: Pick<DocumentLine, 
 export const roundOffOf = (roundOff: RoundOff | null, partySide: Side): number =>
   roundOff ? (roundOff.crDrType === partySide ? -roundOff.amount : roundOff.amount) : 0;
 
-export function customFieldsOf(text: string): { key: string; value: string }[] {
-  const fields: Record<string, string>[] = JSON.parse(text || '[]');
+/** The organisation's own fields of a document or line; a text that cannot be read holds none. */
+export function customFieldsOf(text: unknown): { key: string; value: string }[] {
+  const fields = [readJson<Record<string, string>[]>(text as string) ?? []].flat();
   return Object.entries(Object.assign({}, ...fields) as Record<string, string>).map(([key, value]) => ({ key, value }));
+}
+
+/** What was entered for a tax invoice, if anything. Without a day of its own the supply is the document's. */
+function supplyOf({ sriLankaInvoiceDetails, createDate }: Row): DocumentForm['supply'] {
+  const { dateOfSupply, additionalInfo } = parseSriLankaInvoiceDetails(sriLankaInvoiceDetails);
+  if (!dateOfSupply && !additionalInfo) return undefined;
+  return { dateOfSupply: dateOfSupply ? stampOf(dateOfSupply) : createDate, additionalInfo };
 }
 
 /** JSON list of one object a field; a field left empty is left out. */
@@ -194,6 +204,6 @@ export function openDocument(kind: InvoiceKindName, record: Row): DocumentForm {
     roundOff: roundOffOf(record.roundOffEntity, payableKinds[kind].side),
     estimate: record.uniqueFKEstimate || undefined,
     isFromPOSMode: record.isFromPOSMode,
-    supply: record.sriLankaInvoiceDetails ? JSON.parse(record.sriLankaInvoiceDetails) : undefined,
+    supply: supplyOf(record),
   };
 }

@@ -107,7 +107,7 @@ export function settlementOf(
   const freed = present.filter((link) => document.unlinked.includes(link.uniqueKeyLink));
   const advances =
     party && office.linksPayments ? advancesOf(party, payableKinds[kind].side, office, links, freed) : [];
-  const writtenOff = sumOf(writeOffs, (link) => link.amount);
+  const writtenOff = round2(sumOf(writeOffs, (link) => link.amount));
   const settlement = settle({
     total,
     writtenOff,
@@ -119,7 +119,7 @@ export function settlementOf(
   return {
     ...settlement,
     writtenOff,
-    advancesFree: sumOf(advances, ({ amount }) => amount),
+    advancesFree: round2(sumOf(advances, ({ amount }) => amount)),
     dropped: present.filter((link) => !staying.has(link.uniqueKeyLink)),
   };
 }

@@ -125,6 +125,16 @@ test('an opened invoice that is saved again says the same', () => {
   expect(again.ledgerEntity.uniqueKeyLedger).toBe(stored.ledgerEntity.uniqueKeyLedger);
 });
 
+test('an invoice opens though other programs wrote its texts in their own way', () => {
+  const [stored] = save(sale({ createDate: 5 }, { qty: 1, rate: 1 })).saleList;
+  const supply = (sriLankaInvoiceDetails: unknown) =>
+    openDocument('sale', { ...stored, sriLankaInvoiceDetails }).supply;
+  expect(supply({ dateOfSupply: '1970-01-02' })).toEqual({ dateOfSupply: 86_400_000, additionalInfo: '' });
+  expect(supply('{"additionalInfo":"Van"}')).toEqual({ dateOfSupply: 5, additionalInfo: 'Van' });
+  expect(supply('{')).toBeUndefined();
+  expect(openDocument('sale', { ...stored, userCustomFields: '[{' }).customFields).toEqual([]);
+});
+
 describe('an invoice made from an order', () => {
   const first = sale({ order: 'order' }, { qty: 5, rate: 1 }, { qty: 2, rate: 1 });
   const form = { ...first, lines: first.lines.map((line) => ({ ...line, orderLine: `of ${line.key}` })) };
@@ -148,13 +158,13 @@ describe('an invoice made from an order', () => {
   });
 });
 
-const writtenOff = (amount: number) => {
-  const ends = { uniqueKeyClientAccountEntity: key('AC_WLK_CST'), amount };
+const writtenOff = (...amounts: number[]) => {
+  const party = { uniqueKeyClientAccountEntity: key('AC_WLK_CST') };
   const link = { uniqueKeyLink: 'link', uniqueKeyLinkWithAccountEntity: 'invoice', transactionLinkType: 26 };
   return officeWith({
     account: [newAccount({ accountType: 12, nameOfAccount: 'Asha', orgId: 1, uniqueKeyOfAccount: 'Asha' })],
-    paymentLink: [{ ...link, ...ends }],
-    writeOff: [{ uniqueKeyWriteOff: 'write-off', uniqueKeyOtherFK: 'invoice', ...ends }],
+    paymentLink: amounts.map((amount) => ({ ...link, ...party, amount })),
+    writeOff: [{ uniqueKeyWriteOff: 'write-off', uniqueKeyOtherFK: 'invoice', ...party }],
   });
 };
 
@@ -171,4 +181,6 @@ test('an invoice without a customer, or worth less than was written off, is refu
   expect(() => save(sale({ party: null }, { qty: 1, rate: 1 }))).toThrow('INVALID_LEDGER');
   const form = sale({ key: 'invoice' }, { qty: 1, rate: 50 });
   expect(() => invoiceRecords('sale', form, writtenOff(60))).toThrow('SHOW_ERROR_TXT_TWO');
+  const small = sale({ key: 'invoice' }, { qty: 1, rate: 3.3 });
+  expect(listsOf(invoiceRecords('sale', small, writtenOff(1.1, 2.2))).saleList[0].balance).toBe(0);
 });

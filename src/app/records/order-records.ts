@@ -1,5 +1,6 @@
 import { entityOfStore } from '../../../protocol/entities.ts';
 import { generateUUID } from '../core/keys.ts';
+import { round2 } from '../core/rounding.ts';
 import type { Row } from '../store-sync/database.ts';
 import { refusalOf, type BillAmounts } from './amounts.ts';
 import { appliedTax, customFieldsText, discountFields, type DocumentForm, type DocumentLine } from './document-form.ts';
@@ -38,7 +39,7 @@ function billFields(kind: OrderKind, form: DocumentForm, figures: BillAmounts, o
     uniqueKeyOtherCharge: generateUUID('EstOtherChargeEntity'),
     uniqueFKOtherChargeAccountEntry: charge.account,
     otherChargeName: charge.name,
-    chargeAmount: charge.amount,
+    chargeAmount: round2(charge.amount),
     accountType: 1,
     transactionType: 0,
     otherChargeId: 0,
@@ -72,7 +73,7 @@ function billFields(kind: OrderKind, form: DocumentForm, figures: BillAmounts, o
     otherChargeList: charges.length ? charges : null,
     roundOffEntity: {
       uniqueKeyRoundOff: generateUUID('EstOrdRoundOff'),
-      amount: Math.abs(form.roundOff),
+      amount: Math.abs(round2(form.roundOff)),
       crDrType: form.roundOff > 0 ? opposite(kind.side) : kind.side,
       estOrdType: kind.roundOffType,
       uniqueKeyOtherTable: form.key,

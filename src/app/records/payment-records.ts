@@ -135,6 +135,7 @@ export function writeOffRecords(form: WriteOffForm, office: Office, numbers: Num
     version: 0,
     recordVersion: 0,
     uniqueKeyWriteOff,
+    transactionNo: ledgerEntity.transactionNo,
     uniqueKeyClientAccountEntity: form.party,
     uniqueKeyOtherFK: form.document ?? '',
     uniqueKeyFKLedger: ledgerEntity.uniqueKeyLedger,

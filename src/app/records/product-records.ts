@@ -95,9 +95,14 @@ export function categoryDeletion(key: string, office: Office): Saving {
   return { lists: () => ({ productList }), remove: { productCategoryIdList: [key] } };
 }
 
-/** The copy of a product in the online store, with what was changed about it. */
-export const changeKeysForEcomProductApi = (stored: Row, details: Partial<Product> = {}): Row =>
-  changed(stored, { ...details, imageAttachments: stored.imageAttachments ?? [], modifiedDate: Date.now() });
+type StoreDetails = Pick<Product, 'productName' | 'productCode' | 'unit' | 'rate' | 'description'>;
+
+/** The copy of a product in the online store, with what was changed about it; the rest of a product stays its own. */
+export function changeKeysForEcomProductApi(stored: Row, details: Partial<StoreDetails> = {}): Row {
+  const { productName, productCode, unit, rate, description } = { ...stored, ...details } as Row;
+  const texts = { productName, productCode, unit, rate, description };
+  return changed(stored, { ...texts, imageAttachments: stored.imageAttachments ?? [], modifiedDate: Date.now() });
+}
 
 export interface CountForm {
   /** The key of the count or loss that is edited. */

@@ -68,15 +68,31 @@ function takeOver(exchange: Exchange, entity: Entity, records: ReturnedRecord[])
 
 const isNewer = (row: Row, other: Row) => (row.serverUpdatedTime ?? 0) > other.serverUpdatedTime!;
 
+const payable = ['sale', 'purchase', 'expense', 'saleReturn', 'purchaseReturn', 'capitalTransaction', 'otherIncome'];
+const settling = ['paymentLink', 'writeOff'] as const;
+
+/** What was paid for a record or given up for it on this device, before it heard that the record is gone. */
+async function deleteSettling(exchange: Exchange, draft: Draft, gone: ReadonlySet<string>): Promise<void> {
+  if (!gone.size) return;
+  const ends = ['uniqueKeyLinkWithAccountEntity', 'uniqueKeyFKPaymentEntity', 'uniqueKeyOtherFK'];
+  for (const entity of settling.map((store) => entityOfStore(store)!)) {
+    const rows = exchange.books.rows(entity.store).filter((row) => ends.some((end) => gone.has(row[end])));
+    const keys = rows.map((row) => row[entity.key]);
+    await draft.remove(entity, keys, true);
+  }
+}
+
 /** Applies deletions made elsewhere, except where the record was changed here or made anew since. */
 function deleteHere(exchange: Exchange, entity: Entity, keys: string[], until: number): Promise<void> {
-  const dependants = entity.store === 'payment' ? paymentDependants : [];
+  const isPayable = payable.includes(entity.store);
+  const dependants = entity.store === 'payment' ? paymentDependants : isPayable ? settling : [];
   return exchange.write([entity.store, ...dependants], async (draft) => {
     const present = await Promise.all(keys.map((key) => draft.find(entity.store, key)));
     const gone = present.filter((row) => row && !isUnsent(row) && (row.serverUpdatedTime ?? 0) <= until) as Row[];
     const goneKeys = gone.map((row) => row[entity.key]);
     await draft.remove(entity, goneKeys, false);
-    if (dependants.length) await deleteWithPayments(exchange, draft, gone);
+    if (isPayable) await deleteSettling(exchange, draft, new Set(goneKeys));
+    else if (dependants.length) await deleteWithPayments(exchange, draft, gone);
   });
 }
 

@@ -3,10 +3,9 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { NotificationService } from '../../core/services/notification.ts';
-import type { DocumentLine } from '../../records/document-form.ts';
+import { customFieldsOf, type DocumentLine } from '../../records/document-form.ts';
 import { lineFrom, withLine, withoutLine } from './changes.ts';
 import { entered } from './line-draft.ts';
-import { lineFieldsOf } from './line-fields.ts';
 import { LineEntry } from './line-entry.ts';
 import { OpenDocument } from './open-document.ts';
 
@@ -36,7 +35,7 @@ export class DocumentLines {
 
   /** What was entered in the organisation's own fields. */
   protected extras = (line: DocumentLine) =>
-    lineFieldsOf(line.listItemCustomField)
+    customFieldsOf(line.listItemCustomField)
       .map(({ key, value }) => `${key}: ${value}`)
       .join(', ');
 

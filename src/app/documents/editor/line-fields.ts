@@ -1,12 +1,9 @@
 import { booleanAttribute, Component, computed, inject, input, model } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { isJsonString } from '../../core/json-text.ts';
 import { customFieldsOf, customFieldsText } from '../../records/document-form.ts';
 import { RecordDesk } from '../../records/services/record-desk.ts';
 import { ExtraFields } from '../../records/setting-dialogs/extra-fields.ts';
 import { withAllFields } from './start.ts';
-
-export const lineFieldsOf = (text: unknown) => (text && isJsonString(text) ? customFieldsOf(text as string) : []);
 
 /** The organisation's own fields of a line, and the way to name more of them. */
 @Component({
@@ -51,7 +48,7 @@ export class LineFields {
   private readonly desk = inject(RecordDesk);
 
   protected readonly fields = computed(() => {
-    return withAllFields(lineFieldsOf(this.value()), this.desk.office().settings.listItemCustomField);
+    return withAllFields(customFieldsOf(this.value()), this.desk.office().settings.listItemCustomField);
   });
 
   protected set(key: string, value: string): void {

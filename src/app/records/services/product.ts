@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import {
   categoryDeletion,
   categoryRecord,
+  changeKeysForEcomProductApi,
   productRecord,
   type CategoryForm,
   type ProductForm,
@@ -13,6 +14,7 @@ import { RecordDesk } from './record-desk.ts';
 export class ProductService {
   private readonly desk = inject(RecordDesk);
 
+  changeKeysForEcomProductApi = changeKeysForEcomProductApi;
   changeKeysForProductApi = (form: ProductForm): Product => productRecord(form, this.desk.office());
   save = (form: ProductForm) =>
     this.desk.save((office) => ({ lists: () => ({ productList: [productRecord(form, office)] }), remove: {} }));

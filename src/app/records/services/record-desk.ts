@@ -93,8 +93,11 @@ export class RecordDesk {
   /** The question names what goes; of a long list the first ones. */
   private numbersOf(kind: DeletableKind, keys: readonly string[]): string[] {
     const numbers: string[] = kinds[kind].stores.flatMap((store) => {
-      const column = entityOfStore(store)!.number;
-      return column ? keys.flatMap((key) => this.books.row(store, key)?.[column] ?? []) : [];
+      const column = entityOfStore(store)!.number ?? '';
+      return keys.flatMap((key) => {
+        const row = this.books.row(store, key);
+        return row?.[column] ?? row?.['ledgerEntity']?.transactionNo ?? [];
+      });
     });
     return numbers.length > mostNamed ? [...numbers.slice(0, mostNamed), `+ ${numbers.length - mostNamed}`] : numbers;
   }
