@@ -15,8 +15,8 @@ test('whoever was signed in stands in the books again, also without the server, 
   await expectNoBarriers(page);
 
   // A page that does not wait for the books is free once they are open.
-  await page.goto(address(page, '/unauthorize'));
-  await page.getByRole('button', { name: 'Sign out' }).click({ trial: true });
+  await page.goto(address(page, '/settings-damaged'));
+  await page.getByRole('button', { name: 'Fetch my settings' }).click({ trial: true });
   await page.goto(address(page, '/dashboard'));
 
   const { baseUrl } = await (await page.request.get(address(page, '/config.json'))).json();

@@ -165,8 +165,48 @@ test('two organisations share a device, and one can be forgotten', async ({ page
   await expect(heading(page, 'Dashboard')).toBeVisible();
 });
 
+test('whoever is signed in in another window can be signed out from this one', async ({ page, program }) => {
+  const first = await openOffice(program);
+  const second = await openOffice(program, 'Harbour Cafe', 'cafe@harbour.example');
+  const other = await page.context().newPage();
+  await other.goto(program.address);
+  await enter(page, first);
+
+  const entered = enter(other, second);
+  await other.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
+  await expect(other.getByText(first.email)).toBeVisible();
+  await other.getByRole('button', { name: 'Sign out' }).click();
+  await expect(other.getByLabel('E-mail')).toBeVisible();
+  await page.reload();
+  await expect(page.getByLabel('E-mail')).toBeVisible();
+  await Promise.all([enter(other, second), entered]);
+});
+
+test('a refused login ends, and leaves whoever signs in again alone', async ({ page, program }) => {
+  const office = await openOffice(program);
+  await enter(page, office);
+  const later = await page.context().newPage();
+  const check = `**/${paths.validateToken}*`;
+  await later.route(check, (request) => request.fulfill({ contentType: 'text/html', body: 'Welcome to our hotel' }));
+  await later.goto(program.address);
+  await expect(heading(later, 'Dashboard')).toBeVisible();
+  await later.close();
+
+  const last = await page.context().newPage();
+  await last.route(check, (request) => request.fulfill({ json: { status: 403 } }));
+  await last.goto(program.address);
+  await expect(last.getByText('Please sign in again.')).toBeVisible();
+  await last.getByLabel('E-mail').fill(office.email);
+  // Back from the program that knows the password.
+  await last.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await last.getByLabel('Password', { exact: true }).fill(office.password);
+  await last.keyboard.press('Enter');
+  await expect(heading(last, 'Dashboard')).toBeVisible();
+});
+
 test('an e-mail address is asked for after four hours, until its link was opened', async ({ page, program }) => {
-  await enter(page, await openOffice(program));
+  const office = await openOffice(program);
+  await enter(page, office);
   await expect(page.getByText('Email not verified')).toBeHidden();
   await page.addInitScript(() => {
     const now = Date.now;
@@ -178,11 +218,20 @@ test('an e-mail address is asked for after four hours, until its link was opened
   await expect(dialog.getByRole('alert')).toHaveText('Email is not verified.');
   await expectNoBarriers(page);
 
-  const mail = readFileSync(/Mail written to (.*)/.exec(program.said)![1], 'utf8');
+  await dialog.getByRole('button', { name: 'Change Email' }).click();
+  await dialog.getByLabel('Enter your email').fill('accounts@maplerow.example');
+  await dialog.getByLabel('Enter your current password').fill(office.password);
+  await page.keyboard.press('Enter');
+  await expect(dialog.getByRole('status')).toBeVisible();
+
+  const mails = [...program.said.matchAll(/Mail written to (.*)/g)];
+  const mail = readFileSync(mails.at(-1)![1], 'utf8');
   await page.request.get(/http\S+/.exec(mail)![0]);
   await dialog.getByRole('button', { name: 'I have verified it' }).click();
   await expect(dialog).toBeHidden();
   await expect(page.getByText('Email not verified')).toBeHidden();
+  await page.goto(address(page, '/home/switch-user'));
+  await expect(page.getByRole('button', { name: 'accounts@maplerow.example' })).toBeVisible();
 });
 
 test('Google vouches for someone in the system browser', async ({ browser }) => {

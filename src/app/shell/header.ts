@@ -62,9 +62,12 @@ export class HeaderComponent {
   }
 }
 
-/** The first letters of the first two words; a letter may be made of several signs. */
+/** The first letters of the first two words, past an "&"; a letter may be made of several signs. */
 function initialsOf(name: string): string {
   const letters = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
-  const words = name.split(/\s+/).filter(Boolean).slice(0, 2);
+  const words = name
+    .split(/\s+/)
+    .filter((word) => /^[\p{L}\p{N}]/u.test(word))
+    .slice(0, 2);
   return words.map((word) => [...letters.segment(word)][0].segment.toUpperCase()).join('');
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { shortcutOf } from './pressed-keys.ts';
+import { closesWindow, shortcutOf } from './pressed-keys.ts';
 
 const press = (modifiers: string, key: string, code: string) => ({
   key,
@@ -25,3 +25,10 @@ test.each([
 ])('%s', (_, pressed, { isTyping = false, isMac = false }: { isTyping?: boolean; isMac?: boolean }, expected) =>
   expect(shortcutOf(pressed, isTyping, isMac)).toBe(expected),
 );
+
+test.each([
+  ['with caps lock', press('ctrl', 'W', 'KeyW'), true],
+  ['on a Hindi keyboard', press('ctrl', 'ै', 'KeyW'), true],
+  ['not where a French keyboard has Z', press('ctrl', 'z', 'KeyW'), false],
+  ['not for a sign written with AltGr', press('ctrl alt', 'w', 'KeyW'), false],
+])('the window is closed by Ctrl+W: %s', (_, pressed, expected) => expect(closesWindow(pressed)).toBe(expected));

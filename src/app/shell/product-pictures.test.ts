@@ -31,7 +31,7 @@ function desk(answers: Record<string, object>) {
       told.push(`${channel} ${key ?? fileName}`);
     },
   );
-  return { pictures, told };
+  return { pictures, told, books };
 }
 
 test('what was picked here goes to the server, and what is missing comes from there', async () => {
@@ -55,6 +55,17 @@ test('what was picked here goes to the server, and what is missing comes from th
     'GET getProductImage new here',
     'download-image new here',
   ]);
+});
+
+test('pictures of one organisation do not go to the next that signs in', async () => {
+  const { pictures, told, books } = desk({
+    get AddProductImage() {
+      books.orgId = 8;
+      return { status: 200 };
+    },
+  });
+  await pictures.level([picture('picked', 'new'), picture('known', 'new')]);
+  expect(told).toEqual(['POST AddProductImage picked', 'modify-product-images-data picked']);
 });
 
 test('a server that cannot be reached costs no picture; one that has none does', async () => {

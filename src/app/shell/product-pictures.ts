@@ -16,6 +16,8 @@ export class ProductPictures {
   private readonly accessToken: () => string;
   private readonly tell: TellShell;
   private work: Promise<void> = Promise.resolve();
+  /** The organisation whose pictures are under way. */
+  private orgId = '';
 
   constructor(client: ServerClient, books: LocalBooks, accessToken: () => string, tell: TellShell) {
     this.client = client;
@@ -26,12 +28,12 @@ export class ProductPictures {
 
   /** Asks the shell for its list, which `level` receives. */
   ask(): void {
-    if (this.books.orgId) void this.tell('get-all-product-images-data', { orgId: this.orgId });
+    if (this.books.orgId) void this.tell('get-all-product-images-data', { orgId: this.signedIn });
   }
 
   /** Sends what was picked or removed here, then fetches what this device has no picture of. */
   level(pictures: readonly ProductPicture[]): Promise<void> {
-    const ours = pictures.filter(({ orgId }) => orgId === this.orgId);
+    const ours = pictures.filter(({ orgId }) => orgId === this.signedIn);
     const known = new Set(ours.map(({ productName }) => productName));
     const missing = this.books.rows('product').filter((product) => !known.has(product['uniqueKeyProduct']));
     return this.next(async () => {
@@ -50,8 +52,12 @@ export class ProductPictures {
 
   /** One after the other: pictures must not hold up the records. */
   private next(work: () => Promise<void>): Promise<void> {
-    const orgId = this.orgId;
-    return (this.work = this.work.then(() => (orgId === this.orgId ? work() : undefined)).catch(console.error));
+    const orgId = this.signedIn;
+    const begin = () => {
+      this.orgId = orgId;
+      return work();
+    };
+    return (this.work = this.work.then(begin).catch(console.error));
   }
 
   private async send({ path, productName, fileName }: ProductPicture): Promise<void> {
@@ -81,14 +87,15 @@ export class ProductPictures {
   private forget = (product: string) =>
     this.tell('delete-image', { fileName: product, orgId: this.orgId, status: 'deleted' });
 
-  /** Answers nothing unless the server has done what was asked. */
+  /** Answers nothing unless the server has done what was asked. Once somebody else has signed in, nothing is asked. */
   private async request(method: string, path: string, uniqueKey: string, body?: FormData) {
+    if (this.orgId !== this.signedIn) return undefined;
     const headers = { accessToken: this.accessToken(), orgId: this.orgId, uniqueKey };
     const answer = await this.client.request<{ filePath: string[] }>(method, path, { headers, body });
     return answer.status === status.done ? answer : undefined;
   }
 
-  private get orgId(): string {
+  private get signedIn(): string {
     return String(this.books.orgId);
   }
 }

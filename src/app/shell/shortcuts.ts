@@ -4,7 +4,7 @@ import { isWanted, places } from '../core/places.ts';
 import { NotificationService } from '../core/services/notification.ts';
 import { Help } from './help.ts';
 import { Navigation } from './navigation.ts';
-import { isTypingIn, shortcutOf } from './pressed-keys.ts';
+import { closesWindow, isTypingIn, shortcutOf } from './pressed-keys.ts';
 
 const isMac = navigator.userAgent.includes('Mac');
 
@@ -18,7 +18,7 @@ export class ShortcutService {
 
   press(event: KeyboardEvent): void {
     // A slip of the finger must not close the window over a half-written invoice.
-    if (event.ctrlKey && event.key === 'w') event.preventDefault();
+    if (closesWindow(event)) event.preventDefault();
     // What is open in front has the keys to itself.
     if (event.defaultPrevented || event.repeat || this.dialogs.openDialogs.length) return;
     const isTyping = isTypingIn(event.target);

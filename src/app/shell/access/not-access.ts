@@ -1,5 +1,7 @@
-import { Component, inject } from '@angular/core';
+import { Component, DestroyRef, inject } from '@angular/core';
+import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
+import { EventHub } from '../../core/services/events.ts';
 import { Installation } from '../../core/services/installation.ts';
 import { SessionService } from '../../store-sync/services/session.ts';
 
@@ -36,4 +38,13 @@ export class NotAccessComponent {
     email: this.session.login()?.registered_email ?? '',
     support: inject(Installation).settings.supportEmail,
   };
+
+  constructor() {
+    const router = inject(Router);
+    // The phone has sent the books meanwhile.
+    const stop = inject(EventHub).on('syncProcessComplete', (isComplete) => {
+      if (isComplete) void router.navigateByUrl('/dashboard');
+    });
+    inject(DestroyRef).onDestroy(stop);
+  }
 }

@@ -15,5 +15,5 @@ import { SessionService } from '../../store-sync/services/session.ts';
 })
 export class UnauthorizeUserComponent {
   protected readonly session = inject(SessionService);
-  protected readonly email = this.session.login()?.registered_email ?? '';
+  protected readonly email = (this.session.login() ?? this.session.stored)?.registered_email ?? '';
 }

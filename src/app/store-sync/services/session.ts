@@ -10,6 +10,7 @@ import { Installation } from '../../core/services/installation.ts';
 import { NotificationService } from '../../core/services/notification.ts';
 import { Books } from '../books.ts';
 import type { Row } from '../database.ts';
+import type { Draft } from '../draft.ts';
 import { describeDevice, deviceHeaders, keepDeviceUuid } from '../device-facts.ts';
 import { checkOnboarding, type LoginInfo } from '../login-info.ts';
 import type { Headers } from '../server-client.ts';
@@ -51,8 +52,14 @@ export class SessionService {
 
   /** Goes on as whoever is still signed in on this device; answers whether somebody is. */
   async checkUserDataExist(progress?: (share: number) => void): Promise<boolean> {
-    const login = this.login() ?? this.stored;
-    if (!login?.access_token) return false;
+    const { stored } = this;
+    const held = this.login();
+    // Another window may have signed out whom this one still holds.
+    const login = stored?.user.orgId === held?.user.orgId ? stored : (held ?? stored);
+    if (!login?.access_token) {
+      if (held) this.auth.checkOut();
+      return false;
+    }
     this.events.emit('userAuthenticationInProcess', true);
     const [answer] = await Promise.all([this.verifyToken(login), this.books.load(login.user.orgId, progress)]);
     const renewed = answer.login ?? (answer.isRefused ? null : login);
@@ -61,8 +68,13 @@ export class SessionService {
       if (!(await this.keep(renewed))) this.auth.checkIn(renewed);
       this.beginSync(renewed);
     } else {
+      await this.books.write(['user'], async (draft) => {
+        await this.endLogin(draft, login.user.orgId);
+        return { status: status.done };
+      });
       this.auth.checkOut();
       this.books.unload();
+      this.notices.warn('SIGN_IN_AGAIN', true);
     }
     this.events.emit('userAuthenticationInProcess', false);
     return renewed !== null;
@@ -85,16 +97,12 @@ export class SessionService {
 
   /** Signs out. The books stay on this device, with whatever the server does not know yet. */
   async logoutUser(): Promise<void> {
-    const orgId = this.login()?.user.orgId;
-    const { stored } = this;
+    // Without a login in this window, it is the one of another window that has to end.
+    const orgId = (this.login() ?? this.stored)?.user.orgId;
     const left = await this.books.write(['user', 'userAccounts'], async (draft) => {
       const accounts = this.books.rows('userAccounts').filter((account) => account.orgId === orgId);
       for (const account of accounts) await draft.drop('userAccounts', account);
-      if (stored && stored.user.orgId === orgId) {
-        // The server's record holds the token twice.
-        const user = { ...stored.user, accessToken: undefined };
-        await draft.put('user', { ...stored, access_token: undefined, user });
-      }
+      await this.endLogin(draft, orgId);
       return { status: status.done };
     });
     if (left.status !== status.done) return this.notices.error('SOMETHING_WENT_WRONG', true);
@@ -153,13 +161,22 @@ export class SessionService {
       const [row, ...others] = this.books.rows('user');
       for (const other of others) await draft.drop('user', other);
       await draft.put('user', { ...login, _uuid: row?._uuid });
-      const isRemembered = this.books.rows('userAccounts').some((account) => account.orgId === user.orgId);
-      if (!isRemembered) await draft.put('userAccounts', { email, orgId: user.orgId });
+      const account = this.books.rows('userAccounts').find(({ orgId }) => orgId === user.orgId);
+      if (account?.['email'] !== email) await draft.put('userAccounts', { ...account, email, orgId: user.orgId });
       return { status: status.done };
     });
     if (stored.status === status.done) this.auth.checkIn(login);
     else this.notices.error('SOMETHING_WENT_WRONG', true);
     return stored.status === status.done;
+  }
+
+  /** The stored login only names who was here last; nobody is signed in by it any more. */
+  private async endLogin(draft: Draft, orgId: number | undefined): Promise<void> {
+    const { stored } = this;
+    if (!stored || stored.user.orgId !== orgId) return;
+    // The server's record holds the token twice.
+    const user = { ...stored.user, accessToken: undefined };
+    await draft.put('user', { ...stored, access_token: undefined, user });
   }
 
   /** The login as the server renews it. Where the server could not be asked, that says nothing about the login. */
