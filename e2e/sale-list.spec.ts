@@ -21,9 +21,9 @@ const saleAccount = getDefaultAccounts(0).find(({ accountType }) => accountType 
 const cash = getDefaultAccounts(0).find(({ accountType }) => accountType === 11)!.uniqueKeyOfAccount;
 const books = officeWith({ account: customers });
 
-/** Invoices 1 to 300, a new one every day until today; all but the last two are paid. */
+/** Invoices 1 to 300, a new one every day until today; all but the last two are paid. The first was the largest. */
 const sales = Array.from({ length: 300 }, (_, place) => {
-  const [day, amount] = [addDays(today(), place - 299), 1000 + place];
+  const [day, amount] = [addDays(today(), place - 299), place ? 1000 + place : 123_456_789];
   const paid = { account: cash, amount, date: stampOf(day), note: '', number: `PAY-${place + 1}` };
   const form: DocumentForm = {
     ...emptyDocument('sale', day),
@@ -90,7 +90,11 @@ test('a long list scrolls to its end, follows its filters, and goes along as a w
   await openList(page, await openOffice(program));
   await page.getByRole('grid').hover();
   await page.mouse.wheel(0, 100_000);
-  await expect(rows(page).last()).toContainText('INV-1');
+  await expect(rows(page).last()).toContainText(/INV-1\D.*123,456,789\.00/);
+  const isCut = (cells: Element[]) => cells.some((cell) => cell.scrollWidth > cell.clientWidth);
+  expect(await page.locator('td.num').evaluateAll(isCut), 'No figure is cut short').toBe(false);
+  await page.getByRole('button', { name: 'Back to the top' }).click();
+  await expect(rows(page).first()).toContainText('INV-300');
 
   await page.getByRole('combobox', { name: 'Status' }).selectOption('Unpaid');
   await expect(shown(page)).toHaveText('Showing 2 out of 300');

@@ -1,5 +1,5 @@
 import { Component, computed, effect, inject, input, linkedSignal, output, signal, untracked } from '@angular/core';
-import { TranslocoPipe } from '@jsverse/transloco';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { pluckAccount, type Account } from '../core/accounts.ts';
 import { SessionCache } from '../core/caches.ts';
 import { dayText } from '../core/date-text.ts';
@@ -55,6 +55,7 @@ export class ListFilterComponent {
   private readonly books = inject(Books);
   private readonly worker = inject(BooksWorker);
   private readonly notices = inject(NotificationService);
+  private readonly texts = inject(TranslocoService);
   private readonly settings = computed(() => new Office(this.books).settings);
   private readonly recorded = signal<RecordedDays | null>(null);
 
@@ -103,13 +104,15 @@ export class ListFilterComponent {
 
   /** Ten thousand names are put in order only when somebody looks for one. */
   protected readonly isPicking = signal(false);
+  /** Customers first, then suppliers, who are named as such. */
   protected readonly parties = computed<Choice[]>(() => {
     const chosen = this.filter().selectClient;
-    if (!chosen && !this.isPicking()) return [];
-    const accounts = accountsOf(this.books, 12, 13);
-    return this.choicesOf(
-      this.isPicking() ? accounts : accounts.filter(({ uniqueKeyOfAccount }) => uniqueKeyOfAccount === chosen),
-    );
+    const isPicking = this.isPicking();
+    if (!chosen && !isPicking) return [];
+    const choices = (type: number) =>
+      this.choicesOf(accountsOf(this.books, type).filter((row) => isPicking || row.uniqueKeyOfAccount === chosen));
+    const note = this.texts.translate<string>('SUPPLIER');
+    return [...choices(12), ...choices(13).map((choice) => ({ ...choice, note }))];
   });
   protected readonly moneyAccounts = computed(() => this.choicesOf(accountsOf(this.books, 7, 11)));
 

@@ -15,6 +15,7 @@ import { RouterLink } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import type { ListFilter } from '../core/list-filter.ts';
 import { Icon } from '../core/look/icon.ts';
+import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { shortcutTo } from '../core/places.ts';
 import { NotificationService } from '../core/services/notification.ts';
 import { Office } from '../records/office.ts';
@@ -34,6 +35,12 @@ import { Ticks } from './ticks.ts';
 
 /** The height of a row, as the tokens have it. */
 const rowHeight = 36;
+/** What a cell needs around its text, and for each character of a figure. */
+const aroundText = 24;
+const digitWidth = 8.4;
+/** The least for a column that takes the rest, and what the ticks and the buttons of a row take. */
+const nameWidth = 110;
+const besideColumns = 120;
 /** Rows that stand ready above and below those in view, so that scrolling meets no blanks. */
 const spare = 8;
 
@@ -43,7 +50,7 @@ const spare = 8;
  */
 @Component({
   selector: 'app-list',
-  imports: [Icon, ListFilterComponent, MatMenuModule, RouterLink, TranslocoPipe],
+  imports: [Icon, ListFilterComponent, LoadingBtn, MatMenuModule, RouterLink, TranslocoPipe],
   templateUrl: './list-frame.html',
   styleUrl: './list-frame.css',
   host: { '(document:keydown)': 'press($event)' },
@@ -83,7 +90,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
     sort: this.sort(),
   }));
 
-  private readonly first = signal(0);
+  protected readonly first = signal(0);
   /** Until the list is there to be measured, what would fit below its head. */
   private readonly inView = signal(Math.ceil((innerHeight - 220) / rowHeight));
   protected readonly asked = new AskedSlice<Row>(() => ({
@@ -99,6 +106,23 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
     return (found - from - rows.length) * rowHeight;
   });
 
+  /** In pixels. A figure is never cut short: the longest one met so far says how much room its column needs. */
+  private readonly widths = linkedSignal<Slice<Row> | null, Record<string, number>>({
+    source: this.slice,
+    computation: (slice, last) =>
+      Object.fromEntries(
+        this.shownColumns().map((column) => {
+          const figures = column.kind === 'money' ? (slice?.rows ?? []) : [];
+          const needed = figures.map((row) => aroundText + digitWidth * this.text(row, column).length);
+          return [column.field, Math.max(last?.value[column.field] ?? column.width ?? 0, ...needed)];
+        }),
+      ),
+  });
+  /** So that names keep some room beside the figures; a window that has less scrolls sideways. */
+  protected readonly leastWidth = computed(() =>
+    Object.values(this.widths()).reduce((sum, width) => sum + (width || nameWidth), besideColumns),
+  );
+
   /** The place of the row that the keys work on; −1 for none. */
   protected readonly focused = signal(-1);
   protected readonly ticks = new Ticks();
@@ -107,10 +131,14 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   protected readonly menuPlace = signal<{ row: Row | null; x: number; y: number }>({ row: null, x: 0, y: 0 });
   protected readonly showsNotes = linkedSignal(() => showsNotes(this.screen().notesKey));
 
+  /** The form in which the list is being written to take along. */
+  protected readonly taking = signal<'workbook' | 'paper' | null>(null);
+
   protected readonly tones = tagTones as Record<string, string>;
   protected readonly marks = markIcons;
 
-  protected widthOf({ width }: Column<Row>): string | null {
+  protected widthOf({ field }: Column<Row>): string | null {
+    const width = this.widths()[field];
     return width ? `max(${width}px, ${width / 10}cqw)` : null;
   }
 
@@ -194,14 +222,22 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
     await this.remove(await this.allRows(this.ticks.keys()));
   }
 
-  protected async saveWorkbook(): Promise<void> {
-    const report = await this.report();
-    if (report) await saveWorkbook(report, this.worker.wording(), this.say);
-  }
+  protected saveWorkbook = () =>
+    this.take('workbook', (report) => saveWorkbook(report, this.worker.wording(), this.say));
+  protected print = () =>
+    this.take('paper', (report) => this.screen().print(written(report, this.worker.wording(), this.say)));
 
-  protected async print(): Promise<void> {
-    const report = await this.report();
-    if (report) this.screen().print(written(report, this.worker.wording(), this.say));
+  /** A long list takes its time. */
+  private async take(form: 'workbook' | 'paper', write: (report: ListReport<Row>) => Promise<void> | void) {
+    this.taking.set(form);
+    try {
+      const report = await this.report();
+      if (report) await write(report);
+    } catch (error) {
+      console.error(error);
+      this.notices.error('SOMETHING_WENT_WRONG', true);
+    }
+    this.taking.set(null);
   }
 
   private async report(): Promise<ListReport<Row> | null> {
@@ -272,10 +308,11 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   protected focus(place: number): void {
     const last = (this.slice()?.found ?? 0) - 1;
     this.focused.set(Math.max(0, Math.min(place, last)));
-    const element = this.scroller()?.nativeElement.querySelector<HTMLElement>(
-      `[aria-rowindex="${this.focused() + 2}"]`,
-    );
-    element?.scrollIntoView({ block: 'nearest' });
-    element?.focus({ preventScroll: true });
+    const scroller = this.scroller()?.nativeElement;
+    const element = scroller?.querySelector<HTMLElement>(`[aria-rowindex="${this.focused() + 2}"]`);
+    // A row that was scrolled far away is not there to be shown.
+    if (!element) return scroller?.scrollTo(0, this.focused() * rowHeight);
+    element.scrollIntoView({ block: 'nearest' });
+    element.focus({ preventScroll: true });
   }
 }

@@ -85,12 +85,17 @@ export class AccountAddEditComponent {
     // Only the address and the menu change the form: what comes from other devices leaves it as it is.
     effect(() => {
       this.accountId();
-      const type = this.party() ?? sale;
-      untracked(() => this.open.begin(this.stored() ? accountFormOf(this.stored()!) : emptyAccountForm(type)));
+      this.party();
+      untracked(() => {
+        const stored = this.stored();
+        this.open.begin(stored ? accountFormOf(stored) : emptyAccountForm(this.types()[0]));
+      });
     });
     effect(() => {
       const type = this.wanted();
-      if (!this.accountId() && !this.party()) untracked(() => this.open.enter(withType(this.open.form(), type)));
+      untracked(() => {
+        if (!this.stored() && this.types().includes(type)) this.open.enter(withType(this.open.form(), type));
+      });
     });
     afterNextRender(() => this.fields().focus());
   }

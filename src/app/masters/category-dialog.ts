@@ -1,4 +1,4 @@
-import { Component, inject, signal } from '@angular/core';
+import { Component, effect, type ElementRef, inject, signal, viewChild } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { DialogFrame } from '../core/look/dialog-frame.ts';
@@ -8,7 +8,7 @@ import type { CategoryForm } from '../records/product-records.ts';
 import type { ProductCategory } from '../records/record-types.ts';
 import { ProductService } from '../records/services/product.ts';
 import { RecordDesk } from '../records/services/record-desk.ts';
-import { categoryProblem } from './product-form.ts';
+import { categoryProblem, type CategoryProblem } from './product-form.ts';
 
 export interface CategoryDialogData {
   /** The category that is changed; without one a new category is made, under this name. */
@@ -30,8 +30,17 @@ export class AddEditProductCategoryComponent {
   private readonly notices = inject(NotificationService);
 
   protected readonly form = signal<CategoryForm>(this.start(inject<CategoryDialogData>(MAT_DIALOG_DATA)));
-  protected readonly problem = signal<string | null>(null);
+  protected readonly problem = signal<CategoryProblem | null>(null);
   protected readonly isSaving = signal(false);
+  private readonly name = viewChild.required<ElementRef<HTMLInputElement>>('name');
+  private readonly unit = viewChild.required<ElementRef<HTMLInputElement>>('unit');
+
+  constructor() {
+    effect(() => {
+      const field = this.problem()?.field;
+      if (field) this[field]().nativeElement.focus();
+    });
+  }
 
   protected change(changes: Partial<CategoryForm>): void {
     this.form.update((form) => ({ ...form, ...changes }));
@@ -44,13 +53,13 @@ export class AddEditProductCategoryComponent {
     this.isSaving.set(true);
     const saved = await this.products.saveCategory(this.form());
     this.isSaving.set(false);
-    if (saved.status !== 200) return this.problem.set('SOMETHING_WENT_WRONG');
+    if (saved.status !== 200) return this.problem.set({ textKey: 'SOMETHING_WENT_WRONG' });
     this.dialog.close(saved.data['productCategoryList'][0] as unknown as ProductCategory);
   }
 
   protected async deleteCategory(key: string): Promise<void> {
     const gone = await this.products.deleteCategory(key);
-    if (gone.status !== 200) return this.problem.set('SOMETHING_WENT_WRONG');
+    if (gone.status !== 200) return this.problem.set({ textKey: 'SOMETHING_WENT_WRONG' });
     this.notices.success('PRODUCT_CATEGORY_DELETED_SUCCESSFULLY', true);
     this.dialog.close();
   }

@@ -28,11 +28,11 @@ const fruits = {
 } as ProductCategory;
 
 test.each([
-  ['Fruit s', 'kg', undefined, 'PRODUCT_CATEGORY_NAME_ALREADY_EXISTS'],
+  ['Fruit s', 'kg', undefined, { textKey: 'PRODUCT_CATEGORY_NAME_ALREADY_EXISTS', field: 'name' }],
   ['FRUITS', 'kg', 'f', null],
-  ['Nuts', ' ', undefined, 'ALL_FIELDS_REQUIRED'],
+  ['Nuts', ' ', undefined, { textKey: 'ALL_FIELDS_REQUIRED', field: 'unit' }],
 ])('the category "%s" in "%s"', (productCategoryName, unit, key, problem) => {
-  expect(categoryProblem({ key, productCategoryName, unit, unitForgedFlag: 0 }, [fruits])).toBe(problem);
+  expect(categoryProblem({ key, productCategoryName, unit, unitForgedFlag: 0 }, [fruits])).toEqual(problem);
 });
 
 test('a category locks the unit of its products, and its deletion leaves them as they are', () => {

@@ -72,12 +72,17 @@ export const productBroughtBack = (deleted: Product, { categoryName, uniqueFKCat
   uniqueFKCategory,
 });
 
-/** The text that says what is wrong with a category. */
-export function categoryProblem(form: CategoryForm, categories: readonly ProductCategory[]): string | null {
+export interface CategoryProblem {
+  textKey: string;
+  field?: 'name' | 'unit';
+}
+
+export function categoryProblem(form: CategoryForm, categories: readonly ProductCategory[]): CategoryProblem | null {
   const name = form.productCategoryName.trim();
-  if (!name || !form.unit.trim()) return 'ALL_FIELDS_REQUIRED';
+  if (!name) return { textKey: 'ALL_FIELDS_REQUIRED', field: 'name' };
   const isTaken = categories.some(
     (other) => other.uniqueKeyProductCategory !== form.key && sameName(other.productCategoryName, name),
   );
-  return isTaken ? 'PRODUCT_CATEGORY_NAME_ALREADY_EXISTS' : null;
+  if (isTaken) return { textKey: 'PRODUCT_CATEGORY_NAME_ALREADY_EXISTS', field: 'name' };
+  return form.unit.trim() ? null : { textKey: 'ALL_FIELDS_REQUIRED', field: 'unit' };
 }

@@ -1,5 +1,5 @@
 import { entityOfStore } from '../../../../protocol/entities.ts';
-import { dayOf, dayOfMoment, today, type Day } from '../../core/days.ts';
+import { dayOf, dayOfMoment, today } from '../../core/days.ts';
 import { round2 } from '../../core/rounding.ts';
 import { invoiceKinds, type InvoiceKind } from '../../records/document-kinds.ts';
 import type { Office } from '../../records/office.ts';
@@ -15,7 +15,6 @@ export interface InvoiceRow extends ListRow {
   partyName: string;
   accountName: string;
   tag: Tag;
-  dueDay: Day | null;
   grandTotal: number;
   /** What is still open of it. */
   balance: number;
@@ -120,11 +119,11 @@ function rowsOf(name: 'sale' | 'purchase', office: Office, { words }: Wording): 
   const documentRow = (record: Row): InvoiceRow => {
     const row = common(record, record[keyField], documentKind.goodsAccount);
     const dueDay = record['dueDateFlag'] && record['dueDate'] > 0 ? dayOf(record['dueDate']) : null;
-    const status = statusOf(row.grandTotal, row.balance, dueDay, day);
+    // Without tracking nobody can tell what was paid, and the filter knows nothing that is overdue.
+    const status = statusOf(row.grandTotal, row.balance, office.linksPayments ? dueDay : null, day);
     return {
       ...row,
       number: record[documentKind.number],
-      dueDay,
       status,
       tag: tags[status],
       marks: marksOf(record['invoiceGenerated'], record['isFromPOSMode']),
@@ -140,7 +139,6 @@ function rowsOf(name: 'sale' | 'purchase', office: Office, { words }: Wording): 
     return {
       ...row,
       number: record[returnKind.number],
-      dueDay: null,
       status,
       tag: returnTags[status],
       marks: marksOf(record['invoiceProductAvailable'], false),

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { stampOf } from '../../core/days.ts';
-import { defaultDeviceSettings } from '../../core/settings.ts';
+import { defaultDeviceSettings, type DeviceSettings } from '../../core/settings.ts';
 import type { Row } from '../../store-sync/database.ts';
 import type { LocalBooks } from '../../store-sync/local-books.ts';
 import type { Wording } from '../table.ts';
@@ -79,8 +79,8 @@ const stores: Record<string, readonly Row[]> = {
   ],
 };
 
-function booksOf(rows: Record<string, readonly Row[]>): LocalBooks {
-  const deviceSettings = { ...defaultDeviceSettings(0), bookKeepingStartDate: stampOf('2026-01-01') };
+function booksOf(rows: Record<string, readonly Row[]>, settings: Partial<DeviceSettings> = {}): LocalBooks {
+  const deviceSettings = { ...defaultDeviceSettings(0), bookKeepingStartDate: stampOf('2026-01-01'), ...settings };
   const books = {
     orgId: 1,
     rows: (store: string) => (rows[store] ??= []),
@@ -138,6 +138,13 @@ test.each<[string, Partial<Query>, string[]]>([
     ['5', 'SRTN-8', '4', '3', '1', '2'],
   ],
 ])('finds %s', (_, query, expected) => expect(numbers(query)).toEqual(expected));
+
+test('the filter for unpaid invoices finds late ones, too, where payments are not tracked', () => {
+  const untracked = booksOf(stores, { invoicePaymentTracking: 0 });
+  const query = { ...everything, status: 3 };
+  const { rows } = listJobs.rows.answer(untracked, { list: 'sales', query, wording, from: 0, to: 9 });
+  expect(rows.map(({ key }) => key)).toEqual(['s4', 's3', 's2']);
+});
 
 test('bills are read by the names of their own fields', () => {
   const bill = { ...sale(9, '2026-04-12', 500), uniqueKeyPurchase: 'p9', purchaseNo: 'BILL-9', deviceCreateDate: 1 };

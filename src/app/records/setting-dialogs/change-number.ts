@@ -151,7 +151,8 @@ export class ChangeNumberComponent {
     const prefix = this.isTaxInvoice ? resolveSriLankaInvoicePrefix(typed) : typed;
     const counter = this.counter().trim() ? Number(this.counter()) : 1;
     if (this.isTaxInvoice && !prefix) return this.problem.set('INVALID_SRI_LANKA_INVOICE_FORMAT');
-    if (!Number.isInteger(counter) || counter < 1) return this.problem.set('PLEASE_ENTER_FORMAT_NO');
+    const isEmpty = !prefix && !this.counter().trim();
+    if (isEmpty || !Number.isInteger(counter) || counter < 1) return this.problem.set('PLEASE_ENTER_FORMAT_NO');
     this.isSaving.set(true);
     const { series } = this.question;
     const isSaved = await this.settings.changeNumbering({ [prefixKey(series)]: prefix, [counterKey(series)]: counter });
