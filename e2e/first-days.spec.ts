@@ -136,7 +136,8 @@ test('the first steps read figures as they are to be written, and keep what was 
   await next(page);
 
   await page.getByRole('button', { name: 'Add New Tax' }).first().press('Enter');
-  await page.getByLabel('Account Name').fill('Sales tax');
+  await expect(page.getByLabel('Account Name')).toBeFocused();
+  await page.keyboard.type('Sales tax');
   await page.getByRole('button', { name: 'Add a rate' }).press('Enter');
   await expect(page.getByLabel('Tax Rate')).toBeFocused();
   await page.keyboard.type('9,975');

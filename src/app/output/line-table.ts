@@ -64,7 +64,7 @@ export const lineTable: Block = ({ lines }, words) => {
           : markup`–`,
     },
     lines.some((line) => line.addedTaxes.length) && taxColumn(lines, (line) => line.addedTaxes, words),
-    { heading: words.label('amount'), look: 'figure', cell: ({ total }) => markup`${words.figure(total)}` },
+    { heading: words.label('amount'), look: 'figure', cell: ({ total }) => markup`${words.figure(total, 2)}` },
     lines.some((line) => line.includedTaxes.length) &&
       taxColumn(lines, (line) => line.includedTaxes, words, ` (${words.text('INCLUDED')})`),
   ];

@@ -72,9 +72,9 @@ export class PaperWords {
     return this.number(amount, this.settings.amountRoundOff, true);
   }
 
-  /** An amount among others, in columns that the eye can add up. */
-  figure(amount: number): string {
-    return this.number(amount, this.settings.amountRoundOff);
+  /** An amount among others, in columns that the eye can add up. Lines keep their cents whatever the settings say. */
+  figure(amount: number, places = this.settings.amountRoundOff): string {
+    return this.number(amount, places);
   }
 
   rate(rate: number): string {

@@ -1,4 +1,4 @@
-import { markup } from './markup.ts';
+import { Markup, markup } from './markup.ts';
 import type { Sheet } from './sheet.ts';
 
 /** Where a page of its own finds the looks of the window. */
@@ -9,7 +9,11 @@ export interface PageLooks {
   nonce: string;
 }
 
-/** A sheet as a whole page, for the printer and the PDF. */
+/** A text for a stylesheet; only letters, digits and blanks stand in it as they are. */
+const styleText = (text: string) =>
+  new Markup(`"${text.replace(/[^\p{L}\p{N} ]/gu, (sign) => `\\${sign.codePointAt(0)!.toString(16)} `)}"`);
+
+/** A sheet as a whole page, for the printer and the PDF. Every page after its first says what it belongs to. */
 export const sheetPage = ({ name, look, colour, body }: Sheet, { styles, nonce }: PageLooks): string =>
   markup`<!doctype html>
 <html>
@@ -17,7 +21,11 @@ export const sheetPage = ({ name, look, colour, body }: Sheet, { styles, nonce }
     <meta charset="utf-8">
     <title>${name}</title>
     ${styles.map((address) => markup`<link rel="stylesheet" href="${address}">`)}
-    ${colour && markup`<style nonce="${nonce}">.paper { --theme: ${colour} }</style>`}
+    <style nonce="${nonce}">
+      ${colour && markup`.paper { --theme: ${colour} }`}
+      @page paper { @bottom-left { content: ${styleText(name)} } }
+      @page paper:first { @bottom-left { content: '' } }
+    </style>
   </head>
   <body><main class="paper ${look}">${body}</main></body>
 </html>`.html;

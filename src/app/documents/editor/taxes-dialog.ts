@@ -21,7 +21,7 @@ import { isInclusive, scopeOf } from './taxes.ts';
       <fieldset [disabled]="open.isLocked()">
         <legend>{{ 'DIS_LABEL' | transloco }}</legend>
         @for (choice of scopes; track choice.flag) {
-          <label>
+          <label class="ticked">
             <input
               type="radio"
               name="scope"
@@ -73,11 +73,6 @@ import { isInclusive, scopeOf } from './taxes.ts';
       margin: 0 0 var(--s4);
       padding: 0;
       border: 0;
-    }
-    fieldset label {
-      display: flex;
-      align-items: center;
-      gap: var(--s2);
     }
     legend,
     h3 {

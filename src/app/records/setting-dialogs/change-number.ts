@@ -38,7 +38,7 @@ const longest = 30;
         @if (!question.isStored) {
           <fieldset>
             @for (choice of choices; track choice.textKey) {
-              <label>
+              <label class="ticked">
                 <input
                   type="radio"
                   name="reach"
@@ -94,11 +94,6 @@ const longest = 30;
       margin: 0 0 var(--s4);
       padding: 0;
       border: 0;
-    }
-    fieldset label {
-      display: flex;
-      align-items: center;
-      gap: var(--s2);
     }
     .two {
       display: grid;
