@@ -4,6 +4,9 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Settings } from './settings.ts';
 
+/** Before the server is started again, in milliseconds. */
+const pauses = { first: 1000, longest: 60_000 };
+
 /** The server in a process of its own, so that heavy work there never holds up the window. */
 export class ServerProcess {
   private readonly environment: NodeJS.ProcessEnv;
@@ -43,13 +46,16 @@ export class ServerProcess {
     });
   }
 
-  private keepRunning(): void {
+  /** One that ends again and again, because the disk is full for example, is given ever more time. */
+  private keepRunning(pause = pauses.first): void {
+    const started = Date.now();
     this.child.once('exit', async () => {
-      await wait(1000, undefined, { ref: false });
+      const next = Date.now() - started > pauses.longest ? pauses.first : Math.min(pause * 2, pauses.longest);
+      await wait(pause, undefined, { ref: false });
       if (this.stopping) return;
       console.error('The server ended unexpectedly and is started again.');
       this.child = this.start();
-      this.keepRunning();
+      this.keepRunning(next);
     });
   }
 }

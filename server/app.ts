@@ -19,6 +19,8 @@ const megabyte = 1024 * 1024;
 export async function buildApp(settings: Settings): Promise<FastifyInstance> {
   const app = Fastify({
     bodyLimit: 20 * megabyte,
+    // Nobody holds a connection for ever with a request that never ends.
+    requestTimeout: 5 * 60_000,
     // A browser keeps connections open that it may never use; the end does not wait for them.
     forceCloseConnections: true,
     exposeHeadRoutes: false,
@@ -43,11 +45,12 @@ export async function buildApp(settings: Settings): Promise<FastifyInstance> {
   );
 
   // A refusal is a reply like any other, because the window reads no body of a failed request.
-  app.setErrorHandler<FastifyError | Refusal>((error, _, reply) => {
+  app.setErrorHandler<FastifyError | Refusal>((error, request, reply) => {
     if (error instanceof Refusal) return reply.send({ status: error.status, message: error.message });
     const code = error.statusCode ?? 500;
     if (code < 500) return reply.send({ status: code, message: error.message });
-    console.error(error);
+    // The route as it is written, because an address may hold a secret.
+    console.error(new Date().toISOString(), request.method, request.routeOptions.url, error);
     return reply.code(code).send({ status: code, message: 'Something went wrong on the server.' });
   });
   app.setNotFoundHandler((_, reply) => reply.code(404).send({ status: 404, message: 'There is nothing here.' }));

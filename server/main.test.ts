@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -22,5 +22,6 @@ test('the program says where it listens, refuses a taken port, and stops cleanly
   server.kill('SIGTERM');
   expect((await once(server, 'exit'))[0]).toBe(0);
   expect(readdirSync(folder)).toEqual(['quirewell.db']);
+  expect(statSync(join(folder, 'quirewell.db')).mode & 0o077).toBe(0);
   rmSync(folder, { recursive: true });
 });

@@ -1,6 +1,9 @@
 import { buildApp } from './app.ts';
 import { settingsFrom } from './settings.ts';
 
+// Whatever folder it is given: books and password hashes are nobody else's to read.
+process.umask(0o077);
+
 try {
   const settings = settingsFrom(process.env);
   const app = await buildApp(settings);

@@ -146,12 +146,14 @@ export async function pictureRoutes(app: FastifyInstance, services: Services): P
     const { id } = request.params as { id: string };
     const picture = await database.transaction((transaction) => pictureById(transaction, id));
     if (!picture) return reply.callNotFound();
+    // Read first: browsers would keep a failure as long as the picture.
+    const bytes = await files.read(picture.id);
     return reply
       .headers({
         'Content-Type': picture.type,
         'X-Content-Type-Options': 'nosniff',
         'Cache-Control': 'max-age=31536000',
       })
-      .send(files.read(picture.id));
+      .send(bytes);
   });
 }

@@ -1,6 +1,6 @@
-import { readdirSync } from 'node:fs';
+import { readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { png, testServer } from './testing.ts';
 
 const server = await testServer();
@@ -27,6 +27,16 @@ test('a logo is stored, shown without a token, replaced and deleted; no file sta
   await shop.get('images/delete/1');
   expect(await shop.get('images/getImagePath/1')).toMatchObject({ logoExist: false, logoPath: '' });
   expect(files()).toBe(0);
+});
+
+test('browsers do not keep the failure to read a picture', async () => {
+  await shop.picture('images/upload/2', png);
+  rmSync(join(server.settings.dataFolder, 'pictures'), { recursive: true });
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  const { statusCode, headers } = await open((await shop.get('images/getImagePath/2')).signPath);
+  expect([statusCode, headers['cache-control']]).toEqual([500, undefined]);
+  expect(log.mock.lastCall).toContain('/images/file/:id/:name');
+  log.mockRestore();
 });
 
 test('an online-store product has several pictures, each with a small copy by which it is deleted', async () => {

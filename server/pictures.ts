@@ -1,5 +1,4 @@
-import { createReadStream } from 'node:fs';
-import { mkdir, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Transaction } from './database.ts';
 import { Refusal } from './refusal.ts';
@@ -48,7 +47,7 @@ export class PictureFiles {
     return id;
   }
 
-  read = (id: string) => createReadStream(join(this.folder, id));
+  read = (id: string): Promise<Buffer> => readFile(join(this.folder, id));
 
   async remove(ids: readonly string[]): Promise<void> {
     await Promise.all(ids.map((id) => rm(join(this.folder, id), { force: true })));

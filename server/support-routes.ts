@@ -3,7 +3,7 @@ import { paths, status } from '../protocol/wire.ts';
 import { accountBehind, type Services } from './doors.ts';
 import { recordLists } from './record-routes.ts';
 
-const text = { type: 'string', maxLength: 5000 };
+const text = { type: 'string' };
 const feedback = {
   type: 'object',
   required: ['comment'],

@@ -60,6 +60,8 @@ export class OpenedBooks {
       return true;
     } catch (error) {
       console.error(error);
+      // A newer version has written them; nothing is wrong with the browser.
+      if ((error as Error).name === 'VersionError') obstacle = 'BOOKS_UNREADABLE';
       this.obstacle.set(isDiskFull(error) ? 'BOOKS_NEED_ROOM' : obstacle);
       return false;
     }

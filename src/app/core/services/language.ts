@@ -4,9 +4,9 @@ import { provideTransloco, type Translation, type TranslocoLoader } from '@jsver
 /** The languages that every text exists in; `value` stands for them in the setting `selectedLanguageCode`. */
 export const languages = [
   { code: 'en', name: 'English', value: 1 },
-  { code: 'es', name: 'Español', value: 2 },
   { code: 'hi', name: 'हिन्दी', value: 17 },
   { code: 'pt', name: 'Português', value: 7 },
+  { code: 'es', name: 'Español', value: 2 },
 ] as const;
 
 @Injectable({ providedIn: 'root' })
