@@ -1,3 +1,5 @@
+import { entityOfStore, type EntityStore } from '../../../protocol/entities.ts';
+
 /** Number series: a prefix and the next free number for every kind of numbered document. */
 
 const series = [
@@ -32,6 +34,18 @@ const series = [
 ] as const;
 
 export type Series = (typeof series)[number][0];
+
+const storesUnderOtherNames: Partial<Record<Series, EntityStore>> = {
+  paymentReceive: 'payment',
+  paymentGiven: 'payment',
+  transfer: 'fundTransfer',
+  salesReturn: 'saleReturn',
+  inputCreditPurchase: 'taxTransaction',
+};
+
+/** The kind of record that is numbered by a series; several share one. */
+export const numberedBy = (name: Series) =>
+  entityOfStore(storesUnderOtherNames[name] ?? name) ?? entityOfStore('capitalTransaction')!;
 
 /** The stored object: "saleFormatName" holds the prefix of sales, "saleFormatNo" their next number. */
 export type FormatNameSettings = Record<string, string | number>;
@@ -117,11 +131,14 @@ export const goOnFrom = (settings: FormatNameSettings, reached: ReachedNumbers):
  */
 export class NumberTaker {
   private readonly settings: FormatNameSettings;
+  private readonly isGiven: (name: Series, number: string) => boolean;
   /** Whether a number was taken, and the settings have to be stored. */
   advanced = false;
 
-  constructor(settings: FormatNameSettings) {
+  /** `isGiven` knows the numbers that were chosen by hand, ahead of their series. */
+  constructor(settings: FormatNameSettings, isGiven: NumberTaker['isGiven'] = () => false) {
     this.settings = { ...defaultNumbering(), ...settings };
+    this.isGiven = isGiven;
   }
 
   get formatNameSettings(): FormatNameSettings {
@@ -133,10 +150,13 @@ export class NumberTaker {
    * stays where it is for that one, unless it was about to give the same.
    */
   take(name: Series, own?: string | null): string {
-    const counter = nextFree(this.settings, name);
-    const number = documentNumber(String(this.settings[prefixKey(name)]), counter);
+    const numberAt = (counter: number) => documentNumber(String(this.settings[prefixKey(name)]), counter);
+    let counter = nextFree(this.settings, name);
+    const number = numberAt(counter);
     if (own && own !== number) return own;
-    this.settings[counterKey(name)] = counter + 1;
+    do counter++;
+    while (this.isGiven(name, numberAt(counter)));
+    this.settings[counterKey(name)] = counter;
     this.advanced = true;
     return number;
   }

@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto';
 import { openDB } from 'idb';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { storeNames } from '../../../protocol/entities.ts';
+import type { NumberTaker } from '../core/numbering.ts';
 import { databaseVersion } from './database.ts';
 import { LocalBooks } from './local-books.ts';
 
@@ -87,6 +88,15 @@ describe('saving', () => {
       paymentReceiveFormatNo: 4,
       purchaseFormatNo: 1,
     });
+  });
+
+  test('a number that was chosen ahead of its series is not given again', async () => {
+    const books = await window();
+    for (const [key, own] of Object.entries({ a: 'INV-3', b: null, c: null, d: null })) {
+      const numbered = (numbers: NumberTaker) => [{ ...sale(key), salesFormatNumber: numbers.take('sale', own) }];
+      await books.storeMultipleDataToDB((numbers) => ({ saleList: numbered(numbers) }));
+    }
+    expect(books.rows('sale').map((row) => row['salesFormatNumber'])).toEqual(['INV-3', 'INV-1', 'INV-2', 'INV-4']);
   });
 });
 
