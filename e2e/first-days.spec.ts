@@ -110,7 +110,7 @@ test('two businesses begin, one works without the internet and finds its books o
   await page.getByRole('link', { name: 'Create an account' }).click();
   await begin(page, program, harbour);
   await leave(page, harbour, 'Switch user');
-  await page.getByRole('button', { name: 'Add another account' }).click();
+  await page.getByRole('button', { name: 'Add User' }).click();
   await enter(page, maple);
   await leave(page, maple, 'Sign out');
   await expect(page.getByRole('button', { name: harbour.email, exact: true })).toBeVisible();

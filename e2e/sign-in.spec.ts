@@ -148,7 +148,7 @@ test('two organisations share a device, and one can be forgotten', async ({ page
   ];
   await enter(page, first);
   await page.goto(address(page, '/home/switch-user'));
-  await page.getByRole('button', { name: 'Add another account' }).click();
+  await page.getByRole('button', { name: 'Add User' }).click();
   await enter(page, second);
   await expect(page.getByRole('button', { name: 'Harbour Cafe' })).toBeVisible();
 

@@ -73,6 +73,18 @@ test('a run that finds nothing new ends as complete, and tells it once', async (
   expect(completions(desk)).toBe(1);
 });
 
+test('books that another program began without accounts get the usual ones', async () => {
+  const phone = await device('phone', { firstData: () => ({ ...firstData(phone.books.orgId!, 0), accounts: [] }) });
+  phone.network.meanwhile = async (path) => {
+    if (path === paths.changes) phone.run.cancel();
+  };
+  await phone.run.syncData();
+  const desk = await device('desk', { firstData: () => null });
+  expect(await desk.run.syncData()).toBe('complete');
+  expect(desk.books.rows('account')).toHaveLength(17);
+  await vi.waitFor(() => expect(desk.books.rows('account').every(({ syncFlag }) => syncFlag === 3)).toBe(true));
+});
+
 test('a screen that fails over the news does not hold up the books', async () => {
   const log = vi.spyOn(console, 'error').mockReturnValue();
   const desk = await device('desk', {

@@ -20,7 +20,8 @@ test('a country without a currency of the table takes the typed one', () => {
   const other = chooseCountry(settings, otherCountry);
   expect(other).toMatchObject({ currencySymbol: '', country: { id: 0, textSymbol: '', textSymbolFlag: 2 } });
   expect(chooseCurrency(other, 2, 'Kr.')).toMatchObject({ currencySymbol: 'Kr.', country: { textSymbol: 'Kr.' } });
-  expect(chooseCurrency(chooseCountry(settings, 1), 1).currencySymbol).toBe('USD');
+  // Other devices read the symbol beside the country.
+  expect(chooseCurrency(settings, 1)).toMatchObject({ currencySymbol: 'USD', country: { textSymbol: 'USD' } });
 });
 
 test('every country has one number, one code and one name', () => {

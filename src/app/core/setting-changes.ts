@@ -28,8 +28,7 @@ export function chooseCurrency(settings: DeviceSettings, choice: CurrencyChoice,
   const { country } = settings;
   const row = countryOf(country.id);
   const currencySymbol = [row?.currencyCode, row?.currencyName, ownSymbol][choice] ?? country.textSymbol;
-  const textSymbol = choice === 2 ? ownSymbol : country.textSymbol;
-  return { ...settings, country: { ...country, textSymbol, textSymbolFlag: choice }, currencySymbol };
+  return { ...settings, country: { ...country, textSymbol: currencySymbol, textSymbolFlag: choice }, currencySymbol };
 }
 
 /** The financial year that we are in when years begin in this month (0 for January); the books open with it. */

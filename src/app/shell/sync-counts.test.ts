@@ -29,7 +29,7 @@ test('records and settings are counted as they travel', () => {
   );
   expect(counted('sale')).toBe('137/137 0/1');
   expect(counted('setting')).toBe('1/1 0/0');
-  expect(counted('pullRecordIds')).toBe('0/0 2/2');
+  expect(counted('pullRecordIds')).toBe('1/1 2/2');
   expect(counted('product')).toBe('0/0 200/250 …');
 });
 

@@ -25,16 +25,16 @@ const lengths = (lists: Readonly<Record<string, readonly unknown[]>>) =>
   Object.entries(lists).map(([list, { length }]) => [entityOfList(list)?.store ?? list, length]);
 
 /** The exchange of keys itself: how many kinds of records have changed. */
-const countKinds = (rows: Rows, showLoader: boolean, lists: Readonly<Record<string, readonly unknown[]>> | null) => {
-  const totalCount = Object.values(lists ?? {}).filter(({ length }) => length).length;
+const countKinds = (
+  rows: Rows,
+  lists: Readonly<Record<string, readonly unknown[]>> | null,
+  how: (kinds: number) => Partial<SyncFeatureRow>,
+) => {
+  const kinds = Object.values(lists ?? {}).filter(({ length }) => length).length;
   return change(
     rows,
     ({ id }) => id === 'pullRecordIds',
-    (row) => ({
-      ...row,
-      showLoader,
-      receive: { totalCount, fetchCount: totalCount },
-    }),
+    (row) => ({ ...row, ...how(kinds) }),
   );
 };
 
@@ -42,16 +42,24 @@ const countKinds = (rows: Rows, showLoader: boolean, lists: Readonly<Record<stri
 const followers: { [Name in keyof SyncNews]?: (rows: Rows, value: SyncNews[Name]) => Rows } = {
   syncProcessStart: (rows, starts) => (starts ? syncFeatureDataList() : rows),
   pullPostRecordResponse: (rows, { postRecordList }) =>
-    count(rows, Object.fromEntries(lengths(postRecordList ?? {})), (_, totalCount) => ({
-      send: { totalCount, postCount: 0 },
-    })),
+    countKinds(
+      count(rows, Object.fromEntries(lengths(postRecordList ?? {})), (_, totalCount) => ({
+        send: { totalCount, postCount: 0 },
+      })),
+      postRecordList,
+      (kinds) => ({ send: { totalCount: kinds, postCount: kinds } }),
+    ),
   postResponseData: (rows, counts) =>
     count(rows, counts, ({ send }, sent) => {
       const postCount = send.postCount + sent;
       // Settings are sent without a word before.
       return { send: { totalCount: Math.max(send.totalCount, postCount), postCount } };
     }),
-  pullReceiveRecordResponse: (rows, { showLoader, pullRecordList }) => countKinds(rows, showLoader, pullRecordList),
+  pullReceiveRecordResponse: (rows, { showLoader, pullRecordList }) =>
+    countKinds(rows, pullRecordList, (kinds) => ({
+      showLoader,
+      receive: { totalCount: kinds, fetchCount: kinds },
+    })),
   pullEntityData: announce,
   pullSettingEntityData: announce,
   receiveResponseData: (rows, counts) =>

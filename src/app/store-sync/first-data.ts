@@ -13,6 +13,20 @@ export interface FirstData {
 /** Cash and bank accounts are made in the first steps, under the names that the user gives them. */
 const madeByTheUser = [7, 11];
 
+/** The usual accounts of an organisation, to be sent to the server. */
+export const usualAccounts = (orgId: number, createdTime: number): Row[] =>
+  getDefaultAccounts(orgId).map(({ clientEntity, ...account }) => ({
+    ...account,
+    syncFlag: 1,
+    deviceCreateDate: createdTime,
+    clientEntity: clientEntity && {
+      ...clientEntity,
+      deviceCreatedDate: createdTime,
+      modifiedDate: createdTime,
+      openingBalanceDate: createdTime,
+    },
+  }));
+
 export function firstData(orgId: number, createdTime: number): FirstData {
   const mark = { syncFlag: 1, serverUpdatedTime: 0, deviceModifiedDate: Date.now() };
   return {
@@ -30,18 +44,6 @@ export function firstData(orgId: number, createdTime: number): FirstData {
       recordVersion: 0,
       formatNameSettings: JSON.stringify(defaultNumbering()),
     },
-    accounts: getDefaultAccounts(orgId)
-      .filter((account) => !madeByTheUser.includes(account.accountType))
-      .map(({ clientEntity, ...account }) => ({
-        ...account,
-        syncFlag: 1,
-        deviceCreateDate: createdTime,
-        clientEntity: clientEntity && {
-          ...clientEntity,
-          deviceCreatedDate: createdTime,
-          modifiedDate: createdTime,
-          openingBalanceDate: createdTime,
-        },
-      })),
+    accounts: usualAccounts(orgId, createdTime).filter((account) => !madeByTheUser.includes(account['accountType'])),
   };
 }

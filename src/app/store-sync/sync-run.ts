@@ -1,6 +1,6 @@
 import { status } from '../../../protocol/wire.ts';
-import { isUnsent } from './database.ts';
-import type { FirstData } from './first-data.ts';
+import { isUnsent, type Row } from './database.ts';
+import { usualAccounts, type FirstData } from './first-data.ts';
 import type { LocalBooks } from './local-books.ts';
 import type { ServerClient } from './server-client.ts';
 import { Exchange, SyncFailure, type TellNews } from './sync-exchange.ts';
@@ -124,7 +124,7 @@ export class SyncRun {
   private async pull(exchange: Exchange): Promise<void> {
     const { serverTime = 0, begun } = syncStateOf(exchange);
     const level = await pullChanges(exchange, serverTime);
-    const accounts = begun ? (this.options.firstData()?.accounts ?? []) : [];
+    const accounts = begun ? (this.options.firstData()?.accounts ?? []) : this.missingAccounts();
     await exchange.write(
       ['syncState', 'account'],
       async (draft) => {
@@ -134,5 +134,11 @@ export class SyncRun {
       },
       'strict',
     );
+  }
+
+  /** Another program may have begun the books without any accounts; nobody could work in those. */
+  private missingAccounts(): Row[] {
+    const { books, orgId } = this.options;
+    return books.rows('account').length ? [] : usualAccounts(orgId, Date.now());
   }
 }

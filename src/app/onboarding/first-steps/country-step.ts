@@ -55,6 +55,7 @@ export class CountryStep {
     if (id !== present) {
       this.chooseYear(usualFirstMonth(id));
       this.steps.taxes.set([]);
+      this.nameTaxId('');
     }
     if (!hasPayPalMe(id)) await this.questions.tellPayPalMeIsOff();
     if (id === india) await this.createTaxAccounts();
@@ -70,10 +71,14 @@ export class CountryStep {
       cancelButtonText: this.texts.translate('NO'),
       confirmButtonText: this.texts.translate('YES'),
     });
-    const settings = this.steps.settings();
-    if (isRegistered) this.steps.set('customFields', { ...settings.customFields, taxId: 'GSTIN' });
+    this.nameTaxId(isRegistered ? 'GSTIN' : '');
     const { orgId } = this.steps.login.user;
-    this.steps.taxes.set(getDefaultTaxAccount(orgId, settings.bookKeepingStartDate, isRegistered));
+    this.steps.taxes.set(getDefaultTaxAccount(orgId, this.steps.settings().bookKeepingStartDate, isRegistered));
+  }
+
+  /** What documents call the number under which the business is registered for its taxes. */
+  private nameTaxId(taxId: string): void {
+    this.steps.set('customFields', { ...this.steps.settings().customFields, taxId });
   }
 
   protected chooseCurrency(choice: CurrencyChoice, ownSymbol?: string): void {

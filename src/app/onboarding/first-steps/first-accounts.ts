@@ -30,14 +30,21 @@ export function firstAccounts(
   );
   const named = own.map((account) => {
     const { key, accountType, name, openingBalance } = account;
+    const isExpense = accountType === expense;
     const isFirst = account === own.find((other) => other.accountType === accountType);
     return {
       ...getAccountsObj(
-        { nameOfAccount: name, accountType, defaultAccount: accountType, uniqueKeyOfAccount: key, openingBalance },
+        {
+          nameOfAccount: name,
+          accountType,
+          defaultAccount: isExpense ? 0 : accountType,
+          uniqueKeyOfAccount: key,
+          openingBalance,
+        },
         orgId,
         openedOn,
       ),
-      isDefault: isFirst && accountType !== expense ? 1 : 0,
+      isDefault: isFirst && !isExpense ? 1 : 0,
     };
   });
   return [...usual, ...named, ...taxes];

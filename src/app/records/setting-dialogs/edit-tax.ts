@@ -3,8 +3,6 @@ import type { Account } from '../../core/accounts.ts';
 import type { CommonService } from '../../core/services/common.ts';
 
 interface TaxWork {
-  /** Makes a new tax; otherwise one is changed, which keeps its kind. */
-  isNew?: true;
   /** Documents that exist show the name, so it stays when the tax is opened from one. */
   renames?: true;
   asksCredit?: true;
@@ -15,11 +13,11 @@ interface TaxWork {
 
 /** What may be changed, and where the tax goes, follows from where the dialog is opened. */
 export const taxWork = {
-  'add-tax': { isNew: true, renames: true, asksCredit: true, asksOpeningBalance: true, stores: true },
+  'add-tax': { renames: true, asksCredit: true, asksOpeningBalance: true, stores: true },
   'edit-tax': { renames: true, stores: true },
   'edit-invoice-tax': { stores: true },
   'edit-Expense-tax': { asksCredit: true },
-  'add-onboarding-tax': { isNew: true, renames: true, asksCredit: true },
+  'add-onboarding-tax': { renames: true, asksCredit: true },
   'edit-onboarding-tax': { renames: true },
 } satisfies Record<string, TaxWork>;
 
