@@ -137,12 +137,18 @@ test('an impatient hand on the keys saves an invoice once, and as it was typed',
   await begin(page, await openOffice(program));
   // Money first: whose it is can still be said.
   await page.getByRole('button', { name: 'Add a payment' }).click();
+  await page.keyboard.press('Control+S');
+  await expect(page.getByRole('alert')).toHaveText('Please add this payment first, or cancel it.');
   await type(page, page.getByLabel('Amount', { exact: true }), '10');
   await page.getByLabel('Customer', { exact: true }).focus();
   await type(page, page.getByLabel('Customer', { exact: true }), 'walk');
   await page.getByRole('button', { name: 'Enter only an amount' }).click();
   await page.getByLabel('Amount', { exact: true }).fill('10');
-  await page.getByLabel('Date', { exact: true }).fill('1/2');
+  const date = page.getByLabel('Date', { exact: true });
+  await date.fill('');
+  await date.blur();
+  await expect(date).not.toHaveValue('');
+  await date.fill('1/2');
   await page.evaluate(() => {
     const saving = { key: 's', ctrlKey: true, bubbles: true };
     const press = () => document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', saving));

@@ -15,6 +15,11 @@ const otherTitles: Record<string, string> = {
   'Interest Account': 'INTEREST_ACCOUNT',
   'Revenue From Asset': 'REVENUE_FROM_ASSET',
   'Gain Loss Account': 'GAIN_LOSS_ACCOUNT',
+  Delivery: 'DELIVERY',
+  Packing: 'PACKING',
+  Installation: 'INSTALLATION',
+  Insurance: 'INSURANCE',
+  Handling: 'HANDLING',
 
   'Cash/Bank Fund Transfer': 'FUND_TRANSFER',
   'Tax Payment': 'TAX_PAYMENT',

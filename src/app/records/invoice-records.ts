@@ -1,6 +1,6 @@
 import { generateUUID } from '../core/keys.ts';
 import type { NumberTaker } from '../core/numbering.ts';
-import { round2 } from '../core/rounding.ts';
+import { round2, roundToEven } from '../core/rounding.ts';
 import type { Row } from '../store-sync/database.ts';
 import { entityOfStore } from '../../../protocol/entities.ts';
 import { amounts, baseRate, refusalOf, sumOf, type BillAmounts } from './amounts.ts';
@@ -82,7 +82,7 @@ function billFields(
       uniqueKeyDiscount: generateUUID('DiscountEntity'),
       calculatedDiscount: figures.discountAmount,
       discountFlag: discount.flat ? 1 : 0,
-      percentage: discount.flat ? 0 : discount.value,
+      percentage: discount.flat ? 0 : roundToEven(discount.value, office.settings.percentRoundOff),
       discountAmount: discount.flat ? discount.value : 0,
       uniqueKeyAccountEntity: office.systemAccount('AC_DISC'),
       uniqueLedgerEntry: generateUUID('LedgerEntryEntity'),

@@ -88,6 +88,8 @@ export class DayInput {
   readonly value = model<Day | null>(null);
   /** The first day that the calendar offers. */
   readonly earliest = input<Day | null>(null);
+  /** There must be a day: an emptied field keeps the one that it had. */
+  readonly required = input(false, { transform: booleanAttribute });
   readonly placeholder = input('');
   /** For fields without a visible label, as in tables. */
   readonly label = input('');
@@ -117,7 +119,7 @@ export class DayInput {
 
   protected finish(): void {
     const day = this.typed() === null ? undefined : dayFromText(this.typed()!, this.monthFirst(), this.language());
-    if (day !== undefined) this.value.set(day);
+    if (day || (day === null && !this.required())) this.value.set(day);
     this.typed.set(null);
   }
 

@@ -3,7 +3,7 @@ import type { Account } from '../../core/accounts.ts';
 import { defaultDeviceSettings } from '../../core/settings.ts';
 import type { Discount, Tax } from '../../records/amounts.ts';
 import { emptyDocument, type DocumentForm } from '../../records/document-form.ts';
-import { lineFrom, withChangedTax, withDiscountOn, withLine, withoutLine } from './changes.ts';
+import { changedLine, lineFrom, withChangedTax, withDiscountOn, withLine, withoutLine } from './changes.ts';
 import { emptyLine, entered } from './line-draft.ts';
 
 const settings = defaultDeviceSettings(0);
@@ -40,6 +40,15 @@ describe('a tax that is changed while a document carries it', () => {
     expect(after.taxes.map((row) => row.account)).toEqual(onBill);
     expect(after.lines[1]).toBe(form.lines[1]);
   });
+});
+
+test('a line keeps its figures until one of them is touched, however amounts are rounded by now', () => {
+  const stored = line('oak', 1.125, 10.004, percent(33.337), tax('vat', 5));
+  const wholeOnly = { ...settings, quantityRoundOff: 0 };
+  const described = changedLine(stored, { ...stored, description: 'Oiled' }, wholeOnly);
+  expect(described).toEqual({ ...stored, description: 'Oiled' });
+  const touched = changedLine(stored, { ...stored, rate: 100 }, wholeOnly);
+  expect(touched).toMatchObject({ qty: 1, discount: percent(33.34), discountAmount: 33.34, total: 69.99 });
 });
 
 test('discounts stand on lines or on the bill, never on both', () => {

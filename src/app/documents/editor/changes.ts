@@ -1,4 +1,5 @@
 import type { Account } from '../../core/accounts.ts';
+import { roundToEven } from '../../core/rounding.ts';
 import { lineAmounts, type Decimals, type Discount, type Tax } from '../../records/amounts.ts';
 import type { DocumentForm, DocumentLine } from '../../records/document-form.ts';
 import { isInclusive, scopeOf } from './taxes.ts';
@@ -18,10 +19,23 @@ export type EnteredLine = Pick<
   | 'listItemCustomField'
 > & { taxes: readonly Tax[] };
 
+const rounded = (discount: Discount, { percentRoundOff }: Decimals): Discount => ({
+  ...discount,
+  value: roundToEven(discount.value, discount.flat ? 2 : percentRoundOff),
+});
+
 export const lineFrom = <Entered extends EnteredLine>(entered: Entered, decimals: Decimals) => ({
   ...entered,
+  discount: entered.discount && rounded(entered.discount, decimals),
   ...lineAmounts(entered, decimals),
 });
+
+/** A line after its dialog. One whose figures nobody touched keeps them, whatever is rounded otherwise by now. */
+export function changedLine(line: DocumentLine, entered: EnteredLine, decimals: Decimals): DocumentLine {
+  const { description, listItemCustomField } = entered;
+  const isReckoned = (['qty', 'rate', 'discount', 'taxes'] as const).some((field) => entered[field] !== line[field]);
+  return isReckoned ? lineFrom({ ...line, ...entered }, decimals) : { ...line, description, listItemCustomField };
+}
 
 type Touched = Partial<{ discount: Discount | null; taxes: readonly Tax[] }>;
 

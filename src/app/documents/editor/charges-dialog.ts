@@ -1,6 +1,6 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
-import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import { TranslocoPipe } from '@jsverse/transloco';
 import type { Account } from '../../core/accounts.ts';
 import { DialogFrame } from '../../core/look/dialog-frame.ts';
 import { Icon } from '../../core/look/icon.ts';
@@ -10,6 +10,7 @@ import { credit, debit } from '../../records/record-types.ts';
 import { AccountService } from '../../records/services/account.ts';
 import { RecordDesk } from '../../records/services/record-desk.ts';
 import type { EditorKind } from './editor-kind.ts';
+import { Lookups } from './lookups.ts';
 
 export interface ChargeQuestion {
   charges: EditorKind['charges'];
@@ -75,7 +76,7 @@ export class OtherChargesComponent {
   private readonly question = inject<ChargeQuestion>(MAT_DIALOG_DATA);
   protected readonly dialog = inject<MatDialogRef<unknown, Account>>(MatDialogRef);
   private readonly accounts = inject(AccountService);
-  private readonly texts = inject(TranslocoService);
+  private readonly lookups = inject(Lookups);
   private readonly office = inject(RecordDesk).office();
 
   protected readonly problem = signal<string | null>(null);
@@ -93,11 +94,10 @@ export class OtherChargesComponent {
           !account.enable &&
           !taken.includes(account.uniqueKeyOfAccount),
       )
-      .map((account) => ({ text: account.nameOfAccount, take: () => this.dialog.close(account) }));
+      .map((account) => ({ text: this.lookups.nameOf(account), take: () => this.dialog.close(account) }));
     const usual = charges.usualNames
-      .map((key) => this.texts.translate<string>(key))
       .filter((name) => !this.isTaken(name))
-      .map((name) => ({ text: name, take: () => void this.create(name) }));
+      .map((name) => ({ text: this.lookups.wordsFor(name), take: () => void this.create(name) }));
     return [
       { titleKey: 'YOUR_OTHER_CHARGES', choices: known },
       { titleKey: 'COMMONLY_USED_OTHER_CHARGES', choices: usual },

@@ -41,13 +41,12 @@ export class DocumentHead {
     this.lookups.withChosen(this.lookups.partyChoices(this.open.side), this.open.party()),
   );
 
-  /** Money that was received for the document belongs to its customer, who stays. */
-  protected readonly isPaid = computed(
-    () =>
-      !!this.open.form().party &&
-      this.open.office().linksPayments &&
-      (this.open.settlement().kept.length > 0 || this.open.form().paidNow.length > 0),
-  );
+  /** What was received or given up for the document belongs to its customer, who stays. */
+  protected readonly isPaid = computed(() => {
+    const { party, paidNow } = this.open.form();
+    const { kept, writtenOff } = this.open.settlement();
+    return !!party && this.open.office().linksPayments && (kept.length > 0 || writtenOff > 0 || paidNow.length > 0);
+  });
 
   focus(place: 'party' | 'date' | 'dueDate' = 'party'): void {
     const field = { party: this.party, date: this.date, dueDate: this.dueDate }[place]();
@@ -69,8 +68,8 @@ export class DocumentHead {
     this.done.emit();
   }
 
-  protected setDay(day: Day | null): void {
-    if (day) this.open.change({ createDate: stampOf(day), ...this.dueFrom(day, this.open.form().dueDateFlag) });
+  protected setDay(day: Day): void {
+    this.open.change({ createDate: stampOf(day), ...this.dueFrom(day, this.open.form().dueDateFlag) });
   }
 
   protected setTerms(dueDateFlag: number): void {

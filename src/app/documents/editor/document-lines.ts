@@ -4,7 +4,7 @@ import { AmountInput } from '../../core/look/amount-input.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { NotificationService } from '../../core/services/notification.ts';
 import { customFieldsOf, type DocumentLine } from '../../records/document-form.ts';
-import { lineFrom, withLine, withoutLine } from './changes.ts';
+import { changedLine, withLine, withoutLine } from './changes.ts';
 import { entered } from './line-draft.ts';
 import { LineEntry } from './line-entry.ts';
 import { OpenDocument } from './open-document.ts';
@@ -53,10 +53,9 @@ export class DocumentLines {
 
   protected async edit(line: DocumentLine): Promise<void> {
     const answer = await this.open.askAboutLine(line);
-    // A line whose figures nobody touched keeps them, whatever is rounded otherwise by now.
     if (!answer || answer.draft === line) return;
     if (!answer.draft.rate) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);
-    const changed = lineFrom({ ...line, ...entered(answer.draft) }, this.open.settings());
+    const changed = changedLine(line, entered(answer.draft), this.open.settings());
     this.open.form.update((form) => withLine(form, changed));
   }
 

@@ -53,7 +53,7 @@ export class DocumentNotes {
   }
 
   protected removeTerm(place: number): void {
-    this.open.change({ terms: termsText(this.terms().toSpliced(place, 1)) });
+    this.open.change({ terms: JSON.stringify(this.terms().toSpliced(place, 1)) });
   }
 
   protected setField(key: string, value: string): void {

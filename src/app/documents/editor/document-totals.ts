@@ -6,6 +6,7 @@ import { Icon } from '../../core/look/icon.ts';
 import { CommonService } from '../../core/services/common.ts';
 import type { ChargeQuestion } from './charges-dialog.ts';
 import { DiscountInput } from './discount-input.ts';
+import { Lookups } from './lookups.ts';
 import { OpenDocument } from './open-document.ts';
 import type { RoundOff } from './round-off.ts';
 import { TaxTicks } from './tax-ticks.ts';
@@ -19,6 +20,7 @@ import { TaxTicks } from './tax-ticks.ts';
 })
 export class DocumentTotals {
   protected readonly open = inject(OpenDocument);
+  protected readonly lookups = inject(Lookups);
   private readonly common = inject(CommonService);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly injector = inject(Injector);

@@ -1,4 +1,5 @@
 import { round2 } from '../../core/rounding.ts';
+import { sumOf } from '../../records/amounts.ts';
 import { lineOf, openDocument, type DocumentForm, type DocumentLine } from '../../records/document-form.ts';
 import { invoiceKinds, type InvoiceKindName } from '../../records/document-kinds.ts';
 import type { Office } from '../../records/office.ts';
@@ -64,4 +65,17 @@ export function linesChosen({ selectedLineItemList }: ChosenLines, order: SaleOr
       : line.discount;
     return lineFrom({ ...line, orderLine, discount }, office.settings);
   });
+}
+
+/** An order with these lines only: a flat discount is shared like those of lines, a round-off fits just the whole. */
+export function partOf(order: DocumentForm, lines: readonly DocumentLine[]): DocumentForm {
+  const [part, whole] = [lines, order.lines].map((some) => round2(sumOf(some, ({ total }) => total)));
+  const { discount, roundOff } = order;
+  return {
+    ...order,
+    lines,
+    discount:
+      discount?.flat && part < whole ? { flat: true, value: round2((discount.value * part) / whole) } : discount,
+    roundOff: part === whole ? roundOff : 0,
+  };
 }

@@ -46,8 +46,15 @@ export class LineDesk {
     const namesake = productNamed(this.desk.office().rows('product'), productName);
     if (namesake && !namesake.enable) return namesake;
     if (namesake && !(await this.wantsBack(productName))) return null;
-    const form = { productName, description, unit, [rateField]: rate, ...more };
-    const saved = await this.products.save({ ...form, uniqueKeyProduct: namesake?.uniqueKeyProduct });
+    const form: ProductForm = {
+      uniqueKeyProduct: namesake?.uniqueKeyProduct,
+      productName,
+      description: description || (namesake?.description ?? ''),
+      unit: unit || (namesake?.unit ?? ''),
+      [rateField]: rate,
+      ...more,
+    };
+    const saved = await this.products.save(form);
     const product = saved.status === 200 ? (saved.data['productList'][0] as unknown as Product) : null;
     if (!product) this.notices.error('SOMETHING_WENT_WRONG', true);
     return product;

@@ -15,6 +15,7 @@ import { Icon } from '../../core/look/icon.ts';
 import { Picker } from '../../core/look/picker.ts';
 import { NotificationService } from '../../core/services/notification.ts';
 import { roundToEven } from '../../core/rounding.ts';
+import { productNamed } from '../../records/names.ts';
 import { lineFrom, withLine } from './changes.ts';
 import { DiscountInput } from './discount-input.ts';
 import { draftAmounts, emptyLine, entered, lineProblem, ofProduct, type LineDraft } from './line-draft.ts';
@@ -179,10 +180,17 @@ export class LineEntry {
   /** The line with its product, which may have to be made first; null when the user stepped back. */
   private async complete(draft: LineDraft, taken: Taken): Promise<LineDraft | null> {
     if (draft.product) return (await this.desk.mayTake(...taken)) ? draft : null;
-    const answer = this.open.settings().inventoryEnable ? await this.open.askAboutLine(draft) : { draft, stock: {} };
+    // One that is only switched off comes back with the stock that it had.
+    const isNew = !productNamed(this.open.office().rows('product'), draft.productName);
+    const asksStock = isNew && this.open.settings().inventoryEnable;
+    const answer = asksStock ? await this.open.askAboutLine(draft) : { draft, stock: {} };
     if (!answer) return null;
     const product = await this.desk.makeProduct(answer.draft, this.open.kind.rateField, answer.stock);
-    return product && { ...answer.draft, product: product.uniqueKeyProduct, productCode: product.productCode };
+    if (!product) return null;
+    const { uniqueKeyProduct, productCode, description, unit } = product;
+    const said = answer.draft;
+    const texts = { productCode, description: said.description || description, unit: said.unit || unit };
+    return { ...said, ...texts, product: uniqueKeyProduct };
   }
 
   private begin(): void {

@@ -60,8 +60,12 @@ export class Lookups {
   /** The user's words for an account that the system brought along; people are called as they are. */
   nameOf(account: Account | undefined): string {
     if (!account || (account.clientEntity && !account.systemAccountKey)) return account?.nameOfAccount ?? '';
+    return this.wordsFor(account.nameOfAccount);
+  }
+
+  wordsFor(title: string): string {
     const language = this.language();
-    return translateTitle(account.nameOfAccount, (key) => this.texts.translate(key, {}, language));
+    return translateTitle(title, (key) => this.texts.translate(key, {}, language));
   }
 
   private partiesFor(side: Side): Choice[] {

@@ -49,11 +49,16 @@ import { Lookups } from './lookups.ts';
       </label>
       <label class="field">
         <span>{{ 'DATE' | transloco }}</span>
-        <app-day-input [value]="day()" (valueChange)="$event && change({ date: stampOf($event) })" />
+        <app-day-input required [value]="day()" (valueChange)="change({ date: stampOf($event!) })" />
       </label>
       <label class="field">
         <span>{{ 'TRANSACTION_NO' | transloco }}</span>
-        <input #number class="input" [value]="payment().number" (input)="change({ number: number.value })" />
+        <input
+          #number
+          class="input"
+          [value]="payment().number ?? nextNumber()"
+          (input)="change({ number: number.value })"
+        />
       </label>
       <label class="field">
         <span>{{ 'NOTE' | transloco }}</span>
@@ -86,6 +91,8 @@ import { Lookups } from './lookups.ts';
 })
 export class PaymentEntry {
   readonly start = input.required<MoneyPaid>();
+  /** What it is numbered when the user gives it no number. */
+  readonly nextNumber = input.required<string>();
   readonly paid = output<MoneyPaid>();
   readonly left = output<void>();
 

@@ -1,9 +1,10 @@
 import { Component, computed, ElementRef, inject, output, signal, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
+import { round2 } from '../../core/rounding.ts';
+import { sumOf } from '../../records/amounts.ts';
 import { balanceUntil } from '../../records/balances.ts';
-import type { MoneyPaid } from '../../records/payment-records.ts';
-import { paymentSeries } from '../../records/payment-records.ts';
+import { paymentSeries, type MoneyPaid } from '../../records/payment-records.ts';
 import { credit, type PaymentLink } from '../../records/record-types.ts';
 import { Lookups } from './lookups.ts';
 import { OpenDocument } from './open-document.ts';
@@ -32,10 +33,12 @@ export class PaymentsPanel {
   protected readonly payments = computed(() =>
     this.open.form().paidNow.map((payment, place) => ({ ...payment, number: payment.number ?? this.numberAt(place) })),
   );
-  protected readonly draft = computed(() => {
-    const place = this.edited();
-    return place === null ? null : (this.payments()[place] ?? this.newPayment(place));
-  });
+  protected readonly newPayment = computed<MoneyPaid>(() => ({
+    account: this.lookups.cashAndBank()[0]?.key ?? '',
+    amount: Math.max(0, this.isTracked() ? this.open.settlement().balance : this.open.figures().total),
+    date: firstDate(this.open.office()),
+    note: '',
+  }));
 
   protected readonly earlier = computed(() =>
     this.open.settlement().kept.map((link) => ({ link, ...this.whatPaid(link) })),
@@ -49,8 +52,8 @@ export class PaymentsPanel {
     const stored = this.open.office().row(this.open.kind.name, this.open.form().key);
     const own = stored?.uniqueKeyFKAccount === party.uniqueKeyOfAccount ? stored.amount : 0;
     const before = (side === this.open.side ? amount : -amount) - own;
-    const paid = this.open.form().paidNow.reduce((sum, payment) => sum + payment.amount, 0);
-    return { before, paid, after: before + this.open.figures().total - paid };
+    const paid = sumOf(this.open.form().paidNow, (payment) => payment.amount);
+    return { before: round2(before), after: round2(before + this.open.figures().total - paid) };
   });
 
   focus(): void {
@@ -71,11 +74,8 @@ export class PaymentsPanel {
   }
 
   protected keep(payment: MoneyPaid): void {
-    const place = this.edited()!;
-    // A number that nobody changed is taken when the document is saved.
-    const number = payment.number === this.numberAt(place) ? null : payment.number;
     const paidNow = [...this.open.form().paidNow];
-    paidNow[place] = { ...payment, number };
+    paidNow[this.edited()!] = { ...payment, number: payment.number?.trim() || null };
     this.open.change({ paidNow });
     this.edited.set(null);
     this.done.emit();
@@ -90,27 +90,24 @@ export class PaymentsPanel {
     this.open.change({ unlinked: [...this.open.form().unlinked, link.uniqueKeyLink] });
   }
 
-  private numberAt = (place: number) => this.open.proposed(paymentSeries(this.open.side), place);
-
-  private newPayment(place: number): MoneyPaid {
-    const [account] = this.lookups.cashAndBank();
-    return {
-      account: account?.key ?? '',
-      amount: Math.max(0, this.isTracked() ? this.open.settlement().balance : this.open.figures().total),
-      date: firstDate(this.open.office()),
-      note: '',
-      number: this.numberAt(place),
-    };
+  /** Numbers are taken when the document is saved; a payment with one of its own leaves the series to the next. */
+  protected numberAt(place: number): string {
+    const before = this.open.form().paidNow.slice(0, place);
+    const ahead = before.filter((payment) => !payment.number).length;
+    return this.open.proposed(paymentSeries(this.open.side), ahead);
   }
 
-  private whatPaid(link: PaymentLink): { textKey?: string; number?: string; date: number } {
+  /** Where the money came from: an account, unless a text says it. */
+  private whatPaid(link: PaymentLink): { textKey?: string; account?: string; number?: string; date: number } {
     const office = this.open.office();
     const payment = office.row('payment', link.uniqueKeyFKPaymentEntity);
-    if (payment) return { number: payment.paymentNo, date: payment.dateOfPayment };
-    const returned = office.row(
-      this.open.side === credit ? 'purchaseReturn' : 'saleReturn',
-      link.uniqueKeyLinkWithAccountEntity,
-    );
-    return { textKey: returned ? 'RETURN_SETTLED' : 'OPENING_BALANCE', date: link.deviceCreateDate };
+    if (payment) return { account: payment.uniqueKeyFKAccount, number: payment.paymentNo, date: payment.dateOfPayment };
+    const key = link.uniqueKeyLinkWithAccountEntity;
+    const returned =
+      this.open.side === credit
+        ? office.row('purchaseReturn', key)?.purchaseReturnFormatNumber
+        : office.row('saleReturn', key)?.salesReturnFormatNumber;
+    const textKey = returned === undefined ? 'OPENING_BALANCE' : 'RETURN_SETTLED';
+    return { textKey, number: returned, date: link.deviceCreateDate };
   }
 }

@@ -109,29 +109,65 @@ test('a duplicate has the same goods and the same round-off, for somebody else a
   expect(form.lines[0].key).not.toBe('line');
 });
 
-test('of an order only the chosen lines are invoiced, with their share of a flat discount', () => {
-  const line = {
-    uniqueKeySOProdEntity: 'ordered',
-    uniqueFKProduct: 'p',
-    productName: 'Tea',
-    rate: 10,
-    discountFlag: 1,
-    discountPercentage: 0,
-    discountAmount: 10,
-    appliedTax: '[]',
+test('terms that the editor does not show get onto no new document', () => {
+  const sale = stored({ terms: '["Net 30"]' });
+  const hidden = { fieldVisibility: { ...officeWith().settings.fieldVisibility, showTermsCondition: false } };
+  const termsOf = (origin: 'edit' | 'duplicate') =>
+    start({ origin, key: sale['uniqueKeySales'] }, { sale: [sale] }, hidden).terms;
+  expect([termsOf('edit'), termsOf('duplicate')]).toEqual(['["Net 30"]', '[]']);
+});
+
+const ordered = {
+  uniqueKeySOProdEntity: 'ordered',
+  uniqueFKProduct: 'p',
+  productName: 'Tea',
+  rate: 10,
+  discountFlag: 1,
+  discountPercentage: 0,
+  discountAmount: 10,
+  appliedTax: '[]',
+};
+const agreed = {
+  uniqueFKClient: customer.uniqueKeyFKOtherTable,
+  userCustomFields: '[]',
+  taxList: [{ uniqueFKTaxAccountEntry: 'usual', percentage: 5, taxInclExcl: 0, calculatedTaxAmt: 4.5 }],
+  discountEntity: { discFlag: 1, discPercentage: 0, discAmount: 8 },
+  roundOffEntity: { amount: 0.4, crDrType: 2 },
+};
+
+test('an estimate becomes an invoice with all that it says', () => {
+  const estimate = {
+    ...agreed,
+    uniqueEstimateId: 'estimate',
+    estimateNumber: 'EST-1',
+    headerEstimate: 'As discussed',
+    termAndCondition: '["Net 30"]',
+    productList: [{ ...ordered, qty: 10, total: 90 }],
   };
-  const order = {
-    uniqueSaleOrderId: 'order',
-    uniqueFKClient: customer.uniqueKeyFKOtherTable,
-    orderProductList: [{ ...line, qty: 10 }],
-    userCustomFields: '[]',
-    taxList: [{ uniqueFKTaxAccountEntry: 'usual', percentage: 5, taxInclExcl: 0, calculatedTaxAmt: 4.5 }],
-    discountEntity: null,
-    roundOffEntity: null,
+  expect(start({ origin: 'estimate', key: 'estimate' }, { estimate: [estimate] })).toMatchObject({
+    estimate: 'estimate',
+    number: null,
+    party: customer.uniqueKeyOfAccount,
+    header: 'As discussed',
+    terms: '["Net 30"]',
+    lines: [{ product: 'p', qty: 10, discountAmount: 10, total: 90 }],
+    taxes: [{ account: 'usual', rate: 5 }],
+    discount: { flat: true, value: 8 },
+    roundOff: 0.4,
+  });
+});
+
+test('of an order only the chosen lines are invoiced, with their share of flat discounts', () => {
+  const order = { ...agreed, uniqueSaleOrderId: 'order', orderProductList: [{ ...ordered, qty: 10, total: 90 }] };
+  const startWith = (qty: number) => {
+    const chosen = { uniqueSaleOrderId: 'order', selectedLineItemList: [{ ...ordered, qty }] };
+    return start({ origin: 'order', key: 'order', chosen }, { saleOrder: [order] });
   };
-  const chosen = { uniqueSaleOrderId: 'order', selectedLineItemList: [{ ...line, qty: 5 }] };
-  const form = start({ origin: 'order', key: 'order', chosen }, { saleOrder: [order] });
+  expect(startWith(10)).toMatchObject({ discount: { value: 8 }, roundOff: 0.4 });
+  const form = startWith(5);
   expect(form).toMatchObject({
+    discount: { value: 4 },
+    roundOff: 0,
     order: 'order',
     party: customer.uniqueKeyOfAccount,
     taxes: [{ account: 'usual', rate: 5 }],

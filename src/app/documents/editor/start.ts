@@ -9,7 +9,7 @@ import type { Office } from '../../records/office.ts';
 import type { SaleOrder } from '../../records/record-types.ts';
 import type { Row } from '../../store-sync/database.ts';
 import type { EditorKind } from './editor-kind.ts';
-import { formOfOrder, linesChosen, type ChosenLines } from './from-order.ts';
+import { formOfOrder, linesChosen, partOf, type ChosenLines } from './from-order.ts';
 import { taxesOf, usualTaxes } from './taxes.ts';
 import { termsText } from './terms.ts';
 
@@ -33,9 +33,7 @@ function newDocument(kind: EditorKind, office: Office): DocumentForm {
   const goodsAccounts = office
     .rows('account')
     .filter((row) => row.accountType === kind.goodsAccountType && !row.enable);
-  const terms = settings.fieldVisibility.showTermsCondition
-    ? office.rows('termsCondition').filter((row) => row.defaultTerms)
-    : [];
+  const terms = office.rows('termsCondition').filter((row) => row.defaultTerms);
   return {
     ...emptyDocument(kind.name),
     createDate: firstDate(office),
@@ -89,7 +87,7 @@ function formOf(kind: EditorKind, source: Source, office: Office): DocumentForm 
   const form = { ...formOfOrder(store, order as unknown as Row, kind.name, office), goodsAccount };
   if (source.origin !== 'order') return { ...madeFrom(form, kind, office), estimate: key };
   const lines = linesChosen(source.chosen, order as SaleOrder, office);
-  return { ...madeFrom({ ...form, lines }, kind, office), order: key };
+  return { ...madeFrom(partOf(form, lines), kind, office), order: key };
 }
 
 /** Where discounts stand: where the document has some, else where the organisation usually gives them. */
@@ -99,10 +97,13 @@ const discountsOn = ({ discount, lines }: DocumentForm, { discountTypeSetting }:
 /** A document as its editor first shows it; null when the record that it is made from is gone. */
 export function startOf(kind: EditorKind, source: Source, office: Office): DocumentForm | null {
   const form = formOf(kind, source, office);
-  const names = office.settings.userCustomFields;
+  const { fieldVisibility, userCustomFields: names } = office.settings;
+  // What the editor does not show gets onto no new document, either.
+  const isWithoutTerms = source.origin !== 'edit' && !fieldVisibility.showTermsCondition;
   return (
     form && {
       ...form,
+      terms: isWithoutTerms ? '[]' : form.terms,
       discountOnFlag: discountsOn(form, office.settings),
       customFields: withAllFields(form.customFields, names),
     }

@@ -14,7 +14,7 @@ const saleEditor = (): EditorKind => ({
     accountType: 6,
     defaultAccount: 0,
     otherExpenseCharge: 4,
-    usualNames: ['DELIVERY', 'PACKING', 'INSTALLATION', 'INSURANCE', 'HANDLING'],
+    usualNames: ['Delivery', 'Packing', 'Installation', 'Insurance', 'Handling'],
   },
   texts: {
     new: 'CREATE_NEW_SALE',
