@@ -23,6 +23,7 @@ test.each([
   [`texts.translate('10_DAYS')`, ['10_DAYS']],
   [`notices.error('NO_NAME', true); notices.error('ECONNRESET')`, ['NO_NAME']],
   [`{ titleKey: 'SALE', kind: 'SALE_ORDER' }`, ['SALE']],
+  [`if (!day) return 'NO_DAY'; this.problem.set('NO_NAME');`, ['NO_NAME', 'NO_DAY']],
 ])('%s', (source, keys) => {
   expect(usedKeys(source)).toEqual(keys);
 });

@@ -45,9 +45,11 @@ const places = [
   /\btranslate\(\s*('[^']*')/g,
   /\.(?:success|error|info|warn)\(\s*('[^']*'),\s*true\)/g,
   /\b\w*(?:Key|_key):\s*('[^']*')/g,
+  /\.set\(('[^']*')/g,
+  /\breturn ('\w+_\w+')/g,
 ];
 
-/** Keys that a source names where a text will stand: `'KEY' | transloco`, `translate('KEY')`, `titleKey: 'KEY'`. */
+/** Keys that a source names where a text will stand: `'KEY' | transloco`, `titleKey: 'KEY'`, `return 'KEY'`. */
 export function usedKeys(source: string): string[] {
   const withoutComparisons = source.replace(/[!=]==?\s*'[^']*'/g, '');
   const named = places.flatMap((place) => [...withoutComparisons.matchAll(place)].map(([, found]) => found));
