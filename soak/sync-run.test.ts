@@ -211,7 +211,7 @@ test('a reply that arrives after the sign-out is neither stored nor told', async
   expect(desk.news).toHaveLength(told);
 });
 
-test('money is free again that was set against an invoice while another device deleted it', async () => {
+test('money and orders are free again that an invoice used while another device deleted it', async () => {
   const [desk, home] = [await device('desk'), await device('home')];
   const mark = { syncFlag: 1, serverUpdatedTime: 0 };
   await desk.books.storeMultipleDataToDB({
@@ -225,11 +225,12 @@ test('money is free again that was set against an invoice while another device d
   await desk.books.storeMultipleDataToDB({
     paymentLinkList: [{ ...mark, ...ends, uniqueKeyLink: 'l' }],
     writeOffList: [{ ...mark, uniqueKeyWriteOff: 'w', uniqueKeyOtherFK: 's' }],
+    orderSaleMappingList: [{ ...mark, uniqueSOMappingId: 'm', uniqueKeySales: 's' }],
   });
   for (const { run } of [home, desk, home]) await run.syncData();
   for (const { books } of [desk, home]) {
-    const stores = ['sale', 'payment', 'paymentLink', 'writeOff'] as const;
-    expect(stores.map((store) => books.rows(store).length)).toEqual([0, 1, 0, 0]);
+    const stores = ['sale', 'payment', 'paymentLink', 'writeOff', 'orderSaleMapping'] as const;
+    expect(stores.map((store) => books.rows(store).length)).toEqual([0, 1, 0, 0, 0]);
   }
 });
 

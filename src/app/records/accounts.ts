@@ -49,6 +49,9 @@ const noContact: ContactFields = {
 
 const chargeAccounts = { 1: 22, 4: 0 } as const;
 
+/** Customers and suppliers carry it in all their parts: 1 new, 2 edited. */
+const pushed = (stored?: Account) => ({ pushFlag: stored ? 2 : 1 });
+
 function clientOf(form: AccountForm, office: Office, openingBalanceAmount: number, stored?: Account): Client | null {
   if (form.accountType !== customer && form.accountType !== supplier) return null;
   return {
@@ -65,6 +68,7 @@ function clientOf(form: AccountForm, office: Office, openingBalanceAmount: numbe
     openingBalanceAmount,
     enable: form.switchedOff ? 1 : 0,
     modifiedDate: Date.now(),
+    ...pushed(stored),
   };
 }
 
@@ -99,6 +103,7 @@ export function accountRecords(form: AccountForm, office: Office): Saving {
           crDrType: form.balanceType,
           narration: form.narration,
           enable,
+          ...(clientEntity && pushed(stored)),
         })
       : null;
   const account = newAccount({
@@ -116,6 +121,7 @@ export function accountRecords(form: AccountForm, office: Office): Saving {
     taxDetailEntity: taxDetailOf(form, uniqueKeyOfAccount, stored) as Account['taxDetailEntity'],
     version: 0,
     _id: 0,
+    ...(clientEntity && pushed(stored)),
   });
 
   const limit = before?.crDrType === form.balanceType ? amount : 0;

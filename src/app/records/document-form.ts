@@ -83,7 +83,7 @@ export const emptyDocument = (kind: InvoiceKindName | OrderKindName, day = today
   header: '',
   footer: '',
   notes: '',
-  terms: '',
+  terms: '[]',
   customFields: [],
   lines: [],
   typedAmount: null,

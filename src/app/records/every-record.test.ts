@@ -6,10 +6,10 @@ import { newAccount, newOpeningBalance, type Account } from '../core/accounts.ts
 import { stampOf, addDays } from '../core/days.ts';
 import { generateUUID } from '../core/keys.ts';
 import { round2 } from '../core/rounding.ts';
+import { deletionOf } from '../store-sync/deletion.ts';
 import { LocalBooks } from '../store-sync/local-books.ts';
 import { lineAmounts, refusalOf, sumOf, type Discount, type Tax } from './amounts.ts';
 import { capitalPostings, type PostedCapitalKind } from './capital-kinds.ts';
-import { deletionOf } from './deletion.ts';
 import { emptyDocument, openDocument, type DocumentForm } from './document-form.ts';
 import type { InvoiceKindName } from './document-kinds.ts';
 import { payableKinds } from './document-payments.ts';

@@ -42,6 +42,7 @@ export function paymentRecord(
         createDate: paid.date,
         narration: paid.note,
         orgId: office.orgId,
+        ...(belongs.owner && { pushFlag: 1 }),
       },
       [
         { account: paid.account, side, amount: paid.amount },
@@ -123,6 +124,7 @@ export function writeOffRecords(form: WriteOffForm, office: Office, numbers: Num
       createDate: form.date,
       narration: null,
       orgId: office.orgId,
+      pushFlag: 1,
     },
     [
       { account: form.account, side: debit, amount: form.amount },

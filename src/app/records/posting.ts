@@ -30,6 +30,7 @@ export interface Posting {
   form: TransactionForm;
   series: Series;
   ledgerType: number;
+  voucherPrefix?: string;
   entries: readonly Entry[];
   fields: (ledgerEntity: Voucher) => object;
   /** The payment that it makes by itself; it bears the same voucher and goes with it. */
@@ -81,6 +82,7 @@ export function postingRecords(posting: Posting, office: Office): Saving {
         },
         posting.entries,
         stored?.ledgerEntity,
+        posting.voucherPrefix,
       );
       const record: Row = {
         deviceCreatedDate: Date.now(),

@@ -39,6 +39,8 @@ export interface Voucher {
   transactionNo: string;
   createDate: number;
   narration: string | null;
+  /** 1 on write-offs and on payments made together with a document. */
+  pushFlag?: number;
   ledgerDetailList: VoucherLine[];
   orgId: number;
   enable: number;

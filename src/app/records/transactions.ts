@@ -140,6 +140,7 @@ export const transferRecords = (form: TransferForm, office: Office): Saving =>
       form,
       series: 'transfer',
       ledgerType: 4,
+      voucherPrefix: 'LeaderEntity',
       entries: [
         { account: form.to, side: debit, amount: form.amount },
         { account: form.from, side: credit, amount: form.amount },
@@ -168,6 +169,7 @@ export const journalRecords = (form: JournalForm, office: Office): Saving =>
       form,
       series: 'journal',
       ledgerType: 10,
+      voucherPrefix: 'LeaderEntity',
       entries: form.selectedAccounts.map((row) => ({
         account: row.uniqueKeyOfAccount,
         side: row.crDrType,

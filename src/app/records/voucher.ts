@@ -25,7 +25,7 @@ export const checkIsValidLedger = (lines: readonly Pick<VoucherLine, 'drCrType' 
  * not balance, or names no account, is refused: it can never be stored.
  */
 export function voucher(
-  record: Pick<Voucher, 'ledgerType' | 'transactionNo' | 'createDate' | 'narration' | 'orgId'>,
+  record: Pick<Voucher, 'ledgerType' | 'transactionNo' | 'createDate' | 'narration' | 'orgId' | 'pushFlag'>,
   entries: readonly Entry[],
   stored?: Voucher,
   prefix = 'LedgerEntity',

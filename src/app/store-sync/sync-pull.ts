@@ -1,9 +1,11 @@
-import { entities, entityOfStore, type Entity } from '../../../protocol/entities.ts';
+import { entities, entityOfIdList, type Entity } from '../../../protocol/entities.ts';
 import { batch, paths, type ChangedKeys, type ReturnedRecord } from '../../../protocol/wire.ts';
 import { isUnsent, type Row } from './database.ts';
-import type { Draft } from './draft.ts';
+import { deletionOf } from './deletion.ts';
 import { slices, type Exchange } from './sync-exchange.ts';
 import { levelRow } from './sync-push.ts';
+
+const allStores = entities.map((entity) => entity.store);
 
 /** Fetches what changed on the server after a time, and answers the time up to which that is everything. */
 export async function pullChanges(exchange: Exchange, after: number): Promise<number> {
@@ -68,58 +70,23 @@ function takeOver(exchange: Exchange, entity: Entity, records: ReturnedRecord[])
 
 const isNewer = (row: Row, other: Row) => (row.serverUpdatedTime ?? 0) > other.serverUpdatedTime!;
 
-const payable = ['sale', 'purchase', 'expense', 'saleReturn', 'purchaseReturn', 'capitalTransaction', 'otherIncome'];
-const settling = ['paymentLink', 'writeOff'] as const;
-
-/** What was paid for a record or given up for it on this device, before it heard that the record is gone. */
-async function deleteSettling(exchange: Exchange, draft: Draft, gone: ReadonlySet<string>): Promise<void> {
-  if (!gone.size) return;
-  const ends = ['uniqueKeyLinkWithAccountEntity', 'uniqueKeyFKPaymentEntity', 'uniqueKeyOtherFK'];
-  for (const entity of settling.map((store) => entityOfStore(store)!)) {
-    const rows = exchange.books.rows(entity.store).filter((row) => ends.some((end) => gone.has(row[end])));
-    const keys = rows.map((row) => row[entity.key]);
-    await draft.remove(entity, keys, true);
-  }
-}
-
-/** Applies deletions made elsewhere, except where the record was changed here or made anew since. */
+/**
+ * Applies deletions made elsewhere, except where the record was changed here or made anew since. What this device has
+ * made for the record meanwhile, such as its payment's link, goes along; the server has to hear of that.
+ */
 function deleteHere(exchange: Exchange, entity: Entity, keys: string[], until: number): Promise<void> {
-  const isPayable = payable.includes(entity.store);
-  const dependants = entity.store === 'payment' ? paymentDependants : isPayable ? settling : [];
-  return exchange.write([entity.store, ...dependants], async (draft) => {
+  return exchange.write(allStores, async (draft) => {
     const present = await Promise.all(keys.map((key) => draft.find(entity.store, key)));
     const gone = present.filter((row) => row && !isUnsent(row) && (row.serverUpdatedTime ?? 0) <= until) as Row[];
     const goneKeys = gone.map((row) => row[entity.key]);
+    const deletion = deletionOf([[entity.store, goneKeys]], (store) => exchange.books.rows(store), savedTogether);
     await draft.remove(entity, goneKeys, false);
-    if (isPayable) await deleteSettling(exchange, draft, new Set(goneKeys));
-    else if (dependants.length) await deleteWithPayments(exchange, draft, gone);
+    for (const [list, others] of Object.entries(deletion)) await draft.remove(entityOfIdList(list)!, others!, true);
   });
 }
 
-const owners = ['capitalTransaction', 'otherIncome', 'taxTransaction'] as const;
-const paymentDependants = [...owners, 'paymentLink'] as const;
-
 /**
- * A payment's links, and the record that was saved with it, go with it; the server has to hear of them. A record that
- * was saved again since is on credit now, or has another payment: it stays.
+ * The records of one save bear nearly the same time, whatever the clock of its device says. One that was saved again
+ * since is on credit now, or has another payment: it outlives this one.
  */
-async function deleteWithPayments(exchange: Exchange, draft: Draft, payments: Row[]): Promise<void> {
-  for (const payment of payments.filter((row) => row['transactionType'] && row['otherUniqueKeyFK'])) {
-    for (const store of owners) {
-      const owner = await draft.find(store, payment['otherUniqueKeyFK']);
-      if (owner && savedTogether(owner, payment))
-        await draft.remove(entityOfStore(store)!, [payment['otherUniqueKeyFK']], true);
-    }
-  }
-
-  const keys = new Set(payments.map((payment) => payment['uniqueKeyPayment']));
-  const links = exchange.books.rows('paymentLink').filter((link) => keys.has(link['uniqueKeyFKPaymentEntity']));
-  await draft.remove(
-    entityOfStore('paymentLink')!,
-    links.map((link) => link['uniqueKeyLink']),
-    true,
-  );
-}
-
-/** The records of one save bear nearly the same time, whatever the clock of its device says. */
 const savedTogether = (a: Row, b: Row) => !(Math.abs(a['device_modified_on'] - b['device_modified_on']) > 1000);

@@ -3,8 +3,8 @@ import { TranslocoService } from '@jsverse/transloco';
 import { entityOfStore, type EntityStore } from '../../../../protocol/entities.ts';
 import { CommonService } from '../../core/services/common.ts';
 import { Books } from '../../store-sync/books.ts';
+import { deletionOf } from '../../store-sync/deletion.ts';
 import type { SaveResult } from '../../store-sync/local-books.ts';
-import { deletionOf } from '../deletion.ts';
 import { Office, type Saving } from '../office.ts';
 
 /**

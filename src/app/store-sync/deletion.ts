@@ -1,6 +1,6 @@
 import { entityOfStore, type EntityStore } from '../../../protocol/entities.ts';
-import type { Row } from '../store-sync/database.ts';
-import type { KeyLists } from '../store-sync/local-books.ts';
+import type { Row } from './database.ts';
+import type { KeyLists } from './local-books.ts';
 
 /** Rows of a store that cannot stay when the record that they name in `by` goes. */
 interface Dependents {
@@ -38,16 +38,26 @@ type RowsOf = (store: EntityStore) => readonly Row[];
 const keysOf = (store: EntityStore, rows: readonly Row[]): string[] =>
   rows.map((row) => row[entityOfStore(store)!.key]);
 
-/** A payment that belongs to another record takes it along. */
-function ownersOf(payments: ReadonlySet<string>, rowsOf: RowsOf): [EntityStore, string[]][] {
+/** Whether a payment that belongs to another record takes it along. */
+type TakesOwner = (owner: Row, payment: Row) => boolean;
+
+function ownersOf(payments: ReadonlySet<string>, rowsOf: RowsOf, takesOwner: TakesOwner): [EntityStore, string[]][] {
   const owned = rowsOf('payment').filter((row) => row.transactionType && payments.has(row.uniqueKeyPayment));
   if (!owned.length) return [];
-  const owners = new Set(owned.map((row) => row.otherUniqueKeyFK));
-  return ownersOfPayments.map((store) => [store, keysOf(store, rowsOf(store)).filter((key) => owners.has(key))]);
+  const byOwner = new Map(owned.map((payment) => [payment.otherUniqueKeyFK, payment]));
+  return ownersOfPayments.map((store) => {
+    const { key } = entityOfStore(store)!;
+    const owners = rowsOf(store).filter((row) => byOwner.has(row[key]) && takesOwner(row, byOwner.get(row[key])!));
+    return [store, keysOf(store, owners)];
+  });
 }
 
 /** The records with everything that only exists because of them, as one deletion. */
-export function deletionOf(records: readonly (readonly [EntityStore, readonly string[]])[], rowsOf: RowsOf): KeyLists {
+export function deletionOf(
+  records: readonly (readonly [EntityStore, readonly string[]])[],
+  rowsOf: RowsOf,
+  takesOwner: TakesOwner = () => true,
+): KeyLists {
   const gone = new Map<EntityStore, Set<string>>();
   const waiting = [...records];
   for (const [from, named] of waiting) {
@@ -59,7 +69,7 @@ export function deletionOf(records: readonly (readonly [EntityStore, readonly st
       const rows = rowsOf(other).filter((row) => fresh.has(row[by]) && (!only || only(row)));
       waiting.push([other, keysOf(other, rows)]);
     }
-    if (from === 'payment') waiting.push(...ownersOf(fresh, rowsOf));
+    if (from === 'payment') waiting.push(...ownersOf(fresh, rowsOf, takesOwner));
   }
   return Object.fromEntries([...gone].map(([from, all]) => [entityOfStore(from)!.entityId, [...all]]));
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { EntityStore } from '../../../protocol/entities.ts';
-import type { Row } from '../store-sync/database.ts';
+import type { Row } from './database.ts';
 import { deletionOf } from './deletion.ts';
 
 const payment = (
