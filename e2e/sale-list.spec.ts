@@ -9,6 +9,8 @@ import { addDays, stampOf, today } from '../src/app/core/days.ts';
 import { emptyDocument, type DocumentForm } from '../src/app/records/document-form.ts';
 import { invoiceRecords } from '../src/app/records/invoice-records.ts';
 import { listsOf, officeWith } from '../src/app/records/testing.ts';
+import type { Row } from '../src/app/store-sync/database.ts';
+import { stored } from './ledger.ts';
 import { enter, openOffice, type Office } from './office.ts';
 import { expect, test } from './quirewell.ts';
 
@@ -87,7 +89,8 @@ test('an invoice is found by what the list shows, and deleted without the mouse'
 });
 
 test('a long list scrolls to its end, follows its filters, and goes along as a workbook', async ({ page, program }) => {
-  await openList(page, await openOffice(program));
+  const office = await openOffice(program);
+  await openList(page, office);
   await page.getByRole('grid').hover();
   await page.mouse.wheel(0, 100_000);
   await expect(rows(page).last()).toContainText(/INV-1\D.*123,456,789\.00/);
@@ -114,6 +117,16 @@ test('a long list scrolls to its end, follows its filters, and goes along as a w
   await expect(page.getByRole('combobox', { name: 'Period' })).toHaveValue('6');
   await page.getByRole('button', { name: 'Clear filters' }).click();
   await expect(shown(page)).toHaveText('Showing 300 out of 300');
+
+  // Another device stops tracking payments: there is nothing due any more, neither to show nor to sort by.
+  const [setting] = await stored<Row>(page, 'setting');
+  const deviceSettings = { ...JSON.parse(setting['deviceSettings']), invoicePaymentTracking: 0 };
+  await office.post(paths.addSettings, { ...setting, deviceSettings: JSON.stringify(deviceSettings) });
+  await page.getByTitle('Synchronise now').click();
+  await expect(page.getByRole('columnheader', { name: 'Due' })).toHaveCount(0);
+  await page.getByRole('button', { name: 'Sort by' }).click();
+  await expect(page.getByRole('menuitemradio')).toHaveText(['Date', 'Amount', 'Customer']);
+  await expect(rows(page).first()).toContainText('INV-300');
 });
 
 test('the invoice that was saved stands among those of the day', async ({ page, program }) => {

@@ -73,7 +73,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   });
   protected readonly shownColumns = computed(() => this.columns().filter((column) => !column.isLong));
   protected readonly sorts = computed(() =>
-    this.screen().sorts.map((field) => this.columns().find((column) => column.field === field)!),
+    this.screen().sorts.flatMap((field) => this.columns().find((column) => column.field === field) ?? []),
   );
   protected readonly createKeys = computed(() => keysText(shortcutTo(this.screen().create.address)));
 

@@ -44,7 +44,7 @@ export const tagTones = {
 export type Tag = keyof typeof tagTones;
 
 /** What is unusual about a record, by its text, and the icon that stands for it in a row. */
-export const markIcons = { AMOUNT_ONLY: 'short_text', POINT_OF_SALE: 'storefront' } as const;
+export const markIcons = { RETURN_OPEN: 'undo', AMOUNT_ONLY: 'short_text', POINT_OF_SALE: 'storefront' } as const;
 export type Mark = keyof typeof markIcons;
 
 /** A value as people read it. */

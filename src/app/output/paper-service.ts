@@ -1,6 +1,8 @@
 import { inject, Injectable } from '@angular/core';
+import { Router } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
 import { firstValueFrom } from 'rxjs';
+import { hasScreen } from '../core/built-places.ts';
 import { readDeviceSettings } from '../core/settings.ts';
 import { CommonService } from '../core/services/common.ts';
 import { NotificationService } from '../core/services/notification.ts';
@@ -23,6 +25,7 @@ export class PaperService {
   private readonly common = inject(CommonService);
   private readonly notices = inject(NotificationService);
   private readonly printer = inject(Printer);
+  private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
 
   /** A document as it stands in the books; what is open of it is reckoned now. */
@@ -31,7 +34,8 @@ export class PaperService {
       const form = printedForm(document, this.books);
       const kind: PaperKind = paperKinds[document.exportType];
       const sheet = documentSheet(form, this.books, await this.words());
-      return { sheet, editor: kind.editor?.(document.key, !!form.isFromPOSMode) };
+      const editor = kind.editor?.(document.key, !!form.isFromPOSMode);
+      return { sheet, editor: editor && hasScreen(this.router.config, editor) ? editor : undefined };
     });
   }
 

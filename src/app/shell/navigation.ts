@@ -2,11 +2,11 @@ import { computed, inject, Injectable } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { NavigationEnd, Router } from '@angular/router';
 import { filter, map } from 'rxjs';
+import { hasScreen, placeAt } from '../core/built-places.ts';
 import { isWanted, type Place, places } from '../core/places.ts';
 import { EventHub } from '../core/services/events.ts';
 import { readDeviceSettings } from '../core/settings.ts';
 import { Books } from '../store-sync/books.ts';
-import { hasScreen, placeAt } from './built-places.ts';
 
 const openers = ['add_new_payment', 'add_sale_return_client', 'add_purchase_return_client'] as const;
 

@@ -1,8 +1,8 @@
 import { Component, inject } from '@angular/core';
 import { Router, RouterLink, RouterOutlet } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
+import { hasScreen } from '../core/built-places.ts';
 import { Installation } from '../core/services/installation.ts';
-import { hasScreen } from './built-places.ts';
 import { Help } from './help.ts';
 import { Language } from './language.ts';
 

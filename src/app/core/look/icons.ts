@@ -61,6 +61,7 @@ export const iconNames = [
   'switch_account',
   'trending_up',
   'tune',
+  'undo',
   'upload',
   'visibility',
   'visibility_off',

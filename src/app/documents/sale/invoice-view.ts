@@ -19,6 +19,7 @@ import { prepareDocument } from '../../output/prepared-document.ts';
 import { printedForm, type StoredDocument } from '../../output/stored-document.ts';
 import * as totals from '../../output/totals.ts';
 import { Office } from '../../records/office.ts';
+import { isReturned } from '../../records/returned-lines.ts';
 import { SaleService } from '../../records/services/sale.ts';
 import { Books } from '../../store-sync/books.ts';
 
@@ -45,7 +46,7 @@ export class ViewTodaySaleComponent {
   protected readonly term = signal('');
   protected readonly tones = tagTones;
 
-  private readonly asked = new AskedSlice<InvoiceRow>(() => ({
+  protected readonly asked = new AskedSlice<InvoiceRow>(() => ({
     list: 'sales',
     query: { ...everything, modifiedOn: today() },
     from: 0,
@@ -137,7 +138,7 @@ export class ViewTodaySaleComponent {
   }
 
   protected async remove(): Promise<void> {
-    if (!this.row()?.isDeletable) return this.notices.error('NOTIFICATION_TXT_ONE', true);
+    if (isReturned('sale', this.active(), this.office())) return this.notices.error('NOTIFICATION_TXT_ONE', true);
     if (await this.sales.deleteInvoice([this.active()])) void this.router.navigateByUrl('/sales/add');
   }
 }

@@ -141,7 +141,11 @@ function rowsOf(name: 'sale' | 'purchase', office: Office, { words }: Wording): 
       number: record[returnKind.number],
       status,
       tag: returnTags[status],
-      marks: marksOf(record['invoiceProductAvailable'], false),
+      // With tracking the status says so.
+      marks: [
+        ...(office.linksPayments ? [] : (['RETURN_OPEN'] as const)),
+        ...marksOf(record['invoiceProductAvailable'], false),
+      ],
       hasLines: record['invoiceProductAvailable'],
       isReturn: true,
       isFromPOSMode: false,

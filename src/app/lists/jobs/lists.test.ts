@@ -139,11 +139,13 @@ test.each<[string, Partial<Query>, string[]]>([
   ],
 ])('finds %s', (_, query, expected) => expect(numbers(query)).toEqual(expected));
 
-test('the filter for unpaid invoices finds late ones, too, where payments are not tracked', () => {
+test('where payments are not tracked, late invoices count as unpaid, and only a mark tells returns apart', () => {
   const untracked = booksOf(stores, { invoicePaymentTracking: 0 });
-  const query = { ...everything, status: 3 };
-  const { rows } = listJobs.rows.answer(untracked, { list: 'sales', query, wording, from: 0, to: 9 });
-  expect(rows.map(({ key }) => key)).toEqual(['s4', 's3', 's2']);
+  const find = (query: Partial<Query>) =>
+    listJobs.rows.answer(untracked, { list: 'sales', query: { ...everything, ...query }, wording, from: 0, to: 9 })
+      .rows;
+  expect(find({ status: 3 }).map(({ key }) => key)).toEqual(['s4', 's3', 's2']);
+  expect(find({}).filter(({ marks }) => marks.includes('RETURN_OPEN'))).toMatchObject([{ key: 'r8' }]);
 });
 
 test('bills are read by the names of their own fields', () => {

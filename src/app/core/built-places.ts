@@ -1,5 +1,5 @@
 import type { Routes } from '@angular/router';
-import type { Place } from '../core/places.ts';
+import type { Place } from './places.ts';
 
 const stepsOf = (address: string) => address.split('/').filter(Boolean);
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { places } from '../core/places.ts';
+import { places } from './places.ts';
 import { hasScreen, placeAt } from './built-places.ts';
 
 const screen = () => Promise.reject(new Error('never loaded'));
