@@ -1,6 +1,7 @@
 import { entities } from '../protocol/entities.ts';
 import type { ReturnedRecord } from '../protocol/wire.ts';
 import { isUnsent, type Row } from '../src/app/store-sync/database.ts';
+import { readable } from '../src/app/store-sync/row-shapes.ts';
 import type { Device } from './device.ts';
 
 /** Compares what matters of a record: neither its local number nor its marks, and in any order. */
@@ -34,7 +35,8 @@ function differences({ name, books }: Device, server: Map<string, ReturnedRecord
       here.add(place);
       if (isUnsent(row)) faults.push(`${name} still has to send ${place}`);
       if (!there) faults.push(`${name} has ${place}, the server does not`);
-      else if (textOf(there) !== textOf(row)) faults.push(`${name} has another ${place} than the server`);
+      else if (textOf(readable(store, there)) !== textOf(row))
+        faults.push(`${name} has another ${place} than the server`);
       const voucher = row['ledgerEntity'];
       if (voucher) vouchers.set(voucher.uniqueKeyLedger, voucher.amount);
     }

@@ -1,5 +1,12 @@
-/** What a stored text holds; a damaged one counts as absent. */
-export const readJson = <T>(text: string | null): T | null => (isJsonString(text) ? JSON.parse(text!) : null);
+/** What a stored text holds; a damaged one counts as absent, and one that was read already is what it is. */
+export function readJson<T>(stored: unknown): T | null {
+  if (typeof stored !== 'string') return (stored ?? null) as T | null;
+  return isJsonString(stored) ? JSON.parse(stored) : null;
+}
+
+/** The objects of a stored list. */
+export const readList = <T extends object>(stored: unknown): T[] =>
+  ([readJson(stored)].flat() as T[]).filter((row) => row && typeof row === 'object');
 
 /** Whether the value's text reads as JSON. */
 export function isJsonString(value: unknown): boolean {

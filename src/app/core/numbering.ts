@@ -50,6 +50,10 @@ export const numberedBy = (name: Series) =>
 /** The stored object: "saleFormatName" holds the prefix of sales, "saleFormatNo" their next number. */
 export type FormatNameSettings = Record<string, string | number>;
 
+/** The series as they are stored: as JSON text, or read already. */
+export const readNumbering = (stored: unknown): FormatNameSettings =>
+  (typeof stored === 'string' ? JSON.parse(stored || '{}') : stored) ?? {};
+
 export const prefixKey = (name: Series): string => `${name}FormatName`;
 export const counterKey = (name: Series): string => `${name}FormatNo`;
 

@@ -1,5 +1,5 @@
 import { dayOf } from './days.ts';
-import { isJsonString } from './json-text.ts';
+import { readJson } from './json-text.ts';
 import {
   defaultNumbering,
   fetchLastinStringumber,
@@ -44,9 +44,8 @@ export function applySriLankaInvoiceTemplate(settings: Switch & Pick<DeviceSetti
 
 /** What a sale's tax invoice says besides, from the sale's own text; empty where nothing was entered. */
 export function parseSriLankaInvoiceDetails(details: unknown): { dateOfSupply: string; additionalInfo: string } {
-  const stored = typeof details === 'string' ? isJsonString(details) && JSON.parse(details) : details;
-  const { dateOfSupply, additionalInfo } = stored || {};
-  const day = typeof dateOfSupply === 'number' && dateOfSupply > 0 ? dayOf(dateOfSupply) : dateOfSupply;
+  const { dateOfSupply, additionalInfo } = readJson<Record<string, string>>(details) ?? {};
+  const day = Number(dateOfSupply) > 0 ? dayOf(Number(dateOfSupply)) : dateOfSupply;
   return {
     dateOfSupply: /^\d{4}-\d{2}-\d{2}$/.test(day) ? day : '',
     additionalInfo: additionalInfo || '',

@@ -1,4 +1,5 @@
 import { newAccount, newOpeningBalance, type Account } from './accounts.ts';
+import { readList } from './json-text.ts';
 import { generateUUID } from './keys.ts';
 import { round2 } from './rounding.ts';
 
@@ -52,7 +53,8 @@ export const emptyTaxForm = (taxType: number): TaxForm => ({
 });
 
 /** The rates that a tax offers, as they are stored. */
-export const getTaxRateList = (text: unknown): TaxRate[] => (text ? JSON.parse(String(text)) : []);
+export const getTaxRateList = (text: unknown): TaxRate[] =>
+  readList<TaxRate>(text).map((rate) => ({ ...rate, taxValue: Number(rate.taxValue) || 0 }));
 
 export function taxFormOf({ nameOfAccount, enable, taxDetailEntity, accountOpeningBalance }: Account): TaxForm {
   const tax = taxDetailEntity as Record<string, never>;

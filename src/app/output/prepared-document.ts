@@ -1,7 +1,7 @@
-import { isJsonString } from '../core/json-text.ts';
 import { customFieldsOf } from '../records/document-form.ts';
 import { Office } from '../records/office.ts';
 import { pictureIn } from '../records/profile-pictures.ts';
+import { readTerms } from '../records/terms.ts';
 import type { Row } from '../store-sync/database.ts';
 import type { LocalBooks } from '../store-sync/local-books.ts';
 import { documentFigures } from './document-figures.ts';
@@ -18,14 +18,6 @@ export interface PrintedForm extends Row {
 }
 
 export type PreparedDocument = ReturnType<typeof prepareDocument>;
-
-/** Terms are a JSON list of texts; in older ones quotation marks stand as they were typed. */
-function termsOf(text: unknown): string[] {
-  if (!text || typeof text !== 'string') return [];
-  return isJsonString(text)
-    ? [JSON.parse(text)].flat().filter(Boolean)
-    : text.replace(/^\["|"\]$/g, '').split(/",\s*"/);
-}
 
 function partyOf(form: PrintedForm, office: Office, books: PrintedBooks): PrintedParty | null {
   if (form.requestFrom === 'SETTINGS') return getDefaultClientInfo();
@@ -55,7 +47,7 @@ export function prepareDocument(form: PrintedForm, books: PrintedBooks) {
     poDate: (form.poDate || null) as number | null,
     header: (form.headerInvoice || '') as string,
     footer: (form.footerInvoice || '') as string,
-    terms: kind.isStoreOrder ? [] : termsOf(form.termsAndConditions),
+    terms: kind.isStoreOrder ? [] : readTerms(form.termsAndConditions),
     fields: [...customFieldsOf(form.invoiceCustomFields), ...customFieldsOf(form.userCustomFields)],
     organisation: {
       name: (organisation.org_name ?? '') as string,

@@ -107,8 +107,9 @@ export function accountRecords(form: AccountForm, office: Office): Saving {
         })
       : null;
   const account = newAccount({
-    defaultAccount: form.otherExpenseCharge ? chargeAccounts[form.otherExpenseCharge] : form.accountType,
     ...stored,
+    defaultAccount:
+      stored?.defaultAccount ?? (form.otherExpenseCharge ? chargeAccounts[form.otherExpenseCharge] : form.accountType),
     ...envelope(office, stored),
     uniqueKeyOfAccount,
     nameOfAccount: form.accountName,

@@ -1,6 +1,6 @@
 import { entityOfStore } from '../../../protocol/entities.ts';
 import { today, stampOf } from '../core/days.ts';
-import { readJson } from '../core/json-text.ts';
+import { readList } from '../core/json-text.ts';
 import { generateUUID } from '../core/keys.ts';
 import { round2 } from '../core/rounding.ts';
 import { parseSriLankaInvoiceDetails } from '../core/sri-lanka-invoice.ts';
@@ -95,13 +95,13 @@ export const emptyDocument = (kind: InvoiceKindName | OrderKindName, day = today
 });
 
 /** A line's taxes; a text that cannot be read holds none. */
-export function readAppliedTax(text: string): AppliedTax[] {
-  try {
-    return JSON.parse(text || '[]') ?? [];
-  } catch {
-    return [];
-  }
-}
+export const readAppliedTax = (text: unknown): AppliedTax[] =>
+  readList<AppliedTax>(text).map((tax) => ({
+    ...tax,
+    percentage: Number(tax.percentage) || 0,
+    taxInclExcl: Number(tax.taxInclExcl) || 0,
+    calculateTax: Number(tax.calculateTax) || 0,
+  }));
 
 const taxOf = (tax: AppliedTax): TaxAmount => ({
   account: tax.uniqueKeyTaxAccountEntry,
@@ -117,6 +117,16 @@ export const appliedTax = (tax: TaxAmount): AppliedTax => ({
   calculateTax: tax.amount,
 });
 
+/** The JSON text of a line's taxes; of those that it had before, everything else that was written about them stays. */
+export function appliedTaxText(taxes: readonly TaxAmount[], before: unknown): string {
+  const known = new Map(readAppliedTax(before).map((tax) => [tax.uniqueKeyTaxAccountEntry, tax]));
+  return JSON.stringify(taxes.map((tax) => ({ ...known.get(tax.account), ...appliedTax(tax) })));
+}
+
+/** A line, tax or charge as it was stored before: what only other programs know of it stays. */
+export const before = (rows: readonly Row[] | null | undefined, named: Row): Row | undefined =>
+  rows?.find((row) => Object.entries(named).every(([field, key]) => row[field] === key));
+
 export const discountFields = ({ discount, discountAmount }: Pick<DocumentLine, 'discount' | 'discountAmount'>) => ({
   discountFlag: discount?.flat ? 1 : 0,
   discountPercentage: discount && !discount.flat ? discount.value : 0,
@@ -126,10 +136,11 @@ export const discountFields = ({ discount, discountAmount }: Pick<DocumentLine, 
 export const roundOffOf = (roundOff: RoundOff | null, partySide: Side): number =>
   roundOff ? (roundOff.crDrType === partySide ? -roundOff.amount : roundOff.amount) : 0;
 
-/** The organisation's own fields of a document or line; a text that cannot be read holds none. */
+/** What was entered in the organisation's own fields of a document or line; a text that cannot be read holds none. */
 export function customFieldsOf(text: unknown): { key: string; value: string }[] {
-  const fields = [readJson<Record<string, string>[]>(text as string) ?? []].flat();
-  return Object.entries(Object.assign({}, ...fields) as Record<string, string>).map(([key, value]) => ({ key, value }));
+  return Object.entries(Object.assign({}, ...readList(text)) as Record<string, unknown>)
+    .map(([key, value]) => ({ key, value: String(value ?? '') }))
+    .filter(({ value }) => value);
 }
 
 /** What was entered for a tax invoice, if anything. Without a day of its own the supply is the document's. */
@@ -174,12 +185,12 @@ export function openDocument(kind: InvoiceKindName, record: Row): DocumentForm {
   return {
     ...nothingPaid,
     key: record[entityOfStore(names.store)!.key],
-    number: record[names.number],
+    number: record[names.number] || null,
     party: record.uniqueKeyFKAccount,
     goodsAccount: record[names.goodsAccount],
     createDate: record.createDate,
     dueDateFlag: record.dueDateFlag,
-    dueDate: record.dueDate,
+    dueDate: record.dueDate || null,
     reference: record[names.reference],
     poNumber: record.poNumber ?? null,
     poDate: record.poDate || null,

@@ -65,9 +65,11 @@ function advancesOf(
     links.rest(key, amount + sumOf(freed, (link) => (links.of(key).includes(link) ? link.amount : 0)));
   const opening = party.accountOpeningBalance;
   const ahead = opening?.crDrType === opposite(side) ? opening.openingBalance : 0;
+  // Payments of expenses and transactions belong to nobody.
+  const client = party.clientEntity?.uniqueKeyClient;
   const payments = office
     .rows('payment')
-    .filter((payment) => payment.uniqueKeyClient === party.clientEntity?.uniqueKeyClient && payment.crDrType === side)
+    .filter((payment) => client && payment.uniqueKeyClient === client && payment.crDrType === side)
     .sort((a, b) => a.deviceCreateDate - b.deviceCreateDate);
   return [
     { payment: null, amount: free(party.uniqueKeyOfAccount, ahead) },
@@ -91,7 +93,9 @@ export function settlementOf(
   office: Office,
 ): DocumentSettlement {
   const { party, total } = document;
-  const ofParty = (link: PaymentLink) => link.uniqueKeyClientAccountEntity === party?.uniqueKeyOfAccount;
+  const account = party?.uniqueKeyOfAccount;
+  /** A link whose party was never written down was made for whoever the document is for. */
+  const ofParty = (link: PaymentLink) => (link.uniqueKeyClientAccountEntity ?? account) === account;
   const links = linksAround(office.rows('paymentLink'), document.key, party?.uniqueKeyOfAccount);
   const present = links.of(document.key);
   const writeOffs = document.withoutWriteOffs

@@ -4,7 +4,15 @@ import { round2, roundToEven } from '../core/rounding.ts';
 import type { Row } from '../store-sync/database.ts';
 import { entityOfStore } from '../../../protocol/entities.ts';
 import { amounts, baseRate, refusalOf, sumOf, type BillAmounts } from './amounts.ts';
-import { appliedTax, customFieldsText, discountFields, type DocumentForm, type DocumentLine } from './document-form.ts';
+import {
+  appliedTax,
+  appliedTaxText,
+  before,
+  customFieldsText,
+  discountFields,
+  type DocumentForm,
+  type DocumentLine,
+} from './document-form.ts';
 import { invoiceKinds, type InvoiceKind, type InvoiceKindName } from './document-kinds.ts';
 import { payableKinds, settlementOf, settlementRecords } from './document-payments.ts';
 import { changed, envelope, type Office, type Saving } from './office.ts';
@@ -33,27 +41,38 @@ function entriesOf(side: Side, form: DocumentForm, figures: BillAmounts, office:
   return [party, { account: form.goodsAccount, side: other, amount: round2(goods) }, ...beside];
 }
 
-const storedLine = (kind: InvoiceKind, document: string, line: DocumentLine, figures: BillAmounts, orgId: number) => ({
-  uniqueKeyInvoiceProduct: line.key,
-  uniqueKeyFKInvoice: document,
-  uniqueKeyFKProduct: line.product,
-  productName: line.productName,
-  productCode: line.productCode,
-  description: line.description,
-  unit: line.unit,
-  qty: line.qty,
-  rate: line.rate,
-  baseRate: baseRate(line, figures),
-  ...discountFields(line),
-  appliedTax: JSON.stringify(line.taxes.map(appliedTax)),
-  total: line.total,
-  taxRate: 0,
-  [kind.lineFromOrder]: !!line.orderLine,
-  uniqueOrderLineItemId: line.orderLine ?? '',
-  listItemCustomField: line.listItemCustomField,
-  orgId,
-  syncFlag: 1,
-});
+function storedLine(
+  kind: InvoiceKind,
+  form: DocumentForm,
+  line: DocumentLine,
+  figures: BillAmounts,
+  orgId: number,
+  stored?: Row,
+) {
+  const named = { uniqueKeyInvoiceProduct: line.key, uniqueKeyFKProduct: line.product };
+  const known = before(stored?.[kind.lines], named);
+  return {
+    ...known,
+    ...named,
+    uniqueKeyFKInvoice: form.key,
+    productName: line.productName,
+    productCode: line.productCode,
+    description: line.description,
+    unit: line.unit,
+    qty: line.qty,
+    rate: line.rate,
+    baseRate: baseRate(line, figures),
+    ...discountFields(line),
+    appliedTax: appliedTaxText(line.taxes, known?.appliedTax),
+    total: line.total,
+    taxRate: 0,
+    [kind.lineFromOrder]: !!line.orderLine,
+    uniqueOrderLineItemId: line.orderLine ?? '',
+    listItemCustomField: line.listItemCustomField,
+    orgId,
+    syncFlag: 1,
+  };
+}
 
 /** The taxes, discount, charges and round-off of the bill, as the record holds them. */
 function billFields(
@@ -63,6 +82,7 @@ function billFields(
   figures: BillAmounts,
   ledger: string,
   office: Office,
+  stored: Row | undefined,
 ) {
   const belongs = { uniqueKeyLedger: ledger, uniqueKeyOtherTable: form.key, orgId: office.orgId };
   const deviceCreatedDate = Date.now();
@@ -72,41 +92,48 @@ function billFields(
       .filter((tax) => tax.rate)
       .map((tax) => ({
         uniqueKeyTax: generateUUID('TaxEntity'),
+        uniqueKeyLedgerEntry: null,
+        ...(kind.store === 'sale' && { deviceCreatedDate, serverCreatedDate: 0 }),
+        ...before(stored?.taxList, { uniqueKeyTaxAccountEntry: tax.account }),
         ...appliedTax(tax),
         transactionType: kind.taxTransactionType,
-        uniqueKeyLedgerEntry: null,
         ...belongs,
-        ...(kind.store === 'sale' && { deviceCreatedDate, serverCreatedDate: 0 }),
       })),
     discountEntity: discount && {
       uniqueKeyDiscount: generateUUID('DiscountEntity'),
+      uniqueLedgerEntry: generateUUID('LedgerEntryEntity'),
+      deviceCreatedDate,
+      serverCreatedDate: 0,
+      ...stored?.discountEntity,
       calculatedDiscount: figures.discountAmount,
       discountFlag: discount.flat ? 1 : 0,
       percentage: discount.flat ? 0 : roundToEven(discount.value, office.settings.percentRoundOff),
       discountAmount: discount.flat ? discount.value : 0,
       uniqueKeyAccountEntity: office.systemAccount('AC_DISC'),
-      uniqueLedgerEntry: generateUUID('LedgerEntryEntity'),
       transactionType: 1,
       ...belongs,
-      deviceCreatedDate,
-      serverCreatedDate: 0,
     },
     otherChargeList: form.charges.map((charge) => ({
       uniqueKeyOtherCharge: generateUUID('OtherCharge'),
-      otherChargeName: charge.name,
-      chargeAmount: round2(charge.amount),
-      uniqueKeyOtherChargeAccountEntry: charge.account,
       uniqueKeyLedgerEntry: null,
       uniqueFKEstimate: null,
       uniqueFKOtherChargeAccountEntry: null,
       accountType: 0,
       otherChargeId: 0,
+      deviceCreatedDate,
+      ...before(stored?.otherChargeList, { uniqueKeyOtherChargeAccountEntry: charge.account }),
+      otherChargeName: charge.name,
+      chargeAmount: round2(charge.amount),
+      uniqueKeyOtherChargeAccountEntry: charge.account,
       transactionType: 1,
       ...belongs,
-      deviceCreatedDate,
     })),
     roundOffEntity: form.roundOff
-      ? { amount: Math.abs(round2(form.roundOff)), crDrType: form.roundOff > 0 ? opposite(side) : side }
+      ? {
+          ...stored?.roundOffEntity,
+          amount: Math.abs(round2(form.roundOff)),
+          crDrType: form.roundOff > 0 ? opposite(side) : side,
+        }
       : null,
   };
 }
@@ -211,7 +238,7 @@ export function invoiceRecords(name: InvoiceKindName, form: DocumentForm, office
       [kind.reference]: form.reference,
       [kind.goodsAccount]: form.goodsAccount,
       [kind.terms]: form.terms,
-      [kind.lines]: form.lines.map((line) => storedLine(kind, form.key, line, figures, office.orgId)),
+      [kind.lines]: form.lines.map((line) => storedLine(kind, form, line, figures, office.orgId, stored)),
       uniqueKeyFKClient: party.clientEntity?.uniqueKeyClient ?? '',
       uniqueKeyFKAccount: party.uniqueKeyOfAccount,
       uniqueKeyFKLedger: ledgerEntity.uniqueKeyLedger,
@@ -223,7 +250,7 @@ export function invoiceRecords(name: InvoiceKindName, form: DocumentForm, office
       productAmount: figures.productAmount,
       invoiceGenerated: form.typedAmount === null,
       discountOnFlag: form.discountOnFlag,
-      ...billFields(kind, side, form, figures, ledgerEntity.uniqueKeyLedger, office),
+      ...billFields(kind, side, form, figures, ledgerEntity.uniqueKeyLedger, office, stored),
       headerInvoice: form.header,
       footerInvoice: form.footer,
       notes: form.notes,

@@ -108,18 +108,25 @@ test('an opened invoice that is saved again says the same', () => {
     { taxes: [tax('bill tax', 5, true)], discount: { flat: true, value: 7 }, roundOff: -0.25, notes: 'Thank you' },
     { qty: 3, rate: 33.33, taxes: [tax('vat', 18)] },
   );
-  const [stored] = save({
+  const [{ saleProductList, taxList, ...saved }] = save({
     ...form,
     customFields: [
       { key: 'Van', value: '7' },
       { key: 'Empty', value: '' },
     ],
   }).saleList;
+  // Another program knows more about it.
+  const appliedTax = JSON.stringify([{ taxName: 'VAT', ...JSON.parse(saleProductList[0].appliedTax)[0] }]);
+  const stored: typeof saved = {
+    ...saved,
+    route: 'north',
+    saleProductList: [{ ...saleProductList[0], hsn: '0902', appliedTax }],
+    taxList: [{ ...taxList[0], taxName: 'bill' }],
+  };
   const office = officeWith({ sale: [stored] }, { quantityRoundOff: 0, rateRoundOff: 0 });
   const [again] = listsOf(invoiceRecords('sale', openDocument('sale', stored), office)).saleList;
 
-  const lasting = ({ syncFlag, device_modified_on, ledgerEntity, taxList, discountEntity, ...record }: typeof stored) =>
-    record;
+  const lasting = ({ syncFlag, device_modified_on, ledgerEntity, ...record }: typeof stored) => record;
   expect(lasting(again)).toEqual(lasting(stored));
   expect(posted(again.ledgerEntity)).toEqual(posted(stored.ledgerEntity));
   expect(again.ledgerEntity.uniqueKeyLedger).toBe(stored.ledgerEntity.uniqueKeyLedger);
@@ -133,6 +140,15 @@ test('an invoice opens though other programs wrote its texts in their own way', 
   expect(supply('{"additionalInfo":"Van"}')).toEqual({ dateOfSupply: 5, additionalInfo: 'Van' });
   expect(supply('{')).toBeUndefined();
   expect(openDocument('sale', { ...stored, userCustomFields: '[{' }).customFields).toEqual([]);
+  expect(openDocument('sale', { ...stored, userCustomFields: [{ Van: 7 }, { Lot: null }] }).customFields).toEqual([
+    { key: 'Van', value: '7' },
+  ]);
+  const taxed = (appliedTax: unknown) =>
+    openDocument('sale', { ...stored, saleProductList: [{ ...stored.saleProductList[0], appliedTax }] }).lines[0].taxes;
+  expect(taxed([{ uniqueKeyTaxAccountEntry: 'vat', percentage: '18', calculateTax: '1.8', taxInclExcl: '1' }])).toEqual(
+    [{ account: 'vat', rate: 18, inclusive: true, amount: 1.8 }],
+  );
+  expect(taxed('[{"perc')).toEqual([]);
 });
 
 describe('an invoice made from an order', () => {

@@ -3,40 +3,52 @@ import { generateUUID } from '../core/keys.ts';
 import { round2 } from '../core/rounding.ts';
 import type { Row } from '../store-sync/database.ts';
 import { refusalOf, type BillAmounts } from './amounts.ts';
-import { appliedTax, customFieldsText, discountFields, type DocumentForm, type DocumentLine } from './document-form.ts';
+import {
+  appliedTaxText,
+  before,
+  customFieldsText,
+  discountFields,
+  type DocumentForm,
+  type DocumentLine,
+} from './document-form.ts';
 import { orderKinds, type OrderKind, type OrderKindName } from './document-kinds.ts';
 import { figuresOf } from './invoice-records.ts';
 import { envelope, type Office, type Saving } from './office.ts';
 import { opposite } from './record-types.ts';
 import { Refused } from './voucher.ts';
 
-const storedLine = (kind: OrderKind, document: string, line: DocumentLine, orgId: number) => ({
-  [kind.lineKey]: line.key,
-  [kind.lineDocument]: document,
-  uniqueFKProduct: line.product,
-  productName: line.productName,
-  productCode: line.productCode,
-  description: line.description,
-  unit: line.unit,
-  qty: line.qty,
-  rate: line.rate,
-  rateAdded: line.rateAdded ?? true,
-  ...discountFields(line),
-  appliedTax: JSON.stringify(line.taxes.map(appliedTax)),
-  total: line.total,
-  taxRate: 0,
-  createTime: 0,
-  deviceCreatedDate: Date.now(),
-  syncFlag: 1,
-  listItemCustomField: line.listItemCustomField ?? '',
-  orgId,
-});
+function storedLine(kind: OrderKind, document: string, line: DocumentLine, orgId: number, stored?: Row) {
+  const named = { [kind.lineKey]: line.key, uniqueFKProduct: line.product };
+  const known = before(stored?.[kind.lines], named);
+  return {
+    deviceCreatedDate: Date.now(),
+    ...known,
+    ...named,
+    [kind.lineDocument]: document,
+    productName: line.productName,
+    productCode: line.productCode,
+    description: line.description,
+    unit: line.unit,
+    qty: line.qty,
+    rate: line.rate,
+    rateAdded: line.rateAdded ?? true,
+    ...discountFields(line),
+    appliedTax: appliedTaxText(line.taxes, known?.appliedTax),
+    total: line.total,
+    taxRate: 0,
+    createTime: 0,
+    syncFlag: 1,
+    listItemCustomField: line.listItemCustomField ?? '',
+    orgId,
+  };
+}
 
-function billFields(kind: OrderKind, form: DocumentForm, figures: BillAmounts, orgId: number) {
+function billFields(kind: OrderKind, form: DocumentForm, figures: BillAmounts, orgId: number, stored?: Row) {
   const belongs = { uniqueFKEstimate: form.key, deviceCreatedDate: Date.now(), orgId };
   const { discount } = form;
   const charges = form.charges.map((charge) => ({
     uniqueKeyOtherCharge: generateUUID('EstOtherChargeEntity'),
+    ...before(stored?.otherChargeList, { uniqueFKOtherChargeAccountEntry: charge.account }),
     uniqueFKOtherChargeAccountEntry: charge.account,
     otherChargeName: charge.name,
     chargeAmount: round2(charge.amount),
@@ -54,6 +66,7 @@ function billFields(kind: OrderKind, form: DocumentForm, figures: BillAmounts, o
       .filter((tax) => tax.rate)
       .map((tax) => ({
         uniqueKeyEstOrdTax: generateUUID('EstOrdTaxEntity'),
+        ...before(stored?.taxList, { uniqueFKTaxAccountEntry: tax.account }),
         uniqueFKTaxAccountEntry: tax.account,
         calculatedTaxAmt: tax.amount,
         percentage: tax.rate,
@@ -64,6 +77,7 @@ function billFields(kind: OrderKind, form: DocumentForm, figures: BillAmounts, o
       })),
     discountEntity: discount && {
       uniqueKeyDiscId: generateUUID('EstDisEntity'),
+      ...stored?.discountEntity,
       calculatedDiscount: figures.discountAmount,
       discFlag: discount.flat ? 1 : 0,
       discPercentage: discount.flat ? 0 : discount.value,
@@ -73,6 +87,7 @@ function billFields(kind: OrderKind, form: DocumentForm, figures: BillAmounts, o
     otherChargeList: charges.length ? charges : null,
     roundOffEntity: {
       uniqueKeyRoundOff: generateUUID('EstOrdRoundOff'),
+      ...stored?.roundOffEntity,
       amount: Math.abs(round2(form.roundOff)),
       crDrType: form.roundOff > 0 ? opposite(kind.side) : kind.side,
       estOrdType: kind.roundOffType,
@@ -88,7 +103,7 @@ function billFields(kind: OrderKind, form: DocumentForm, figures: BillAmounts, o
 export function orderRecords(name: OrderKindName, form: DocumentForm, office: Office): Saving {
   const kind: OrderKind = orderKinds[name];
   const { entityName, key } = entityOfStore(kind.store)!;
-  const stored = office.row(name, form.key);
+  const stored = office.row(name, form.key) as Row | undefined;
   const figures = figuresOf(form, office);
   const refusal = refusalOf(form, figures);
   if (refusal) throw new Refused(refusal);
@@ -98,12 +113,12 @@ export function orderRecords(name: OrderKindName, form: DocumentForm, office: Of
     orderStatus: 1,
     refNo: null,
     ...stored,
-    ...envelope(office, stored),
+    ...envelope(office, stored as { serverUpdatedTime: number } | undefined),
     [key]: form.key,
     uniqueKey: form.key,
     [kind.header]: form.header,
     [kind.footer]: form.footer,
-    [kind.lines]: form.lines.map((line) => storedLine(kind, form.key, line, office.orgId)),
+    [kind.lines]: form.lines.map((line) => storedLine(kind, form.key, line, office.orgId, stored)),
     uniqueFKClient: office.account(form.party)?.clientEntity?.uniqueKeyClient ?? '',
     createDate: form.createDate,
     poNumber: form.poNumber?.trim() ? form.poNumber : null,
@@ -111,7 +126,7 @@ export function orderRecords(name: OrderKindName, form: DocumentForm, office: Of
     amount: figures.total,
     productAmount: figures.productAmount,
     discountOnFlag: form.discountOnFlag,
-    ...billFields(kind, form, figures, office.orgId),
+    ...billFields(kind, form, figures, office.orgId, stored),
     notes: form.notes,
     termAndCondition: form.terms,
     userCustomFields: customFieldsText(form.customFields),

@@ -76,12 +76,13 @@ export type CategoryForm = Pick<ProductCategory, 'productCategoryName' | 'unit' 
 export function categoryRecord({ key, ...form }: CategoryForm, office: Office): ProductCategory {
   const stored = office.row('productCategory', key);
   return {
+    deviceCreatedDate: Date.now(),
+    ...stored,
     uniqueKeyProductCategory: key ?? generateUUID('productCategory'),
     orgId: office.orgId,
     productCategoryName: form.productCategoryName.trim(),
     unit: form.unit.trim(),
     unitForgedFlag: form.unitForgedFlag,
-    deviceCreatedDate: Date.now(),
     syncFlag: stored ? 2 : 1,
     serverUpdatedTime: stored?.serverUpdatedTime ?? 0,
     rejectedFor: 0,

@@ -47,6 +47,7 @@ export function voucher(
   }
   return {
     ledgerId: 0,
+    ...stored,
     ...record,
     uniqueKeyLedger,
     ledgerDetailList,

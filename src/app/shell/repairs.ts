@@ -63,11 +63,14 @@ export function mergeCategories(
 ): { moved: Row[]; gone: string[] } {
   const groups = Map.groupBy(
     // By key at last, so that two devices that do this at once keep the same one.
-    categories.toSorted(
-      (a, b) =>
-        a['nameOfCategory'].localeCompare(b['nameOfCategory']) ||
-        a['uniqueKeyCategory'].localeCompare(b['uniqueKeyCategory']),
-    ),
+    categories
+      // Without a name nothing says that two are the same.
+      .filter(nameOf)
+      .sort(
+        (a, b) =>
+          a['nameOfCategory'].localeCompare(b['nameOfCategory']) ||
+          a['uniqueKeyCategory'].localeCompare(b['uniqueKeyCategory']),
+      ),
     (category) => `${category['parentType']} ${nameOf(category)}`,
   );
   const heirs = new Map<string, string>();

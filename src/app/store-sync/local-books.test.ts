@@ -126,6 +126,43 @@ describe('deleting', () => {
   });
 });
 
+test('rows of other programs have their shape in memory, and stay as they are in the database', async () => {
+  const line = { qty: '2', rate: '50', appliedTax: [{ percentage: 5 }], hsn: '0902' };
+  const ledgerEntity = { uniqueKeyLedger: 'L', createDate: '86400000', ledgerDetailList: null };
+  const foreign = {
+    uniqueKeySales: 'a',
+    createDate: null,
+    deviceCreatedDate: new Date(2026, 3, 18, 23).getTime(),
+    amount: '118',
+    poNumber: 4711,
+    taxList: null,
+    saleProductList: [line, null],
+    ledgerEntity,
+  };
+  const client = { uniqueKeyOfAccount: 'c', accountType: '12', nameOfAccount: 'Asha', uniqueKeyFKOtherTable: 'client' };
+  const here = await window();
+  await here.storeMultipleDataToDB({ saleList: [foreign], accountList: [{ ...client, clientEntity: null }] });
+
+  for (const books of [here, await window()]) {
+    expect(books.row('sale', 'a')).toMatchObject({
+      createDate: Date.UTC(2026, 3, 18),
+      amount: 118,
+      poNumber: '4711',
+      dueDateFlag: 0,
+      notes: '',
+      taxList: [],
+      discountEntity: null,
+      invoiceGenerated: true,
+      saleProductList: [{ qty: 2, rate: 50, baseRate: 50, appliedTax: '[{"percentage":5}]', hsn: '0902' }],
+    });
+    expect(books.row('ledger', 'L')).toMatchObject({ createDate: 86_400_000, ledgerDetailList: [] });
+    expect(books.row('account', 'c')!['clientEntity']).toMatchObject({ uniqueKeyClient: 'client', orgName: 'Asha' });
+  }
+  const raw = await openDB(name, databaseVersion);
+  expect(await raw.getAll('sale')).toEqual([{ ...foreign, orgId: 1, _uuid: 1 }]);
+  raw.close();
+});
+
 test('two windows stay in step', async () => {
   const [here, there] = [await window(), await window()];
   const heard = vi.fn();

@@ -7,10 +7,11 @@ import {
   type SingletonStore,
   type StoreName,
 } from '../../../protocol/entities.ts';
-import { furthest, goOnFrom, numberedBy, NumberTaker, reachedBy } from '../core/numbering.ts';
+import { furthest, goOnFrom, numberedBy, NumberTaker, reachedBy, readNumbering } from '../core/numbering.ts';
 import { isUnsent, openDatabase, ownerOf, type Database, type Row } from './database.ts';
 import { Draft, type Changes, type Transaction } from './draft.ts';
 import { readStore } from './read-store.ts';
+import { readable } from './row-shapes.ts';
 import { StoreRows } from './store-rows.ts';
 
 /** Records to save, by list name: `{ saleList: [...], paymentList: [...] }`. */
@@ -139,7 +140,7 @@ export class LocalBooks {
   private async read(store: StoreName): Promise<void> {
     const rows = this.stores.get(store)!;
     await readStore(this.db, store, (row) => {
-      if (this.isOurs(store, row)) rows.put(freeze(row));
+      if (this.isOurs(store, row)) rows.put(freeze(readable(store, row)));
     });
   }
 
@@ -188,7 +189,7 @@ export class LocalBooks {
 
   private async takeNumbers(draft: Draft, build: (numbers: NumberTaker) => RecordLists): Promise<RecordLists> {
     const row = await draft.singleton('transactionNo');
-    const settings = JSON.parse(row?.['formatNameSettings'] || '{}');
+    const settings = readNumbering(row?.['formatNameSettings']);
     const reached = furthest(row?.['reached'], reachedBy(settings));
     const numbers = new NumberTaker(goOnFrom(settings, reached), (series, number) => {
       const entity = numberedBy(series);
@@ -334,8 +335,8 @@ export class LocalBooks {
   private apply(changes: Changes): void {
     for (const [store, change] of changes) {
       const rows = this.stores.get(store)!;
-      change.put = change.put.filter((row) => this.isOurs(store, row));
-      for (const row of change.put) rows.put(freeze(row));
+      change.put = change.put.filter((row) => this.isOurs(store, row)).map((row) => freeze(readable(store, row)));
+      for (const row of change.put) rows.put(row);
       for (const row of change.removed) rows.remove(row._uuid!);
     }
     for (const listener of this.listeners) {

@@ -40,6 +40,18 @@ describe('settings of two devices', () => {
   });
 });
 
+test.each(['deviceSettings', 'formatNameSettings'])('a damaged %s of the server does not replace ours', (field) => {
+  const [ours, damaged] = ['{"saleFormatNo":7}', '{"saleFormatNo":'].map((text): Row => ({
+    syncFlag: 3,
+    [field]: text,
+  }));
+  const row = joinRows(ours, ours, damaged);
+  expect(JSON.parse(row[field])).toEqual({ saleFormatNo: 7 });
+  // The others need it, too.
+  expect(row.syncFlag).toBe(1);
+  expect(joinRows(undefined, undefined, damaged)[field]).toBe(damaged[field]);
+});
+
 describe('numbers', () => {
   const numbering = (saleFormatName: string, saleFormatNo: number, more: Row = {}): Row => ({
     formatNameSettings: JSON.stringify({ saleFormatName, saleFormatNo }),
@@ -60,5 +72,10 @@ describe('numbers', () => {
   ])('%s', (_, ours, theirs, [prefix, next]) => {
     const joined = JSON.parse(joinRows(numbering('INV-', 5), ours, theirs)['formatNameSettings']);
     expect([joined.saleFormatName, joined.saleFormatNo]).toEqual([prefix, next]);
+  });
+
+  test('what another program has written in its own way is not sent back', () => {
+    const told = { formatNameSettings: '{ "saleFormatName": "INV-", "saleFormatNo": "7" }' };
+    expect(joinRows(undefined, undefined, told)).toMatchObject({ ...told, syncFlag: 3 });
   });
 });

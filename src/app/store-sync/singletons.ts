@@ -1,6 +1,6 @@
 import type { SingletonStore } from '../../../protocol/entities.ts';
 import { paths } from '../../../protocol/wire.ts';
-import { furthest, goOnFrom, reachedBy } from '../core/numbering.ts';
+import { furthest, goOnFrom, reachedBy, readNumbering } from '../core/numbering.ts';
 import { isReadable } from '../core/settings.ts';
 import { isUnsent, type Row } from './database.ts';
 import { merge, same } from './merge.ts';
@@ -40,21 +40,30 @@ const choicesOf = (row: Row | undefined) =>
 const isWhole = ([name, value]: [string, unknown]) => !name.endsWith('Settings') || isReadable(value);
 export const isDamaged = (row: Row | undefined): boolean => !Object.entries(row ?? {}).every(isWhole);
 
+/** A row with the other side's texts in the place of damaged ones. */
+const mended = (row: Row, other: Row | undefined): Row =>
+  Object.fromEntries(
+    Object.entries(row).map(([name, value]) => [name, isWhole([name, value]) ? value : (other?.[name] ?? value)]),
+  );
+
 /**
  * The row after the server has told its own: level with it, or still to be sent where something
  * was changed here. `known` is the server's row as it was told before.
  */
-export function joinRows(known: Row | undefined, stored: Row | undefined, theirs: Row): Row {
+export function joinRows(known: Row | undefined, stored: Row | undefined, told: Row): Row {
   const ours = stored && (Object.fromEntries(Object.entries(stored).filter(isWhole)) as Row);
+  const theirs = mended(told, ours);
   const choices = merge(choicesOf(ours && isUnsent(ours) ? known : ours), choicesOf(ours), choicesOf(theirs)) as Row;
-  const marks = choices['formatNameSettings'] && countOn(choices, ours, theirs);
-  return { ...theirs, ...choices, ...marks, syncFlag: same(choices, choicesOf(theirs)) ? 3 : 1 };
+  const isNumbering = choices['formatNameSettings'] && !isDamaged(choices);
+  const joined = { ...told, ...choices, ...(isNumbering && countOn(choices, ours, theirs)) };
+  return { ...joined, syncFlag: same(choicesOf(joined), choicesOf(told)) ? 3 : 1 };
 }
 
 /** No next number may fall behind one that was given here, or it would be given twice. */
 function countOn(joined: Row, ours: Row | undefined, theirs: Row): Row {
-  const [numbering, here, there] = [joined, ours, theirs].map((row) => JSON.parse(row?.['formatNameSettings'] || '{}'));
+  const [numbering, here, there] = [joined, ours, theirs].map((row) => readNumbering(row?.['formatNameSettings']));
   const reached = furthest(ours?.['reached'], theirs['reached'], reachedBy(here), reachedBy(there));
-  joined['formatNameSettings'] = JSON.stringify(goOnFrom(numbering, reached));
-  return { reached };
+  const goingOn = goOnFrom(numbering, reached);
+  const isAhead = Object.entries(goingOn).some(([name, value]) => String(value) !== String(numbering[name]));
+  return { reached, ...(isAhead && { formatNameSettings: JSON.stringify(goingOn) }) };
 }

@@ -8,10 +8,10 @@ import { CommonService } from '../../core/services/common.ts';
 import { isSriLankaTaxInvoiceActive } from '../../core/sri-lanka-invoice.ts';
 import { QuickCreate } from '../../lists/quick-create.ts';
 import { ExtraFields } from '../../records/setting-dialogs/extra-fields.ts';
+import { readTerms, termsText } from '../../records/terms.ts';
 import { Lookups } from './lookups.ts';
 import { OpenDocument } from './open-document.ts';
 import { withAllFields } from './start.ts';
-import { readTerms, termsText } from './terms.ts';
 
 /** Notes and terms, and whatever else a document can say; what few need waits behind a button. */
 @Component({

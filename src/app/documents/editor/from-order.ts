@@ -20,7 +20,8 @@ const lineOfOrder = (line: Row): DocumentLine =>
 export function formOfOrder(store: keyof typeof orderNames, order: Row, kind: InvoiceKindName, office: Office) {
   const names = orderNames[store];
   const discount: SaleOrder['discountEntity'] = order['discountEntity'];
-  const party = office.rows('account').find((account) => account.uniqueKeyFKOtherTable === order['uniqueFKClient']);
+  const client: string | null = order['uniqueFKClient'];
+  const party = office.rows('account').find((account) => client && account.uniqueKeyFKOtherTable === client);
   const record = {
     ...order,
     uniqueKeyFKAccount: party?.uniqueKeyOfAccount ?? null,

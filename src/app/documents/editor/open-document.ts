@@ -4,7 +4,7 @@ import { CommonService } from '../../core/services/common.ts';
 import { dayOf } from '../../core/days.ts';
 import { dayLabel } from '../../core/look/typed-day.ts';
 import { moneyText, numberText } from '../../core/money-text.ts';
-import { proposeNumber, type FormatNameSettings } from '../../core/numbering.ts';
+import { proposeNumber, readNumbering } from '../../core/numbering.ts';
 import { TranslocoService } from '@jsverse/transloco';
 import { SessionCache } from '../../core/caches.ts';
 import { amounts, type Tax } from '../../records/amounts.ts';
@@ -131,8 +131,7 @@ export class OpenDocument {
   }
 
   proposed(series: Parameters<typeof proposeNumber>[1], ahead = 0): string {
-    const stored: string = this.books.singleton('transactionNo')?.['formatNameSettings'] || '{}';
-    return proposeNumber(JSON.parse(stored) as FormatNameSettings, series, ahead);
+    return proposeNumber(readNumbering(this.books.singleton('transactionNo')?.['formatNameSettings']), series, ahead);
   }
 
   /** A record's date as people say it, on demand without the year. */

@@ -36,7 +36,7 @@ export function problemOf(
   const isAmountOnly = form.typedAmount !== null;
   const refusal = refusalOf(form, figures);
   const checks: [boolean, Place, string][] = [
-    [!form.party, 'party', texts.noParty],
+    [!office.account(form.party), 'party', texts.noParty],
     [dayOf(form.createDate) < dayOf(office.settings.bookKeepingStartDate), 'date', 'DATE_BEFORE_BOOKS'],
     [form.dueDateFlag === 2 && !form.dueDate, 'dueDate', 'PLEASE_SELECT_DUE_DATE'],
     [form.dueDateFlag === 2 && dayOf(form.dueDate!) < dayOf(form.createDate), 'dueDate', 'DUE_BEFORE_DATE'],
@@ -44,7 +44,7 @@ export function problemOf(
     [!isAmountOnly && !form.lines.length, 'lines', 'PLEASE_SELECT_PRODUCT_SERVICES'],
     [isShortOfReturned(kind, form, office), 'lines', 'SHOW_ERROR_TXT_ONE'],
     [refusal !== null, 'total', refusal ?? ''],
-    [!form.goodsAccount, 'goodsAccount', texts.noGoodsAccount],
+    [!office.account(form.goodsAccount), 'goodsAccount', texts.noGoodsAccount],
   ];
   const found = checks.find(([isWrong]) => isWrong);
   return found && { place: found[1], textKey: found[2] };

@@ -9,6 +9,7 @@ import { listsOf, officeWith } from '../../records/testing.ts';
 import type { Row } from '../../store-sync/database.ts';
 import type { EditorKind } from './editor-kind.ts';
 import { startOf, type Source } from './start.ts';
+import { offeredTaxes, taxesOf } from './taxes.ts';
 
 const kind = { name: 'sale', taxType: 1, goodsAccountType: 1 } as EditorKind;
 
@@ -173,6 +174,12 @@ test('of an order only the chosen lines are invoiced, with their share of flat d
     taxes: [{ account: 'usual', rate: 5 }],
   });
   expect(form.lines).toMatchObject([{ orderLine: 'ordered', qty: 5, discountAmount: 5, total: 45 }]);
+});
+
+test('a tax whose account is gone stays on its document until it is unticked', () => {
+  const carried = { account: 'gone', rate: 5, inclusive: false };
+  const offered = offeredTaxes(taxesOf(officeWith({ account }), 1), 0, [carried]);
+  expect(offered.filter(({ isTicked }) => isTicked)).toMatchObject([{ account: 'gone', usualRate: 5 }]);
 });
 
 test('a document that is gone opens nothing', () => {

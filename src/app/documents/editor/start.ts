@@ -7,11 +7,11 @@ import { emptyDocument, openDocument, type DocumentForm } from '../../records/do
 import { invoiceKinds } from '../../records/document-kinds.ts';
 import type { Office } from '../../records/office.ts';
 import type { SaleOrder } from '../../records/record-types.ts';
+import { termsText } from '../../records/terms.ts';
 import type { Row } from '../../store-sync/database.ts';
 import type { EditorKind } from './editor-kind.ts';
 import { formOfOrder, linesChosen, partOf, type ChosenLines } from './from-order.ts';
 import { taxesOf, usualTaxes } from './taxes.ts';
-import { termsText } from './terms.ts';
 
 /** What a document is made from: nothing, itself, another of its kind, an estimate, or chosen lines of an order. */
 export type Source =

@@ -22,7 +22,7 @@ import { taxFrom, type OfferedTax } from './taxes.ts';
             [disabled]="disabled()"
             (change)="taxes.set(box.checked ? withTax(taxes(), taxFrom(tax)) : withoutTax(taxes(), tax.account))"
           />
-          <span class="cut">{{ tax.name }}</span>
+          <span class="cut">{{ tax.name || ('TAX' | transloco) }}</span>
           @if (tax.inclusive) {
             <span class="note">{{ 'INCLUDED' | transloco }}</span>
           }

@@ -30,9 +30,9 @@ export const taxesOf = (office: Office, taxType: number): Account[] =>
 export const scopeOf = (account: Account): TaxScope => (detailOf(account).taxApplicableOn === 1 ? 1 : 0);
 export const isInclusive = (account: Account): boolean => detailOf(account).taxInclExcl === 1;
 
-/** What can be ticked: the taxes of that scope which are in use, and whatever is carried already. */
+/** What can be ticked: the taxes of that scope which are in use, and whatever is carried already, also when its account is gone. */
 export function offeredTaxes(accounts: readonly Account[], scope: TaxScope, carried: readonly Tax[]): OfferedTax[] {
-  return accounts.flatMap((account) => {
+  const offered = accounts.flatMap((account) => {
     const tax = carried.find((row) => row.account === account.uniqueKeyOfAccount);
     if (!tax && (account.enable || scopeOf(account) !== scope)) return [];
     const rates = getTaxRateList(detailOf(account).defaultTaxes);
@@ -45,6 +45,9 @@ export function offeredTaxes(accounts: readonly Account[], scope: TaxScope, carr
       isTicked: !!tax,
     };
   });
+  const gone = carried.filter(({ account }) => !accounts.some((row) => row.uniqueKeyOfAccount === account));
+  const nameless = { name: '', rates: [], isTicked: true };
+  return [...offered, ...gone.map(({ rate, ...tax }) => ({ ...tax, ...nameless, usualRate: rate }))];
 }
 
 export const taxFrom = ({ account, inclusive, usualRate }: OfferedTax): Tax => ({

@@ -1,7 +1,15 @@
 import { inject, Injectable } from '@angular/core';
 import type { SingletonStore } from '../../../../protocol/entities.ts';
+import { readJson } from '../../core/json-text.ts';
 import type { Organisation } from '../../core/new-organisation.ts';
-import { defaultNumbering, furthest, goOnFrom, reachedBy, type FormatNameSettings } from '../../core/numbering.ts';
+import {
+  defaultNumbering,
+  furthest,
+  goOnFrom,
+  reachedBy,
+  readNumbering,
+  type FormatNameSettings,
+} from '../../core/numbering.ts';
 import { readDeviceSettings, readWebSettings, type DeviceSettings, type WebSettings } from '../../core/settings.ts';
 import { Books } from '../../store-sync/books.ts';
 import type { Row } from '../../store-sync/database.ts';
@@ -28,7 +36,7 @@ export class SettingService {
   /** A series with a prefix that was in use goes on behind its last number, so that none is given twice. */
   changeNumbering = (changes: FormatNameSettings) =>
     this.change('transactionNo', (row) => {
-      const numbering = { ...defaultNumbering(), ...JSON.parse(row['formatNameSettings'] || '{}'), ...changes };
+      const numbering = { ...defaultNumbering(), ...readNumbering(row['formatNameSettings']), ...changes };
       const goingOn = goOnFrom(numbering, furthest(row['reached'], reachedBy(numbering)));
       return { orgId: String(this.books.orgId), formatNameSettings: JSON.stringify(goingOn) };
     });
@@ -46,7 +54,7 @@ export class SettingService {
   /** The order form of the online store, and how its orders are numbered. */
   changeStore = ({ siteSettings, ...changes }: StoreSettings) =>
     this.change('ecommSetting', (row) => {
-      const site = { ...JSON.parse(row['siteSettings'] || '{}'), ...siteSettings };
+      const site = { ...readJson<object>(row['siteSettings']), ...siteSettings };
       return { ...changes, siteSettings: JSON.stringify(site) };
     });
 

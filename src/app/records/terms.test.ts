@@ -6,7 +6,8 @@ test.each([
   ['["Net 30","Pay to "ACME" bank"]', ['Net 30', 'Pay to "ACME" bank']],
   ['["Line one\\nline two", "C:\\\\new"]', ['Line one\nline two', 'C:\\new']],
   ['["Pay "now"\\nplease"]', ['Pay "now"\nplease']],
-  ['Net 30', []],
+  ['Net 30', ['Net 30']],
+  ['null', []],
   ['', []],
 ])('%s', (stored, terms) => {
   expect(readTerms(stored)).toEqual(terms);

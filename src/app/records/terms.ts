@@ -1,17 +1,14 @@
+import { isJsonString } from '../core/json-text.ts';
+
 /**
  * Terms and conditions are stored as a list of texts in JSON, but not every program that wrote them escaped the
  * quotes inside: a text ends at a quote that a comma, a bracket or nothing follows.
  */
 export function readTerms(stored: string | null | undefined): string[] {
   const text = stored ?? '';
-  try {
-    const terms: unknown = JSON.parse(text);
-    if (Array.isArray(terms)) return terms.map(String);
-  } catch {
-    // Read below, as far as it goes.
-  }
+  if (isJsonString(text)) return [JSON.parse(text)].flat().filter(Boolean).map(String);
   const start = text.indexOf('[');
-  if (start < 0) return [];
+  if (start < 0) return text ? [text] : [];
   return [...text.slice(start + 1).matchAll(/"(.*?)("(?=\s*(,|\]|$))|$)/gs)].map(([, term]) => unescaped(term));
 }
 
