@@ -159,18 +159,32 @@ test('an impatient hand on the keys saves an invoice once, and as it was typed',
   expect(await balances(page)).toEqual({ 'Sale Account': -10, 'Cash Account': 10 });
   const [{ createDate }] = await stored<Sale>(page, 'sale');
   expect(new Date(createDate).toISOString()).toMatch(/-02-01T00:00/);
+
+  // Whoever leaves while it is being saved is not asked whether to give it up.
+  await page.getByRole('link', { name: 'Edit' }).click();
+  await page.getByLabel('Notes').fill('Ring twice');
+  await page.keyboard.press('Control+S');
+  await page.keyboard.press('Escape');
+  await page.waitForURL(/sales$/);
+  await expect(page.getByRole('dialog')).toBeHidden();
+  expect(await stored<Sale>(page, 'sale')).toMatchObject([{ notes: 'Ring twice' }]);
 });
 
 test('a long invoice, typed without ever waiting for the screen', async ({ page, program }) => {
   await begin(page, await openOffice(program));
   await type(page, page.getByLabel('Customer', { exact: true }), 'walk');
   await expect(product(page)).toBeFocused();
-  for (let place = 1; place <= 20; place++) {
-    for (const text of [`Item ${place}`, '2', '1.5']) {
-      await page.keyboard.type(text);
-      await page.keyboard.press('Enter');
-    }
-  }
+  const session = await page.context().newCDPSession(page);
+  const press = (key: string) =>
+    session.send('Input.dispatchKeyEvent', {
+      type: 'keyDown',
+      key,
+      text: key === 'Enter' ? '\r' : key,
+      windowsVirtualKeyCode: key === 'Enter' ? 13 : 0,
+    });
+  const fields = Array.from({ length: 20 }, (_, place) => [`Item ${place + 1}`, '2', '1.5']).flat();
+  // Every key is on its way before the first one has arrived.
+  await Promise.all(fields.flatMap((text) => [...text, 'Enter']).map(press));
   await expect(page.getByRole('row', { name: /^Item \d+ 2 1\.50/ })).toHaveCount(20);
   await expect(total(page)).toContainText('60.00');
   await expect(product(page)).toBeInViewport({ ratio: 1 });

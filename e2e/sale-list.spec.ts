@@ -142,7 +142,10 @@ test('the invoice that was saved stands among those of the day', async ({ page, 
     .click();
   await expect(invoice).toContainText('Harbour Cafe');
   await expect(invoice).toContainText('Paid');
-  await invoice.getByRole('button', { name: 'Delete' }).click();
+  // A key that is held down asks, but does not answer.
+  await invoice.getByRole('button', { name: 'Delete' }).focus();
+  for (let held = 0; held < 20; held++) await page.keyboard.down('Enter');
+  await page.keyboard.up('Enter');
   await page.getByRole('button', { name: 'Yes, delete it!' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click();
   await expect(page).toHaveURL(/sales\/add/);

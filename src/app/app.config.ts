@@ -8,6 +8,7 @@ import { BOOKS_WORKER } from './lists/books-worker.ts';
 import { provideFeedbackDesk } from './shell/help.ts';
 import { Navigation } from './shell/navigation.ts';
 import { provideQuickCreate } from './shell/quick-create.ts';
+import { provideQuickHands } from './shell/quick-hands.ts';
 import { provideStartUp } from './shell/start-up.ts';
 
 export const appConfig: ApplicationConfig = {
@@ -20,6 +21,7 @@ export const appConfig: ApplicationConfig = {
     provideStartUp(),
     provideFeedbackDesk(),
     provideQuickCreate(),
+    provideQuickHands(),
     { provide: DISPLAY_SETTINGS, useFactory: () => inject(Navigation).settings },
     {
       provide: BOOKS_WORKER,

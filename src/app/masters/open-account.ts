@@ -43,8 +43,11 @@ export class OpenAccount {
     if (this.isSaving()) return null;
     this.isSaving.set(true);
     const saved = await this.accounts.save(form);
+    // What is saved stays so until its form is gone: what is typed meanwhile is not another account.
+    if (this.common.processResponse(saved) && saved.status === 200) {
+      return saved.data['accountList'][0] as unknown as Account;
+    }
     this.isSaving.set(false);
-    if (!this.common.processResponse(saved) || saved.status !== 200) return null;
-    return saved.data['accountList'][0] as unknown as Account;
+    return null;
   }
 }

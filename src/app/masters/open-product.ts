@@ -52,12 +52,12 @@ export class OpenProduct {
   bringBack = (): Promise<Product | null> =>
     this.once(() => this.store(productBroughtBack(this.problem()!.deleted!, this.form())));
 
-  /** Enter pressed twice makes one product. */
+  /** Enter pressed twice makes one product, also when it is pressed before the form is gone. */
   private async once(save: () => Promise<Product | null>): Promise<Product | null> {
     if (this.isSaving()) return null;
     this.isSaving.set(true);
     const product = await save();
-    this.isSaving.set(false);
+    this.isSaving.set(!!product);
     return product;
   }
 

@@ -1,20 +1,18 @@
 import { inject, Injectable, Injector } from '@angular/core';
 import { QuickCreate } from '../lists/quick-create.ts';
 
-/** Brings the dialogs when the first one is asked for. */
+/** Fetches the dialogs for the first screen that may ask for one: who types on must find them there. */
 @Injectable()
 export class LazyQuickCreate implements QuickCreate {
   private readonly injector = inject(Injector);
+  private readonly dialogs: Promise<QuickCreate> = import('../masters/quick-create.ts').then((file) =>
+    this.injector.get(file.MasterDialogs),
+  );
 
-  party: QuickCreate['party'] = async (wanted) => (await this.dialogs()).party(wanted);
-  account: QuickCreate['account'] = async (wanted) => (await this.dialogs()).account(wanted);
-  product: QuickCreate['product'] = async (wanted) => (await this.dialogs()).product(wanted);
-  tax: QuickCreate['tax'] = async (wanted) => (await this.dialogs()).tax(wanted);
-
-  private async dialogs(): Promise<QuickCreate> {
-    const { MasterDialogs } = await import('../masters/quick-create.ts');
-    return this.injector.get(MasterDialogs);
-  }
+  party: QuickCreate['party'] = async (wanted) => (await this.dialogs).party(wanted);
+  account: QuickCreate['account'] = async (wanted) => (await this.dialogs).account(wanted);
+  product: QuickCreate['product'] = async (wanted) => (await this.dialogs).product(wanted);
+  tax: QuickCreate['tax'] = async (wanted) => (await this.dialogs).tax(wanted);
 }
 
 export const provideQuickCreate = () => ({ provide: QuickCreate, useClass: LazyQuickCreate });

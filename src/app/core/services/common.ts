@@ -17,6 +17,8 @@ interface DialogOptions {
   autoFocus?: string;
   /** Of the screen that opens it, when that provides something of its own. */
   injector?: Injector;
+  /** Leaves the keys to the screen behind until the dialog can be seen. */
+  delayFocusTrap?: boolean;
 }
 
 export interface OpenDialog<Result> {
@@ -58,12 +60,17 @@ export class CommonService {
   private readonly installation = inject(Installation);
   private readonly title = inject(Title);
   private readonly meta = inject(Meta);
-  private openedAt = 0;
+  private last = { openedAt: 0, says: '' };
 
   constructor() {
-    // The second click lands beside what the first one opened, and must not close it.
+    // The second click of a double click is meant for what the first one hit, not for what has come to its place.
+    let hit: Element | null = null;
     const ignore = (event: MouseEvent) => {
-      if (event.detail > 1 && (event.target as Element).matches('.cdk-overlay-backdrop')) event.stopPropagation();
+      const target = (event.target as Element).closest('button, a, [role=option], .cdk-overlay-backdrop');
+      if (event.detail < 2) hit = target;
+      if (!target || target === hit) return;
+      event.preventDefault();
+      event.stopPropagation();
     };
     document.addEventListener('click', ignore, { capture: true });
   }
@@ -98,7 +105,9 @@ export class CommonService {
 
   /** Any message with buttons; answers the result of the one that was pressed. */
   ask<Result>(message: Message<Result>): Promise<Result | undefined> {
-    return this.showDialog<Result>(MessageDialog, message, { width: '440px' }).result;
+    // What destroys something is not agreed to by a key that was pressed twice.
+    const delayFocusTrap = message.buttons.some(({ main }) => main === 'danger');
+    return this.showDialog<Result>(MessageDialog, message, { width: '440px', delayFocusTrap }).result;
   }
 
   async showAlert(
@@ -153,13 +162,18 @@ export class CommonService {
 
   private open<Result>(component: ComponentType<unknown>, config: MatDialogConfig): OpenDialog<Result> {
     // The second click may also have come while the first one's dialog was being loaded.
-    const isTwin =
-      component !== MessageDialog && this.dialogs.openDialogs.at(-1)?.componentInstance instanceof component;
-    if (isTwin && performance.now() - this.openedAt < doubleClick) {
+    const says = component === MessageDialog ? JSON.stringify(config.data) : '';
+    const isTwin = this.dialogs.openDialogs.at(-1)?.componentInstance instanceof component && says === this.last.says;
+    if (isTwin && performance.now() - this.last.openedAt < doubleClick) {
       return { result: Promise.resolve(undefined), close: () => undefined };
     }
-    this.openedAt = performance.now();
-    const dialog = this.dialogs.open<unknown, unknown, Result>(component, config);
+    this.last = { openedAt: performance.now(), says };
+    // Who types on types in the dialog, and back in the screen as soon as it is closed.
+    const dialog = this.dialogs.open<unknown, unknown, Result>(component, {
+      delayFocusTrap: false,
+      exitAnimationDuration: 0,
+      ...config,
+    });
     return { result: firstValueFrom(dialog.afterClosed()), close: (result) => dialog.close(result) };
   }
 }

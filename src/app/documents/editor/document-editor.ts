@@ -56,6 +56,7 @@ export class DocumentEditor {
   private readonly save = viewChild('save', { read: ElementRef<HTMLButtonElement> });
 
   protected readonly isSaving = signal(false);
+  private saving = Promise.resolve();
   private isDone = false;
 
   constructor() {
@@ -74,6 +75,8 @@ export class DocumentEditor {
 
   /** Whether the editor may close: nothing is lost, or the user gives it up. */
   async mayLeave(): Promise<boolean> {
+    // What is just being saved is in danger only when that fails.
+    if (this.isSaving() && !this.isDone) await this.saving;
     if (!this.isInDanger()) return true;
     const leaves = await this.common.ask({
       title: this.texts.translate('LEAVE_WITHOUT_SAVING'),
@@ -101,7 +104,7 @@ export class DocumentEditor {
     if (!isSave) return this.leave();
     // As with a click, the field that is being typed in takes what it holds.
     this.focusSave();
-    void this.submit();
+    this.submit();
   }
 
   protected hold(event: Event): void {
@@ -126,14 +129,10 @@ export class DocumentEditor {
   }
 
   /** Until the next screen is there, pressing again does nothing: payments would be booked twice. */
-  protected async submit(): Promise<void> {
-    if (this.isSaving() || this.open.isMissing) return;
+  protected submit(): void {
+    if (this.isSaving() || this.isDone || this.open.isMissing) return;
     this.isSaving.set(true);
-    try {
-      await this.store();
-    } finally {
-      this.isSaving.set(false);
-    }
+    this.saving = this.store().finally(() => this.isSaving.set(false));
   }
 
   private async store(): Promise<void> {
@@ -145,7 +144,8 @@ export class DocumentEditor {
     this.isDone = true;
     this.open.finish();
     this.notices.success('SUCCESS', true);
-    await this.router.navigateByUrl(this.from ?? this.open.kind.viewOf(form.key));
+    // Who has chosen another screen meanwhile is on the way there.
+    if (!this.router.currentNavigation()) await this.router.navigateByUrl(this.from ?? this.open.kind.viewOf(form.key));
   }
 
   private showProblem(): void {

@@ -16,7 +16,7 @@ import { isReturned } from '../../records/returned-lines.ts';
 import { RecordDesk } from '../../records/services/record-desk.ts';
 import { Books } from '../../store-sync/books.ts';
 import { EDITOR_KIND } from './editor-kind.ts';
-import type { LineAnswer, LineQuestion } from './line-dialog.ts';
+import { LineDialog, type LineAnswer, type LineQuestion } from './line-dialog.ts';
 import type { LineDraft } from './line-draft.ts';
 import { problemOf, type Problem } from './problems.ts';
 import { startOf, usesTaxes, type Source } from './start.ts';
@@ -117,8 +117,7 @@ export class OpenDocument {
   }
 
   /** Shows everything about a line in a dialog; nothing when the user left it as it was. */
-  async askAboutLine(draft: LineDraft): Promise<LineAnswer | undefined> {
-    const { LineDialog } = await import('./line-dialog.ts');
+  askAboutLine(draft: LineDraft): Promise<LineAnswer | undefined> {
     const product = this.office().row('product', draft.product);
     const question: LineQuestion = {
       draft,

@@ -1,0 +1,27 @@
+import { ApplicationRef, inject, provideEnvironmentInitializer } from '@angular/core';
+
+/**
+ * The screen is drawn when there is time for it, but quick hands don't wait for that. Each key and each press of the
+ * mouse finds it as the one before has left it: else a field may still hold what was typed for the line before.
+ */
+export const provideQuickHands = () =>
+  provideEnvironmentInitializer(() => {
+    const app = inject(ApplicationRef);
+    window.addEventListener('pointerdown', () => app.tick(), { capture: true });
+    window.addEventListener('keydown', press, { capture: true });
+
+    function press(event: KeyboardEvent): void {
+      // A key that is held down is pressed once: it must not answer the questions that it raises.
+      if (event.repeat && event.key === 'Enter' && !(event.target as HTMLElement).matches('textarea')) {
+        event.preventDefault();
+        return event.stopImmediatePropagation();
+      }
+      const before = document.activeElement;
+      app.tick();
+      const field = document.activeElement;
+      if (!field || field === before) return;
+      // The focus was on its way, and the key is meant for where it went. The browser types it there by itself.
+      event.stopImmediatePropagation();
+      if (!field.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault();
+    }
+  });
