@@ -3,7 +3,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium } from '@playwright/test';
+import { chromium, type Page } from '@playwright/test';
 import { build } from 'esbuild';
 import { buildApp } from '../server/app.ts';
 import { settingsFrom } from '../server/settings.ts';
@@ -36,17 +36,22 @@ export async function measureBooks(executablePath: string): Promise<Measure[]> {
   const folder = await mkdtemp(join(tmpdir(), 'quirewell-bench-'));
   const server = await buildApp({ ...settingsFrom({}), dataFolder: join(folder, 'server'), allowedOrigins: [origin] });
   const serverAddress = `${await server.listen({ host: '127.0.0.1', port: 0 })}/`;
-  const context = await chromium.launchPersistentContext(join(folder, 'profile'), { executablePath });
+  const inBrowser = async <Answer>(work: (page: Page) => Promise<Answer>): Promise<Answer> => {
+    const context = await chromium.launchPersistentContext(join(folder, 'profile'), { executablePath });
+    try {
+      const page = context.pages()[0];
+      page.on('pageerror', (error) => console.error(error));
+      await page.goto(origin);
+      return await work(page);
+    } finally {
+      await context.close();
+    }
+  };
   try {
-    const page = context.pages()[0];
-    page.on('pageerror', (error) => console.error(error));
-    await page.goto(origin);
-    await page.evaluate(() => fillBench());
-    // The books are opened by a window that has done nothing before.
-    await page.reload();
-    return await page.evaluate((address) => run(address), serverAddress);
+    await inBrowser((page) => page.evaluate(() => fillBench()));
+    // The books are opened by a browser that has nothing else to clear away.
+    return await inBrowser((page) => page.evaluate((address) => run(address), serverAddress));
   } finally {
-    await context.close();
     pages.close();
     await server.close();
     await rm(folder, { recursive: true, force: true });

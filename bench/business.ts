@@ -226,6 +226,7 @@ export function* business(orgId = 1, size: Size = tenYears): Generator<{ store: 
             ...common,
             uniqueKeyPurchase: key,
             purchaseNo: `PRCS-${at + 1}`,
+            refNo: '',
             uniqueKeyTransactionFKAccountKey: accountKeys.purchase,
             purchaseProductList: lines,
             deviceCreateDate: time,

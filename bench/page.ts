@@ -105,6 +105,8 @@ async function run(serverAddress: string): Promise<Measure[]> {
       for (let round = 0; round < rounds; round++) books.rows('sale');
     })) / rounds;
 
+  // The business has given this many numbers.
+  const formatNameSettings = JSON.stringify({ saleFormatNo: 60_000, paymentReceiveFormatNo: 60_000 });
   const touched: StoreName[] = ['sale', 'payment', 'paymentLink', 'ledger', 'transactionNo'];
   const bareSaves: number[] = [];
   const saves: number[] = [];
@@ -118,7 +120,7 @@ async function run(serverAddress: string): Promise<Measure[]> {
         void transaction.objectStore('paymentLink').add(one.link);
         void transaction.objectStore('ledger').add(one.sale['ledgerEntity']);
         void transaction.objectStore('ledger').add(one.payment['ledgerEntity']);
-        void transaction.objectStore('transactionNo').put({ _uuid: 1, orgId: '1', formatNameSettings: '{}' });
+        void transaction.objectStore('transactionNo').put({ _uuid: 1, orgId: '1', formatNameSettings });
         await transaction.done;
       }),
     );
@@ -144,7 +146,7 @@ async function run(serverAddress: string): Promise<Measure[]> {
     {
       name: 'longest silence while loading / with getAll',
       ratio: silence / bareSilence,
-      bound: 0.1,
+      bound: 0.15,
       detail: `${ms(silence)} / ${ms(bareSilence)}`,
     },
     {

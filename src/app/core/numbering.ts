@@ -44,7 +44,7 @@ const storesUnderOtherNames: Partial<Record<Series, EntityStore>> = {
 };
 
 /** The kind of record that is numbered by a series; several share one. */
-const numberedBy = (name: Series) =>
+export const numberedBy = (name: Series) =>
   entityOfStore(storesUnderOtherNames[name] ?? name) ?? entityOfStore('capitalTransaction')!;
 
 /** The stored object: "saleFormatName" holds the prefix of sales, "saleFormatNo" their next number. */
@@ -135,14 +135,14 @@ export const goOnFrom = (settings: FormatNameSettings, reached: ReachedNumbers):
  */
 export class NumberTaker {
   private readonly settings: FormatNameSettings;
-  private readonly rowsOf: (store: EntityStore) => readonly Record<string, unknown>[];
+  private readonly isGiven: (name: Series, number: string) => boolean;
   /** Whether a number was taken, and the settings have to be stored. */
   advanced = false;
 
-  /** The rows tell which numbers were chosen by hand, ahead of their series. */
-  constructor(settings: FormatNameSettings, rowsOf: NumberTaker['rowsOf'] = () => []) {
+  /** `isGiven` knows the numbers that were chosen by hand, ahead of their series. */
+  constructor(settings: FormatNameSettings, isGiven: NumberTaker['isGiven'] = () => false) {
     this.settings = { ...defaultNumbering(), ...settings };
-    this.rowsOf = rowsOf;
+    this.isGiven = isGiven;
   }
 
   get formatNameSettings(): FormatNameSettings {
@@ -154,27 +154,14 @@ export class NumberTaker {
    * stays where it is for that one, unless it was about to give the same.
    */
   take(name: Series, own?: string | null): string {
-    const counter = nextFree(this.settings, name);
-    const number = this.numberAt(name, counter);
+    const numberAt = (counter: number) => documentNumber(String(this.settings[prefixKey(name)]), counter);
+    let counter = nextFree(this.settings, name);
+    const number = numberAt(counter);
     if (own && own !== number) return own;
-    this.settings[counterKey(name)] = this.unused(name, counter + 1);
+    do counter++;
+    while (this.isGiven(name, numberAt(counter)));
+    this.settings[counterKey(name)] = counter;
     this.advanced = true;
     return number;
-  }
-
-  private numberAt(name: Series, counter: number): string {
-    return documentNumber(String(this.settings[prefixKey(name)]), counter);
-  }
-
-  /** The first counter from this one on whose number no record bears; nearly always this one. */
-  private unused(name: Series, counter: number): number {
-    const { store, number: field } = numberedBy(name);
-    const rows = field ? this.rowsOf(store) : [];
-    const next = this.numberAt(name, counter);
-    if (!rows.some((row) => row[field!] === next)) return counter;
-    const given = new Set(rows.map((row) => row[field!]));
-    let free = counter + 1;
-    while (given.has(this.numberAt(name, free))) free++;
-    return free;
   }
 }

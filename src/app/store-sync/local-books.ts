@@ -7,7 +7,7 @@ import {
   type SingletonStore,
   type StoreName,
 } from '../../../protocol/entities.ts';
-import { furthest, goOnFrom, NumberTaker, reachedBy, readNumbering } from '../core/numbering.ts';
+import { furthest, goOnFrom, numberedBy, NumberTaker, reachedBy, readNumbering } from '../core/numbering.ts';
 import { isUnsent, openDatabase, ownerOf, type Database, type Row } from './database.ts';
 import { Draft, type Changes, type Transaction } from './draft.ts';
 import { readStore } from './read-store.ts';
@@ -191,7 +191,10 @@ export class LocalBooks {
     const row = await draft.singleton('transactionNo');
     const settings = readNumbering(row?.['formatNameSettings']);
     const reached = furthest(row?.['reached'], reachedBy(settings));
-    const numbers = new NumberTaker(goOnFrom(settings, reached), (store) => this.rows(store));
+    const numbers = new NumberTaker(goOnFrom(settings, reached), (series, number) => {
+      const { store, number: field } = numberedBy(series);
+      return !!field && !!this.stores.get(store)!.find(number, field);
+    });
     const lists = build(numbers);
     if (numbers.advanced) {
       await draft.put('transactionNo', {

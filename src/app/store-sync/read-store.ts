@@ -1,8 +1,8 @@
 import type { StoreName } from '../../../protocol/entities.ts';
 import type { Database, Row } from './database.ts';
 
-/** Rows a slice; unpacking this many takes the window a few hundredths of a second at most. */
-const slice = 100;
+/** Rows a slice; unpacking this many takes the window a hundredth of a second or two. */
+const slice = 50;
 /** Slices asked for ahead, so that the database never waits for us. */
 const ahead = 4;
 

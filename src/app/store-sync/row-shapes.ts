@@ -29,8 +29,8 @@ const list =
   (value) => {
     if (!Array.isArray(value)) return [];
     const rows: Row[] = value.includes(null) ? value.filter(Boolean) : value;
-    const shaped = rows.map((row) => inShape(row, shape));
-    return shaped.some((row, place) => row !== rows[place]) ? shaped : rows;
+    // No new list where nothing is to be put right: the window would pause to clear them all away.
+    return rows.every((row) => inShape(row, shape) === row) ? rows : rows.map((row) => inShape(row, shape));
   };
 
 /** The same object when there was nothing to put right, as with nearly all of them. */

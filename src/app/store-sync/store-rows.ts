@@ -1,10 +1,11 @@
 import type { Row } from './database.ts';
 
-/** One store's rows in memory, found by their local number or by their global key. */
+/** One store's rows in memory, found by their local number, by their global key, or by another field. */
 export class StoreRows {
   private readonly rows = new Map<number, Row>();
   private readonly key: string | null;
-  private keys: Map<string, Row> | null = null;
+  /** By field; each is made when somebody first looks for a row by it. */
+  private readonly indexes = new Map<string, Map<string, Row>>();
   private snapshot: readonly Row[] | null = null;
 
   constructor(key: string | null) {
@@ -20,18 +21,21 @@ export class StoreRows {
     return this.rows.get(uuid);
   }
 
-  find(key: string): Row | undefined {
-    if (!this.key) return undefined;
-    if (!this.keys) {
-      this.keys = new Map();
-      for (const row of this.rows.values()) this.keys.set(String(row[this.key]), row);
+  find(value: string, field = this.key): Row | undefined {
+    if (!field) return undefined;
+    let index = this.indexes.get(field);
+    if (!index) {
+      index = new Map();
+      for (const row of this.rows.values()) index.set(String(row[field]), row);
+      this.indexes.set(field, index);
     }
-    return this.keys.get(key);
+    return index.get(value);
   }
 
   put(row: Row): void {
+    this.forget(this.rows.get(row._uuid!));
     this.rows.set(row._uuid!, row);
-    if (this.key) this.keys?.set(String(row[this.key]), row);
+    for (const [field, index] of this.indexes) index.set(String(row[field]), row);
     this.snapshot = null;
   }
 
@@ -39,10 +43,17 @@ export class StoreRows {
     const row = this.rows.get(uuid);
     if (!row) return undefined;
     this.rows.delete(uuid);
-    const key = this.key && String(row[this.key]);
-    // Another row may have taken the key over.
-    if (key && this.keys?.get(key) === row) this.keys.delete(key);
+    this.forget(row);
     this.snapshot = null;
     return row;
+  }
+
+  private forget(row: Row | undefined): void {
+    if (!row) return;
+    for (const [field, index] of this.indexes) {
+      const value = String(row[field]);
+      // Another row may have taken the value over.
+      if (index.get(value) === row) index.delete(value);
+    }
   }
 }
