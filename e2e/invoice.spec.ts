@@ -116,7 +116,10 @@ test('what is missing is said at its field, and nothing typed is lost', async ({
   await page.keyboard.press('Control+S');
   await expect(page.getByRole('alert')).toHaveText('Please add a line first.');
 
-  // With the mouse from field to field, without Enter.
+  // With a look into another window, then with the mouse from field to field, without Enter.
+  await product(page).fill('Oa');
+  await product(page).dispatchEvent('blur');
+  await expect(product(page)).toBeFocused();
   await product(page).fill('Oak');
   await page.getByLabel('Rate', { exact: true }).fill('10');
   await page.getByLabel('Notes').fill('Ring twice');
@@ -146,14 +149,15 @@ test('an impatient hand on the keys saves an invoice once, and as it was typed',
   await page.getByLabel('Amount', { exact: true }).fill('10');
   const date = page.getByLabel('Date', { exact: true });
   await date.fill('');
-  await date.blur();
+  await date.press('Tab');
   await expect(date).not.toHaveValue('');
   await date.fill('1/2');
-  await page.evaluate(() => {
+  await page.evaluate(async () => {
     const saving = { key: 's', ctrlKey: true, bubbles: true };
     const press = () => document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', saving));
     const held = setInterval(press, 5);
-    setTimeout(() => clearInterval(held), 300);
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    clearInterval(held);
   });
   await saved(page);
   expect(await balances(page)).toEqual({ 'Sale Account': -10, 'Cash Account': 10 });
@@ -163,8 +167,11 @@ test('an impatient hand on the keys saves an invoice once, and as it was typed',
   // Whoever leaves while it is being saved is not asked whether to give it up.
   await page.getByRole('link', { name: 'Edit' }).click();
   await page.getByLabel('Notes').fill('Ring twice');
-  await page.keyboard.press('Control+S');
-  await page.keyboard.press('Escape');
+  await page.evaluate(() => {
+    for (const key of [{ key: 's', ctrlKey: true }, { key: 'Escape' }]) {
+      document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { ...key, bubbles: true, cancelable: true }));
+    }
+  });
   await page.waitForURL(/sales$/);
   await expect(page.getByRole('dialog')).toBeHidden();
   expect(await stored<Sale>(page, 'sale')).toMatchObject([{ notes: 'Ring twice' }]);

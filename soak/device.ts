@@ -135,7 +135,8 @@ export class Device {
     const store = this.pick(kinds)!;
     const { key, entityId } = entityOfStore(store)!;
     const row = this.pick(this.books.rows(store));
-    if (!row) return;
+    // Books without any of the accounts that belong to them would get these again.
+    if (!row || row['systemAccountKey']) return;
     this.last.set(row[key], 'deleted');
     const deleted = await this.books.deleteMultipleDataToDB({ [entityId]: [row[key]] });
     if (deleted.status !== 200) throw deleted.error;

@@ -197,6 +197,27 @@ test.each([
   }
 });
 
+test('a payment that is replaced during a run is not deleted elsewhere before its record is there as it is now', async () => {
+  const [desk, home] = [await device('desk'), await device('home')];
+  const expense = (device_modified_on: number) => ({
+    expenseList: [{ syncFlag: 1, serverUpdatedTime: 0, device_modified_on, uniqueKeyExpensesEntity: 'e' }],
+  });
+  const payment = { syncFlag: 1, serverUpdatedTime: 0, device_modified_on: 1_000_000, uniqueKeyPayment: 'p' };
+  const paymentList = [{ ...payment, transactionType: 2, otherUniqueKeyFK: 'e' }];
+  await desk.books.storeMultipleDataToDB({ ...expense(1_000_000), paymentList });
+  await desk.run.syncData();
+  await home.run.syncData();
+  home.network.meanwhile = async (path) => {
+    if (path === paths.remove) home.network.isDown = true;
+    if (path !== paths.add || !home.books.row('payment', 'p')) return;
+    await home.books.storeMultipleDataToDB(expense(2_000_000), { paymentIdList: ['p'] });
+  };
+  await save(home, 'Tea');
+  await vi.waitFor(() => expect(home.network.isDown).toBe(true));
+  await desk.run.syncData();
+  expect([desk.books.rows('expense').length, desk.books.rows('payment').length]).toEqual([1, 0]);
+});
+
 test('a reply that arrives after the sign-out is neither stored nor told', async () => {
   const desk = await device('desk');
   await desk.run.syncData();

@@ -137,9 +137,10 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   protected readonly tones = tagTones as Record<string, string>;
   protected readonly marks = markIcons;
 
-  protected widthOf({ field }: Column<Row>): string | null {
-    const width = this.widths()[field];
-    return width ? `max(${width}px, ${width / 10}cqw)` : null;
+  /** In a wide window columns grow, but not by what their figures have taken already: names need that room. */
+  protected widthOf({ field, width = 0 }: Column<Row>): string | null {
+    const needed = this.widths()[field];
+    return needed ? `max(${needed}px, ${width / 10}cqw)` : null;
   }
 
   protected text(row: Row, column: Column<Row>): string {

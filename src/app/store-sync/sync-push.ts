@@ -112,8 +112,8 @@ async function park(draft: Draft, entity: Entity, record: ReturnedRecord, orgId:
 }
 
 /** Tells the server what was deleted on this device. The note of a deletion goes when the server knows. */
-export async function pushDeletions(exchange: Exchange): Promise<void> {
-  for (const part of slices(exchange.books.rows('deleteRecord'), batch)) {
+export async function pushDeletions(exchange: Exchange, deletions: readonly Row[]): Promise<void> {
+  for (const part of slices(deletions, batch)) {
     const notes = await exchange.present(
       'deleteRecord',
       part.map((note) => note['uniqueKeyEntity']),

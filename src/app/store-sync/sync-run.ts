@@ -99,8 +99,10 @@ export class SyncRun {
         `sync:${this.options.books.databaseName}`,
         { signal: this.cancelled.signal },
         async () => {
+          // What is deleted from now on waits for the next run, which first sends the records saved with it.
+          const deletions = exchange.books.rows('deleteRecord');
           await pushRecords(exchange);
-          await pushDeletions(exchange);
+          await pushDeletions(exchange, deletions);
           await levelSettings(exchange, this.options.firstData);
           await this.pull(exchange);
         },

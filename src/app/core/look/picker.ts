@@ -113,6 +113,8 @@ export class Picker {
   }
 
   protected leave(): void {
+    // Who only looks into another window is still in the field.
+    if (document.activeElement === this.field().nativeElement) return;
     const typed = this.typed();
     const [first] = this.list().found;
     if (typed !== null && !typed.trim()) this.close(null);
