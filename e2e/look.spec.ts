@@ -66,12 +66,19 @@ test('days and amounts are taken as people type them, and only when they are som
   await rate.blur();
   await expect(state(page)).toContainText('2026-05-03 1250');
 
+  const calendar = page.getByRole('dialog', { name: 'Calendar' });
   await day.press('Alt+ArrowDown');
-  await expect(page.getByRole('dialog', { name: 'Calendar' })).toBeVisible();
+  await expect(calendar).toBeVisible();
   await page.keyboard.press('ArrowRight');
   await page.keyboard.press('Enter');
   await expect(day).toBeFocused();
   await expect(day).toHaveValue('4 May 2026');
+
+  await day.press('Alt+ArrowDown');
+  await expect(calendar).toBeVisible();
+  await rate.click();
+  await expect(calendar).toBeHidden();
+  await expect(rate).toBeFocused();
 });
 
 test('a question: Enter agrees, Escape does not, the focus returns, names stay text', async ({ page }) => {

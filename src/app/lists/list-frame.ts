@@ -17,6 +17,7 @@ import type { ListFilter } from '../core/list-filter.ts';
 import { Icon } from '../core/look/icon.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { shortcutTo } from '../core/places.ts';
+import { keysText, pressedKeys } from '../core/pressed-keys.ts';
 import { NotificationService } from '../core/services/notification.ts';
 import { Office } from '../records/office.ts';
 import { Books } from '../store-sync/books.ts';
@@ -29,7 +30,6 @@ import { firstFilter, ListFilterComponent } from './list-filter.ts';
 import { saveWorkbook, written, type ListReport } from './list-report.ts';
 import type { ListScreen, RowAction } from './list-screen.ts';
 import { rememberNotes, showsNotes } from './notes-switch.ts';
-import { keysText, pressedKeys } from './row-keys.ts';
 import { cellText, markIcons, tagTones, type Column } from './table.ts';
 import { Ticks } from './ticks.ts';
 

@@ -1,10 +1,10 @@
 import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
 import { isWanted, places } from '../core/places.ts';
+import { closesWindow, isTypingIn, shortcutOf } from '../core/pressed-keys.ts';
 import { NotificationService } from '../core/services/notification.ts';
 import { Help } from './help.ts';
 import { Navigation } from './navigation.ts';
-import { closesWindow, isTypingIn, shortcutOf } from './pressed-keys.ts';
 
 const isMac = navigator.userAgent.includes('Mac');
 

@@ -59,7 +59,7 @@ import { dayFromText, dayLabel } from './typed-day.ts';
       [cdkConnectedOverlayOffsetY]="4"
       [cdkConnectedOverlayOrigin]="box"
       [cdkConnectedOverlayOpen]="isOpen()"
-      (detach)="close()"
+      (detach)="isOpen() && close()"
       (overlayOutsideClick)="isOpen.set(false)"
     >
       @defer {

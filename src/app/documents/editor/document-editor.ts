@@ -5,6 +5,7 @@ import { Icon } from '../../core/look/icon.ts';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
 import { CommonService } from '../../core/services/common.ts';
 import { EventHub } from '../../core/services/events.ts';
+import { pressedKeys } from '../../core/pressed-keys.ts';
 import { NotificationService } from '../../core/services/notification.ts';
 import { invoiceKinds } from '../../records/document-kinds.ts';
 import { DocumentNumbers } from '../../records/setting-dialogs/change-number.ts';
@@ -94,8 +95,7 @@ export class DocumentEditor {
   }
 
   protected press(event: KeyboardEvent): void {
-    const isSave =
-      (event.altKey && event.key === 'Tab') || ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 's');
+    const isSave = ['Ctrl+S', 'Alt+Tab'].includes(pressedKeys(event));
     if (event.defaultPrevented || !(isSave || event.key === 'Escape')) return;
     const isBehind = !!document.querySelector('mat-dialog-container, select:open');
     // What is open in front has the keys to itself; only the browser must never save the page.

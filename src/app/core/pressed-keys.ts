@@ -1,0 +1,33 @@
+type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'altKey' | 'shiftKey' | 'ctrlKey' | 'metaKey'>;
+
+/**
+ * A key press as shortcuts name it: "Ctrl+Shift+D", "Enter". Keyboards that write no Latin letters still have the keys
+ * where others have them.
+ */
+export function pressedKeys({ key, code, altKey, shiftKey, ctrlKey, metaKey }: KeyPress): string {
+  const letter = /^[a-z0-9]$/i.test(key) ? key.toUpperCase() : /^(?:Key|Digit)(.)$/.exec(code)?.[1];
+  const name = letter ?? (key === ' ' ? 'Space' : key);
+  return [(ctrlKey || metaKey) && 'Ctrl', altKey && 'Alt', shiftKey && 'Shift', name].filter(Boolean).join('+');
+}
+
+/** As buttons and menus show them: "Ctrl Shift D". */
+export const keysText = (keys: string | undefined): string => keys?.replaceAll('+', ' ') ?? '';
+
+export const closesWindow = (press: KeyPress): boolean => /^Ctrl\+(Shift\+)?W$/.test(pressedKeys(press));
+
+/**
+ * The shortcut to a screen that a key press makes, such as "Alt+Shift+S". Where someone types, a press that writes a
+ * letter is theirs: Shift with a letter everywhere, and on a Mac also Alt with one.
+ */
+export function shortcutOf(press: KeyPress, isTyping: boolean, isMac: boolean): string | null {
+  const keys = pressedKeys(press);
+  // Ctrl and Alt together are how some keyboards write their third signs.
+  const isShortcut = /^(Alt|Shift|Alt\+Shift)\+[A-Z0-9]$/.test(keys);
+  return isShortcut && !(isTyping && (!press.altKey || isMac)) ? keys : null;
+}
+
+/** Whether letters that are pressed now go into a field, or choose in a list. */
+export const isTypingIn = (element: EventTarget | null): boolean =>
+  element instanceof HTMLElement &&
+  (element.isContentEditable ||
+    element.matches('textarea, select, [role=listbox], [role=menu] *, input:not([type=checkbox], [type=radio])'));
