@@ -4,6 +4,7 @@ import type { Account } from '../core/accounts.ts';
 import { pluckClient } from '../core/accounts.ts';
 import { Icon } from '../core/look/icon.ts';
 import { placeNamed } from '../core/places.ts';
+import { keysText } from '../core/pressed-keys.ts';
 import { Books } from '../store-sync/books.ts';
 import { Navigation } from './navigation.ts';
 import { SyncState } from './sync-state.ts';
@@ -44,6 +45,7 @@ const firstSteps = [
   styleUrl: './dashboard.css',
 })
 export class DashboardComponent {
+  protected readonly keysText = keysText;
   protected readonly status = inject(SyncStatus);
   protected readonly navigation = inject(Navigation);
   private readonly books = inject(Books);
