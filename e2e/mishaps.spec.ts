@@ -155,8 +155,12 @@ test('settings that cannot be read are said to be so, stay as they are, and can 
   expect(await settings()).toContain('"countryName":"United States"');
 });
 
-test('books that cannot be read are said to be so', async ({ page, program }) => {
-  await enter(page, await openOffice(program));
+test('books that cannot be read are said to be so, at sign-in and at the next start', async ({ page, program }) => {
+  const office = await openOffice(program);
+  await enter(page, office);
+  await page.getByRole('button', { name: 'Maple Row Trading' }).click();
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await expect(page.getByLabel('E-mail')).toBeVisible();
   await page.addInitScript(() => {
     const { getAll } = IDBObjectStore.prototype;
     IDBObjectStore.prototype.getAll = function (...range) {
@@ -165,5 +169,11 @@ test('books that cannot be read are said to be so', async ({ page, program }) =>
     };
   });
   await page.reload();
-  await expect(page.getByText('Your books on this device cannot be read.')).toBeVisible();
+  await page.getByLabel('E-mail').fill(office.email);
+  await page.getByLabel('Password', { exact: true }).fill(office.password);
+  await page.keyboard.press('Enter');
+  const unreadable = page.getByText('Your books on this device cannot be read.');
+  await expect(unreadable).toBeVisible();
+  await page.reload();
+  await expect(unreadable).toBeVisible();
 });

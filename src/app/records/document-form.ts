@@ -118,19 +118,35 @@ export const appliedTax = (tax: TaxAmount): AppliedTax => ({
 });
 
 /** The JSON text of a line's taxes; of those that it had before, everything else that was written about them stays. */
-export function appliedTaxText(taxes: readonly TaxAmount[], before: unknown): string {
+function appliedTaxText(taxes: readonly TaxAmount[], before: unknown): string {
   const known = new Map(readAppliedTax(before).map((tax) => [tax.uniqueKeyTaxAccountEntry, tax]));
   return JSON.stringify(taxes.map((tax) => ({ ...known.get(tax.account), ...appliedTax(tax) })));
 }
 
 /** A line, tax or charge as it was stored before: what only other programs know of it stays. */
-export const before = (rows: readonly Row[] | null | undefined, named: Row): Row | undefined =>
+export const storedBefore = (rows: readonly Row[] | null | undefined, named: Row): Row | undefined =>
   rows?.find((row) => Object.entries(named).every(([field, key]) => row[field] === key));
 
-export const discountFields = ({ discount, discountAmount }: Pick<DocumentLine, 'discount' | 'discountAmount'>) => ({
+const discountFields = ({ discount, discountAmount }: Pick<DocumentLine, 'discount' | 'discountAmount'>) => ({
   discountFlag: discount?.flat ? 1 : 0,
   discountPercentage: discount && !discount.flat ? discount.value : 0,
   discountAmount,
+});
+
+/** What every kind of document stores of a line; `known` is the line as it was stored before. */
+export const lineFields = (line: DocumentLine, known: Row | undefined, orgId: number) => ({
+  productName: line.productName,
+  productCode: line.productCode,
+  description: line.description,
+  unit: line.unit,
+  qty: line.qty,
+  rate: line.rate,
+  ...discountFields(line),
+  appliedTax: appliedTaxText(line.taxes, known?.['appliedTax']),
+  total: line.total,
+  taxRate: 0,
+  orgId,
+  syncFlag: 1,
 });
 
 export const roundOffOf = (roundOff: RoundOff | null, partySide: Side): number =>

@@ -6,10 +6,9 @@ import { entityOfStore } from '../../../protocol/entities.ts';
 import { amounts, baseRate, refusalOf, sumOf, type BillAmounts } from './amounts.ts';
 import {
   appliedTax,
-  appliedTaxText,
-  before,
   customFieldsText,
-  discountFields,
+  lineFields,
+  storedBefore,
   type DocumentForm,
   type DocumentLine,
 } from './document-form.ts';
@@ -50,27 +49,16 @@ function storedLine(
   stored?: Row,
 ) {
   const named = { uniqueKeyInvoiceProduct: line.key, uniqueKeyFKProduct: line.product };
-  const known = before(stored?.[kind.lines], named);
+  const known = storedBefore(stored?.[kind.lines], named);
   return {
     ...known,
     ...named,
     uniqueKeyFKInvoice: form.key,
-    productName: line.productName,
-    productCode: line.productCode,
-    description: line.description,
-    unit: line.unit,
-    qty: line.qty,
-    rate: line.rate,
+    ...lineFields(line, known, orgId),
     baseRate: baseRate(line, figures),
-    ...discountFields(line),
-    appliedTax: appliedTaxText(line.taxes, known?.appliedTax),
-    total: line.total,
-    taxRate: 0,
     [kind.lineFromOrder]: !!line.orderLine,
     uniqueOrderLineItemId: line.orderLine ?? '',
     listItemCustomField: line.listItemCustomField,
-    orgId,
-    syncFlag: 1,
   };
 }
 
@@ -94,7 +82,7 @@ function billFields(
         uniqueKeyTax: generateUUID('TaxEntity'),
         uniqueKeyLedgerEntry: null,
         ...(kind.store === 'sale' && { deviceCreatedDate, serverCreatedDate: 0 }),
-        ...before(stored?.taxList, { uniqueKeyTaxAccountEntry: tax.account }),
+        ...storedBefore(stored?.taxList, { uniqueKeyTaxAccountEntry: tax.account }),
         ...appliedTax(tax),
         transactionType: kind.taxTransactionType,
         ...belongs,
@@ -121,7 +109,7 @@ function billFields(
       accountType: 0,
       otherChargeId: 0,
       deviceCreatedDate,
-      ...before(stored?.otherChargeList, { uniqueKeyOtherChargeAccountEntry: charge.account }),
+      ...storedBefore(stored?.otherChargeList, { uniqueKeyOtherChargeAccountEntry: charge.account }),
       otherChargeName: charge.name,
       chargeAmount: round2(charge.amount),
       uniqueKeyOtherChargeAccountEntry: charge.account,

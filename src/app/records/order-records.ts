@@ -3,14 +3,7 @@ import { generateUUID } from '../core/keys.ts';
 import { round2 } from '../core/rounding.ts';
 import type { Row } from '../store-sync/database.ts';
 import { refusalOf, type BillAmounts } from './amounts.ts';
-import {
-  appliedTaxText,
-  before,
-  customFieldsText,
-  discountFields,
-  type DocumentForm,
-  type DocumentLine,
-} from './document-form.ts';
+import { customFieldsText, lineFields, storedBefore, type DocumentForm, type DocumentLine } from './document-form.ts';
 import { orderKinds, type OrderKind, type OrderKindName } from './document-kinds.ts';
 import { figuresOf } from './invoice-records.ts';
 import { envelope, type Office, type Saving } from './office.ts';
@@ -19,27 +12,16 @@ import { Refused } from './voucher.ts';
 
 function storedLine(kind: OrderKind, document: string, line: DocumentLine, orgId: number, stored?: Row) {
   const named = { [kind.lineKey]: line.key, uniqueFKProduct: line.product };
-  const known = before(stored?.[kind.lines], named);
+  const known = storedBefore(stored?.[kind.lines], named);
   return {
     deviceCreatedDate: Date.now(),
     ...known,
     ...named,
     [kind.lineDocument]: document,
-    productName: line.productName,
-    productCode: line.productCode,
-    description: line.description,
-    unit: line.unit,
-    qty: line.qty,
-    rate: line.rate,
+    ...lineFields(line, known, orgId),
     rateAdded: line.rateAdded ?? true,
-    ...discountFields(line),
-    appliedTax: appliedTaxText(line.taxes, known?.appliedTax),
-    total: line.total,
-    taxRate: 0,
     createTime: 0,
-    syncFlag: 1,
     listItemCustomField: line.listItemCustomField ?? '',
-    orgId,
   };
 }
 
@@ -48,7 +30,7 @@ function billFields(kind: OrderKind, form: DocumentForm, figures: BillAmounts, o
   const { discount } = form;
   const charges = form.charges.map((charge) => ({
     uniqueKeyOtherCharge: generateUUID('EstOtherChargeEntity'),
-    ...before(stored?.otherChargeList, { uniqueFKOtherChargeAccountEntry: charge.account }),
+    ...storedBefore(stored?.otherChargeList, { uniqueFKOtherChargeAccountEntry: charge.account }),
     uniqueFKOtherChargeAccountEntry: charge.account,
     otherChargeName: charge.name,
     chargeAmount: round2(charge.amount),
@@ -66,7 +48,7 @@ function billFields(kind: OrderKind, form: DocumentForm, figures: BillAmounts, o
       .filter((tax) => tax.rate)
       .map((tax) => ({
         uniqueKeyEstOrdTax: generateUUID('EstOrdTaxEntity'),
-        ...before(stored?.taxList, { uniqueFKTaxAccountEntry: tax.account }),
+        ...storedBefore(stored?.taxList, { uniqueFKTaxAccountEntry: tax.account }),
         uniqueFKTaxAccountEntry: tax.account,
         calculatedTaxAmt: tax.amount,
         percentage: tax.rate,

@@ -30,7 +30,10 @@ export const taxesOf = (office: Office, taxType: number): Account[] =>
 export const scopeOf = (account: Account): TaxScope => (detailOf(account).taxApplicableOn === 1 ? 1 : 0);
 export const isInclusive = (account: Account): boolean => detailOf(account).taxInclExcl === 1;
 
-/** What can be ticked: the taxes of that scope which are in use, and whatever is carried already, also when its account is gone. */
+/**
+ * What can be ticked: the taxes of that scope which are in use, and whatever is carried already, also when its account
+ * is gone.
+ */
 export function offeredTaxes(accounts: readonly Account[], scope: TaxScope, carried: readonly Tax[]): OfferedTax[] {
   const offered = accounts.flatMap((account) => {
     const tax = carried.find((row) => row.account === account.uniqueKeyOfAccount);

@@ -4,7 +4,10 @@ import type { Headers } from '../../store-sync/server-client.ts';
 import { AuthService } from '../../store-sync/services/auth.ts';
 import { DataStoreService } from '../../store-sync/services/data-store.ts';
 
-/** The pictures of a product's copy in the online store: several, told apart by their names. Both calls answer whether it is done. */
+/**
+ * The pictures of a product's copy in the online store: several, told apart by their names. Both calls answer whether
+ * it is done.
+ */
 @Injectable({ providedIn: 'root' })
 export class StorePictureService {
   private readonly client = inject(DataStoreService);

@@ -84,7 +84,13 @@ export class SessionService {
   async signIn(login: LoginInfo): Promise<void> {
     this.sync.end();
     if (!(await this.keep(login))) return;
-    await this.books.load(login.user.orgId);
+    try {
+      await this.books.load(login.user.orgId);
+    } catch (error) {
+      console.error(error);
+      // The start says what keeps the books closed.
+      return location.reload();
+    }
     this.beginSync(login);
     await this.router.navigateByUrl(checkOnboarding(login) ? '/onboarding' : '/syncing');
   }
