@@ -9,20 +9,28 @@ import typescript from 'typescript-eslint';
  */
 const doors = {
   protocol: [],
-  'src/app/core': ['protocol'],
-  'src/app/store-sync': ['src/app/core'],
-  'src/app/records': ['src/app/store-sync'],
-  'src/app/lists': ['src/app/records'],
-  'src/app/output': ['src/app/records'],
-  feature: ['src/app/lists', 'src/app/output'],
+  'books/core': ['protocol'],
+  'books/records': ['books/core'],
+  'books/lists': ['books/records'],
+  'books/store': ['books/lists'],
+  'books/sync': ['books/store'],
+  // The program itself.
+  books: ['books/sync'],
+  // The window knows what is pure of the books; for the rest it asks.
+  'src/app/core': ['books/lists'],
+  'src/app/forms': ['src/app/core'],
+  'src/app/lists': ['src/app/core'],
+  'src/app/output': ['src/app/core'],
+  feature: ['src/app/forms', 'src/app/lists', 'src/app/output'],
   // The frame around the features, the start and the routes: these load the features lazily.
   'src/app/shell': ['feature'],
   'src/app': ['src/app/shell'],
-  desktop: ['protocol'],
+  // What a program says to the other one is known to both.
+  desktop: ['books'],
   server: ['src/app/output'],
 };
 
-const folderOf = (file) => /^(src\/app\/)?[^/]+/.exec(file)[0];
+const folderOf = (file) => /^(src\/app\/[^/]+|books\/[^/]+(?=\/)|[^/]+)/.exec(file)[0];
 
 /** The room that a file lies in; none for scripts, benches and journeys, which may look everywhere. */
 function roomOf(file) {
@@ -77,7 +85,7 @@ export default defineConfig(
   },
   { files: ['src/**/*.html'], extends: [angular.configs.templateRecommended] },
   {
-    files: ['{protocol,src,desktop,server}/**/*.ts'],
+    files: ['{protocol,books,src,desktop,server}/**/*.ts'],
     ignores: ['**/*.test.ts', '**/testing.ts'],
     plugins: { quirewell: { rules: { rooms } } },
     rules: { 'quirewell/rooms': 'error' },

@@ -1,7 +1,7 @@
 import type { StoreName } from '../protocol/entities.ts';
-import { addDays, stampOf } from '../src/app/core/days.ts';
-import { round2 } from '../src/app/core/rounding.ts';
-import type { Row } from '../src/app/store-sync/database.ts';
+import { addDays, stampOf } from '../books/core/days.ts';
+import { round2 } from '../books/core/rounding.ts';
+import type { Row } from '../protocol/rows.ts';
 
 /** How much a business has entered; the default is a busy shop after ten years. */
 export interface Size {

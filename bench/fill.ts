@@ -1,5 +1,6 @@
-import { stampOf } from '../src/app/core/days.ts';
-import { openDatabase, type Database, type Row } from '../src/app/store-sync/database.ts';
+import { stampOf } from '../books/core/days.ts';
+import type { Row } from '../protocol/rows.ts';
+import { openDatabase, type Database } from '../books/store/database.ts';
 import { business, firstDay } from './business.ts';
 
 /** Writes ten years of business into a local database, as if it had come from the server. */

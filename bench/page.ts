@@ -1,10 +1,11 @@
-import { generateUUID } from '../src/app/core/keys.ts';
-import { openDatabase, type Row } from '../src/app/store-sync/database.ts';
-import { LocalBooks } from '../src/app/store-sync/local-books.ts';
+import { generateUUID } from '../books/core/keys.ts';
+import type { Row } from '../protocol/rows.ts';
+import { openDatabase } from '../books/store/database.ts';
+import { LocalBooks } from '../books/store/local-books.ts';
 import { storeNames, type StoreName } from '../protocol/entities.ts';
-import { ledgerTotals } from '../src/app/records/balances.ts';
-import type { RecordOf, Voucher } from '../src/app/records/record-types.ts';
-import { stockOfAll, stockStores, type StockRows } from '../src/app/records/stock.ts';
+import { ledgerTotals } from '../books/records/balances.ts';
+import type { RecordOf, Voucher } from '../books/records/record-types.ts';
+import { stockOfAll, stockStores, type StockRows } from '../books/records/stock.ts';
 import { exchange } from './exchange.ts';
 import { fill } from './fill.ts';
 import { longestSilence, median, ms, timed, type Measure } from './timing.ts';

@@ -1,14 +1,14 @@
-import type { Server } from 'node:http';
+import type { IncomingMessage, Server } from 'node:http';
+import type { Duplex } from 'node:stream';
 import { WebSocketServer, type WebSocket } from 'ws';
+import type { Answered, Asked } from '../protocol/line.ts';
+import { newsFrame, replyTo } from '../protocol/line.ts';
 import {
-  type RequestFrame,
-  type ShellAnswer,
+  socketPath,
   type ShellChannel,
-  type ShellFrame,
   type ShellMessageChannel,
   type ShellMessages,
-  type ShellPayload,
-  socketPath,
+  type ShellRequests,
 } from '../protocol/shell.ts';
 import type { Door } from './door.ts';
 
@@ -18,25 +18,40 @@ export interface Page {
 }
 
 export type Services = {
-  [C in ShellChannel]: (payload: ShellPayload<C>, page: Page) => ShellAnswer<C> | Promise<ShellAnswer<C>>;
+  [C in ShellChannel]: (
+    payload: Asked<ShellRequests, C>,
+    page: Page,
+  ) => Answered<ShellRequests, C> | Promise<Answered<ShellRequests, C>>;
 };
 
-/** The socket between the pages and the shell: every request gets exactly one answer. */
+/** Others who have a line to the pages, by their addresses. */
+export type Neighbours = Readonly<Record<string, (request: IncomingMessage, connection: Duplex) => void>>;
+
+/** The socket between the pages and the shell, and the door for all others. */
 export class Bridge {
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024 * 1024 });
+  private isClosed = false;
 
-  constructor(server: Server, door: Door, services: Services, greet: (page: Page) => void) {
+  constructor(server: Server, door: Door, services: Services, neighbours: Neighbours, greet: (page: Page) => void) {
     server.on('upgrade', (request, connection, head) => {
       // Whoever hangs up before the answer must not end the shell.
       connection.on('error', () => connection.destroy());
-      if (request.url !== socketPath || !door.knowsPage(request)) {
+      if (this.isClosed) return void connection.destroy();
+      const neighbour = Object.hasOwn(neighbours, request.url!) ? neighbours[request.url!] : undefined;
+      if (!(request.url === socketPath || neighbour) || !door.knowsPage(request)) {
         connection.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
         return;
       }
+      if (neighbour) return neighbour(request, connection);
       this.sockets.handleUpgrade(request, connection, head, (socket) => {
         const page = pageBehind(socket);
         socket.on('error', () => socket.terminate());
-        socket.on('message', (data) => answer(socket, page, services, String(data)).catch(() => socket.terminate()));
+        socket.on('message', (data) => {
+          replyTo(String(data), services, page).then(
+            (frame) => socket.send(frame, () => {}),
+            () => socket.terminate(),
+          );
+        });
         greet(page);
       });
     });
@@ -47,24 +62,11 @@ export class Bridge {
   };
 
   close(): void {
+    this.isClosed = true;
     for (const socket of this.sockets.clients) socket.terminate();
   }
 }
 
-const send = (socket: WebSocket, frame: ShellFrame) => socket.send(JSON.stringify(frame), () => {});
-
 const pageBehind = (socket: WebSocket): Page => ({
-  tell: (channel, payload) => send(socket, { channel, payload }),
+  tell: (channel, payload) => socket.send(newsFrame(channel, payload), () => {}),
 });
-
-async function answer(socket: WebSocket, page: Page, services: Services, text: string): Promise<void> {
-  const { id, channel, payload } = JSON.parse(text) as RequestFrame;
-  try {
-    if (!Object.hasOwn(services, channel)) throw new Error(`The shell knows no "${channel}".`);
-    const service = services[channel as ShellChannel] as (payload: unknown, page: Page) => unknown;
-    send(socket, { id, answer: await service(payload, page) });
-  } catch (error) {
-    console.error(`${channel}:`, error);
-    send(socket, { id, error: error instanceof Error ? error.message : String(error) });
-  }
-}

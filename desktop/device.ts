@@ -3,12 +3,10 @@ import { existsSync, readFileSync } from 'node:fs';
 import { hostname, release, type } from 'node:os';
 import { join } from 'node:path';
 import type { DeviceFacts } from '../protocol/shell.ts';
-import { writeWholeFile } from './whole-file.ts';
+import { writeWholeFile } from '../books/store/whole-file.ts';
 
 interface Remembered {
   id: string;
-  /** The identity that the server gave this device; support asks for it. */
-  uuid?: string;
   version?: string;
 }
 
@@ -34,10 +32,6 @@ export class Device {
       hostname: hostname(),
       manufacturer: manufacturer(),
     };
-  }
-
-  identify(uuid: string): void {
-    this.remember({ uuid });
   }
 
   /** Whether another version ran here before; asked once, then this version is the known one. */

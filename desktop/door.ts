@@ -12,7 +12,7 @@ export class Door {
   readonly cookie: string;
   private readonly key = secret();
   private readonly tickets = new Set<string>();
-  private readonly address: string;
+  readonly address: string;
 
   constructor(address: string) {
     this.address = address;

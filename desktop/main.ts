@@ -1,17 +1,21 @@
-import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { withRoom } from '../books/store/spare-room.ts';
+import { writeWholeFile } from '../books/store/whole-file.ts';
 import { findBrowser } from './browser.ts';
-import { ServerProcess } from './server-process.ts';
+import { KeptProcess } from './kept-process.ts';
+import { takeFolder } from './only-one.ts';
 import { settingsFrom } from './settings.ts';
-import { frontPath, type Shell, startShell } from './shell.ts';
+import { frontPath, prepareFolder, type Shell, startShell } from './shell.ts';
 import { AppWindow, hasDisplay } from './window.ts';
 
 const settings = settingsFrom(process.env);
-const address = `http://127.0.0.1:${settings.port}`;
 /** Lets a second start, which may read this person's files, speak with the first. */
 const runFile = join(settings.dataFolder, 'running.json');
 
 interface Run {
+  address: string;
   cookie: string;
   addressForPerson: string;
 }
@@ -24,21 +28,22 @@ function bringForward(): boolean {
 }
 
 async function start(): Promise<void> {
+  prepareFolder(settings.dataFolder);
+  if (!takeFolder(settings.dataFolder)) return greetRunningShell();
   const builtPages = join(import.meta.dirname, '../dist/app');
-  const shell = await startShell(settings, builtPages, bringForward).catch(async (error) => {
-    if (error.code !== 'EADDRINUSE') throw error;
-    await greetRunningShell();
-  });
-  if (!shell) return;
-
-  const run: Run = { cookie: shell.door.cookie, addressForPerson: shell.door.addressForPerson() };
-  writeFileSync(runFile, JSON.stringify(run), { mode: 0o600 });
+  const server = settings.server ? null : localServer();
+  const [shell] = await Promise.all([
+    startShell(settings, builtPages, bringForward),
+    // Without it everything goes on that needs no other device.
+    server?.ready().catch((error: Error) => console.error(error.message)),
+  ]);
+  const { address, cookie } = shell.door;
+  const run: Run = { address, cookie, addressForPerson: shell.door.addressForPerson() };
+  await withRoom(join(settings.dataFolder, 'books'), () => writeWholeFile(runFile, JSON.stringify(run)));
   const ended = new Promise<void>((resolve) => {
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => resolve());
   });
-  const server = settings.server ? null : new ServerProcess(settings);
   try {
-    await server?.ready();
     await showInterface(shell, ended);
   } finally {
     await shell.stop();
@@ -46,6 +51,16 @@ async function start(): Promise<void> {
     rmSync(runFile, { force: true });
   }
 }
+
+const localServer = () =>
+  new KeptProcess({
+    name: 'server',
+    script: 'run-server.ts',
+    environment: {
+      QUIREWELL_SERVER_PORT: String(settings.serverPort),
+      QUIREWELL_SERVER_DATA: join(settings.dataFolder, 'server'),
+    },
+  });
 
 /** Settles when the person has closed the window, or ended the program. */
 async function showInterface(shell: Shell, ended: Promise<void>): Promise<void> {
@@ -64,27 +79,28 @@ async function showInterface(shell: Shell, ended: Promise<void>): Promise<void> 
   await ended;
 }
 
-/** The address belongs to the books, so another program on it cannot be evaded by taking the next port. */
+/** The first start may only just have begun. */
 async function greetRunningShell(): Promise<void> {
-  try {
-    const run: Run = JSON.parse(readFileSync(runFile, 'utf8'));
-    const reply = await fetch(address + frontPath, {
-      headers: { cookie: run.cookie },
-      signal: AbortSignal.timeout(5000),
-    });
-    const { hasWindow } = await reply.json();
-    if (typeof hasWindow !== 'boolean') throw new Error('Not our shell.');
-    console.log(`Quirewell is running already${hasWindow ? '.' : `: ${run.addressForPerson}`}`);
-  } catch {
-    console.error(
-      `Another program uses port ${settings.port}, where Quirewell keeps its books. End that program and start again.`,
-    );
-    process.exitCode = 1;
+  for (let attempt = 0; attempt < 20; attempt++) {
+    try {
+      const run: Run = JSON.parse(readFileSync(runFile, 'utf8'));
+      const reply = await fetch(run.address + frontPath, {
+        headers: { cookie: run.cookie },
+        signal: AbortSignal.timeout(5000),
+      });
+      const { hasWindow } = await reply.json();
+      console.log(`Quirewell is running already${hasWindow ? '.' : `: ${run.addressForPerson}`}`);
+      return;
+    } catch {
+      await wait(500);
+    }
   }
+  console.error(`Quirewell is running already, but does not answer. Its files are in ${settings.dataFolder}.`);
+  process.exitCode = 1;
 }
 
 await start().catch(({ code, message }: NodeJS.ErrnoException) => {
   console.error(code === 'ENOSPC' ? 'This computer has no room left. Free some disk space and start again.' : message);
-  // What has started already would hold the port without ever opening a window.
+  // What has started already would go on without ever opening a window.
   process.exit(1);
 });

@@ -31,7 +31,7 @@ const sizes = (pdf: Buffer) =>
 test('a page becomes a PDF on the paper that it asks for, and its scripts stay text', async () => {
   const html = `<style>@page { size: A5 } p { break-before: page }</style>
     <p>One<p>Two<img src="x" onerror="document.body.innerHTML = ''"><script>document.body.innerHTML = ''</script>`;
-  const pdf = Buffer.from(await link.invokeShell('page-to-pdf', { html }), 'base64');
+  const pdf = Buffer.from(await link.ask('page-to-pdf', { html }), 'base64');
   expect(sizes(pdf)).toEqual([
     [148, 210],
     [148, 210],
@@ -43,7 +43,7 @@ test('no text is missing because its font comes late', async () => {
   const files = [...Array.from({ length: 6 }, (_, place) => `latin.woff2?${place}`), 'devanagari.woff2'];
   const faces = files.map((file, place) => `@font-face { font-family: f${place}; src: url(/${file}) }`);
   const html = `<style>${faces.join('')} p { font-family: ${files.map((_, place) => `f${place}`)} }</style><p>नमस्ते`;
-  const pdf = Buffer.from(await link.invokeShell('page-to-pdf', { html }), 'base64');
+  const pdf = Buffer.from(await link.ask('page-to-pdf', { html }), 'base64');
   expect(pdf.toString('latin1')).toContain('NotoSansDevanagari');
 });
 
@@ -54,7 +54,7 @@ test('a receipt is as wide as its roll and as long as its text', async () => {
   vi.stubEnv('PATH', shell.folder + delimiter + process.env['PATH']);
   const print = async (thermalPrintSettings: number, lines: number) => {
     const htmlContent = '<p>Tea 2.50'.repeat(lines);
-    await link.invokeShell('thermal-print', { htmlContent, templateData: { thermalPrintSettings } });
+    await link.ask('thermal-print', { htmlContent, templateData: { thermalPrintSettings } });
     return sizes(readFileSync(join(shell.folder, 'printed.pdf')));
   };
   const [short, long] = [await print(2, 3), await print(3, 60)];

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { PictureStatus, ProductPicture } from '../protocol/shell.ts';
-import { writeWholeFile } from './whole-file.ts';
+import { writeWholeFile } from '../books/store/whole-file.ts';
 
 interface Entry {
   orgId: string;

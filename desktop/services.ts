@@ -1,6 +1,5 @@
 import type { ShellMessageChannel, ShellMessages } from '../protocol/shell.ts';
 import type { Page, Services } from './bridge.ts';
-import type { Device } from './device.ts';
 import { signInWithGoogle } from './google.ts';
 import type { Paper } from './paper.ts';
 import type { Pictures } from './pictures.ts';
@@ -27,7 +26,7 @@ const register: SignInChannels = {
 };
 
 /** What the shell does for its pages, request by request. */
-export function shellServices(google: Settings['google'], device: Device, pictures: Pictures, paper: Paper): Services {
+export function shellServices(google: Settings['google'], pictures: Pictures, paper: Paper): Services {
   let attempt = new AbortController();
 
   /** A second attempt means that the first was abandoned; nobody hears of that one any more. */
@@ -46,8 +45,6 @@ export function shellServices(google: Settings['google'], device: Device, pictur
   }
 
   return {
-    'device-identity': (uuid) => device.identify(uuid),
-
     'download-image': ({ orgId, key, filePath, status }) => pictures.download(orgId, key, filePath, status),
     'upload-image': ({ orgId, key, base64String, status, filename }) =>
       pictures.store(orgId, key, base64String, status, filename),

@@ -3,8 +3,9 @@ import { join } from 'node:path';
 
 /** Everything about an installation that can differ, each from an environment variable. */
 export interface Settings {
+  /** The first that is tried; when it is taken, the next free one serves. */
   port: number;
-  /** Holds the window's profile, in it the books, and the shell's and the server's own files. */
+  /** Holds the books, the window's profile, and the shell's and the server's own files. */
   dataFolder: string;
   browser: string | null;
   /** A server elsewhere; without one the shell starts its own. */

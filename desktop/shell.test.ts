@@ -25,7 +25,7 @@ test('only its own page with this run’s key speaks with the shell', async () =
   expect(await outcome(shell.socket('http://127.0.0.1:8080', cookie))).toBe(403);
   expect(await outcome(shell.socket('https://example.com', cookie))).toBe(403);
   expect(await outcome(shell.socket(address, cookie, '/other'))).toBe(403);
-  expect(await outcome(shell.socket(address, `theme=dark; ${cookie}`))).toBe('device-facts');
+  expect(await outcome(shell.socket(address, `theme=dark; ${cookie}`))).toBe('shell-started');
 });
 
 test('whoever is refused and hangs up at once does not end the shell', async () => {
@@ -54,7 +54,7 @@ test('the page runs only its own scripts, and styles that carry this answer’s 
   const { policy, nonce } = await pageAt('/sale/order/list/1');
   expect(policy).toContain(`style-src 'self' 'nonce-${nonce}'; `);
   expect(policy).toContain("default-src 'none'; script-src 'self'; ");
-  expect(policy).toContain("connect-src 'self' ws://127.0.0.1:4431 http://127.0.0.1:4301; ");
+  expect(policy).toContain("connect-src 'self' ws://127.0.0.1:4431; ");
   expect((await pageAt('/')).nonce).not.toBe(nonce);
 });
 
@@ -73,13 +73,13 @@ test.each([
 test('a request settles once, also when the shell goes, and the page finds the shell again', async () => {
   const link = shell.link();
   const greeted = vi.fn();
-  const stop = link.onShellMessage('shell-started', greeted);
+  const stop = link.on('shell-started', greeted);
 
-  await expect(link.invokeShell('fetch-images', { orgId: '1', productName: 'p' })).resolves.toEqual([]);
-  await expect(link.invokeShell('unheard-of' as 'device-identity', '')).rejects.toThrow('The shell knows no');
-  const unanswered = link.invokeShell('page-to-pdf', { html: '<p>Slow' });
+  await expect(link.ask('fetch-images', { orgId: '1', productName: 'p' })).resolves.toEqual([]);
+  await expect(link.ask('unheard-of' as 'fetch-images', {} as never)).rejects.toThrow('Nobody here knows');
+  const unanswered = expect(link.ask('page-to-pdf', { html: '<p>Slow' })).rejects.toThrow('Nobody answers');
   await shell.stop();
-  await expect(unanswered).rejects.toThrow('does not answer');
+  await unanswered;
 
   await shell.start();
   await vi.waitFor(() => expect(greeted).toHaveBeenCalledTimes(2), 3000);

@@ -1,12 +1,18 @@
+import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, readFileSync } from 'node:fs';
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { chmodSync, mkdirSync, readFileSync } from 'node:fs';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { Socket } from 'node:net';
 import { extname, join } from 'node:path';
+import type { Duplex } from 'node:stream';
+import type { BooksOrder } from '../books/main.ts';
+import { booksPath } from '../protocol/books.ts';
 import { type AppConfig, configPath } from '../protocol/shell.ts';
 import { Bridge } from './bridge.ts';
 import { findBrowser } from './browser.ts';
 import { Device } from './device.ts';
 import { Door } from './door.ts';
+import { KeptProcess } from './kept-process.ts';
 import { Pages, policyText } from './pages.ts';
 import { Paper, sheetPath } from './paper.ts';
 import { picturePath, Pictures } from './pictures.ts';
@@ -15,6 +21,7 @@ import type { Settings } from './settings.ts';
 
 export const frontPath = '/bring-forward';
 const timeBetweenSyncs = 5 * 60_000;
+const portsTried = 100;
 
 const securityHeaders = {
   'X-Content-Type-Options': 'nosniff',
@@ -27,12 +34,28 @@ function configFrom(settings: Settings): AppConfig {
   const { version } = JSON.parse(readFileSync(join(import.meta.dirname, '../package.json'), 'utf8'));
   return {
     buildType: 'DESKTOP',
-    baseUrl: settings.server ?? `http://127.0.0.1:${settings.serverPort}/`,
     googleOauthUrl: settings.google.clientId && settings.google.signInPage,
-    geolocationUrl: settings.geolocationUrl,
     supportEmail: settings.supportEmail,
     version,
   };
+}
+
+/** On the wanted port, or on the next one that is free. */
+async function listen(server: Server, wanted: number): Promise<number> {
+  for (let port = wanted; ; port++) {
+    try {
+      await once(server.listen(port, '127.0.0.1'), 'listening');
+      return port;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE' || port >= wanted + portsTried) throw error;
+    }
+  }
+}
+
+/** The folder is its owner's alone, also when it was there before. */
+export function prepareFolder(folder: string): void {
+  mkdirSync(folder, { recursive: true });
+  if (process.platform !== 'win32') chmodSync(folder, 0o700);
 }
 
 export interface Shell {
@@ -41,30 +64,30 @@ export interface Shell {
 }
 
 /**
- * Serves the interface on its one address and does for its pages what a page may not.
+ * Serves the interface on its one address, does for its pages what a page may not, and brings them to their books.
  * `bringForward` answers whether there is a window that could be brought.
  */
 export async function startShell(settings: Settings, builtPages: string, bringForward: () => boolean): Promise<Shell> {
-  const address = `http://127.0.0.1:${settings.port}`;
+  const server = createServer();
+  const address = `http://127.0.0.1:${await listen(server, settings.port)}`;
   const config = configFrom(settings);
-  const outside = [config.baseUrl, config.geolocationUrl].filter(Boolean).map((url) => new URL(url).origin);
+  const booksServer = settings.server ?? `http://127.0.0.1:${settings.serverPort}/`;
+  const pictureHost = new URL(booksServer).origin;
   const pages = new Pages(builtPages, {
     'default-src': "'none'",
     'script-src': "'self'",
     'style-src': "'self'",
     'font-src': "'self'",
-    'img-src': `'self' data: blob: ${outside[0]}`,
-    'worker-src': "'self'",
-    'connect-src': ["'self'", address.replace('http', 'ws'), ...outside].join(' '),
+    'img-src': `'self' data: blob: ${pictureHost}`,
+    'connect-src': `'self' ${address.replace('http', 'ws')}`,
     'base-uri': "'self'",
     'form-action': "'none'",
     'frame-ancestors': "'none'",
   });
 
-  mkdirSync(settings.dataFolder, { recursive: true, mode: 0o700 });
   const door = new Door(address);
   const device = new Device(settings.dataFolder);
-  const pictures = new Pictures(join(settings.dataFolder, 'pictures'), config.baseUrl);
+  const pictures = new Pictures(join(settings.dataFolder, 'pictures'), booksServer);
   const paper = new Paper(findBrowser(settings.browser), address);
 
   function answerSheet(id: string, response: ServerResponse): void {
@@ -75,7 +98,7 @@ export async function startShell(settings: Settings, builtPages: string, bringFo
       'script-src': sheet.nonce ? `'nonce-${sheet.nonce}'` : "'none'",
       'style-src': "'self' 'unsafe-inline'",
       'font-src': "'self' data:",
-      'img-src': `'self' data: ${outside[0]}`,
+      'img-src': `'self' data: ${pictureHost}`,
     };
     response.setHeader('Content-Security-Policy', policyText(policy));
     response.setHeader('Content-Type', 'text/html; charset=utf-8');
@@ -113,7 +136,7 @@ export async function startShell(settings: Settings, builtPages: string, bringFo
     }
   }
 
-  const server = createServer((request, response) => {
+  server.on('request', (request, response) => {
     try {
       answer(request, response);
     } catch (error) {
@@ -122,11 +145,33 @@ export async function startShell(settings: Settings, builtPages: string, bringFo
     }
   });
 
-  await once(server.listen(settings.port, '127.0.0.1'), 'listening');
+  /** Lines on their way to the books. When those end before they take one, nobody else would hang up. */
+  const given = new Set<Socket>();
+  const tell = (child: ChildProcess, order: BooksOrder, connection?: Socket) => {
+    if (connection) given.add(connection);
+    child.send(order, connection, { keepOpen: false }, (error) => error && connection?.destroy());
+  };
+  const { version } = config;
+  const begin = { folder: join(settings.dataFolder, 'books'), server: booksServer, version, facts: device.facts };
+  const books = new KeptProcess({
+    name: 'books',
+    script: '../books/main.ts',
+    greet: (child) => {
+      tell(child, { begin: { ...begin, geolocationUrl: settings.geolocationUrl } });
+      child.once('exit', () => {
+        for (const connection of given) connection.destroy();
+        given.clear();
+      });
+    },
+  });
+  await books.ready();
+  /** The line itself goes to the books: what they say is not read here. */
+  const toBooks = ({ headers, method, url }: IncomingMessage, connection: Duplex) =>
+    tell(books.child, { knock: { headers, method, url } }, connection as Socket);
 
   let isUpdated = device.isUpdated(config.version);
-  const bridge = new Bridge(server, door, shellServices(settings.google, device, pictures, paper), (page) => {
-    page.tell('device-facts', device.facts);
+  const services = shellServices(settings.google, pictures, paper);
+  const bridge = new Bridge(server, door, services, { [booksPath]: toBooks }, (page) => {
     page.tell('shell-started', null);
     if (isUpdated) page.tell('showWhatsNew', null);
     isUpdated = false;
@@ -137,10 +182,11 @@ export async function startShell(settings: Settings, builtPages: string, bringFo
     door,
     async stop() {
       clearInterval(syncs);
-      bridge.close();
+      // Nobody waits for its end: it counts the lines that it has given away.
       server.close();
+      bridge.close();
+      await books.stop();
       server.closeAllConnections();
-      await once(server, 'close');
     },
   };
 }

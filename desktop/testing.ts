@@ -2,7 +2,8 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { WebSocket as NodeSocket } from 'ws';
-import { ShellLink } from '../src/app/core/shell-link.ts';
+import type { ShellMessages, ShellRequests } from '../protocol/shell.ts';
+import { Line } from '../src/app/core/line.ts';
 import { settingsFrom } from './settings.ts';
 import { type Shell, startShell } from './shell.ts';
 
@@ -42,5 +43,5 @@ export class TrialShell {
     return new NodeSocket(`ws://127.0.0.1:${this.port}${path}`, { headers: { origin, cookie } });
   }
 
-  link = () => new ShellLink(() => this.socket() as unknown as WebSocket);
+  link = () => new Line<ShellRequests, ShellMessages>(() => this.socket() as unknown as WebSocket);
 }

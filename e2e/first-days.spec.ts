@@ -1,9 +1,8 @@
-import { chromium, type BrowserContext, type Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { stored } from './ledger.ts';
+import type { OfficeServer } from './network.ts';
 import { enter } from './office.ts';
 import { Program } from './program.ts';
 import { expect, test } from './quirewell.ts';
@@ -34,10 +33,10 @@ async function signUp(page: Page, { organisation, email, password }: typeof mapl
 }
 
 /** From the sign-up form to the dashboard, with the address verified by the link in the mail. */
-async function begin(page: Page, program: Program, office: typeof maple | typeof harbour): Promise<void> {
+async function begin(page: Page, server: OfficeServer, office: typeof maple | typeof harbour): Promise<void> {
   const { country } = office;
   await signUp(page, office);
-  const mails = [...program.said.matchAll(/Mail written to (.*)/g)];
+  const mails = [...server.said.matchAll(/Mail written to (.*)/g)];
   await page.request.get(/http\S+/.exec(readFileSync(mails.at(-1)![1], 'utf8'))![0]);
   await page.getByRole('link', { name: 'Set up my books' }).click();
   await next(page);
@@ -68,39 +67,32 @@ async function leave(page: Page, { organisation }: { organisation: string }, how
 
 test('two businesses begin, one works without the internet and finds its books on a second device', async ({
   browser,
+  server,
+  network,
+  otherDevice,
 }) => {
   test.slow();
-  const program = await Program.prepare();
+  const program = await Program.prepare({ QUIREWELL_SERVER: network.address });
   let running = await program.start(/key=\S+\n/);
-  const profile = mkdtempSync(join(tmpdir(), 'quirewell-profile-'));
-  const openWindow = async (): Promise<[BrowserContext, Page]> => {
-    const context = await chromium.launchPersistentContext(profile, {
-      executablePath: process.env['QUIREWELL_BROWSER'] ?? '/usr/bin/chromium',
-    });
-    return [context, context.pages()[0]];
-  };
-
-  let [context, page] = await openWindow();
+  let page = await browser.newPage();
   await page.goto(program.address);
   await page.getByRole('link', { name: 'Create an account' }).click();
-  await begin(page, program, maple);
-  await context.close();
+  await begin(page, server, maple);
+  await page.close();
   running.kill('SIGTERM');
   await once(running, 'close');
 
   // The next day there is no internet.
+  network.cut();
   running = await program.start(/key=\S+\n/);
-  [context, page] = await openWindow();
-  const { baseUrl } = await (await page.request.get(new URL('/config.json', program.address).href)).json();
-  await context.route(`${baseUrl}**`, (request) => request.abort('internetdisconnected'));
+  page = await browser.newPage();
   await page.goto(program.address);
   await expect(heading(page, 'Dashboard')).toBeVisible();
   await addCustomer(page, 'Lindqvist Interiors');
-  await context.unroute(`${baseUrl}**`);
+  network.mend();
   await expect(inStep(page)).toBeVisible({ timeout: 40_000 });
 
-  const home = await browser.newPage();
-  await home.goto(program.address);
+  const home = await otherDevice();
   await enter(home, maple);
   await home.getByRole('link', { name: 'Write your first invoice' }).click();
   await home.getByLabel('Customer', { exact: true }).fill('lindq');
@@ -108,19 +100,19 @@ test('two businesses begin, one works without the internet and finds its books o
 
   await leave(page, maple, 'Sign out');
   await page.getByRole('link', { name: 'Create an account' }).click();
-  await begin(page, program, harbour);
+  await begin(page, server, harbour);
   await leave(page, harbour, 'Switch user');
   await page.getByRole('button', { name: 'Add User' }).click();
   await enter(page, maple);
   await leave(page, maple, 'Sign out');
   await expect(page.getByRole('button', { name: harbour.email, exact: true })).toBeVisible();
-  expect(JSON.stringify(await stored(page, 'user')), 'No token stays behind').not.toMatch(/token/i);
+  const kept = readFileSync(join(program.folder, 'books/signed-in.json'), 'utf8');
+  expect(kept, 'No token stays behind').not.toMatch(/token/i);
 
-  await context.close();
+  await page.close();
   running.kill('SIGTERM');
   await once(running, 'close');
   program.clean();
-  rmSync(profile, { recursive: true, force: true });
 });
 
 test('the first steps read figures as they are to be written, and keep what was filled in on the way back', async ({

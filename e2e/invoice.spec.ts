@@ -1,8 +1,8 @@
 import type { Locator, Page } from '@playwright/test';
 import { paths } from '../protocol/wire.ts';
-import { newAccount, newOpeningBalance } from '../src/app/core/accounts.ts';
-import { emptyTaxForm, saleTax, taxAccount } from '../src/app/core/tax-accounts.ts';
-import type { Payment, PaymentLink, Sale } from '../src/app/records/record-types.ts';
+import { newAccount, newOpeningBalance } from '../books/core/accounts.ts';
+import { emptyTaxForm, saleTax, taxAccount } from '../books/core/tax-accounts.ts';
+import type { Payment, PaymentLink, Sale } from '../books/records/record-types.ts';
 import { balances, stored } from './ledger.ts';
 import { enter, openOffice, type Office } from './office.ts';
 import { expect, expectNoBarriers, test } from './quirewell.ts';
@@ -62,7 +62,7 @@ test('an invoice without the mouse: customer and products are made on the way', 
   await expect(page.getByRole('button', { name: 'Save invoice' })).toBeFocused();
   await page.keyboard.press('Enter');
   await saved(page);
-  expect(await balances(page)).toEqual({ 'Bergstrom Studio': 445, 'Sale Account': -945, 'Cash Account': 500 });
+  expect(balances(page)).toEqual({ 'Bergstrom Studio': 445, 'Sale Account': -945, 'Cash Account': 500 });
 });
 
 test('every figure follows while typing, to the cent', async ({ page, program }) => {
@@ -133,7 +133,7 @@ test('what is missing is said at its field, and nothing typed is lost', async ({
   // The line that is still being written counts.
   await page.keyboard.press('Control+S');
   await saved(page);
-  expect(await balances(page)).toEqual({ 'Walk-In-Customer': 10, 'Sale Account': -10 });
+  expect(balances(page)).toEqual({ 'Walk-In-Customer': 10, 'Sale Account': -10 });
 });
 
 test('an impatient hand on the keys saves an invoice once, and as it was typed', async ({ page, program }) => {
@@ -160,7 +160,7 @@ test('an impatient hand on the keys saves an invoice once, and as it was typed',
     clearInterval(held);
   });
   await saved(page);
-  expect(await balances(page)).toEqual({ 'Sale Account': -10, 'Cash Account': 10 });
+  expect(balances(page)).toEqual({ 'Sale Account': -10, 'Cash Account': 10 });
   const [{ createDate }] = await stored<Sale>(page, 'sale');
   expect(new Date(createDate).toISOString()).toMatch(/-02-01T00:00/);
 
@@ -174,7 +174,7 @@ test('an impatient hand on the keys saves an invoice once, and as it was typed',
   });
   await page.waitForURL(/sales$/);
   await expect(page.getByRole('dialog')).toBeHidden();
-  expect(await stored<Sale>(page, 'sale')).toMatchObject([{ notes: 'Ring twice' }]);
+  expect(stored<Sale>(page, 'sale')).toMatchObject([{ notes: 'Ring twice' }]);
 });
 
 test('a long invoice, typed without ever waiting for the screen', async ({ page, program }) => {
@@ -257,7 +257,7 @@ test('what a customer paid ahead settles the next invoice, the oldest money firs
 });
 
 test('an invoice from the first line to its deletion: the ledger balances at every step', async ({
-  browser,
+  otherDevice,
   page,
   program,
 }) => {
@@ -292,7 +292,7 @@ test('an invoice from the first line to its deletion: the ledger balances at eve
     'Round Off Account': 0.32,
     'Cash Account': 1100,
   };
-  expect(await balances(page)).toEqual(posted);
+  expect(balances(page)).toEqual(posted);
   const [invoice] = await stored<Sale>(page, 'sale');
   expect(invoice).toMatchObject({ salesFormatNumber: 'INV-1', amount: 1046, balance: 0 });
 
@@ -300,11 +300,9 @@ test('an invoice from the first line to its deletion: the ledger balances at eve
   await page.getByRole('button', { name: 'Download' }).click();
   expect((await printed).suggestedFilename()).toMatch(/^INVOICE_INV-1_.*\.pdf$/);
 
-  const otherDevice = await (await browser.newContext()).newPage();
-  await otherDevice.goto(program.address);
-  await enter(otherDevice, office);
-  await expect.poll(() => balances(otherDevice)).toEqual(posted);
-  await otherDevice.context().close();
+  const home = await otherDevice();
+  await enter(home, office);
+  await expect.poll(() => balances(home)).toEqual(posted);
 
   // A lower total keeps what fits, the oldest payment first; the rest is the customer's again.
   await page.goto(new URL(`/sales/${invoice.uniqueKeySales}/editInvoice`, program.address).href);
@@ -312,8 +310,8 @@ test('an invoice from the first line to its deletion: the ledger balances at eve
   await expect(total(page)).toContainText('216.46');
   await page.getByRole('button', { name: 'Save invoice' }).click();
   await saved(page);
-  expect(await balances(page)).toMatchObject({ 'Lindqvist Interiors': -883.54, VAT: -32.4, 'Cash Account': 1100 });
-  expect((await stored<PaymentLink>(page, 'paymentLink')).map(({ amount }) => amount)).toEqual([216.46]);
+  expect(balances(page)).toMatchObject({ 'Lindqvist Interiors': -883.54, VAT: -32.4, 'Cash Account': 1100 });
+  expect(stored<PaymentLink>(page, 'paymentLink').map(({ amount }) => amount)).toEqual([216.46]);
 
   // Its copy is for somebody else, who may use what was paid ahead.
   await page.goto(new URL(`/sales/${invoice.uniqueKeySales}/add`, program.address).href);
@@ -324,7 +322,7 @@ test('an invoice from the first line to its deletion: the ledger balances at eve
   await saved(page);
   const payments = await stored<Payment>(page, 'payment');
   expect(payments.map(({ paymentNo }) => paymentNo)).toEqual(['PAY-IN:1', 'PAY-IN:2']);
-  expect((await stored<Sale>(page, 'sale'))[1]).toMatchObject({ salesFormatNumber: 'INV-2', balance: 0 });
+  expect(stored<Sale>(page, 'sale')[1]).toMatchObject({ salesFormatNumber: 'INV-2', balance: 0 });
 
   await page.keyboard.press('Alt+Shift+S');
   for (const shown of ['INV-2', 'lindqvist', 'sale account', 'paid', '216.46']) {
@@ -338,6 +336,6 @@ test('an invoice from the first line to its deletion: the ledger balances at eve
     await page.getByRole('button', { name: 'Yes, delete it!' }).click();
     await page.getByRole('button', { name: 'OK' }).click();
   }
-  expect(await stored(page, 'sale')).toEqual([]);
-  expect(await balances(page)).toEqual({ 'Lindqvist Interiors': -1100, 'Cash Account': 1100 });
+  expect(stored(page, 'sale')).toEqual([]);
+  expect(balances(page)).toEqual({ 'Lindqvist Interiors': -1100, 'Cash Account': 1100 });
 });

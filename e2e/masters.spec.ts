@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { paths } from '../protocol/wire.ts';
-import { type Account, newAccount } from '../src/app/core/accounts.ts';
-import type { Product } from '../src/app/records/record-types.ts';
+import { type Account, newAccount } from '../books/core/accounts.ts';
+import type { Product } from '../books/records/record-types.ts';
 import { stored } from './ledger.ts';
 import { enter, openOffice } from './office.ts';
 import { expect, expectNoBarriers, test } from './quirewell.ts';
@@ -23,7 +23,7 @@ test('a customer is a name and Enter; a taken name says so, and a deleted custom
   await page.keyboard.type('Lindqvist Interiors');
   await Promise.all([page.keyboard.press('Enter'), page.keyboard.press('Enter')]);
   await expect(page.getByRole('link', { name: 'Done Add a customer' })).toBeVisible();
-  const made = (await stored<Account>(page, 'account')).filter((row) => row.nameOfAccount === 'Lindqvist Interiors');
+  const made = stored<Account>(page, 'account').filter((row) => row.nameOfAccount === 'Lindqvist Interiors');
   expect(made, 'Enter pressed twice makes one customer').toHaveLength(1);
 
   await page.keyboard.press('Alt+2');
@@ -64,7 +64,7 @@ test('a product with a category made on the way, and a picture that stays when t
 }) => {
   await enter(page, await openOffice(program));
   // Only who uses the till has categories and pictures.
-  const [{ orgId }] = await stored<Account>(page, 'account');
+  const [{ orgId }] = stored<Account>(page, 'account');
   await page.evaluate((key) => localStorage.setItem(key, 'true'), `POS-mode-enabled_${orgId}`);
   await page.goto(new URL('/products/add', program.address).href);
   await name(page).fill('Wax polish');
@@ -86,7 +86,7 @@ test('a product with a category made on the way, and a picture that stays when t
   await expect(page.getByRole('img', { name: 'Picture' })).toBeVisible();
   await page.getByRole('button', { name: 'Save product' }).click();
   await expect(dashboard(page)).toBeVisible();
-  const [product] = await stored<Product>(page, 'product');
+  const [product] = stored<Product>(page, 'product');
   expect(product).toMatchObject({ productName: 'Wax polish', categoryName: 'Care', isUnitEditable: false });
   expect(product.imagePath).toMatch(/^\/pictures\/|^http/);
 
@@ -95,5 +95,5 @@ test('a product with a category made on the way, and a picture that stays when t
   await page.getByLabel('Sale price').fill('12.50');
   await page.keyboard.press('Enter');
   await expect(dashboard(page)).toBeVisible();
-  expect((await stored(page, 'product'))[0]).toMatchObject({ rate: 12.5, imagePath: product.imagePath });
+  expect(stored(page, 'product')[0]).toMatchObject({ rate: 12.5, imagePath: product.imagePath });
 });

@@ -1,7 +1,6 @@
 import type { Page } from '@playwright/test';
-import type { AppConfig } from '../protocol/shell.ts';
 import { encodeHeaders, paths } from '../protocol/wire.ts';
-import { firstData } from '../src/app/store-sync/first-data.ts';
+import { firstData } from '../books/sync/first-data.ts';
 import type { Program } from './program.ts';
 
 export interface Office {
@@ -17,11 +16,9 @@ export async function openOffice(
   name = 'Maple Row Trading',
   email = 'office@maplerow.example',
 ): Promise<Office> {
-  const origin = new URL(program.address).origin;
-  const { baseUrl }: AppConfig = await (await fetch(`${origin}/config.json`)).json();
   const send = async (path: string, body: object, headers = {}) => {
     const request = { method: 'POST', headers: { 'Content-Type': 'application/json', ...encodeHeaders(headers) } };
-    const answer = await (await fetch(baseUrl + path, { ...request, body: JSON.stringify(body) })).json();
+    const answer = await (await fetch(program.server + path, { ...request, body: JSON.stringify(body) })).json();
     if (answer.status !== 200) throw new Error(`${path}: ${JSON.stringify(answer)}`);
     return answer;
   };

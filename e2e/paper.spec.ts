@@ -2,7 +2,8 @@ import { expect, test } from '@playwright/test';
 import { spawnSync } from 'node:child_process';
 import { globSync } from 'node:fs';
 import { join } from 'node:path';
-import { defaultDeviceSettings } from '../src/app/core/settings.ts';
+import { defaultDeviceSettings } from '../books/core/settings.ts';
+import { HeldBooks } from '../books/records/held-books.ts';
 import { PaperWords } from '../src/app/output/paper-words.ts';
 import { getDefaultTemplateObj } from '../src/app/output/sample-document.ts';
 import { documentSheet } from '../src/app/output/sheet.ts';
@@ -22,7 +23,7 @@ test('a long invoice breaks between its lines, with headings on every page and i
     ...sample,
     saleProductList: Array.from({ length: 60 }, (_, place) => sample.saleProductList[place % 2]),
   };
-  const books = { orgId: 1, rows: () => [], row: () => undefined, singleton: () => undefined };
+  const books = new HeldBooks(1, {});
   const sheet = documentSheet(form, books, new PaperWords(defaultDeviceSettings(0), 'en', (key) => key));
   const styles = globSync('styles*.css', { cwd: built }).map((file) => address + file);
   await page.setContent(sheetPage(sheet, { styles, nonce: '' }));

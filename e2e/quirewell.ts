@@ -1,19 +1,33 @@
 import { AxeBuilder } from '@axe-core/playwright';
 import { test as base, type Page } from '@playwright/test';
 import { once } from 'node:events';
+import { Network, OfficeServer } from './network.ts';
 import { Program } from './program.ts';
 
 interface Fixtures {
+  server: OfficeServer;
+  /** Between the first device and the server. */
+  network: Network;
   program: Program;
+  /** Another device of the same office, at its first screen. */
+  otherDevice: () => Promise<Page>;
 }
 
-/**
- * Each journey has a program and a profile to itself, and its `page` stands at the first screen.
- * Another device is `browser.newContext()` with a page that goes to `program.address`.
- */
+/** Each journey has a server and a device to itself, and its `page` stands at the first screen. */
 export const test = base.extend<Fixtures>({
-  program: async ({}, use) => {
-    const program = await Program.prepare();
+  server: async ({}, use) => {
+    const server = new OfficeServer();
+    await server.start();
+    await use(server);
+    await server.stop();
+  },
+  network: async ({ server }, use) => {
+    const network = await new Network(server.address).open();
+    await use(network);
+    network.close();
+  },
+  program: async ({ network }, use) => {
+    const program = await Program.prepare({ QUIREWELL_SERVER: network.address });
     const process = await program.start(/key=\S+\n/);
     await use(program);
     process.kill('SIGTERM');
@@ -27,6 +41,23 @@ export const test = base.extend<Fixtures>({
     await page.goto(program.address);
     await use(page);
     base.expect(faults, 'The page has no faults of its own').toEqual([]);
+  },
+  otherDevice: async ({ browser, server }, use) => {
+    const ends: (() => Promise<void>)[] = [];
+    await use(async () => {
+      const program = await Program.prepare({ QUIREWELL_SERVER: server.address });
+      const process = await program.start(/key=\S+\n/);
+      const page = await (await browser.newContext()).newPage();
+      ends.push(async () => {
+        await page.context().close();
+        process.kill('SIGTERM');
+        await once(process, 'close');
+        program.clean();
+      });
+      await page.goto(program.address);
+      return page;
+    });
+    for (const end of ends) await end();
   },
 });
 

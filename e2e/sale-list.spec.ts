@@ -3,13 +3,13 @@ import type { Page } from '@playwright/test';
 import { read, utils } from '@e965/xlsx';
 import { readFile } from 'node:fs/promises';
 import { paths } from '../protocol/wire.ts';
-import { newAccount } from '../src/app/core/accounts.ts';
-import { getDefaultAccounts } from '../src/app/core/default-accounts.ts';
-import { addDays, stampOf, today } from '../src/app/core/days.ts';
-import { emptyDocument, type DocumentForm } from '../src/app/records/document-form.ts';
-import { invoiceRecords } from '../src/app/records/invoice-records.ts';
-import { listsOf, officeWith } from '../src/app/records/testing.ts';
-import type { Row } from '../src/app/store-sync/database.ts';
+import { newAccount } from '../books/core/accounts.ts';
+import { getDefaultAccounts } from '../books/core/default-accounts.ts';
+import { addDays, stampOf, today } from '../books/core/days.ts';
+import { emptyDocument, type DocumentForm } from '../books/records/document-form.ts';
+import { invoiceRecords } from '../books/records/invoice-records.ts';
+import { listsOf, officeWith } from '../books/records/testing.ts';
+import type { Row } from '../protocol/rows.ts';
 import { stored } from './ledger.ts';
 import { enter, openOffice, type Office } from './office.ts';
 import { expect, test } from './quirewell.ts';
@@ -119,7 +119,7 @@ test('a long list scrolls to its end, follows its filters, and goes along as a w
   await expect(shown(page)).toHaveText('Showing 300 out of 300');
 
   // Another device stops tracking payments: there is nothing due any more, neither to show nor to sort by.
-  const [setting] = await stored<Row>(page, 'setting');
+  const [setting] = stored<Row>(page, 'setting');
   const deviceSettings = { ...JSON.parse(setting['deviceSettings']), invoicePaymentTracking: 0 };
   await office.post(paths.addSettings, { ...setting, deviceSettings: JSON.stringify(deviceSettings) });
   await page.getByTitle('Synchronise now').click();

@@ -8,11 +8,6 @@ import { findBrowser } from '../desktop/browser.ts';
 import { Program } from './program.ts';
 import { expect, test } from './quirewell.ts';
 
-test('the interface starts in its shell and learns what device it is on', async ({ page }) => {
-  await expect(page.getByRole('heading').first()).toBeVisible();
-  await expect.poll(() => page.evaluate(() => localStorage.getItem('osDetails'))).toContain('device_Id');
-});
-
 /** The system's browser, but without needing a display. Beside the program it tells where to reach it. */
 function windowlessBrowser(): string {
   const file = join(mkdtempSync(join(tmpdir(), 'quirewell-browser-')), 'browser');
@@ -51,7 +46,7 @@ test('the program ends with its window, though a PDF is still open', async () =>
   program.clean();
 });
 
-test('a start that fails says why and lets go of the port', async () => {
+test('a start that fails says why', async () => {
   const QUIREWELL_DATA = mkdtempSync(join(tmpdir(), 'quirewell-data-'));
   mkdirSync(join(QUIREWELL_DATA, 'running.json'));
   const program = await Program.prepare({ QUIREWELL_DATA });
@@ -61,12 +56,17 @@ test('a start that fails says why and lets go of the port', async () => {
   program.clean();
 });
 
-test('a port in other hands is named, and no other one taken', async () => {
+test('when its port is in other hands, the next free one serves', async ({ browser }) => {
   const program = await Program.prepare();
   const stranger = createServer((_, response) => response.writeHead(404).end('{}')).listen(program.port, '127.0.0.1');
   await once(stranger, 'listening');
-  const start = await program.start(/Another program uses port/);
-  expect(await once(start, 'close')).toEqual([1, null]);
+  const running = await program.start(/key=\S+\n/);
+  expect(new URL(program.address).port).not.toBe(String(program.port));
+  const page = await browser.newPage();
+  await page.goto(program.address);
+  await expect(page.getByLabel('E-mail')).toBeVisible();
+  running.kill('SIGTERM');
+  await once(running, 'close');
   stranger.close();
   program.clean();
 });

@@ -12,25 +12,28 @@ async function addCustomer(page: Page, name: string): Promise<void> {
   await expect(page.getByRole('heading', { name: 'Dashboard' })).toBeVisible();
 }
 
-test('what is entered without a connection reaches the other device once there is one', async ({ page, program }) => {
+test('what is entered without a connection reaches the other device once there is one', async ({
+  page,
+  program,
+  network,
+  otherDevice,
+}) => {
   const office = await openOffice(program);
   await enter(page, office);
-  const home = await (await page.context().browser()!.newContext()).newPage();
-  await home.goto(program.address);
+  const home = await otherDevice();
   await enter(home, office);
 
-  const server = `**/{${paths.add},${paths.changes}}`;
-  await page.route(server, (request) => request.abort());
+  network.cut();
   await addCustomer(page, 'Lindqvist Interiors');
   await expect(state(page)).toContainText('Not in step');
-  await page.unroute(server);
+  network.mend();
 
   await expect(state(page)).toContainText('just now', { timeout: 20_000 });
 
   const newest = ((await office.post(paths.changes, {}))['accountIds'] as string[]).at(-1);
   await state(home).click();
   await expect(async () => {
-    await home.goto(new URL(`/accounts/${newest}/edit`, program.address).href);
+    await home.goto(new URL(`/accounts/${newest}/edit`, home.url()).href);
     await expect(home.getByLabel('Name', { exact: true })).toHaveValue('Lindqvist Interiors', { timeout: 1000 });
   }).toPass();
 });

@@ -3,12 +3,8 @@
 /** The settings of this installation, as the interface reads them from `/config.json` when it starts. */
 export interface AppConfig {
   buildType: 'DESKTOP' | 'WEB';
-  /** The server's address; paths are appended as they are, so it ends with a slash. */
-  baseUrl: string;
   /** Where Google's sign-in page stands; empty when this installation does not offer it. */
   googleOauthUrl: string;
-  /** Answers with the visitor's country; empty when nobody is asked. */
-  geolocationUrl: string;
   supportEmail: string;
   version: string;
 }
@@ -16,7 +12,7 @@ export interface AppConfig {
 export const configPath = '/config.json';
 export const socketPath = '/shell';
 
-/** Kept by the window under `osDetails`; requests to the server name the device by them. */
+/** What device this is; requests to the server name it by them. */
 export interface DeviceFacts {
   device_Id: string;
   type: string;
@@ -50,8 +46,6 @@ export interface ThermalPrintRequest {
 
 /** The window asks, the shell answers. */
 export interface ShellRequests {
-  'device-identity'(uuid: string): void;
-
   'download-image'(picture: { filePath: string; status: PictureStatus; key: string; orgId: string }): void;
   'upload-image'(picture: {
     base64String: string;
@@ -80,7 +74,6 @@ export interface ShellRequests {
 
 /** The shell tells, the window listens. */
 export interface ShellMessages {
-  'device-facts': DeviceFacts;
   /** A window has opened. */
   'shell-started': null;
   /** Time to look whether the server has something new. */
@@ -103,14 +96,4 @@ export interface ShellMessages {
 
 export type ShellChannel = keyof ShellRequests;
 export type ShellPayload<C extends ShellChannel> = Parameters<ShellRequests[C]>[0];
-export type ShellAnswer<C extends ShellChannel> = ReturnType<ShellRequests[C]>;
 export type ShellMessageChannel = keyof ShellMessages;
-
-/** One frame on the socket, as JSON text. */
-export interface RequestFrame {
-  id: number;
-  channel: string;
-  payload?: unknown;
-}
-export type ShellFrame =
-  { id: number; answer?: unknown } | { id: number; error: string } | { channel: ShellMessageChannel; payload: unknown };

@@ -71,6 +71,26 @@ export interface Reply {
   message?: string;
 }
 
+export type Headers = Readonly<Record<string, string>>;
+
+/** What went wrong on the way: an HTTP error, or no answer that could be read (status 0). */
+export interface HttpError {
+  status: number;
+  message: string;
+  /** The body of the error's answer, when there was one. */
+  error?: unknown;
+}
+
+/** A request that failed; callers test `status` in both cases. */
+export interface HttpErrorResult {
+  status: number;
+  httpError: HttpError;
+}
+
+/** The server's own reply, with the fields that the caller expects in it, or a failure. */
+export type Answer<Fields = object> =
+  (Reply & Partial<Fields> & { httpError?: undefined }) | (HttpErrorResult & Partial<Fields>);
+
 /** A record as the server keeps it, whole, since it replaces the local one. */
 export interface ReturnedRecord {
   uniqueKey: string;

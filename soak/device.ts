@@ -1,9 +1,14 @@
-import type { EntityStore } from '../protocol/entities.ts';
-import { entityOfStore } from '../protocol/entities.ts';
-import type { Row } from '../src/app/store-sync/database.ts';
-import { firstData } from '../src/app/store-sync/first-data.ts';
-import { LocalBooks } from '../src/app/store-sync/local-books.ts';
-import { SyncRun, type SyncEnd } from '../src/app/store-sync/sync-run.ts';
+import { join } from 'node:path';
+import { entityOfStore, type EntityStore } from '../protocol/entities.ts';
+import type { RecordLists, Row } from '../protocol/rows.ts';
+import type { NumberTaker } from '../books/core/numbering.ts';
+import { stampOf } from '../books/core/days.ts';
+import { deletionOf } from '../books/records/deletion.ts';
+import { Books } from '../books/store/books.ts';
+import type { Draft } from '../books/store/draft.ts';
+import { fileStores } from '../books/store/file.ts';
+import { firstData } from '../books/sync/first-data.ts';
+import { SyncRun, type SyncEnd } from '../books/sync/sync-run.ts';
 import type { TestServer } from './test-server.ts';
 
 /** What one edit made of a record or a setting, and what it found there. */
@@ -13,38 +18,48 @@ export interface Edit {
   on: string | undefined;
 }
 
-const kinds = ['sale', 'product', 'payment', 'account'] as const;
-let databases = 0;
+const kinds = ['sale', 'product', 'payment', 'paymentLink', 'otherIncome', 'account'] as const;
 
-/** One user at one device, with a local database of its own. */
+const voucher = (uniqueKeyLedger: string, amount: number) => ({
+  uniqueKeyLedger,
+  ledgerType: 1,
+  createDate: stampOf('2026-04-18'),
+  ledgerDetailList: [
+    { uniqueKeyAccount: 'cash', drCrType: 1, amount },
+    { uniqueKeyAccount: 'sales', drCrType: 2, amount },
+  ],
+});
+
+/** One device, with the books in a file of its own. */
 export class Device {
   readonly name: string;
   readonly edits: Edit[] = [];
   /** What was done last here to each record: an edit, or a deletion. */
-  readonly last: Map<string, string>;
-  readonly numbers: string[];
-  books!: LocalBooks;
+  readonly last = new Map<string, string>();
+  readonly numbers: string[] = [];
+  books!: Books;
   private run!: SyncRun;
+  private login: Awaited<ReturnType<TestServer['signIn']>> | undefined;
+  private readonly folder: string;
   private readonly server: TestServer;
   private readonly random: () => number;
-  private readonly uuid: string;
-  private readonly database: string;
 
-  /** With `beside`, a second window at the same device. */
-  constructor(name: string, server: TestServer, random: () => number, beside?: Device) {
+  constructor(name: string, folder: string, server: TestServer, random: () => number) {
     this.name = name;
+    this.folder = folder;
     this.server = server;
     this.random = random;
-    this.uuid = beside?.uuid ?? name;
-    this.database = beside?.database ?? `soak-${process.pid}-${databases++}`;
-    this.last = beside?.last ?? new Map();
-    this.numbers = beside?.numbers ?? [];
   }
 
   async open(): Promise<void> {
-    const { access_token: accessToken, user } = await this.server.signIn(this.uuid);
-    this.books = await LocalBooks.open(this.database);
-    await this.books.load(user.orgId);
+    // The device stays signed in.
+    this.login ??= await this.server.signIn(this.name);
+    const { access_token: accessToken, user } = this.login;
+    this.books = new Books(join(this.folder, `${this.name}.db`), user.orgId);
+    this.books.onChange((changes) => {
+      for (const { uniqueKeyEntity } of changes.get('deleteRecord')?.put ?? [])
+        this.last.set(uniqueKeyEntity, 'deleted');
+    });
     this.run = new SyncRun({
       books: this.books,
       client: this.server.client(),
@@ -55,10 +70,19 @@ export class Device {
     });
   }
 
-  /** The window goes away, whatever it was doing. */
+  /** The program ends, whatever it was doing. */
   close(): void {
     this.run.cancel();
     this.books.close();
+  }
+
+  /** Everything that was there must be in the file. */
+  async reopen(): Promise<void> {
+    const all = () => JSON.stringify(fileStores.map((store) => this.books.rows(store)));
+    const before = all();
+    this.close();
+    await this.open();
+    if (all() !== before) throw new Error(`${this.name} found other books when it was opened again`);
   }
 
   sync(): Promise<SyncEnd> {
@@ -71,105 +95,116 @@ export class Device {
     return list[Math.floor(this.random() * reach)];
   }
 
-  private edit(key: string, on: string | undefined): string {
+  private amount(): number {
+    return Math.ceil(this.random() * 100_000) / 100;
+  }
+
+  private edit(key: string, on?: string): string {
     const id = `${this.name}-${this.edits.length}`;
     this.edits.push({ id, key, on });
     this.last.set(key, id);
     return id;
   }
 
-  /** A sale with its payment; its number comes from the series. */
-  async sell(): Promise<void> {
+  private save(lists: RecordLists | ((numbers: NumberTaker) => RecordLists)): Record<string, Row[]> {
+    const saved = this.books.storeMultipleDataToDB(lists);
+    if (saved.status !== 200) throw saved.error;
+    return saved.data;
+  }
+
+  private make(store: EntityStore, key: string, fields: Row): Row {
+    const mark = { syncFlag: 1, serverUpdatedTime: 0, device_modified_on: Date.now() };
+    return { ...fields, ...mark, [entityOfStore(store)!.key]: key, edit: this.edit(key) };
+  }
+
+  /** A sale of some product, which is paid in part; its number comes from the series. */
+  sell(): void {
     const key = `sale-${this.name}-${this.edits.length}`;
-    const [sale, payment] = [this.edit(key, undefined), this.edit(`payment-${key}`, undefined)];
-    const amount = Math.ceil(this.random() * 1000);
-    const mark = { syncFlag: 1, serverUpdatedTime: 0, amount };
-    const saved = await this.books.storeMultipleDataToDB((numbers) => ({
-      saleList: [
-        {
-          ...mark,
-          uniqueKeySales: key,
-          uniqueKeyFKClient: 'client',
-          salesFormatNumber: numbers.take('sale'),
-          edit: sale,
-          ledgerEntity: { uniqueKeyLedger: `ledger-${key}`, amount },
-        },
-      ],
-      paymentList: [
-        {
-          ...mark,
-          uniqueKeyPayment: `payment-${key}`,
-          edit: payment,
-          ledgerEntity: { uniqueKeyLedger: `ledger-payment-${key}`, amount },
-        },
-      ],
+    const amount = this.amount();
+    const goods = { uniqueKeyFKProduct: this.pick(this.books.rows('product'))?.['uniqueKeyProduct'], qty: 2 };
+    const sale = this.make('sale', key, {
+      amount,
+      uniqueKeyFKClient: 'client',
+      createDate: stampOf('2026-04-18'),
+      saleProductList: [goods],
+      ledgerEntity: voucher(`ledger-${key}`, amount),
+    });
+    const payment = this.make('payment', `payment-${key}`, {
+      amount,
+      uniqueKeyClient: 'client',
+      ledgerEntity: voucher(`ledger-payment-${key}`, amount),
+    });
+    const link = this.make('paymentLink', `link-${key}`, {
+      amount: amount / 2,
+      uniqueKeyLinkWithAccountEntity: key,
+      uniqueKeyFKPaymentEntity: `payment-${key}`,
+    });
+    const { saleList } = this.save((numbers) => ({
+      saleList: [{ ...sale, salesFormatNumber: numbers.take('sale') }],
+      paymentList: [payment],
+      paymentLinkList: [link],
     }));
-    if (saved.status !== 200) throw saved.error;
-    this.numbers.push(saved.data['saleList'][0]['salesFormatNumber']);
+    this.numbers.push(saleList[0]['salesFormatNumber']);
   }
 
-  async addProduct(): Promise<void> {
+  /** An income and its payment, which share one voucher. */
+  earn(): void {
+    const key = `income-${this.name}-${this.edits.length}`;
+    const amount = this.amount();
+    const common = { amount, ledgerEntity: voucher(`ledger-${key}`, amount) };
+    const own = { transactionType: 22, otherUniqueKeyFK: key };
+    this.save({
+      otherIncomeList: [this.make('otherIncome', key, common)],
+      paymentList: [this.make('payment', `payment-${key}`, { ...common, ...own })],
+    });
+  }
+
+  addProduct(): void {
     const key = `product-${this.name}-${this.edits.length}`;
-    await this.store('product', { uniqueKeyProduct: key, productName: 'Tea', syncFlag: 1, serverUpdatedTime: 0 });
+    this.save({ productList: [this.make('product', key, { productName: 'Tea', openingStockQty: 10 })] });
   }
 
-  async change(): Promise<void> {
+  change(): void {
     const store = this.pick(kinds)!;
-    const row = this.pick(this.books.rows(store));
-    if (row)
-      await this.store(store, {
-        ...row,
-        amount: Math.ceil(this.random() * 1000),
-        syncFlag: row.syncFlag === 1 ? 1 : 2,
-      });
-  }
-
-  private async store(store: EntityStore, row: Row): Promise<void> {
     const { key, entityName } = entityOfStore(store)!;
-    const edit = this.edit(row[key], row['edit']);
-    const saved = await this.books.storeMultipleDataToDB({ [entityName]: [{ ...row, edit }] });
-    if (saved.status !== 200) throw saved.error;
+    const row = this.pick(this.books.rows(store));
+    if (!row) return;
+    const [amount, ledger] = [this.amount(), row['ledgerEntity']?.uniqueKeyLedger];
+    const mark = { syncFlag: row.syncFlag === 1 ? 1 : 2, device_modified_on: Date.now() };
+    const changed = { ...row, ...mark, amount, edit: this.edit(row[key], row['edit']) };
+    this.save({ [entityName]: [ledger ? { ...changed, ledgerEntity: voucher(ledger, amount) } : changed] });
   }
 
-  async delete(): Promise<void> {
+  /** A record with everything that only exists because of it. */
+  delete(): void {
     const store = this.pick(kinds)!;
-    const { key, entityId } = entityOfStore(store)!;
     const row = this.pick(this.books.rows(store));
     // Books without any of the accounts that belong to them would get these again.
     if (!row || row['systemAccountKey']) return;
-    this.last.set(row[key], 'deleted');
-    const deleted = await this.books.deleteMultipleDataToDB({ [entityId]: [row[key]] });
+    const key: string = row[entityOfStore(store)!.key];
+    const deleted = this.books.deleteMultipleDataToDB(deletionOf([[store, [key]]], this.books));
     if (deleted.status !== 200) throw deleted.error;
   }
 
   /** One choice on a settings page, which writes its own key onto the freshly read row. */
-  async choose(): Promise<void> {
+  choose(): void {
     const name = `choice${Math.floor(this.random() * 5)}`;
-    const saved = await this.books.write(['setting'], async (draft) => {
-      const row = await draft.singleton('setting');
-      if (row) {
-        const settings = JSON.parse(row['deviceSettings']);
-        settings[name] = this.edit(`setting ${name}`, settings[name]);
-        await draft.put('setting', { ...row, deviceSettings: JSON.stringify(settings), syncFlag: 1 });
-      }
-      return { status: 200 };
-    });
-    if (saved.status !== 200) throw (saved as { error: unknown }).error;
+    this.rewrite('setting', 'deviceSettings', (settings) => ({
+      [name]: this.edit(`setting ${name}`, settings[name]),
+    }));
   }
 
   /** Another prefix for invoices; their number goes on. */
-  async renumber(): Promise<void> {
-    const saved = await this.books.write(['transactionNo'], async (draft) => {
-      const row = await draft.singleton('transactionNo');
-      if (row) {
-        const numbering = {
-          ...JSON.parse(row['formatNameSettings']),
-          saleFormatName: this.pick(['INV-', 'A/', '26-']),
-        };
-        await draft.put('transactionNo', { ...row, formatNameSettings: JSON.stringify(numbering), syncFlag: 1 });
-      }
-      return { status: 200 };
+  renumber(): void {
+    this.rewrite('transactionNo', 'formatNameSettings', () => ({ saleFormatName: this.pick(['INV-', 'A/', '26-']) }));
+  }
+
+  private rewrite(store: 'setting' | 'transactionNo', field: string, change: (settings: Row) => Row): void {
+    this.books.write((draft: Draft) => {
+      const row = draft.singleton(store);
+      if (!row) return;
+      const settings = JSON.parse(row[field]);
+      draft.put(store, { ...row, [field]: JSON.stringify({ ...settings, ...change(settings) }), syncFlag: 1 });
     });
-    if (saved.status !== 200) throw (saved as { error: unknown }).error;
   }
 }

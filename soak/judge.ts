@@ -1,11 +1,11 @@
 import { entities } from '../protocol/entities.ts';
 import type { ReturnedRecord } from '../protocol/wire.ts';
-import { isUnsent, type Row } from '../src/app/store-sync/database.ts';
-import { readable } from '../src/app/store-sync/row-shapes.ts';
+import { isUnsent, type Row } from '../protocol/rows.ts';
+import { readable } from '../books/core/row-shapes.ts';
 import type { Device } from './device.ts';
 
-/** Compares what matters of a record: neither its local number nor its marks, and in any order. */
-const textOf = ({ _uuid, syncFlag, uniqueKey, ...record }: Row) =>
+/** Compares what matters of a record: not its marks, and in any order. */
+const textOf = ({ syncFlag, uniqueKey, ...record }: Row) =>
   JSON.stringify(Object.entries(record).sort(([a], [b]) => (a < b ? -1 : 1)));
 
 /** Every way in which the books fell apart, in words. Nothing when all is well. */
@@ -19,13 +19,13 @@ export function judge(
     ...devices.flatMap((device) => unheard(device, arrivals)),
     ...overtaken(devices, server, arrivals),
     ...settingsLost(devices),
+    ...(new Set(devices.map(balancesAt)).size > 1 ? ['the devices have different balances'] : []),
     ...devices.flatMap(repeatedNumbers),
   ];
 }
 
 function differences({ name, books }: Device, server: Map<string, ReturnedRecord>): string[] {
   const faults: string[] = [];
-  const vouchers = new Map<string, string>();
   const here = new Set<string>();
   for (const { store, key } of entities) {
     for (const row of books.rows(store)) {
@@ -37,17 +37,17 @@ function differences({ name, books }: Device, server: Map<string, ReturnedRecord
       if (!there) faults.push(`${name} has ${place}, the server does not`);
       else if (textOf(readable(store, there)) !== textOf(row))
         faults.push(`${name} has another ${place} than the server`);
-      const voucher = row['ledgerEntity'];
-      if (voucher) vouchers.set(voucher.uniqueKeyLedger, voucher.amount);
     }
   }
   for (const place of server.keys()) if (!here.has(place)) faults.push(`${name} lacks ${place}`);
-  const ledger = books.rows('ledger');
-  const wrong = ledger.filter((row) => vouchers.get(row['uniqueKeyLedger']) !== row['amount']);
-  if (wrong.length || ledger.length !== vouchers.size) faults.push(`${name}'s ledger does not follow its records`);
+  const facts = books.facts.dump();
+  books.facts.makeAnew();
+  if (facts.join('\n') !== books.facts.dump().join('\n')) faults.push(`${name}'s facts do not follow its records`);
   if (books.rows('deleteRecord').length) faults.push(`${name} still has to tell of deletions`);
   return faults;
 }
+
+const balancesAt = ({ books }: Device) => JSON.stringify([...books.facts.sums()].sort());
 
 /** What a user did last to a record must have reached the server, whatever became of it there. */
 function unheard({ name, last }: Device, arrivals: ReadonlyMap<string, number>): string[] {

@@ -3,10 +3,10 @@
  * then every one of them must hold the same books, with nothing lost.
  * `node soak/soak.ts [operations] [seed]`
  */
-import 'fake-indexeddb/auto';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setImmediate, setTimeout } from 'node:timers/promises';
 import { Device } from './device.ts';
 import { judge } from './judge.ts';
 import { calm, TestServer } from './test-server.ts';
@@ -31,20 +31,20 @@ export async function soak(operations: number, seed: number): Promise<string[]> 
   const server = new TestServer(folder, random);
   await server.start();
   await server.signUp();
-  const devices = ['desk', 'home', 'shop'].map((name) => new Device(name, server, random));
-  devices.push(new Device('desk, second window', server, random, devices[0]));
+  const devices = ['desk', 'home', 'shop'].map((name) => new Device(name, folder, server, random));
   for (const device of devices) await device.open();
   await devices[0].sync();
 
-  const deeds: [chance: number, deed: (device: Device) => Promise<unknown>][] = [
-    [0.25, (device) => device.sell()],
+  const deeds: [chance: number, deed: (device: Device) => unknown][] = [
+    [0.2, (device) => device.sell()],
+    [0.05, (device) => device.earn()],
     [0.1, (device) => device.addProduct()],
     [0.3, (device) => device.change()],
     [0.08, (device) => device.delete()],
     [0.07, (device) => device.choose()],
     [0.01, (device) => device.renumber()],
-    [0.15, () => new Promise((done) => setTimeout(done, random() * 5))],
-    [0.03, async (device) => (device.close(), device.open())],
+    [0.15, () => setTimeout(random() * 5)],
+    [0.03, (device) => device.reopen()],
     [0.01, async () => (await server.stop(), await server.start())],
   ];
   try {
@@ -53,6 +53,8 @@ export async function soak(operations: number, seed: number): Promise<string[]> 
       const device = devices[Math.floor(random() * devices.length)];
       let draw = random();
       await deeds.find(([chance]) => (draw -= chance) < 0)?.[1](device);
+      // What has arrived meanwhile comes between two deeds.
+      await setImmediate();
     }
     server.weather = calm;
     // The first round sends what is left, the second fetches what the others sent in the first.
@@ -60,8 +62,7 @@ export async function soak(operations: number, seed: number): Promise<string[]> 
       const end = await device.sync();
       if (end !== 'complete') return [`${device.name} ended as ${end}`];
     }
-    // The second window hears of the last changes a moment later.
-    await new Promise((done) => setTimeout(done, 200));
+    for (const device of devices) await device.reopen();
     const { access_token } = await server.signIn('judge');
     return judge(devices, await server.records(access_token), server.arrivals);
   } finally {

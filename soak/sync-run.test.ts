@@ -1,14 +1,13 @@
-import 'fake-indexeddb/auto';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { SyncNews } from '../protocol/books.ts';
 import { paths } from '../protocol/wire.ts';
-import { firstData } from '../src/app/store-sync/first-data.ts';
-import { LocalBooks } from '../src/app/store-sync/local-books.ts';
-import { ServerClient } from '../src/app/store-sync/server-client.ts';
-import type { SyncNews } from '../src/app/store-sync/sync-exchange.ts';
-import { SyncRun, type SyncOptions } from '../src/app/store-sync/sync-run.ts';
+import { firstData } from '../books/sync/first-data.ts';
+import { Books } from '../books/store/books.ts';
+import { ServerClient } from '../books/sync/server-client.ts';
+import { SyncRun, type SyncOptions } from '../books/sync/sync-run.ts';
 import { TestServer } from './test-server.ts';
 
 let folder: string;
@@ -32,8 +31,7 @@ afterEach(async () => {
 /** A device; `meanwhile` runs after the server has handled a request and before the device hears of it. */
 async function device(name: string, options: Partial<SyncOptions> = {}) {
   const { access_token: accessToken, user } = await server.signIn(name);
-  const books = await LocalBooks.open(`${folder}-${name}`);
-  await books.load(user.orgId);
+  const books = new Books(join(folder, `${name}.db`), user.orgId);
   const news: [name: string, value: unknown][] = [];
   const network = { isDown: false, meanwhile: async (_path: string): Promise<void> => undefined };
   const client = new ServerClient(`${server.address}/`, async (address, request) => {
@@ -74,7 +72,7 @@ test('a run that finds nothing new ends as complete, and tells it once', async (
 });
 
 test('books that another program began without accounts get the usual ones', async () => {
-  const phone = await device('phone', { firstData: () => ({ ...firstData(phone.books.orgId!, 0), accounts: [] }) });
+  const phone = await device('phone', { firstData: () => ({ ...firstData(phone.books.orgId, 0), accounts: [] }) });
   phone.network.meanwhile = async (path) => {
     if (path === paths.changes) phone.run.cancel();
   };
@@ -102,9 +100,9 @@ test('a record that is changed while it is being sent keeps the change, which is
   desk.network.meanwhile = async (path) => {
     if (path !== paths.add) return;
     desk.network.meanwhile = async () => undefined;
-    await save(desk, 'Green tea');
+    save(desk, 'Green tea');
   };
-  await save(desk, 'Tea');
+  save(desk, 'Tea');
   await vi.waitFor(() => expect(isLevel(desk)).toBe(true));
   await home.run.syncData();
   expect([nameAt(desk), nameAt(home)]).toEqual(['Green tea', 'Green tea']);
@@ -114,7 +112,7 @@ test('what is saved without a connection is sent when there is one again, withou
   const [desk, home] = [await device('desk'), await device('home')];
   await desk.run.syncData();
   desk.network.isDown = true;
-  await save(desk, 'Tea');
+  save(desk, 'Tea');
   await vi.waitFor(() => expect(desk.run.failure).toBe(0));
   desk.network.isDown = false;
   await vi.waitFor(() => expect(isLevel(desk)).toBe(true));
@@ -126,7 +124,7 @@ test('large records go few at a time, so that a slow line carries them', async (
   const desk = await device('desk');
   const notes = 'x'.repeat(400_000);
   const productList = [...'12345'].map((key) => ({ ...product('Tea'), uniqueKeyProduct: key, notes }));
-  await desk.books.storeMultipleDataToDB({ productList });
+  desk.books.storeMultipleDataToDB({ productList });
   await desk.run.syncData();
   const sent = desk.news.filter(([name]) => name === 'postResponseData').map(([, counts]) => counts);
   expect(sent.filter((counts) => 'product' in (counts as object))).toEqual([2, 2, 1].map((product) => ({ product })));
@@ -135,16 +133,18 @@ test('large records go few at a time, so that a slow line carries them', async (
 test('a refused record waits on its own list, and the version before it comes back', async () => {
   const desk = await device('desk');
   const sale = { uniqueKeySales: 's', uniqueKeyFKClient: 'client', serverUpdatedTime: 0, syncFlag: 1 };
-  const voucher = (amount: number) => ({ ledgerEntity: { uniqueKeyLedger: 'l', amount } });
-  await desk.books.storeMultipleDataToDB({ saleList: [{ ...sale, ...voucher(1) }] });
+  const voucher = (amount: number, uniqueKeyLedger = 'l') => ({
+    ledgerEntity: { uniqueKeyLedger, ledgerDetailList: [{ uniqueKeyAccount: 'cash', drCrType: 1, amount }] },
+  });
+  desk.books.storeMultipleDataToDB({ saleList: [{ ...sale, ...voucher(1) }] });
   await desk.run.syncData();
   const wrong = { ...desk.books.row('sale', 's'), ...voucher(2), uniqueKeyFKClient: '', syncFlag: 2 };
-  const unsaved = { ...sale, uniqueKeySales: 'new', uniqueKeyFKClient: '', ledgerEntity: { uniqueKeyLedger: 'n' } };
-  await desk.books.storeMultipleDataToDB({ saleList: [wrong, unsaved] });
+  const unsaved = { ...sale, uniqueKeySales: 'new', uniqueKeyFKClient: '', ...voucher(4, 'n') };
+  desk.books.storeMultipleDataToDB({ saleList: [wrong, unsaved] });
   await desk.run.syncData();
 
   expect(desk.books.rows('sale')).toMatchObject([{ uniqueKeySales: 's', uniqueKeyFKClient: 'client' }]);
-  expect(desk.books.rows('ledger')).toMatchObject([{ uniqueKeyLedger: 'l', amount: 1 }]);
+  expect(desk.books.facts.sumsOf('cash').debit).toBe(100);
   const parked = desk.books
     .rows('unsyncRecords')
     .map((row) => [row['entityType'], row['uniqueKeyEntity'], row['rejectedFor']]);
@@ -157,14 +157,14 @@ test('a refused record waits on its own list, and the version before it comes ba
 test('a payment deleted elsewhere takes its links and its own record along, and the server hears of them', async () => {
   const [desk, home] = [await device('desk'), await device('home')];
   const mark = { syncFlag: 1, serverUpdatedTime: 0 };
-  await desk.books.storeMultipleDataToDB({
+  desk.books.storeMultipleDataToDB({
     paymentList: [{ ...mark, uniqueKeyPayment: 'p', transactionType: 5, otherUniqueKeyFK: 'c' }],
     capitalTransactionList: [{ ...mark, uniqueKeyCapitalTransaction: 'c' }],
     paymentLinkList: ['1', '2'].map((key) => ({ ...mark, uniqueKeyLink: key, uniqueKeyFKPaymentEntity: 'p' })),
   });
   await desk.run.syncData();
   await home.run.syncData();
-  await home.books.deleteMultipleDataToDB({ paymentIdList: ['p'] });
+  home.books.deleteMultipleDataToDB({ paymentIdList: ['p'] });
   await home.run.syncData();
   await desk.run.syncData();
   await home.run.syncData();
@@ -187,10 +187,10 @@ test.each([
       paymentList: payments.map((key) => ({ ...payment, uniqueKeyPayment: key })),
     };
   };
-  await desk.books.storeMultipleDataToDB(income(['first'], 1_000_000));
+  desk.books.storeMultipleDataToDB(income(['first'], 1_000_000));
   await desk.run.syncData();
   await home.run.syncData();
-  await home.books.storeMultipleDataToDB(income(next, 2_000_000), { paymentIdList: ['first'] });
+  home.books.storeMultipleDataToDB(income(next, 2_000_000), { paymentIdList: ['first'] });
   for (const { run } of [home, desk, home]) expect(await run.syncData()).toBe('complete');
   for (const { books } of [desk, home]) {
     expect([books.rows('otherIncome').length, books.rows('payment').length]).toEqual([1, next.length]);
@@ -204,15 +204,15 @@ test('a payment that is replaced during a run is not deleted elsewhere before it
   });
   const payment = { syncFlag: 1, serverUpdatedTime: 0, device_modified_on: 1_000_000, uniqueKeyPayment: 'p' };
   const paymentList = [{ ...payment, transactionType: 2, otherUniqueKeyFK: 'e' }];
-  await desk.books.storeMultipleDataToDB({ ...expense(1_000_000), paymentList });
+  desk.books.storeMultipleDataToDB({ ...expense(1_000_000), paymentList });
   await desk.run.syncData();
   await home.run.syncData();
   home.network.meanwhile = async (path) => {
     if (path === paths.remove) home.network.isDown = true;
     if (path !== paths.add || !home.books.row('payment', 'p')) return;
-    await home.books.storeMultipleDataToDB(expense(2_000_000), { paymentIdList: ['p'] });
+    home.books.storeMultipleDataToDB(expense(2_000_000), { paymentIdList: ['p'] });
   };
-  await save(home, 'Tea');
+  save(home, 'Tea');
   await vi.waitFor(() => expect(home.network.isDown).toBe(true));
   await desk.run.syncData();
   expect([desk.books.rows('expense').length, desk.books.rows('payment').length]).toEqual([1, 0]);
@@ -224,7 +224,7 @@ test('a reply that arrives after the sign-out is neither stored nor told', async
   desk.network.meanwhile = async (path) => {
     if (path === paths.add) desk.run.cancel();
   };
-  await save(desk, 'Tea');
+  save(desk, 'Tea');
   expect(await desk.run.syncData()).toBe('cancelled');
   expect(isLevel(desk)).toBe(false);
   const told = desk.news.length;
@@ -235,15 +235,15 @@ test('a reply that arrives after the sign-out is neither stored nor told', async
 test('money and orders are free again that an invoice used while another device deleted it', async () => {
   const [desk, home] = [await device('desk'), await device('home')];
   const mark = { syncFlag: 1, serverUpdatedTime: 0 };
-  await desk.books.storeMultipleDataToDB({
+  desk.books.storeMultipleDataToDB({
     saleList: [{ ...mark, uniqueKeySales: 's', uniqueKeyFKClient: 'c' }],
     paymentList: [{ ...mark, uniqueKeyPayment: 'p' }],
   });
   await desk.run.syncData();
   await home.run.syncData();
-  await home.books.deleteMultipleDataToDB({ saleIdList: ['s'] });
+  home.books.deleteMultipleDataToDB({ saleIdList: ['s'] });
   const ends = { uniqueKeyLinkWithAccountEntity: 's', uniqueKeyFKPaymentEntity: 'p' };
-  await desk.books.storeMultipleDataToDB({
+  desk.books.storeMultipleDataToDB({
     paymentLinkList: [{ ...mark, ...ends, uniqueKeyLink: 'l' }],
     writeOffList: [{ ...mark, uniqueKeyWriteOff: 'w', uniqueKeyOtherFK: 's' }],
     orderSaleMappingList: [{ ...mark, uniqueSOMappingId: 'm', uniqueKeySales: 's' }],

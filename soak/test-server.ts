@@ -3,8 +3,8 @@ import { entities, entityOfIdList, entityOfList } from '../protocol/entities.ts'
 import { batch, paths, type ChangedKeys, type ReturnedRecord } from '../protocol/wire.ts';
 import { buildApp } from '../server/app.ts';
 import { settingsFrom } from '../server/settings.ts';
-import { ServerClient } from '../src/app/store-sync/server-client.ts';
-import { slices } from '../src/app/store-sync/sync-exchange.ts';
+import { ServerClient } from '../books/sync/server-client.ts';
+import { slices } from '../books/sync/sync-exchange.ts';
 
 const account = { email: 'books@soak.test', password: 'quite a long one' };
 
@@ -117,7 +117,7 @@ export class TestServer {
       const keys = (changes[entity.id] ?? []) as unknown as string[];
       for (const part of slices(keys, batch)) {
         const reply = await post(paths.records, { [entity.entityId]: part });
-        for (const record of reply[entity.entityName]) all.set(`${entity.store} ${record.uniqueKey}`, record);
+        for (const record of reply[entity.entityName]!) all.set(`${entity.store} ${record.uniqueKey}`, record);
       }
     }
     return all;

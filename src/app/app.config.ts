@@ -4,7 +4,6 @@ import { routes } from './app.routes.ts';
 import { provideInstallation } from './core/services/desktop-bridge.ts';
 import { DISPLAY_SETTINGS } from './core/services/display-settings.ts';
 import { provideTexts } from './core/services/language.ts';
-import { BOOKS_WORKER } from './lists/books-worker.ts';
 import { provideFeedbackDesk } from './shell/help.ts';
 import { Navigation } from './shell/navigation.ts';
 import { provideQuickCreate } from './shell/quick-create.ts';
@@ -23,9 +22,5 @@ export const appConfig: ApplicationConfig = {
     provideQuickCreate(),
     provideQuickHands(),
     { provide: DISPLAY_SETTINGS, useFactory: () => inject(Navigation).settings },
-    {
-      provide: BOOKS_WORKER,
-      useFactory: () => new Worker(new URL('./shell/books.worker', import.meta.url), { type: 'module' }),
-    },
   ],
 };

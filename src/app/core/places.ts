@@ -1,4 +1,4 @@
-import type { DeviceSettings } from './settings.ts';
+import type { DeviceSettings } from '../../../books/core/settings.ts';
 
 /** A screen that the menu and the keyboard lead to. */
 export interface Place {

@@ -1,7 +1,8 @@
 import { computed, effect, inject, signal } from '@angular/core';
-import { BooksWorker } from './books-worker.ts';
-import type { ListName, Slice } from './jobs/index.ts';
-import type { ListRow, Query } from './jobs/prepared-list.ts';
+import { newestAnswer } from '../core/books/newest-answer.ts';
+import { ListDesk } from './list-desk.ts';
+import type { ListName, Slice } from '../../../books/lists/lists.ts';
+import type { ListRow, Query } from '../../../books/lists/prepared-list.ts';
 
 export interface Wanted {
   list: ListName;
@@ -20,34 +21,27 @@ export class AskedSlice<Row extends ListRow> {
   /** Whether there is anything to show by now: the rows, or that they take their time. */
   readonly isOpen = computed(() => !!this.slice() || this.hasFailed() || this.isLate());
   private readonly isLate = signal(false);
-  private readonly worker = inject(BooksWorker);
+  private readonly desk = inject(ListDesk);
   private readonly tries = signal(0);
-  private turn = 0;
 
   constructor(wanted: () => Wanted) {
     setTimeout(() => this.isLate.set(true), patience);
+    const ask = newestAnswer(
+      (asked: Wanted) => this.desk.ask<Slice<Row>>('rows', asked),
+      (slice) => {
+        this.slice.set(slice);
+        this.hasFailed.set(false);
+      },
+      () => this.hasFailed.set(true),
+    );
     effect(() => {
-      this.worker.version();
+      this.desk.version();
       this.tries();
-      void this.ask(wanted());
+      ask(wanted());
     });
   }
 
   tryAgain(): void {
     this.tries.update((count) => count + 1);
-  }
-
-  /** Only the answer to the newest question counts. */
-  private async ask(wanted: Wanted): Promise<void> {
-    const turn = ++this.turn;
-    try {
-      const slice = await this.worker.ask<Slice<Row>>('rows', wanted);
-      if (turn !== this.turn) return;
-      this.slice.set(slice);
-      this.hasFailed.set(false);
-    } catch (error) {
-      console.error(error);
-      if (turn === this.turn) this.hasFailed.set(true);
-    }
   }
 }

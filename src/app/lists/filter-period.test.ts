@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { stampOf } from '../core/days.ts';
-import { listFilterObject } from '../core/list-filter.ts';
+import { stampOf } from '../../../books/core/days.ts';
+import { listFilterObject } from '../../../books/core/list-filter.ts';
 import { neighbour, periodLabel, restored, stepped, withDay, withDuration } from './filter-period.ts';
 
 const books = { bookKeepingStartDate: stampOf('2023-01-01'), fyYearFromDate: stampOf('2022-04-01') };

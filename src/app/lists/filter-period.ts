@@ -1,8 +1,8 @@
-import { dayText } from '../core/date-text.ts';
-import { addDays, dayOf, today, type Day } from '../core/days.ts';
-import { listFilterObject, type ListFilter } from '../core/list-filter.ts';
-import { changeDuration, monthOf, months, yearOf, type Period } from '../core/periods.ts';
-import type { DeviceSettings } from '../core/settings.ts';
+import { dayText } from '../../../books/core/date-text.ts';
+import { addDays, dayOf, today, type Day } from '../../../books/core/days.ts';
+import { listFilterObject, type ListFilter } from '../../../books/core/list-filter.ts';
+import { changeDuration, monthOf, months, yearOf, type Period } from '../../../books/core/periods.ts';
+import type { DeviceSettings } from '../../../books/core/settings.ts';
 
 type Books = Pick<DeviceSettings, 'bookKeepingStartDate' | 'fyYearFromDate'>;
 

@@ -1,24 +1,24 @@
 import { Component, computed, effect, inject, input, linkedSignal, output, signal, untracked } from '@angular/core';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
-import { pluckAccount, type Account } from '../core/accounts.ts';
+import { pluckAccount, type Account } from '../../../books/core/accounts.ts';
 import { SessionCache } from '../core/caches.ts';
-import { dayText } from '../core/date-text.ts';
-import { dayOf, today, type Day } from '../core/days.ts';
-import { paymentStatusList, type ListFilter } from '../core/list-filter.ts';
-import type { Choice } from '../core/look/choices.ts';
+import { dayText } from '../../../books/core/date-text.ts';
+import { dayOf, today, type Day } from '../../../books/core/days.ts';
+import { paymentStatusList, type ListFilter } from '../../../books/core/list-filter.ts';
+import type { Choice } from '../../../books/core/choices.ts';
 import { DayInput } from '../core/look/day-input.ts';
 import { Icon } from '../core/look/icon.ts';
 import { Picker } from '../core/look/picker.ts';
-import { dayLabel } from '../core/look/typed-day.ts';
-import { filterDurations, groupFilterDurations } from '../core/periods.ts';
+import { dayLabel } from '../../../books/core/typed-day.ts';
+import { filterDurations, groupFilterDurations } from '../../../books/core/periods.ts';
 import { NotificationService } from '../core/services/notification.ts';
-import { transactionList } from '../core/transaction-kinds.ts';
-import { Office } from '../records/office.ts';
-import { Books } from '../store-sync/books.ts';
-import { BooksWorker } from './books-worker.ts';
+import { transactionList } from '../../../books/core/transaction-kinds.ts';
+import { Office } from '../../../books/records/office.ts';
+import { Books } from '../core/books/books.ts';
+import { ListDesk } from './list-desk.ts';
 import * as controls from './filter-controls.ts';
 import { isAllTime, isCustom, periodLabel, restored, stepped, withDay, withDuration } from './filter-period.ts';
-import type { RecordedDays } from './jobs/recorded-days.ts';
+import type { RecordedDays } from '../../../books/lists/lists.ts';
 
 const cacheKey = 'filter_list_data';
 const financialYear = 2;
@@ -53,7 +53,7 @@ export class ListFilterComponent {
   readonly recalculateClkEvent = output<void>();
 
   private readonly books = inject(Books);
-  private readonly worker = inject(BooksWorker);
+  private readonly desk = inject(ListDesk);
   private readonly notices = inject(NotificationService);
   private readonly texts = inject(TranslocoService);
   private readonly settings = computed(() => new Office(this.books).settings);
@@ -79,7 +79,7 @@ export class ListFilterComponent {
     this.controls().showFinancialYearFilter ? financialYear : this.filter()[this.durationField()],
   );
   protected readonly period = computed(() => {
-    const { language, dateFormat } = this.worker.wording();
+    const { language, dateFormat } = this.desk.wording();
     const { minDate, maxDate } = this.filter();
     return periodLabel(this.duration(), minDate, maxDate, language === 'en' && !dateFormat ? 'en-GB' : language);
   });
@@ -88,7 +88,7 @@ export class ListFilterComponent {
   );
   /** The day that a balance sheet of all time is as on. */
   protected readonly lastPosted = computed(() => {
-    const { language, dateFormat } = this.worker.wording();
+    const { language, dateFormat } = this.desk.wording();
     return dayLabel(this.recorded()?.lastPosted || today(), dateFormat === 1, language);
   });
   protected readonly next = computed(() => this.step(1));
@@ -126,8 +126,8 @@ export class ListFilterComponent {
 
   constructor() {
     effect(() => {
-      this.worker.version();
-      if (this.needsDays()) this.worker.ask<RecordedDays>('recordedDays').then(this.recorded.set, console.error);
+      this.desk.version();
+      if (this.needsDays()) this.desk.ask<RecordedDays>('recordedDays').then(this.recorded.set, console.error);
     });
   }
 
@@ -194,7 +194,7 @@ export class ListFilterComponent {
   }
 
   private choicesOf(accounts: readonly Account[]): Choice[] {
-    const { language, words } = this.worker.wording();
+    const { language, words } = this.desk.wording();
     const { compare } = new Intl.Collator(language, { numeric: true });
     return accounts
       .map(({ uniqueKeyOfAccount: key, nameOfAccount: name }) => ({ key, name: words[name] ?? name }))

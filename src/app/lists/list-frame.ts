@@ -13,24 +13,24 @@ import { MatDialog } from '@angular/material/dialog';
 import { MatMenuModule, type MatMenuTrigger } from '@angular/material/menu';
 import { RouterLink } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
-import type { ListFilter } from '../core/list-filter.ts';
+import type { ListFilter } from '../../../books/core/list-filter.ts';
 import { Icon } from '../core/look/icon.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { shortcutTo } from '../core/places.ts';
 import { keysText, pressedKeys } from '../core/pressed-keys.ts';
 import { NotificationService } from '../core/services/notification.ts';
-import { Office } from '../records/office.ts';
-import { Books } from '../store-sync/books.ts';
+import { Office } from '../../../books/records/office.ts';
+import { Books } from '../core/books/books.ts';
 import { AskedSlice } from './asked-slice.ts';
-import { BooksWorker } from './books-worker.ts';
+import { ListDesk } from './list-desk.ts';
 import { narrowing } from './filter-controls.ts';
-import { listKinds, type ListName, type Slice } from './jobs/index.ts';
-import { everything, newestFirst, type ListRow, type Query } from './jobs/prepared-list.ts';
+import { everyRow, listKinds, type ListName, type Slice } from '../../../books/lists/lists.ts';
+import { everything, newestFirst, type ListRow, type Query } from '../../../books/lists/prepared-list.ts';
 import { firstFilter, ListFilterComponent } from './list-filter.ts';
 import { saveWorkbook, written, type ListReport } from './list-report.ts';
 import type { ListScreen, RowAction } from './list-screen.ts';
 import { rememberNotes, showsNotes } from './notes-switch.ts';
-import { cellText, markIcons, tagTones, type Column } from './table.ts';
+import { cellText, markIcons, tagTones, type Column } from '../../../books/lists/table.ts';
 import { Ticks } from './ticks.ts';
 
 /** The height of a row, as the tokens have it. */
@@ -59,7 +59,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   readonly screen = input.required<ListScreen<Name, Row>>();
 
   private readonly books = inject(Books);
-  private readonly worker = inject(BooksWorker);
+  private readonly desk = inject(ListDesk);
   private readonly notices = inject(NotificationService);
   private readonly dialogs = inject(MatDialog);
   private readonly texts = inject(TranslocoService);
@@ -144,11 +144,11 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   }
 
   protected text(row: Row, column: Column<Row>): string {
-    return cellText(row, column, this.worker.wording());
+    return cellText(row, column, this.desk.wording());
   }
 
   protected count(value: number): string {
-    return new Intl.NumberFormat(this.worker.wording().language).format(value);
+    return new Intl.NumberFormat(this.desk.wording().language).format(value);
   }
 
   protected find(term: string): void {
@@ -185,7 +185,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
 
   protected async tickAll(isTicked: boolean): Promise<void> {
     const question = { list: this.screen().list, query: this.query() };
-    this.ticks.setAll(isTicked ? await this.worker.ask<string[]>('keys', question) : []);
+    this.ticks.setAll(isTicked ? await this.desk.ask<string[]>('keys', question) : []);
   }
 
   protected turnNotes(): void {
@@ -223,10 +223,9 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
     await this.remove(await this.allRows(this.ticks.keys()));
   }
 
-  protected saveWorkbook = () =>
-    this.take('workbook', (report) => saveWorkbook(report, this.worker.wording(), this.say));
+  protected saveWorkbook = () => this.take('workbook', (report) => saveWorkbook(report, this.desk.wording(), this.say));
   protected print = () =>
-    this.take('paper', (report) => this.screen().print(written(report, this.worker.wording(), this.say)));
+    this.take('paper', (report) => this.screen().print(written(report, this.desk.wording(), this.say)));
 
   /** A long list takes its time. */
   private async take(form: 'workbook' | 'paper', write: (report: ListReport<Row>) => Promise<void> | void) {
@@ -260,8 +259,8 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
 
   /** All rows that were found, or of those the ones with the given keys. */
   private async allRows(keys?: ReadonlySet<string>): Promise<readonly Row[]> {
-    const question = { list: this.screen().list, query: this.query(), from: 0, to: Infinity, keys };
-    return (await this.worker.ask<Slice<Row>>('rows', question)).rows;
+    const question = { list: this.screen().list, query: this.query(), from: 0, to: everyRow, keys: keys && [...keys] };
+    return (await this.desk.ask<Slice<Row>>('rows', question)).rows;
   }
 
   private readonly say = (key: string): string => this.texts.translate(key);

@@ -1,5 +1,5 @@
 import { saveFile } from '../core/save-file.ts';
-import { cellText, type Column, type Wording } from './table.ts';
+import { cellText, type Column, type Wording } from '../../../books/lists/table.ts';
 
 /** A list to take along: what it shows, or what is ticked in it. */
 export interface ListReport<Row> {

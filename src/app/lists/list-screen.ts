@@ -1,6 +1,6 @@
 import type { IconName } from '../core/look/icons.ts';
 import type { FilterControls } from './filter-controls.ts';
-import type { ListName, RowOf } from './jobs/index.ts';
+import type { ListName, RowOf } from '../../../books/lists/lists.ts';
 import type { WrittenTable } from './list-report.ts';
 
 /** Something that can be done with one row, from its menu or by keys on the focused one. */

@@ -1,5 +1,5 @@
-import type { Account } from '../core/accounts.ts';
-import type { Product, Side } from '../records/record-types.ts';
+import type { Account } from '../../../books/core/accounts.ts';
+import type { Product, Side } from '../../../books/records/record-types.ts';
 
 /**
  * Makes and changes the records that another screen needs on the way: a document's customer, a product, a tax.

@@ -1,6 +1,6 @@
 import writeXlsxFile, { type Cell, type SheetData } from 'write-excel-file/universal';
-import { stampOf, type Day } from '../core/days.ts';
-import { cellText, type Column, type Wording } from './table.ts';
+import { stampOf, type Day } from '../../../books/core/days.ts';
+import { cellText, type Column, type Wording } from '../../../books/lists/table.ts';
 
 export interface Sheet<Row> {
   name: string;

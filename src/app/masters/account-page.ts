@@ -12,9 +12,9 @@ import {
 } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
-import type { Account } from '../core/accounts.ts';
+import type { Account } from '../../../books/core/accounts.ts';
 import { EventHub } from '../core/services/events.ts';
-import { RecordDesk } from '../records/services/record-desk.ts';
+import { RecordDesk } from '../forms/services/record-desk.ts';
 import {
   accountFormOf,
   customer,

@@ -4,10 +4,9 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { DialogFrame } from '../core/look/dialog-frame.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { NotificationService } from '../core/services/notification.ts';
-import type { CategoryForm } from '../records/product-records.ts';
-import type { ProductCategory } from '../records/record-types.ts';
-import { ProductService } from '../records/services/product.ts';
-import { RecordDesk } from '../records/services/record-desk.ts';
+import type { CategoryForm } from '../../../books/records/product-records.ts';
+import type { ProductCategory } from '../../../books/records/record-types.ts';
+import { RecordDesk } from '../forms/services/record-desk.ts';
 import { categoryProblem, type CategoryProblem } from './product-form.ts';
 
 export interface CategoryDialogData {
@@ -26,7 +25,6 @@ export interface CategoryDialogData {
 export class AddEditProductCategoryComponent {
   protected readonly dialog = inject<MatDialogRef<unknown, ProductCategory>>(MatDialogRef);
   private readonly desk = inject(RecordDesk);
-  private readonly products = inject(ProductService);
   private readonly notices = inject(NotificationService);
 
   protected readonly form = signal<CategoryForm>(this.start(inject<CategoryDialogData>(MAT_DIALOG_DATA)));
@@ -51,14 +49,14 @@ export class AddEditProductCategoryComponent {
     this.problem.set(categoryProblem(this.form(), this.desk.office().rows('productCategory')));
     if (this.problem() || this.isSaving()) return;
     this.isSaving.set(true);
-    const saved = await this.products.saveCategory(this.form());
+    const saved = await this.desk.save('productCategory', this.form());
     this.isSaving.set(false);
     if (saved.status !== 200) return this.problem.set({ textKey: 'SOMETHING_WENT_WRONG' });
     this.dialog.close(saved.data['productCategoryList'][0] as unknown as ProductCategory);
   }
 
   protected async deleteCategory(key: string): Promise<void> {
-    const gone = await this.products.deleteCategory(key);
+    const gone = await this.desk.save('noProductCategory', key);
     if (gone.status !== 200) return this.problem.set({ textKey: 'SOMETHING_WENT_WRONG' });
     this.notices.success('PRODUCT_CATEGORY_DELETED_SUCCESSFULLY', true);
     this.dialog.close();

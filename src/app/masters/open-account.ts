@@ -1,16 +1,14 @@
 import { inject, Injectable, signal } from '@angular/core';
-import type { Account } from '../core/accounts.ts';
+import type { Account } from '../../../books/core/accounts.ts';
 import { CommonService } from '../core/services/common.ts';
-import type { AccountForm } from '../records/accounts.ts';
-import { AccountService } from '../records/services/account.ts';
-import { Books } from '../store-sync/books.ts';
+import type { AccountForm } from '../../../books/records/accounts.ts';
+import { Books } from '../core/books/books.ts';
 import { broughtBack, emptyAccountForm, nameProblem, sale, type NameProblem } from './account-form.ts';
 
 /** The account that someone is entering, in a dialog or on a page. Nothing but the user changes it. */
 @Injectable()
 export class OpenAccount {
   private readonly books = inject(Books);
-  private readonly accounts = inject(AccountService);
   private readonly common = inject(CommonService);
 
   readonly start = signal<AccountForm>(emptyAccountForm(sale));
@@ -42,7 +40,7 @@ export class OpenAccount {
   private async store(form: AccountForm): Promise<Account | null> {
     if (this.isSaving()) return null;
     this.isSaving.set(true);
-    const saved = await this.accounts.save(form);
+    const saved = await this.books.save('account', form);
     // What is saved stays so until its form is gone: what is typed meanwhile is not another account.
     if (this.common.processResponse(saved) && saved.status === 200) {
       return saved.data['accountList'][0] as unknown as Account;

@@ -2,10 +2,9 @@ import { inject, Injectable, signal } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
 import { CommonService } from '../core/services/common.ts';
 import { NotificationService } from '../core/services/notification.ts';
-import type { ProductForm } from '../records/product-records.ts';
-import type { Product } from '../records/record-types.ts';
-import { ProductService } from '../records/services/product.ts';
-import { RecordDesk } from '../records/services/record-desk.ts';
+import type { ProductForm } from '../../../books/records/product-records.ts';
+import type { Product } from '../../../books/records/record-types.ts';
+import { RecordDesk } from '../forms/services/record-desk.ts';
 import {
   emptyProductForm,
   productBroughtBack,
@@ -19,7 +18,6 @@ import { ProductPicture } from './product-picture.ts';
 @Injectable()
 export class OpenProduct {
   private readonly desk = inject(RecordDesk);
-  private readonly products = inject(ProductService);
   private readonly picture = inject(ProductPicture);
   private readonly common = inject(CommonService);
   private readonly notices = inject(NotificationService);
@@ -76,14 +74,15 @@ export class OpenProduct {
   }
 
   private async store(form: ProductForm): Promise<Product | null> {
-    let saved = await this.products.save(form);
+    let saved = await this.desk.save('product', form);
     if (saved.status === 200) {
       const { uniqueKeyProduct, productName } = productIn(saved.data);
       const imagePath = await this.picture.store(uniqueKeyProduct).catch(() => {
         this.notices.error('PICTURE_NOT_SENT', true);
         return undefined;
       });
-      if (imagePath !== undefined) saved = await this.products.save({ uniqueKeyProduct, productName, imagePath });
+      if (imagePath !== undefined)
+        saved = await this.desk.save('product', { uniqueKeyProduct, productName, imagePath });
     }
     return this.common.processResponse(saved) && saved.status === 200 ? productIn(saved.data) : null;
   }

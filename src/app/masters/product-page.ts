@@ -1,8 +1,8 @@
 import { afterNextRender, Component, computed, effect, inject, input, untracked, viewChild } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
-import type { Product } from '../records/record-types.ts';
-import { RecordDesk } from '../records/services/record-desk.ts';
+import type { Product } from '../../../books/records/record-types.ts';
+import { RecordDesk } from '../forms/services/record-desk.ts';
 import { FormPage } from './form-page.ts';
 import { OpenProduct } from './open-product.ts';
 import { ProductFields } from './product-fields.ts';

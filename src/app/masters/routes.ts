@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 import { type CanActivateFn, Router, type Routes } from '@angular/router';
-import { Books } from '../store-sync/books.ts';
+import { Books } from '../core/books/books.ts';
 
 const accountPage = () => import('./account-page.ts').then((file) => file.AccountAddEditComponent);
 const productPage = () => import('./product-page.ts').then((file) => file.ProductAddEditComponent);

@@ -1,4 +1,4 @@
-import { amountInWords } from '../core/amount-in-words.ts';
+import { amountInWords } from '../../../books/core/amount-in-words.ts';
 import { markup, type Markup } from './markup.ts';
 import type { PaperWords } from './paper-words.ts';
 import type { PreparedDocument } from './prepared-document.ts';

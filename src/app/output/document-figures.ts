@@ -1,10 +1,9 @@
-import { round2 } from '../core/rounding.ts';
-import { groupByTax, type TaxLine } from '../core/tax-summary.ts';
-import { sumOf } from '../records/amounts.ts';
-import { customFieldsOf, readAppliedTax, roundOffOf } from '../records/document-form.ts';
-import type { Office } from '../records/office.ts';
-import { linksAround } from '../records/settlement.ts';
-import type { Row } from '../store-sync/database.ts';
+import { round2 } from '../../../books/core/rounding.ts';
+import { groupByTax, type TaxLine } from '../../../books/core/tax-summary.ts';
+import { sumOf } from '../../../books/records/amounts.ts';
+import { customFieldsOf, readAppliedTax, roundOffOf } from '../../../books/records/document-form.ts';
+import type { Office } from '../../../books/records/office.ts';
+import type { Row } from '../../../protocol/rows.ts';
 import type { PaperKind } from './paper-kinds.ts';
 
 export interface Field {
@@ -43,14 +42,14 @@ function settlingOf(form: Row, office: Office) {
   let paid: { amount: number; date: number }[] = [];
   let [writtenOff, setOff] = [0, 0];
   if (office.linksPayments) {
-    for (const link of linksAround(office.rows('paymentLink'), key).of(key)) {
+    for (const link of office.linksOf([key]).of(key)) {
       const payment = office.row('payment', link.uniqueKeyFKPaymentEntity);
       if (payment) paid.push({ amount: link.amount, date: payment.dateOfPayment });
       else if (office.row('writeOff', link.uniqueKeyFKPaymentEntity)) writtenOff += link.amount;
       else setOff += link.amount;
     }
   } else {
-    const made = office.rows('payment').filter((payment) => payment.otherUniqueKeyFK === key);
+    const made = office.naming('payment', key).filter((payment) => payment.otherUniqueKeyFK === key);
     paid = made.map(({ amount, dateOfPayment }) => ({ amount, date: dateOfPayment }));
   }
   const settled = sumOf(paid, ({ amount }) => amount) + writtenOff + setOff;

@@ -1,4 +1,4 @@
-import { credit, debit, type Side } from '../records/record-types.ts';
+import { credit, debit, type Side } from '../../../books/records/record-types.ts';
 import type { LabelName } from './paper-words.ts';
 
 /** What a printed document's kind decides; everything else is the same for all of them. */

@@ -3,16 +3,17 @@ import { Router } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
 import { firstValueFrom } from 'rxjs';
 import { hasScreen } from '../core/built-places.ts';
-import { readDeviceSettings } from '../core/settings.ts';
+import { readDeviceSettings } from '../../../books/core/settings.ts';
 import { CommonService } from '../core/services/common.ts';
 import { NotificationService } from '../core/services/notification.ts';
-import { Books } from '../store-sync/books.ts';
+import { HeldBooks } from '../../../books/records/held-books.ts';
+import { Books, withDossier } from '../core/books/books.ts';
 import { paperKinds, type PaperKind } from './paper-kinds.ts';
 import { PaperWords } from './paper-words.ts';
 import { type InvoicePreviewData, type PaperAction, PreviewComponent } from './preview.ts';
 import { Printer } from './printer.ts';
 import { documentSheet, type Sheet } from './sheet.ts';
-import { printedForm, type StoredDocument } from './stored-document.ts';
+import { printedForm, storeOf, type StoredDocument } from './stored-document.ts';
 import { type PrintedTable, tableSheet } from './table-sheet.ts';
 
 /** Documents go out in English where the window speaks Hindi: their readers need not know it. */
@@ -31,9 +32,12 @@ export class PaperService {
   /** A document as it stands in the books; what is open of it is reckoned now. */
   async preview(document: StoredDocument, action: 'PREVIEW' | PaperAction = 'PREVIEW'): Promise<void> {
     await this.open(action, async () => {
-      const form = printedForm(document, this.books);
-      const kind: PaperKind = paperKinds[document.exportType];
-      const sheet = documentSheet(form, this.books, await this.words());
+      const { exportType, key } = document;
+      const { rows } = await this.books.dossier({ records: [[storeOf(exportType), key]] });
+      const books = withDossier(this.books, new HeldBooks(null, rows));
+      const form = printedForm(document, books);
+      const kind: PaperKind = paperKinds[exportType];
+      const sheet = documentSheet(form, books, await this.words());
       const editor = kind.editor?.(document.key, !!form.isFromPOSMode);
       return { sheet, editor: editor && hasScreen(this.router.config, editor) ? editor : undefined };
     });

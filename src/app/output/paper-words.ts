@@ -1,9 +1,9 @@
-import { dayOf } from '../core/days.ts';
-import { dayLabel } from '../core/look/typed-day.ts';
-import { moneyText } from '../core/money-text.ts';
-import { roundToEven } from '../core/rounding.ts';
-import type { DeviceSettings } from '../core/settings.ts';
-import { translateTitle } from '../core/translate-title.ts';
+import { dayOf } from '../../../books/core/days.ts';
+import { dayLabel } from '../../../books/core/typed-day.ts';
+import { moneyText } from '../../../books/core/money-text.ts';
+import { roundToEven } from '../../../books/core/rounding.ts';
+import type { DeviceSettings } from '../../../books/core/settings.ts';
+import { translateTitle } from '../../../books/core/translate-title.ts';
 
 /** The printed labels; the organisation may have words of its own for them (`customFields`). */
 const labels = {

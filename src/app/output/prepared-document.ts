@@ -1,14 +1,11 @@
-import { customFieldsOf } from '../records/document-form.ts';
-import { Office } from '../records/office.ts';
-import { pictureIn } from '../records/profile-pictures.ts';
-import { readTerms } from '../records/terms.ts';
-import type { Row } from '../store-sync/database.ts';
-import type { LocalBooks } from '../store-sync/local-books.ts';
+import { customFieldsOf } from '../../../books/records/document-form.ts';
+import { Office, type ReadableBooks } from '../../../books/records/office.ts';
+import { pictureIn } from '../../../books/records/profile-pictures.ts';
+import { readTerms } from '../../../books/records/terms.ts';
+import type { Row } from '../../../protocol/rows.ts';
 import { documentFigures } from './document-figures.ts';
 import { paperKinds, type PaperKind, type PaperKindName } from './paper-kinds.ts';
 import { getDefaultClientInfo, prepareEcommClientData, type PrintedParty } from './sample-document.ts';
-
-export type PrintedBooks = Pick<LocalBooks, 'orgId' | 'rows' | 'row' | 'singleton'>;
 
 /** A document under the names that paper reads, as `previewForm` and its like make it of a record. */
 export interface PrintedForm extends Row {
@@ -19,7 +16,7 @@ export interface PrintedForm extends Row {
 
 export type PreparedDocument = ReturnType<typeof prepareDocument>;
 
-function partyOf(form: PrintedForm, office: Office, books: PrintedBooks): PrintedParty | null {
+function partyOf(form: PrintedForm, office: Office, books: ReadableBooks): PrintedParty | null {
   if (form.requestFrom === 'SETTINGS') return getDefaultClientInfo();
   if (form.exportType === 'ONLINE_STORE') {
     return prepareEcommClientData(books.rows('ecommSaleOrder'), form.uniqueKey);
@@ -29,7 +26,7 @@ function partyOf(form: PrintedForm, office: Office, books: PrintedBooks): Printe
 }
 
 /** All that a template needs to know of a document: read, reckoned and named once. */
-export function prepareDocument(form: PrintedForm, books: PrintedBooks) {
+export function prepareDocument(form: PrintedForm, books: ReadableBooks) {
   const kind: PaperKind = paperKinds[form.exportType];
   const office = new Office(books);
   const { bankingDetails, invoiceThemeSettings } = office.settings;

@@ -1,5 +1,5 @@
-import type { Client } from '../core/accounts.ts';
-import type { Row } from '../store-sync/database.ts';
+import type { Client } from '../../../books/core/accounts.ts';
+import type { Row } from '../../../protocol/rows.ts';
 import type { Field } from './document-figures.ts';
 import type { PrintedForm } from './prepared-document.ts';
 

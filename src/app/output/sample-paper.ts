@@ -1,5 +1,5 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
-import { Books } from '../store-sync/books.ts';
+import { Books } from '../core/books/books.ts';
 import { PaperService } from './paper-service.ts';
 import { PaperView } from './paper-view.ts';
 import type { PaperWords } from './paper-words.ts';

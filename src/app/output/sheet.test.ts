@@ -1,17 +1,16 @@
 import { globSync, readFileSync } from 'node:fs';
 import { describe, expect, test } from 'vitest';
-import { keyColumn, type StoreName } from '../../../protocol/entities.ts';
-import { newAccount, type Account } from '../core/accounts.ts';
-import { getDefaultAccounts } from '../core/default-accounts.ts';
-import { NumberTaker } from '../core/numbering.ts';
-import { defaultDeviceSettings } from '../core/settings.ts';
-import { lineAmounts, type Discount, type Line, type Tax } from '../records/amounts.ts';
-import { emptyDocument, type DocumentForm } from '../records/document-form.ts';
-import type { InvoiceKindName } from '../records/document-kinds.ts';
-import { invoiceRecords } from '../records/invoice-records.ts';
-import { Office } from '../records/office.ts';
-import { previewForm } from '../records/preview-form.ts';
-import type { Row } from '../store-sync/database.ts';
+import { newAccount, type Account } from '../../../books/core/accounts.ts';
+import { getDefaultAccounts } from '../../../books/core/default-accounts.ts';
+import { NumberTaker } from '../../../books/core/numbering.ts';
+import { defaultDeviceSettings } from '../../../books/core/settings.ts';
+import { lineAmounts, type Discount, type Line, type Tax } from '../../../books/records/amounts.ts';
+import { emptyDocument, type DocumentForm } from '../../../books/records/document-form.ts';
+import type { InvoiceKindName } from '../../../books/records/document-kinds.ts';
+import { HeldBooks, type HeldRows } from '../../../books/records/held-books.ts';
+import { invoiceRecords } from '../../../books/records/invoice-records.ts';
+import { Office } from '../../../books/records/office.ts';
+import { previewForm } from '../../../books/records/preview-form.ts';
 import type { PaperKindName } from './paper-kinds.ts';
 import { PaperWords } from './paper-words.ts';
 import type { PrintedForm } from './prepared-document.ts';
@@ -32,20 +31,13 @@ const party = account(12, 'Harbour Cafe', {
   } as Account['clientEntity'],
 });
 
-function booksWith(stores: Partial<Record<StoreName, readonly Row[]>> = {}, settings = {}) {
-  const all = { account: [...getDefaultAccounts(1), party, account(8, 'VAT'), account(8, 'GST')], ...stores };
-  const rows = (store: StoreName) => ((all as typeof stores)[store] ?? []) as readonly Row[];
-  const rowsOfOne: Partial<Record<StoreName, Row>> = {
-    setting: { deviceSettings: { ...defaultDeviceSettings(0), ...settings } },
-    organization: { org_name: 'Maple Row Trading' },
-  };
-  return {
-    orgId: 1,
-    rows,
-    row: (store: StoreName, key: string) => rows(store).find((row) => row[keyColumn(store)!] === key),
-    singleton: (store: StoreName) => rowsOfOne[store],
-  };
-}
+const booksWith = (stores: HeldRows = {}, settings = {}): HeldBooks =>
+  new HeldBooks(1, {
+    account: [...getDefaultAccounts(1), party, account(8, 'VAT'), account(8, 'GST')],
+    setting: [{ deviceSettings: { ...defaultDeviceSettings(0), ...settings } }],
+    organization: [{ org_name: 'Maple Row Trading' }],
+    ...stores,
+  });
 
 function print(form: PrintedForm, books = booksWith()) {
   const words = new PaperWords(new Office(books).settings, 'en', (key) => texts[key].en);
@@ -152,6 +144,7 @@ test.each<[string, PrintedForm, string[]]>([
 describe('what is settled', () => {
   const form = invoice({}, [{ qty: 1, rate: 100 }]);
   const link = (from: string, amount: number, more = {}) => ({
+    uniqueKeyLink: `from ${from}`,
     uniqueKeyLinkWithAccountEntity: form.uniqueKeySales,
     uniqueKeyFKPaymentEntity: from,
     amount,
@@ -166,7 +159,12 @@ describe('what is settled', () => {
     },
     { uniqueKeyPayment: 'early', dateOfPayment: Date.UTC(2026, 3, 18), amount: 90, otherUniqueKeyFK: '' },
   ];
-  const set = { uniqueKeyLinkWithAccountEntity: 'a return', uniqueKeyFKPaymentEntity: form.uniqueKeySales, amount: 7 };
+  const set = {
+    uniqueKeyLink: 'set',
+    uniqueKeyLinkWithAccountEntity: 'a return',
+    uniqueKeyFKPaymentEntity: form.uniqueKeySales,
+    amount: 7,
+  };
   const stores = {
     payment: payments,
     writeOff: [{ uniqueKeyWriteOff: 'given up' }],

@@ -1,8 +1,9 @@
-import { decimalHexTwosComplement } from '../core/theme-colours.ts';
-import type { InvoiceThemeSettings } from '../core/settings.ts';
+import { decimalHexTwosComplement } from '../../../books/core/theme-colours.ts';
+import type { InvoiceThemeSettings } from '../../../books/core/settings.ts';
 import { markup, type Markup } from './markup.ts';
 import type { PaperWords } from './paper-words.ts';
-import { prepareDocument, type PrintedBooks, type PrintedForm } from './prepared-document.ts';
+import type { ReadableBooks } from '../../../books/records/office.ts';
+import { prepareDocument, type PrintedForm } from './prepared-document.ts';
 import { templateOf } from './templates.ts';
 
 /** What the preview shows, the printer prints and the PDF holds. */
@@ -23,7 +24,7 @@ const themeColour = ({ isInvoiceThemeColor, color }: InvoiceThemeSettings): stri
 /** A document in the organisation's template and colour, unless others are tried on. */
 export function documentSheet(
   form: PrintedForm,
-  books: PrintedBooks,
+  books: ReadableBooks,
   words: PaperWords,
   tried?: { template: number; colour: string },
 ): Sheet {

@@ -1,12 +1,13 @@
 import type { StoreName } from '../../../protocol/entities.ts';
-import type { Product, SaleOrder } from '../records/record-types.ts';
-import { prepareSaleOrderForm, previewForm } from '../records/preview-form.ts';
-import type { Row } from '../store-sync/database.ts';
-import type { PrintedBooks, PrintedForm } from './prepared-document.ts';
+import type { Product, SaleOrder } from '../../../books/records/record-types.ts';
+import { prepareSaleOrderForm, previewForm } from '../../../books/records/preview-form.ts';
+import type { Row } from '../../../protocol/rows.ts';
+import type { ReadableBooks } from '../../../books/records/office.ts';
+import type { PrintedForm } from './prepared-document.ts';
 
 interface Source {
   store: StoreName;
-  form: (record: Row, books: PrintedBooks) => Row;
+  form: (record: Row, books: ReadableBooks) => Row;
 }
 
 /** Where the documents of each kind are stored, and how they get the names that paper reads. */
@@ -39,7 +40,10 @@ export interface StoredDocument {
   key: string;
 }
 
-export function printedForm({ exportType, key }: StoredDocument, books: PrintedBooks): PrintedForm {
+/** In which store a document of this kind lies. */
+export const storeOf = (exportType: StoredDocument['exportType']): StoreName => sources[exportType].store;
+
+export function printedForm({ exportType, key }: StoredDocument, books: ReadableBooks): PrintedForm {
   const { store, form }: Source = sources[exportType];
   const record = books.row(store, key);
   if (!record) throw new Error(`There is no ${exportType} ${key}.`);

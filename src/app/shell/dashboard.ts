@@ -1,11 +1,11 @@
 import { Component, computed, inject } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
-import type { Account } from '../core/accounts.ts';
-import { pluckClient } from '../core/accounts.ts';
+import type { Account } from '../../../books/core/accounts.ts';
+import { pluckClient } from '../../../books/core/accounts.ts';
 import { Icon } from '../core/look/icon.ts';
 import { placeNamed } from '../core/places.ts';
 import { keysText } from '../core/pressed-keys.ts';
-import { Books } from '../store-sync/books.ts';
+import { Books } from '../core/books/books.ts';
 import { Navigation } from './navigation.ts';
 import { SyncState } from './sync-state.ts';
 import { SyncStatus } from './sync-status.ts';
@@ -28,13 +28,13 @@ const firstSteps = [
     place: placeNamed('CREATE_NEW_SALE'),
     titleKey: 'WRITE_AN_INVOICE',
     whyKey: 'WRITE_AN_INVOICE_WHY',
-    isDone: (books: Books) => books.rows('sale').length > 0,
+    isDone: (books: Books) => books.standing().begun.includes('sale'),
   },
   {
     place: placeNamed('NEW_EXPENSE'),
     titleKey: 'RECORD_AN_EXPENSE',
     whyKey: 'RECORD_AN_EXPENSE_WHY',
-    isDone: (books: Books) => books.rows('expense').length > 0,
+    isDone: (books: Books) => books.standing().begun.includes('expense'),
   },
 ];
 

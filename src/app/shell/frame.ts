@@ -5,7 +5,7 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { filter } from 'rxjs';
 import { LocalCache } from '../core/caches.ts';
 import { EventHub } from '../core/services/events.ts';
-import { BooksWorker } from '../lists/books-worker.ts';
+import { ListDesk } from '../lists/list-desk.ts';
 import { HeaderComponent } from './header.ts';
 import { ShortcutService } from './shortcuts.ts';
 import { SidebarComponent } from './sidebar.ts';
@@ -44,8 +44,8 @@ export class PrivateLayoutComponent {
   protected readonly isGivenAway = signal(false);
 
   constructor() {
-    // The books are open by now; what the lists need is ready before somebody asks for one.
-    void inject(BooksWorker).getReady();
+    // What the lists need is ready before somebody asks for one.
+    void inject(ListDesk).getReady();
     const stop = inject(EventHub).on('hideSidebar', (hidden) => this.isGivenAway.set(hidden));
     this.router.events
       .pipe(

@@ -1,10 +1,10 @@
 import { inject } from '@angular/core';
 import { type CanActivateChildFn, Router } from '@angular/router';
-import { featureTitleList } from '../core/features.ts';
-import { Books } from '../store-sync/books.ts';
-import { checkOnboarding } from '../store-sync/login-info.ts';
-import { isDamaged } from '../store-sync/singletons.ts';
-import { SessionService } from '../store-sync/services/session.ts';
+import { featureTitleList } from '../../../books/core/features.ts';
+import { Books } from '../core/books/books.ts';
+import { checkOnboarding } from '../../../books/core/login-info.ts';
+import { isDamaged } from '../../../books/core/settings.ts';
+import { SessionService } from '../core/books/session.ts';
 import { Navigation } from './navigation.ts';
 import { OpenedBooks } from './start-up.ts';
 

@@ -1,8 +1,8 @@
 import { inject, Injectable } from '@angular/core';
 import { CommonService } from '../core/services/common.ts';
 import { FEEDBACK_DESK, type FeedbackDesk } from '../core/services/feedback-desk.ts';
-import { AuthService } from '../store-sync/services/auth.ts';
-import { DataStoreService } from '../store-sync/services/data-store.ts';
+import { AuthService } from '../core/books/auth.ts';
+import { Server } from '../core/books/server.ts';
 
 /** What people turn to when they do not get on. */
 @Injectable({ providedIn: 'root' })
@@ -29,8 +29,8 @@ export class Help {
 
 export const provideFeedbackDesk = () => ({
   provide: FEEDBACK_DESK,
-  useFactory: (auth = inject(AuthService), client = inject(DataStoreService)): FeedbackDesk => ({
+  useFactory: (auth = inject(AuthService), server = inject(Server)): FeedbackDesk => ({
     user: () => auth.login()?.user ?? null,
-    post: (path, body) => client.request('POST', path, { body }),
+    post: (path, body) => server.request('POST', path, { body }),
   }),
 });

@@ -4,9 +4,9 @@ import { TranslocoService } from '@jsverse/transloco';
 import { firstValueFrom } from 'rxjs';
 import { LocalCache } from '../core/caches.ts';
 import { languages } from '../core/services/language.ts';
-import { readDeviceSettings } from '../core/settings.ts';
-import { SettingService } from '../records/services/setting.ts';
-import { Books } from '../store-sync/books.ts';
+import { readDeviceSettings } from '../../../books/core/settings.ts';
+import { SettingService } from '../forms/services/setting.ts';
+import { Books } from '../core/books/books.ts';
 
 const lastKey = 'language';
 

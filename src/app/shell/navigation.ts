@@ -5,8 +5,8 @@ import { filter, map } from 'rxjs';
 import { hasScreen, placeAt } from '../core/built-places.ts';
 import { isWanted, type Place, places } from '../core/places.ts';
 import { EventHub } from '../core/services/events.ts';
-import { readDeviceSettings } from '../core/settings.ts';
-import { Books } from '../store-sync/books.ts';
+import { readDeviceSettings } from '../../../books/core/settings.ts';
+import { Books } from '../core/books/books.ts';
 
 const openers = ['add_new_payment', 'add_sale_return_client', 'add_purchase_return_client'] as const;
 

@@ -1,10 +1,10 @@
 import { Component, inject } from '@angular/core';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
-import { getDefaultAccounts } from '../core/default-accounts.ts';
+import { getDefaultAccounts } from '../../../books/core/default-accounts.ts';
 import { CommonService } from '../core/services/common.ts';
 import { NotificationService } from '../core/services/notification.ts';
-import { DashboardService } from '../records/services/dashboard.ts';
-import { Books } from '../store-sync/books.ts';
+import { DashboardService } from '../forms/services/dashboard.ts';
+import { Books } from '../core/books/books.ts';
 
 const whatItMeans = [
   'PRODUCTS_CATEGORISED',
@@ -60,7 +60,7 @@ export class PosSwitch {
     if (this.books.row('account', walkInCustomer)) return true;
     const accounts = getDefaultAccounts(this.books.orgId!);
     const customer = accounts.find(({ uniqueKeyOfAccount }) => uniqueKeyOfAccount === walkInCustomer)!;
-    const { status } = await this.books.storeMultipleDataToDB({ accountList: [{ ...customer, syncFlag: 1 }] });
+    const { status } = await this.books.save('made', { accountList: [{ ...customer, syncFlag: 1 }] });
     if (status !== 200) this.notices.error('SOMETHING_WENT_WRONG', true);
     return status === 200;
   }

@@ -13,7 +13,7 @@ const picture = (productName: string, status: ProductPicture['status'], fileName
 /** What the shell and the server are told, with the server's answers by the last part of its address. */
 function desk(answers: Record<string, object>) {
   const told: string[] = [];
-  const client = {
+  const server = {
     request: async (method: string, path: string, { headers }: { headers: Record<string, string> }) => {
       const name = path.split('/').pop()!;
       told.push(`${method} ${name} ${headers['uniqueKey']}`);
@@ -22,15 +22,10 @@ function desk(answers: Record<string, object>) {
   };
   const products = ['picked', 'known', 'new here'].map((key) => ({ uniqueKeyProduct: key, imagePath: 'x' }));
   const books = { orgId: 7, rows: () => [...products, { uniqueKeyProduct: 'plain', imagePath: '' }] };
-  const pictures = new ProductPictures(
-    client as never,
-    books as never,
-    () => 'token',
-    async (channel, payload) => {
-      const { key, fileName } = payload as unknown as Record<string, string>;
-      told.push(`${channel} ${key ?? fileName}`);
-    },
-  );
+  const pictures = new ProductPictures(server as never, books as never, async (channel, payload) => {
+    const { key, fileName } = payload as unknown as Record<string, string>;
+    told.push(`${channel} ${key ?? fileName}`);
+  });
   return { pictures, told, books };
 }
 

@@ -1,28 +1,27 @@
-import type { ProductPicture, ShellChannel, ShellPayload } from '../../../protocol/shell.ts';
+import type { Asked } from '../../../protocol/line.ts';
+import type { ProductPicture, ShellChannel, ShellRequests } from '../../../protocol/shell.ts';
 import { status } from '../../../protocol/wire.ts';
-import { isUnsent, type Row } from '../store-sync/database.ts';
-import type { LocalBooks } from '../store-sync/local-books.ts';
-import type { ServerClient } from '../store-sync/server-client.ts';
+import { isUnsent, type Row } from '../../../protocol/rows.ts';
+import type { Books } from '../core/books/books.ts';
+import type { Server } from '../core/books/server.ts';
 
-type TellShell = <C extends ShellChannel>(channel: C, payload: ShellPayload<C>) => Promise<unknown>;
+type TellShell = <C extends ShellChannel>(channel: C, payload: Asked<ShellRequests, C>) => Promise<unknown>;
 
 /**
  * Keeps the pictures of products level between the shell, which has them as files, and the server. Without a
  * connection nothing happens, and the next list from the shell brings it all up again.
  */
 export class ProductPictures {
-  private readonly client: ServerClient;
-  private readonly books: LocalBooks;
-  private readonly accessToken: () => string;
+  private readonly server: Pick<Server, 'request'>;
+  private readonly books: Pick<Books, 'orgId' | 'rows'>;
   private readonly tell: TellShell;
   private work: Promise<void> = Promise.resolve();
   /** The organisation whose pictures are under way. */
   private orgId = '';
 
-  constructor(client: ServerClient, books: LocalBooks, accessToken: () => string, tell: TellShell) {
-    this.client = client;
+  constructor(server: ProductPictures['server'], books: ProductPictures['books'], tell: TellShell) {
+    this.server = server;
     this.books = books;
-    this.accessToken = accessToken;
     this.tell = tell;
   }
 
@@ -62,10 +61,8 @@ export class ProductPictures {
 
   private async send({ path, productName, fileName }: ProductPicture): Promise<void> {
     if (!/\.(png|jpe?g)$/i.test(fileName)) return;
-    const file = await (await fetch(path)).blob();
-    const body = new FormData();
-    body.append('file', file, fileName);
-    if (!(await this.request('POST', 'images/AddProductImage', productName, body))) return;
+    const file = new File([await (await fetch(path)).blob()], fileName);
+    if (!(await this.request('POST', 'images/AddProductImage', productName, file))) return;
     await this.tell('modify-product-images-data', { key: productName, status: 'completed', orgId: this.orgId });
   }
 
@@ -88,10 +85,10 @@ export class ProductPictures {
     this.tell('delete-image', { fileName: product, orgId: this.orgId, status: 'deleted' });
 
   /** Answers nothing unless the server has done what was asked. Once somebody else has signed in, nothing is asked. */
-  private async request(method: string, path: string, uniqueKey: string, body?: FormData) {
+  private async request(method: string, path: string, uniqueKey: string, file?: File) {
     if (this.orgId !== this.signedIn) return undefined;
-    const headers = { accessToken: this.accessToken(), orgId: this.orgId, uniqueKey };
-    const answer = await this.client.request<{ filePath: string[] }>(method, path, { headers, body });
+    const headers = { orgId: this.orgId, uniqueKey };
+    const answer = await this.server.request<{ filePath: string[] }>(method, path, { headers, file, isOwn: true });
     return answer.status === status.done ? answer : undefined;
   }
 

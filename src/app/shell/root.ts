@@ -3,9 +3,7 @@ import { NavigationEnd, Router, RouterOutlet } from '@angular/router';
 import { first, firstValueFrom } from 'rxjs';
 import { overlay } from '../core/look/overlay.ts';
 import { Toasts } from '../core/look/toasts.ts';
-import { checkOnboarding } from '../store-sync/login-info.ts';
-import { AuthService } from '../store-sync/services/auth.ts';
-import { SessionService } from '../store-sync/services/session.ts';
+import { SessionService } from '../core/books/session.ts';
 import { OpenedBooks } from './start-up.ts';
 import { Upkeep } from './upkeep.ts';
 
@@ -16,7 +14,6 @@ import { Upkeep } from './upkeep.ts';
   template: '<router-outlet /><app-toasts />',
 })
 export class RootComponent {
-  private readonly auth = inject(AuthService);
   private readonly opened = inject(OpenedBooks);
   private readonly session = inject(SessionService);
 
@@ -27,14 +24,9 @@ export class RootComponent {
     void Promise.all([screen, this.opened.ready]).then(() => overlay());
   }
 
-  /** Somebody may have signed in or out in another window; then this one begins anew with whoever it is now. */
-  protected async followLogin(): Promise<void> {
-    if (document.hidden || !(await this.opened.ready)) return;
-    const { stored } = this.session;
-    const login = this.auth.login();
-    const present = stored?.access_token ? stored.user.orgId : undefined;
-    if (present === login?.user.orgId || (login && checkOnboarding(login))) return;
-    this.auth.checkOut();
-    location.assign('/');
+  /** Somebody may have signed in in another window; then this one goes on as whoever it is now. */
+  protected followLogin(): void {
+    const { stored, login } = this.session;
+    if (!document.hidden && stored?.user.orgId !== login()?.user.orgId) this.session.begin();
   }
 }

@@ -1,12 +1,12 @@
-import { inject, Injectable, provideAppInitializer, signal } from '@angular/core';
+import { inject, Injectable, provideAppInitializer } from '@angular/core';
 import { Router, type Routes } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
 import { SessionCache } from '../core/caches.ts';
 import { overlay } from '../core/look/overlay.ts';
-import { Books } from '../store-sync/books.ts';
-import { isDiskFull } from '../store-sync/database.ts';
-import { SessionService } from '../store-sync/services/session.ts';
+import { BooksLine } from '../core/books/books-line.ts';
+import { SessionService } from '../core/books/session.ts';
 import { Language } from './language.ts';
+import { takeOver } from './take-over.ts';
 
 /** Puts the features' own route tables in their places. They are small, and with them the menu knows what there is. */
 const openTables = (routes: Routes): Promise<Routes> =>
@@ -36,34 +36,22 @@ export const provideStartUp = () =>
     router.resetConfig(routes);
   });
 
-/** The way from the local database to the books of whoever was signed in. Every guard waits for it. */
+/** The way to the books of whoever is signed in. Every guard waits for it. */
 @Injectable({ providedIn: 'root' })
 export class OpenedBooks {
-  private readonly books = inject(Books);
   private readonly session = inject(SessionService);
   private readonly texts = inject(TranslocoService);
 
-  /** What keeps the books closed, as the key of a text. */
-  readonly obstacle = signal('BROWSER_NOT_SUPPORTED');
-  /** False when the books cannot be opened on this device. */
+  /** False when the books cannot be opened; the session knows why. */
   readonly ready = this.open();
 
   private async open(): Promise<boolean> {
-    let obstacle = 'BROWSER_NOT_SUPPORTED';
-    try {
-      // A newer version in another window has to change the database; this one is old from then on.
-      await this.books.connect(undefined, () => location.reload());
-      obstacle = 'BOOKS_UNREADABLE';
-      await this.session.checkUserDataExist((share) =>
-        overlay(this.texts.translate('OPENING_BOOKS', { share: Math.round(share * 100) })),
-      );
-      return true;
-    } catch (error) {
-      console.error(error);
-      // A newer version has written them; nothing is wrong with the browser.
-      if ((error as Error).name === 'VersionError') obstacle = 'BOOKS_UNREADABLE';
-      this.obstacle.set(isDiskFull(error) ? 'BOOKS_NEED_ROOM' : obstacle);
-      return false;
-    }
+    const line = inject(BooksLine);
+    const tell = (share: number) => overlay(this.texts.translate('MOVING_BOOKS', { share: Math.round(share * 100) }));
+    // Whoever was signed in there is signed in here from now on.
+    if (await takeOver(line, tell)) return new Promise(() => location.reload());
+    line.connect();
+    await this.session.opened;
+    return this.session.obstacle() === null;
   }
 }

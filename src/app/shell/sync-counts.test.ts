@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { syncFeatureDataList, type SyncFeatureRow } from '../core/sync-progress.ts';
-import type { SyncNews } from '../store-sync/sync-exchange.ts';
+import { syncFeatureDataList, type SyncFeatureRow } from '../../../books/core/sync-progress.ts';
+import type { SyncNews } from '../../../protocol/books.ts';
 import { countNews } from './sync-counts.ts';
 
 type News = { [Name in keyof SyncNews]: [Name, SyncNews[Name]] }[keyof SyncNews];
@@ -13,15 +13,14 @@ function after(...news: News[]) {
     return `${send.postCount}/${send.totalCount} ${receive.fetchCount}/${receive.totalCount}${showLoader ? ' …' : ''}`;
   };
 }
-const sales = (length: number) => Array.from({ length }, (_, place) => ({ uniqueKeySales: `${place}` }));
 
 test('records and settings are counted as they travel', () => {
   const counted = after(
-    ['pullPostRecordResponse', { showLoader: false, postRecordList: { saleList: sales(137) } }],
+    ['pullPostRecordResponse', { showLoader: false, postRecordList: { sale: 137 } }],
     ['postResponseData', { sale: 100 }],
     ['postResponseData', { sale: 37 }],
     ['postResponseData', { setting: 1 }],
-    ['pullReceiveRecordResponse', { showLoader: false, pullRecordList: { saleIds: ['a'], productIds: ['b', 'c'] } }],
+    ['pullReceiveRecordResponse', { showLoader: false, pullRecordList: { sale: 1, product: 250 } }],
     ['pullEntityData', { sale: 1, product: 250 }],
     ['currentStartPullEntity', 'productIdList'],
     ['receiveResponseData', { product: 100 }],

@@ -1,6 +1,5 @@
-import { entityOfList } from '../../../protocol/entities.ts';
-import { syncFeatureDataList, type SyncFeatureRow } from '../core/sync-progress.ts';
-import type { SyncNews } from '../store-sync/sync-exchange.ts';
+import { syncFeatureDataList, type SyncFeatureRow } from '../../../books/core/sync-progress.ts';
+import type { SyncNews } from '../../../protocol/books.ts';
 
 type Rows = readonly SyncFeatureRow[];
 
@@ -21,16 +20,13 @@ const count = (
 const announce = (rows: Rows, counts: Readonly<Record<string, number>>) =>
   count(rows, counts, (_, totalCount) => ({ receive: { totalCount, fetchCount: 0 } }));
 
-const lengths = (lists: Readonly<Record<string, readonly unknown[]>>) =>
-  Object.entries(lists).map(([list, { length }]) => [entityOfList(list)?.store ?? list, length]);
-
 /** The exchange of keys itself: how many kinds of records have changed. */
 const countKinds = (
   rows: Rows,
-  lists: Readonly<Record<string, readonly unknown[]>> | null,
+  counts: Readonly<Record<string, number>> | null,
   how: (kinds: number) => Partial<SyncFeatureRow>,
 ) => {
-  const kinds = Object.values(lists ?? {}).filter(({ length }) => length).length;
+  const kinds = Object.keys(counts ?? {}).length;
   return change(
     rows,
     ({ id }) => id === 'pullRecordIds',
@@ -43,7 +39,7 @@ const followers: { [Name in keyof SyncNews]?: (rows: Rows, value: SyncNews[Name]
   syncProcessStart: (rows, starts) => (starts ? syncFeatureDataList() : rows),
   pullPostRecordResponse: (rows, { postRecordList }) =>
     countKinds(
-      count(rows, Object.fromEntries(lengths(postRecordList ?? {})), (_, totalCount) => ({
+      count(rows, postRecordList ?? {}, (_, totalCount) => ({
         send: { totalCount, postCount: 0 },
       })),
       postRecordList,

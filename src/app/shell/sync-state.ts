@@ -2,7 +2,7 @@ import { Component, computed, DestroyRef, inject, signal } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../core/look/icon.ts';
 import type { IconName } from '../core/look/icons.ts';
-import { SyncDbService } from '../store-sync/services/sync-db.ts';
+import { SyncDbService } from '../core/books/sync-db.ts';
 import { SyncStatus } from './sync-status.ts';
 
 interface State {

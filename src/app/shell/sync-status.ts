@@ -1,10 +1,8 @@
 import { computed, inject, Injectable, signal } from '@angular/core';
-import { entities } from '../../../protocol/entities.ts';
+import type { SyncNews } from '../../../protocol/books.ts';
 import { EventHub } from '../core/services/events.ts';
-import { syncFeatureDataList, type SyncFeatureRow } from '../core/sync-progress.ts';
-import { Books } from '../store-sync/books.ts';
-import { isUnsent } from '../store-sync/database.ts';
-import type { SyncNews } from '../store-sync/sync-exchange.ts';
+import { syncFeatureDataList, type SyncFeatureRow } from '../../../books/core/sync-progress.ts';
+import { Books } from '../core/books/books.ts';
 import { countNews } from './sync-counts.ts';
 
 const counted: (keyof SyncNews)[] = [
@@ -32,13 +30,9 @@ export class SyncStatus {
   readonly rows = signal<readonly SyncFeatureRow[]>(syncFeatureDataList());
   private readonly completed = signal(0);
   /** When the books were last level with the server's; 0 when they never were. */
-  readonly levelAt = computed(
-    () => this.completed() || Number(this.books.rows('syncState').at(-1)?.['serverTime'] ?? 0),
-  );
+  readonly levelAt = computed(() => this.completed() || this.books.standing().levelAt);
   /** Records that only this device has. */
-  readonly unsent = computed(() =>
-    entities.reduce((count, { store }) => count + this.books.rows(store).filter(isUnsent).length, 0),
-  );
+  readonly unsent = computed(() => this.books.standing().unsent);
 
   constructor() {
     for (const name of counted) {

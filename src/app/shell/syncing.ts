@@ -4,9 +4,9 @@ import { Router, RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../core/look/icon.ts';
 import { EventHub } from '../core/services/events.ts';
-import { Books } from '../store-sync/books.ts';
-import { SessionService } from '../store-sync/services/session.ts';
-import { SyncDbService } from '../store-sync/services/sync-db.ts';
+import { Books } from '../core/books/books.ts';
+import { SessionService } from '../core/books/session.ts';
+import { SyncDbService } from '../core/books/sync-db.ts';
 import { SyncStatus } from './sync-status.ts';
 
 /** What a synchronisation moves, kind by kind, while there are no books yet to work with. */

@@ -15,11 +15,11 @@ import {
 } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
-import type { Day } from '../days.ts';
+import type { Day } from '../../../../books/core/days.ts';
 import { DISPLAY_SETTINGS } from '../services/display-settings.ts';
 import { Calendar } from './calendar.ts';
 import { Icon } from './icon.ts';
-import { dayFromText, dayLabel } from './typed-day.ts';
+import { dayFromText, dayLabel } from '../../../../books/core/typed-day.ts';
 
 /** A day, typed in any usual way or picked from a calendar (Alt and arrow down). What is no day is not taken. */
 @Component({

@@ -1,9 +1,9 @@
 import { Pipe, type PipeTransform } from '@angular/core';
-import { sortAccountGroups } from '../account-kinds.ts';
-import { dateText } from '../date-text.ts';
-import { fromToAccountNames } from '../from-to-accounts.ts';
-import { moneyText } from '../money-text.ts';
-import { searchRows } from '../search.ts';
+import { sortAccountGroups } from '../../../../books/core/account-kinds.ts';
+import { dateText } from '../../../../books/core/date-text.ts';
+import { fromToAccountNames } from '../../../../books/core/from-to-accounts.ts';
+import { moneyText } from '../../../../books/core/money-text.ts';
+import { searchRows } from '../../../../books/core/search.ts';
 
 /** Amounts as the organisation writes them, without a minus. */
 @Pipe({ name: 'CurrencyPipe' })

@@ -1,29 +1,28 @@
 import { inject, Injectable, Injector, provideAppInitializer } from '@angular/core';
-import { type ShellAnswer, type ShellChannel, type ShellPayload, socketPath } from '../../../../protocol/shell.ts';
-import { LocalCache } from '../caches.ts';
-import { ShellLink } from '../shell-link.ts';
+import type { Answered, Asked, Sent } from '../../../../protocol/line.ts';
+import { socketPath, type ShellChannel, type ShellMessages, type ShellRequests } from '../../../../protocol/shell.ts';
+import { Line } from '../line.ts';
 import { Installation } from './installation.ts';
 
 /** The way to the desktop shell. In a browser build there is none: nothing is sent and nothing heard. */
 @Injectable({ providedIn: 'root' })
 export class DesktopBridgeService {
   private readonly inDesktop = inject(Installation).settings.buildType === 'DESKTOP';
-  private readonly link = new ShellLink(() => new WebSocket(`ws://${location.host}${socketPath}`));
+  private readonly line = new Line<ShellRequests, ShellMessages>(
+    () => new WebSocket(`ws://${location.host}${socketPath}`),
+  );
 
-  readonly onShellMessage = this.link.onShellMessage.bind(this.link);
+  readonly onShellMessage = this.line.on.bind(this.line) as Line<ShellRequests, ShellMessages>['on'];
 
   constructor() {
-    if (!this.inDesktop) return;
-    this.onShellMessage('device-facts', (_, facts) => {
-      LocalCache.setLocalCache('osDetails', JSON.stringify(facts));
-      // The shell has told the browser to agree: the books are not to be cleared away when the disk runs full.
-      void navigator.storage.persist();
-    });
-    this.link.connect();
+    if (this.inDesktop) this.line.connect();
   }
 
-  async sendMessage<C extends ShellChannel>(channel: C, payload: ShellPayload<C>): Promise<ShellAnswer<C> | undefined> {
-    return this.inDesktop ? this.link.invokeShell(channel, payload) : undefined;
+  async sendMessage<C extends ShellChannel>(
+    channel: C,
+    payload: Asked<ShellRequests, C>,
+  ): Promise<Answered<ShellRequests, C> | undefined> {
+    return this.inDesktop ? this.line.ask(channel, ...([payload] as Sent<typeof payload>)) : undefined;
   }
 }
 

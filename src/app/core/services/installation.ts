@@ -4,12 +4,10 @@ import { type AppConfig, configPath } from '../../../../protocol/shell.ts';
 /** The settings of this installation, read before the first screen shows. */
 @Injectable({ providedIn: 'root' })
 export class Installation {
-  /** These hold where no shell answers: in a browser build, which stands at its server's own address. */
+  /** These hold where no shell answers. */
   settings: AppConfig = {
     buildType: 'WEB',
-    baseUrl: `${location.origin}/`,
     googleOauthUrl: '',
-    geolocationUrl: '',
     supportEmail: 'support@quirewell.example',
     version: '',
   };

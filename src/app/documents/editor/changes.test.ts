@@ -1,8 +1,8 @@
 import { describe, expect, test } from 'vitest';
-import type { Account } from '../../core/accounts.ts';
-import { defaultDeviceSettings } from '../../core/settings.ts';
-import type { Discount, Tax } from '../../records/amounts.ts';
-import { emptyDocument, type DocumentForm } from '../../records/document-form.ts';
+import type { Account } from '../../../../books/core/accounts.ts';
+import { defaultDeviceSettings } from '../../../../books/core/settings.ts';
+import type { Discount, Tax } from '../../../../books/records/amounts.ts';
+import { emptyDocument, type DocumentForm } from '../../../../books/records/document-form.ts';
 import { changedLine, lineFrom, withChangedTax, withDiscountOn, withLine, withoutLine } from './changes.ts';
 import { emptyLine, entered } from './line-draft.ts';
 

@@ -1,7 +1,7 @@
-import type { Account } from '../../core/accounts.ts';
-import { roundToEven } from '../../core/rounding.ts';
-import { lineAmounts, type Decimals, type Discount, type Tax } from '../../records/amounts.ts';
-import type { DocumentForm, DocumentLine } from '../../records/document-form.ts';
+import type { Account } from '../../../../books/core/accounts.ts';
+import { roundToEven } from '../../../../books/core/rounding.ts';
+import { lineAmounts, type Decimals, type Discount, type Tax } from '../../../../books/records/amounts.ts';
+import type { DocumentForm, DocumentLine } from '../../../../books/records/document-form.ts';
 import { isInclusive, scopeOf } from './taxes.ts';
 
 /** What is entered of a line; its figures follow. */

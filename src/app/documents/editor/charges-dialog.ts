@@ -1,14 +1,13 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
-import type { Account } from '../../core/accounts.ts';
+import type { Account } from '../../../../books/core/accounts.ts';
 import { DialogFrame } from '../../core/look/dialog-frame.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
-import { sameName } from '../../records/names.ts';
-import { credit, debit } from '../../records/record-types.ts';
-import { AccountService } from '../../records/services/account.ts';
-import { RecordDesk } from '../../records/services/record-desk.ts';
+import { sameName } from '../../../../books/records/names.ts';
+import { credit, debit } from '../../../../books/records/record-types.ts';
+import { RecordDesk } from '../../forms/services/record-desk.ts';
 import type { EditorKind } from './editor-kind.ts';
 import { Lookups } from './lookups.ts';
 
@@ -75,9 +74,9 @@ export interface ChargeQuestion {
 export class OtherChargesComponent {
   private readonly question = inject<ChargeQuestion>(MAT_DIALOG_DATA);
   protected readonly dialog = inject<MatDialogRef<unknown, Account>>(MatDialogRef);
-  private readonly accounts = inject(AccountService);
+  private readonly desk = inject(RecordDesk);
   private readonly lookups = inject(Lookups);
-  private readonly office = inject(RecordDesk).office();
+  private readonly office = this.desk.office();
 
   protected readonly problem = signal<string | null>(null);
   protected readonly isSaving = signal(false);
@@ -110,7 +109,7 @@ export class OtherChargesComponent {
     if (this.isTaken(accountName)) return this.problem.set('ACCOUNT_NAME_ALREADY_EXIST');
     this.isSaving.set(true);
     const { accountType, otherExpenseCharge } = this.question.charges;
-    const saved = await this.accounts.save({
+    const saved = await this.desk.save('account', {
       accountName,
       accountType,
       otherExpenseCharge,

@@ -2,7 +2,7 @@ import { Component, computed, inject, input, model } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { DISPLAY_SETTINGS } from '../../core/services/display-settings.ts';
-import type { Discount } from '../../records/amounts.ts';
+import type { Discount } from '../../../../books/records/amounts.ts';
 
 /** A discount in percent or as an amount. Emptied, there is none; a typed 0 is one of 0. */
 @Component({

@@ -7,9 +7,8 @@ import { CommonService } from '../../core/services/common.ts';
 import { EventHub } from '../../core/services/events.ts';
 import { pressedKeys } from '../../core/pressed-keys.ts';
 import { NotificationService } from '../../core/services/notification.ts';
-import { invoiceKinds } from '../../records/document-kinds.ts';
-import { DocumentNumbers } from '../../records/setting-dialogs/change-number.ts';
-import { Refused } from '../../records/voucher.ts';
+import { invoiceKinds } from '../../../../books/records/document-kinds.ts';
+import { DocumentNumbers } from '../../forms/change-number.ts';
 import { DocumentHead } from './document-head.ts';
 import { DocumentLines } from './document-lines.ts';
 import { DocumentNotes } from './document-notes.ts';
@@ -140,7 +139,7 @@ export class DocumentEditor {
     if (!this.open.check()) return this.showProblem();
     const { charges, ...form } = this.open.form();
     const saved = await this.open.kind.save({ ...form, charges: charges.filter(({ amount }) => amount) });
-    if (saved.status !== 200) return void this.explain(saved.error);
+    if (saved.status !== 200) return void this.explain(saved.refusal);
     this.isDone = true;
     this.open.finish();
     this.notices.success('SUCCESS', true);
@@ -155,9 +154,8 @@ export class DocumentEditor {
   }
 
   /** Nothing was stored; the text says why, and what the user can do. */
-  private async explain(error: unknown): Promise<void> {
-    const reason = error instanceof Refused ? error.message : this.open.kind.texts.failed;
-    if (!(error instanceof Refused)) console.error(error);
+  private async explain(reason = this.open.kind.texts.failed): Promise<void> {
+    if (reason === 'DISK_FULL') return; // It has been said.
     if (reason !== 'SHOW_ERROR_TXT_TWO') return this.notices.error(reason, true);
     const withoutWriteOffs = await this.common.openConfirm({
       title: this.texts.translate('MESSAGE'),

@@ -1,10 +1,10 @@
 import { Component, computed, inject, output, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { dayOf, stampOf, type Day } from '../../core/days.ts';
+import { dayOf, stampOf, type Day } from '../../../../books/core/days.ts';
 import { DayInput } from '../../core/look/day-input.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { Picker } from '../../core/look/picker.ts';
-import { getDueDate, invoiceDueDateOption } from '../../core/periods.ts';
+import { getDueDate, invoiceDueDateOption } from '../../../../books/core/periods.ts';
 import { QuickCreate } from '../../lists/quick-create.ts';
 import { Lookups } from './lookups.ts';
 import { OpenDocument } from './open-document.ts';

@@ -3,7 +3,7 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { NotificationService } from '../../core/services/notification.ts';
-import { customFieldsOf, type DocumentLine } from '../../records/document-form.ts';
+import { customFieldsOf, type DocumentLine } from '../../../../books/records/document-form.ts';
 import { changedLine, withLine, withoutLine } from './changes.ts';
 import { entered } from './line-draft.ts';
 import { LineEntry } from './line-entry.ts';

@@ -1,14 +1,14 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { dayOf, stampOf } from '../../core/days.ts';
+import { dayOf, stampOf } from '../../../../books/core/days.ts';
 import { DayInput } from '../../core/look/day-input.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { Picker } from '../../core/look/picker.ts';
 import { CommonService } from '../../core/services/common.ts';
-import { isSriLankaTaxInvoiceActive } from '../../core/sri-lanka-invoice.ts';
+import { isSriLankaTaxInvoiceActive } from '../../../../books/core/sri-lanka-invoice.ts';
 import { QuickCreate } from '../../lists/quick-create.ts';
-import { ExtraFields } from '../../records/setting-dialogs/extra-fields.ts';
-import { readTerms, termsText } from '../../records/terms.ts';
+import { ExtraFields } from '../../forms/extra-fields.ts';
+import { readTerms, termsText } from '../../../../books/records/terms.ts';
 import { Lookups } from './lookups.ts';
 import { OpenDocument } from './open-document.ts';
 import { withAllFields } from './start.ts';

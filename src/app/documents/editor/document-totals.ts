@@ -1,6 +1,6 @@
 import { afterNextRender, Component, computed, ElementRef, inject, Injector, signal } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
-import type { Account } from '../../core/accounts.ts';
+import type { Account } from '../../../../books/core/accounts.ts';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { CommonService } from '../../core/services/common.ts';

@@ -1,7 +1,7 @@
 import { InjectionToken } from '@angular/core';
-import type { DocumentForm } from '../../records/document-form.ts';
-import type { InvoiceKindName } from '../../records/document-kinds.ts';
-import type { SaveResult } from '../../store-sync/local-books.ts';
+import type { Saved } from '../../../../protocol/books.ts';
+import type { DocumentForm } from '../../../../books/records/document-form.ts';
+import type { InvoiceKindName } from '../../../../books/records/document-kinds.ts';
 
 /** What makes one document's editor differ from the others. */
 export interface EditorKind {
@@ -32,9 +32,9 @@ export interface EditorKind {
   list: string;
   /** Where the saved document is shown. */
   viewOf: (key: string) => string;
-  /** The list of the worker that holds these documents. */
+  /** The list that holds these documents. */
   rows: 'sales' | 'purchases';
-  save: (form: DocumentForm) => Promise<SaveResult>;
+  save: (form: DocumentForm) => Promise<Saved>;
 }
 
 export const EDITOR_KIND = new InjectionToken<EditorKind>('the kind of document that is edited');

@@ -1,10 +1,10 @@
-import { round2 } from '../../core/rounding.ts';
-import { sumOf } from '../../records/amounts.ts';
-import { lineOf, openDocument, type DocumentForm, type DocumentLine } from '../../records/document-form.ts';
-import { invoiceKinds, type InvoiceKindName } from '../../records/document-kinds.ts';
-import type { Office } from '../../records/office.ts';
-import type { InvoiceProduct, SaleOrder } from '../../records/record-types.ts';
-import type { Row } from '../../store-sync/database.ts';
+import { round2 } from '../../../../books/core/rounding.ts';
+import { sumOf } from '../../../../books/records/amounts.ts';
+import { lineOf, openDocument, type DocumentForm, type DocumentLine } from '../../../../books/records/document-form.ts';
+import { invoiceKinds, type InvoiceKindName } from '../../../../books/records/document-kinds.ts';
+import type { Office } from '../../../../books/records/office.ts';
+import type { InvoiceProduct, SaleOrder } from '../../../../books/records/record-types.ts';
+import type { Row } from '../../../../protocol/rows.ts';
 import { lineFrom } from './changes.ts';
 
 /** Where estimates and sale orders keep what an invoice has, too. */

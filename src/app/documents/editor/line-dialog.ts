@@ -3,12 +3,12 @@ import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { DialogFrame } from '../../core/look/dialog-frame.ts';
-import { moneyText, numberText } from '../../core/money-text.ts';
-import { roundToEven } from '../../core/rounding.ts';
-import type { Tax } from '../../records/amounts.ts';
-import type { Product } from '../../records/record-types.ts';
-import { RecordDesk } from '../../records/services/record-desk.ts';
-import { StockQuestions, type StockAnswers } from '../../records/setting-dialogs/stock-questions.ts';
+import { moneyText, numberText } from '../../../../books/core/money-text.ts';
+import { roundToEven } from '../../../../books/core/rounding.ts';
+import type { Tax } from '../../../../books/records/amounts.ts';
+import type { Product } from '../../../../books/records/record-types.ts';
+import { RecordDesk } from '../../forms/services/record-desk.ts';
+import { StockQuestions, type StockAnswers } from '../../forms/stock-questions.ts';
 import { DiscountInput } from './discount-input.ts';
 import { LineDesk } from './line-desk.ts';
 import { draftAmounts, lineProblem, type LineDraft } from './line-draft.ts';
@@ -74,7 +74,7 @@ export class LineDialog {
     const figures = this.figures();
     this.problem.set(lineProblem(this.draft(), figures));
     if (this.problem()) return;
-    const mayTake = await this.desk.mayTake(this.question.product, figures.qty, this.left() ?? 0);
+    const mayTake = await this.desk.mayTake(this.question.product, figures.qty, async () => this.question.inStock);
     if (mayTake) this.dialog.close({ draft: this.draft(), stock: this.stock() });
   }
 }

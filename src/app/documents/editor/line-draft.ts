@@ -1,6 +1,6 @@
-import { isTaxTooHigh, lineAmounts, type LineAmounts } from '../../records/amounts.ts';
-import type { Product } from '../../records/record-types.ts';
-import type { DeviceSettings } from '../../core/settings.ts';
+import { isTaxTooHigh, lineAmounts, type LineAmounts } from '../../../../books/records/amounts.ts';
+import type { Product } from '../../../../books/records/record-types.ts';
+import type { DeviceSettings } from '../../../../books/core/settings.ts';
 import type { EnteredLine } from './changes.ts';
 
 /** A line that is being filled in: its fields may still be empty. */

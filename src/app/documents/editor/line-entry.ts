@@ -14,8 +14,8 @@ import { AmountInput } from '../../core/look/amount-input.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { Picker } from '../../core/look/picker.ts';
 import { NotificationService } from '../../core/services/notification.ts';
-import { roundToEven } from '../../core/rounding.ts';
-import { productNamed } from '../../records/names.ts';
+import { roundToEven } from '../../../../books/core/rounding.ts';
+import { productNamed } from '../../../../books/records/names.ts';
 import { lineFrom, withLine } from './changes.ts';
 import { DiscountInput } from './discount-input.ts';
 import { draftAmounts, emptyLine, entered, lineProblem, ofProduct, type LineDraft } from './line-draft.ts';
@@ -28,9 +28,6 @@ import { TaxTicks } from './tax-ticks.ts';
 
 /** Stands for a product that will be made together with its line. */
 const newProduct = 'new';
-
-/** What a line takes off the shelf: of which product, how much, and what is left then. */
-type Taken = Parameters<LineDesk['mayTake']>;
 
 /** The row in which the next line is written: a product, how many, at what rate, Enter. */
 @Component({
@@ -121,6 +118,7 @@ export class LineEntry {
 
   protected choose(key: string | null): void {
     const product = this.open.office().row('product', key);
+    this.open.consider(product ? key : null);
     if (product) this.change({ ...this.empty(), ...ofProduct(product, product[this.open.kind.rateField]) });
     else if (key !== newProduct) this.change(this.empty());
   }
@@ -156,16 +154,15 @@ export class LineEntry {
     if (!draft.productName) this.focus();
     else if (this.problem()?.includes('QUANTITY')) this.qty().focus();
     if (this.problem()) return;
-    const taken: Taken = [this.stored(), this.figures().qty, this.stock()?.left ?? 0];
-    const put = () => this.put(draft, taken);
+    const put = () => this.put(draft);
     this.adding = this.adding.then(put, put);
     this.begin();
   }
 
-  private async put(draft: LineDraft, taken: Taken): Promise<void> {
+  private async put(draft: LineDraft): Promise<void> {
     let line: LineDraft | null = null;
     try {
-      line = await this.complete(draft, taken);
+      line = await this.complete(draft);
     } finally {
       // Whoever steps back finds the row as it was.
       if (!line) this.draft.set(draft);
@@ -178,8 +175,12 @@ export class LineEntry {
   }
 
   /** The line with its product, which may have to be made first; null when the user stepped back. */
-  private async complete(draft: LineDraft, taken: Taken): Promise<LineDraft | null> {
-    if (draft.product) return (await this.desk.mayTake(...taken)) ? draft : null;
+  private async complete(draft: LineDraft): Promise<LineDraft | null> {
+    if (draft.product) {
+      const product = this.open.office().row('product', draft.product);
+      const { qty } = draftAmounts(draft, this.open.settings());
+      return (await this.desk.mayTake(product, qty, () => this.open.freshStockFor(product))) ? draft : null;
+    }
     // One that is only switched off comes back with the stock that it had.
     const isNew = !productNamed(this.open.office().rows('product'), draft.productName);
     const asksStock = isNew && this.open.settings().inventoryEnable;

@@ -1,8 +1,8 @@
 import { booleanAttribute, Component, computed, inject, input, model } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { customFieldsOf, customFieldsText } from '../../records/document-form.ts';
-import { RecordDesk } from '../../records/services/record-desk.ts';
-import { ExtraFields } from '../../records/setting-dialogs/extra-fields.ts';
+import { customFieldsOf, customFieldsText } from '../../../../books/records/document-form.ts';
+import { RecordDesk } from '../../forms/services/record-desk.ts';
+import { ExtraFields } from '../../forms/extra-fields.ts';
 import { withAllFields } from './start.ts';
 
 /** The organisation's own fields of a line, and the way to name more of them. */

@@ -1,11 +1,11 @@
 import { computed, inject, Injectable } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { TranslocoService } from '@jsverse/transloco';
-import type { Account } from '../../core/accounts.ts';
-import { fold, type Choice } from '../../core/look/choices.ts';
-import { translateTitle } from '../../core/translate-title.ts';
-import type { Product, Side } from '../../records/record-types.ts';
-import { Books } from '../../store-sync/books.ts';
+import type { Account } from '../../../../books/core/accounts.ts';
+import { fold, type Choice } from '../../../../books/core/choices.ts';
+import { translateTitle } from '../../../../books/core/translate-title.ts';
+import type { Product, Side } from '../../../../books/records/record-types.ts';
+import { Books } from '../../core/books/books.ts';
 
 const customer = 12;
 const supplier = 13;

@@ -10,13 +10,13 @@ import {
   viewChild,
 } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { dayOf, stampOf } from '../../core/days.ts';
+import { dayOf, stampOf } from '../../../../books/core/days.ts';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { DayInput } from '../../core/look/day-input.ts';
 import { Picker } from '../../core/look/picker.ts';
-import { round2 } from '../../core/rounding.ts';
+import { round2 } from '../../../../books/core/rounding.ts';
 import { QuickCreate } from '../../lists/quick-create.ts';
-import type { MoneyPaid } from '../../records/payment-records.ts';
+import type { MoneyPaid } from '../../../../books/records/payment-records.ts';
 import { Lookups } from './lookups.ts';
 
 /** A payment that is being written down: into which account, how much, when. */

@@ -1,11 +1,11 @@
 import { Component, computed, ElementRef, inject, output, signal, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
-import { round2 } from '../../core/rounding.ts';
-import { sumOf } from '../../records/amounts.ts';
-import { balanceUntil } from '../../records/balances.ts';
-import { paymentSeries, type MoneyPaid } from '../../records/payment-records.ts';
-import { credit, type PaymentLink } from '../../records/record-types.ts';
+import { round2 } from '../../../../books/core/rounding.ts';
+import { sumOf } from '../../../../books/records/amounts.ts';
+import { balanceOf } from '../../../../books/records/balances.ts';
+import { paymentSeries, type MoneyPaid } from '../../../../books/records/payment-records.ts';
+import { credit, type PaymentLink } from '../../../../books/records/record-types.ts';
 import { Lookups } from './lookups.ts';
 import { OpenDocument } from './open-document.ts';
 import { PaymentEntry } from './payment-entry.ts';
@@ -48,7 +48,7 @@ export class PaymentsPanel {
   protected readonly running = computed(() => {
     const party = this.open.party();
     if (!party || this.isTracked()) return null;
-    const { amount, side } = balanceUntil(party, this.open.office().rows('ledger'));
+    const { amount, side } = balanceOf(party, this.open.moved());
     const stored = this.open.office().row(this.open.kind.name, this.open.form().key);
     const own = stored?.uniqueKeyFKAccount === party.uniqueKeyOfAccount ? stored.amount : 0;
     const before = (side === this.open.side ? amount : -amount) - own;

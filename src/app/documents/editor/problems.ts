@@ -1,8 +1,8 @@
-import { dayOf } from '../../core/days.ts';
-import { refusalOf, type BillAmounts } from '../../records/amounts.ts';
-import type { DocumentForm } from '../../records/document-form.ts';
-import type { Office } from '../../records/office.ts';
-import { returnedQuantities } from '../../records/returned-lines.ts';
+import { dayOf } from '../../../../books/core/days.ts';
+import { refusalOf, type BillAmounts } from '../../../../books/records/amounts.ts';
+import type { DocumentForm } from '../../../../books/records/document-form.ts';
+import type { Office } from '../../../../books/records/office.ts';
+import { returnedQuantities } from '../../../../books/records/returned-lines.ts';
 import type { EditorKind } from './editor-kind.ts';
 
 /** A place of the editor where something can be wrong. */

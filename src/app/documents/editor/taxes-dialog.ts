@@ -1,13 +1,13 @@
 import { Component, computed, inject } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
-import type { Account } from '../../core/accounts.ts';
+import type { Account } from '../../../../books/core/accounts.ts';
 import { DialogFrame } from '../../core/look/dialog-frame.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { NotificationService } from '../../core/services/notification.ts';
-import { getTaxRateList } from '../../core/tax-accounts.ts';
+import { getTaxRateList } from '../../../../books/core/tax-accounts.ts';
 import { QuickCreate } from '../../lists/quick-create.ts';
-import { SettingService } from '../../records/services/setting.ts';
+import { SettingService } from '../../forms/services/setting.ts';
 import { withChangedTax, withDiscountOn } from './changes.ts';
 import type { OpenDocument } from './open-document.ts';
 import { isInclusive, scopeOf } from './taxes.ts';

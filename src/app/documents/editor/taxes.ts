@@ -1,8 +1,8 @@
-import type { Account } from '../../core/accounts.ts';
-import { getTaxRateList } from '../../core/tax-accounts.ts';
-import type { Tax } from '../../records/amounts.ts';
-import type { Office } from '../../records/office.ts';
-import type { TaxDetail } from '../../records/record-types.ts';
+import type { Account } from '../../../../books/core/accounts.ts';
+import { getTaxRateList } from '../../../../books/core/tax-accounts.ts';
+import type { Tax } from '../../../../books/records/amounts.ts';
+import type { Office } from '../../../../books/records/office.ts';
+import type { TaxDetail } from '../../../../books/records/record-types.ts';
 
 /** Taxes stand on the bill (0) or on its lines (1). */
 export type TaxScope = 0 | 1;

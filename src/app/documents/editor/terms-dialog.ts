@@ -1,11 +1,11 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { generateUUID } from '../../core/keys.ts';
+import { generateUUID } from '../../../../books/core/keys.ts';
 import { DialogFrame } from '../../core/look/dialog-frame.ts';
-import { changed } from '../../records/office.ts';
-import type { TermsCondition } from '../../records/record-types.ts';
-import { RecordDesk } from '../../records/services/record-desk.ts';
+import { changed } from '../../../../books/records/office.ts';
+import type { TermsCondition } from '../../../../books/records/record-types.ts';
+import { RecordDesk } from '../../forms/services/record-desk.ts';
 
 /** Chooses the terms of a document, and keeps the texts to choose from. Default terms stand on every new document. */
 @Component({
@@ -114,7 +114,7 @@ export class TermsConditionPickerComponent {
   }
 
   protected async store(term: TermsCondition): Promise<boolean> {
-    const saved = await this.desk.save(() => ({ lists: () => ({ termsAndConditionList: [{ ...term }] }), remove: {} }));
+    const saved = await this.desk.save('made', { termsAndConditionList: [{ ...term }] });
     this.problem.set(saved.status === 200 ? null : 'SOMETHING_WENT_WRONG');
     return saved.status === 200;
   }

@@ -1,12 +1,12 @@
 import { Component, inject, resource } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { today } from '../../core/days.ts';
-import { BooksWorker } from '../../lists/books-worker.ts';
-import type { Slice } from '../../lists/jobs/index.ts';
-import type { InvoiceRow } from '../../lists/jobs/invoices.ts';
-import { everything, type Query } from '../../lists/jobs/prepared-list.ts';
-import { tagTones } from '../../lists/table.ts';
+import { today } from '../../../../books/core/days.ts';
+import { ListDesk } from '../../lists/list-desk.ts';
+import type { Slice } from '../../../../books/lists/lists.ts';
+import type { InvoiceRow } from '../../../../books/lists/invoices.ts';
+import { everything, type Query } from '../../../../books/lists/prepared-list.ts';
+import { tagTones } from '../../../../books/lists/table.ts';
 import { OpenDocument } from './open-document.ts';
 
 const most = 20;
@@ -75,14 +75,14 @@ const most = 20;
 })
 export class TodaysDocuments {
   protected readonly open = inject(OpenDocument);
-  private readonly worker = inject(BooksWorker);
+  private readonly desk = inject(ListDesk);
   protected readonly tones = tagTones;
 
   protected readonly rows = resource({
-    params: () => this.worker.version(),
+    params: () => this.desk.version(),
     loader: () => {
       const query: Query = { ...everything, modifiedOn: today() };
-      return this.worker.ask<Slice<InvoiceRow>>('rows', { list: this.open.kind.rows, query, from: 0, to: most });
+      return this.desk.ask<Slice<InvoiceRow>>('rows', { list: this.open.kind.rows, query, from: 0, to: most });
     },
   });
 }

@@ -1,10 +1,12 @@
 import type { Data, Route, Routes } from '@angular/router';
+import { firstDossier } from '../editor/open-document.ts';
 import type { SaleAddEditComponent } from './sale-editor.ts';
 
 /** The invoice editor; `origin` says what the invoice is made from, `from` where the user goes back to. */
 const editor = (path: string, data: Data): Route => ({
   path,
   data: { pageType: 'add-edit-sale', ...data },
+  resolve: { dossier: firstDossier('sale') },
   canDeactivate: [(opened: SaleAddEditComponent) => opened.mayLeave()],
   loadComponent: () => import('./sale-editor.ts').then((file) => file.SaleAddEditComponent),
 });

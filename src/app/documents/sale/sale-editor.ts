@@ -1,10 +1,10 @@
 import { Component, inject, viewChild } from '@angular/core';
-import { SaleService } from '../../records/services/sale.ts';
+import { RecordDesk } from '../../forms/services/record-desk.ts';
 import { DocumentEditor } from '../editor/document-editor.ts';
 import { EDITOR_KIND, type EditorKind } from '../editor/editor-kind.ts';
 import { OpenDocument } from '../editor/open-document.ts';
 
-const saleEditor = (): EditorKind => ({
+const saleEditor = (desk = inject(RecordDesk)): EditorKind => ({
   name: 'sale',
   title: 'Invoice',
   taxType: 1,
@@ -30,7 +30,7 @@ const saleEditor = (): EditorKind => ({
   list: '/sales',
   viewOf: (key) => `/sales/${key}/viewTodayInvoices`,
   rows: 'sales',
-  save: inject(SaleService).save,
+  save: (form) => desk.save('sale', form),
 });
 
 /** Writes invoices: new ones, stored ones, and those that follow from an estimate or an order. */

@@ -1,12 +1,12 @@
 import { Component, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { NotificationService } from '../../core/services/notification.ts';
-import type { InvoiceRow } from '../../lists/jobs/invoices.ts';
+import type { InvoiceRow } from '../../../../books/lists/invoices.ts';
 import { ListFrame } from '../../lists/list-frame.ts';
 import type { ListScreen } from '../../lists/list-screen.ts';
 import { PaperService } from '../../output/paper-service.ts';
 import type { PaperAction } from '../../output/preview.ts';
-import { SaleService } from '../../records/services/sale.ts';
+import { RecordDesk } from '../../forms/services/record-desk.ts';
 
 /** Invoices and sale returns, the newest first. */
 @Component({
@@ -21,7 +21,7 @@ import { SaleService } from '../../records/services/sale.ts';
 })
 export class SaleListComponent {
   private readonly router = inject(Router);
-  private readonly sales = inject(SaleService);
+  private readonly desk = inject(RecordDesk);
   private readonly paper = inject(PaperService);
   private readonly notices = inject(NotificationService);
 
@@ -68,7 +68,11 @@ export class SaleListComponent {
 
   /** An invoice cannot go before the returns that were made against it. */
   private async remove(rows: readonly InvoiceRow[]): Promise<boolean> {
-    if (rows.every((row) => row.isDeletable)) return this.sales.deleteInvoice(rows.map(({ key }) => key));
+    if (rows.every((row) => row.isDeletable))
+      return this.desk.deleteOnDemand(
+        'sale',
+        rows.map(({ key }) => key),
+      );
     this.notices.error('NOTIFICATION_TXT_ONE', true);
     return false;
   }

@@ -1,10 +1,10 @@
-import { computed, inject, Injectable } from '@angular/core';
+import { inject, Injectable } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
 import { readAccountReply, type AccountReply, type SignInWay } from '../../core/account-replies.ts';
 import { CommonService } from '../../core/services/common.ts';
-import { Books } from '../../store-sync/books.ts';
-import type { LoginInfo } from '../../store-sync/login-info.ts';
-import { LoginService } from '../../store-sync/services/login.ts';
+import { AuthService } from '../../core/books/auth.ts';
+import type { LoginInfo } from '../../../../books/core/login-info.ts';
+import { LoginService } from '../../core/books/login.ts';
 import type { Problem } from './entry-field.ts';
 
 /** This many accounts can be remembered on one device. */
@@ -20,25 +20,17 @@ const required = {
 };
 type FieldName = keyof typeof required;
 
-export interface RememberedAccount {
-  email: string;
-  orgId: number;
-}
-
 export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/.test(text);
 
 /** What the pages before sign-in have in common: what stops a form, and where the server's answer leads. */
 @Injectable({ providedIn: 'root' })
 export class AccountEntry {
-  private readonly books = inject(Books);
   private readonly common = inject(CommonService);
   private readonly login = inject(LoginService);
   private readonly texts = inject(TranslocoService);
 
   /** The accounts that signed in on this device and did not sign out. */
-  readonly accounts = computed(
-    () => this.books.rows('userAccounts') as readonly unknown[] as readonly RememberedAccount[],
-  );
+  readonly accounts = inject(AuthService).accounts;
 
   problem(key: string, field?: string): Problem {
     return { text: this.texts.translate(key), field };

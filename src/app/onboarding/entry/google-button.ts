@@ -94,9 +94,9 @@ export class GoogleButton {
     if (!this.isReady()()) return;
     const { start, result, failure, end } = channels[this.purpose()];
     this.stopListening = [
-      this.bridge.onShellMessage(result, (_, { id_token }) => this.finish(id_token)),
+      this.bridge.onShellMessage(result, ({ id_token }) => this.finish(id_token)),
       this.bridge.onShellMessage(failure, () => this.finish(undefined)),
-      this.bridge.onShellMessage(end, (_, isOver) => isOver && this.stop()),
+      this.bridge.onShellMessage(end, (isOver) => isOver && this.stop()),
     ];
     this.isWaiting.set(true);
     await this.bridge.sendMessage(start, this.address).catch(() => this.finish(undefined));

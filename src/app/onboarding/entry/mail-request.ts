@@ -2,7 +2,7 @@ import { Component, computed, inject, input, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { status } from '../../../../protocol/wire.ts';
-import { LoginService } from '../../store-sync/services/login.ts';
+import { LoginService } from '../../core/books/login.ts';
 import { AccountEntry, isEmail } from './account-entry.ts';
 import { EntryDone } from './entry-done.ts';
 import { EntryField, type Problem } from './entry-field.ts';

@@ -1,10 +1,10 @@
 import { Component, computed, inject } from '@angular/core';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
-import { countryOf, hasPayPalMe, india, nameOfCountry, otherCountry } from '../../core/countries.ts';
-import { dayOf, stampOf, type Day } from '../../core/days.ts';
+import { countryOf, hasPayPalMe, india, nameOfCountry, otherCountry } from '../../../../books/core/countries.ts';
+import { dayOf, stampOf, type Day } from '../../../../books/core/days.ts';
 import { DayInput } from '../../core/look/day-input.ts';
 import { Icon } from '../../core/look/icon.ts';
-import { financialYear } from '../../core/periods.ts';
+import { financialYear } from '../../../../books/core/periods.ts';
 import { CommonService } from '../../core/services/common.ts';
 import {
   chooseCountry,
@@ -12,9 +12,9 @@ import {
   chooseFinancialYear,
   usualFirstMonth,
   type CurrencyChoice,
-} from '../../core/setting-changes.ts';
+} from '../../../../books/core/setting-changes.ts';
 import { SettingQuestions } from '../../core/setting-dialogs/setting-questions.ts';
-import { settingOptions } from '../../core/setting-options.ts';
+import { settingOptions } from '../../../../books/core/setting-options.ts';
 import { FirstSteps } from './first-steps.ts';
 import { getDefaultTaxAccount } from './gst-taxes.ts';
 

@@ -1,6 +1,6 @@
-import type { Account } from '../../core/accounts.ts';
-import { getDefaultAccounts } from '../../core/default-accounts.ts';
-import { getAccountsObj } from '../../core/new-organisation.ts';
+import type { Account } from '../../../../books/core/accounts.ts';
+import { getDefaultAccounts } from '../../../../books/core/default-accounts.ts';
+import { getAccountsObj } from '../../../../books/core/new-organisation.ts';
 
 export const bank = 7;
 export const cash = 11;

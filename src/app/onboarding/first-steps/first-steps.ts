@@ -1,15 +1,19 @@
 import { computed, inject, Injectable, signal } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
 import { paths, status } from '../../../../protocol/wire.ts';
-import type { Account } from '../../core/accounts.ts';
-import { generateUUID } from '../../core/keys.ts';
-import { getDafaultOrganizationData, getDeafultExpenses, type CompanyForm } from '../../core/new-organisation.ts';
+import type { Account } from '../../../../books/core/accounts.ts';
+import { generateUUID } from '../../../../books/core/keys.ts';
+import {
+  getDafaultOrganizationData,
+  getDeafultExpenses,
+  type CompanyForm,
+} from '../../../../books/core/new-organisation.ts';
 import { languages } from '../../core/services/language.ts';
-import { defaultDeviceSettings, defaultWebSettings, type DeviceSettings } from '../../core/settings.ts';
-import { ProfilePictureService } from '../../records/services/profile-pictures.ts';
-import { AuthService } from '../../store-sync/services/auth.ts';
-import { DataStoreService } from '../../store-sync/services/data-store.ts';
-import { SessionService } from '../../store-sync/services/session.ts';
+import { defaultDeviceSettings, defaultWebSettings, type DeviceSettings } from '../../../../books/core/settings.ts';
+import { ProfilePictureService } from '../../forms/services/profile-pictures.ts';
+import { AuthService } from '../../core/books/auth.ts';
+import { Server } from '../../core/books/server.ts';
+import { SessionService } from '../../core/books/session.ts';
 import { AccountEntry } from '../entry/account-entry.ts';
 import type { Problem } from '../entry/entry-field.ts';
 import { expense, firstAccounts, type FirstAccount } from './first-accounts.ts';
@@ -20,7 +24,7 @@ const expenseTextKey = (name: string) => `EXPENSE_${name.toUpperCase().replace(/
 /** What the first steps have asked so far. It is kept while someone goes back and forth, and stored at the end. */
 @Injectable()
 export class FirstSteps {
-  private readonly client = inject(DataStoreService);
+  private readonly server = inject(Server);
   private readonly entry = inject(AccountEntry);
   private readonly profilePictures = inject(ProfilePictureService);
   private readonly session = inject(SessionService);
@@ -95,7 +99,7 @@ export class FirstSteps {
     this.isSaving.set(true);
     const failure = await this.store();
     this.problem.set(failure === undefined ? null : this.entry.problem(failure ? 'SETTINGS_NOT_SAVED' : 'NO_INTERNET'));
-    if (failure === undefined) await this.session.signIn({ ...this.login, isOnboardingCompleted: true });
+    if (failure === undefined) await this.session.signIn(this.login, { isOnboardingCompleted: true });
     this.isSaving.set(false);
   }
 
@@ -115,8 +119,8 @@ export class FirstSteps {
       [paths.add, { accountList: this.accounts() }],
     ] as const;
     for (const [path, body] of requests) {
-      const headers = { accessToken: this.login.access_token, 'Device-Time': String(now) };
-      const reply = await this.client.request('POST', path, { headers, body });
+      const headers = { 'Device-Time': String(now) };
+      const reply = await this.server.request('POST', path, { headers, body, isOwn: true });
       if (reply.status !== status.done) return reply.status;
     }
     return undefined;

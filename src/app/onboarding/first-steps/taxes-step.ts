@@ -1,11 +1,11 @@
 import { Component, computed, inject, Injector } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
-import type { Account } from '../../core/accounts.ts';
+import type { Account } from '../../../../books/core/accounts.ts';
 import { Icon } from '../../core/look/icon.ts';
-import { numberText } from '../../core/money-text.ts';
+import { numberText } from '../../../../books/core/money-text.ts';
 import { CommonService } from '../../core/services/common.ts';
-import { purchaseTax, saleTax, taxFormOf } from '../../core/tax-accounts.ts';
-import { editTax, type TaxDialogData } from '../../records/setting-dialogs/edit-tax.ts';
+import { purchaseTax, saleTax, taxFormOf } from '../../../../books/core/tax-accounts.ts';
+import { editTax, type TaxDialogData } from '../../forms/edit-tax.ts';
 import { FirstSteps } from './first-steps.ts';
 
 const tables = [

@@ -1,8 +1,8 @@
 import { Component, effect, inject } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { AuthService } from '../../store-sync/services/auth.ts';
-import { SessionService } from '../../store-sync/services/session.ts';
+import { AuthService } from '../../core/books/auth.ts';
+import { SessionService } from '../../core/books/session.ts';
 import { AccountEntry } from '../entry/account-entry.ts';
 import { EntryDone } from '../entry/entry-done.ts';
 

@@ -1,7 +1,7 @@
 import { Component, inject, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { LoginService } from '../../store-sync/services/login.ts';
+import { LoginService } from '../../core/books/login.ts';
 import { AccountEntry } from '../entry/account-entry.ts';
 import { EntryField, type Problem } from '../entry/entry-field.ts';
 import { EntryForm } from '../entry/entry-form.ts';

@@ -1,14 +1,13 @@
 import { Component, computed, effect, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
-import { SessionCache } from '../../core/caches.ts';
+import type { RememberedAccount } from '../../../../protocol/books.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { CommonService } from '../../core/services/common.ts';
-import { AppState } from '../../store-sync/services/app-state.ts';
-import { AuthService } from '../../store-sync/services/auth.ts';
-import { LoginService } from '../../store-sync/services/login.ts';
-import { SessionService } from '../../store-sync/services/session.ts';
-import { AccountEntry, type RememberedAccount } from '../entry/account-entry.ts';
+import { AuthService } from '../../core/books/auth.ts';
+import { LoginService } from '../../core/books/login.ts';
+import { SessionService } from '../../core/books/session.ts';
+import { AccountEntry } from '../entry/account-entry.ts';
 import { EntryField, type Problem } from '../entry/entry-field.ts';
 import { EntryForm } from '../entry/entry-form.ts';
 import { FormProblem } from '../entry/form-problem.ts';
@@ -27,7 +26,6 @@ export class SwitchUserComponent {
   private readonly login = inject(LoginService);
   private readonly router = inject(Router);
   private readonly session = inject(SessionService);
-  private readonly state = inject(AppState);
   private readonly texts = inject(TranslocoService);
 
   /** The signed-in account stands first. */
@@ -76,9 +74,6 @@ export class SwitchUserComponent {
     const { login, problem } = await this.entry.read(await this.login.login({ email, password }), 'password', email);
     this.problem.set(problem);
     if (login) {
-      // The filters and figures of one organisation mean nothing in another.
-      SessionCache.destroyCache('filter_list_data');
-      this.state.reset();
       await this.login.fetchUserDBData(login);
     }
     this.isLoading.set(false);

@@ -2,8 +2,8 @@ import { Component, inject, input, signal } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { SignInWay } from '../../core/account-replies.ts';
-import { AuthService } from '../../store-sync/services/auth.ts';
-import { RegisterService } from '../../store-sync/services/register.ts';
+import { RegisterService } from '../../core/books/register.ts';
+import { SessionService } from '../../core/books/session.ts';
 import { AccountEntry, isEmail } from '../entry/account-entry.ts';
 import { EntryField, type Problem } from '../entry/entry-field.ts';
 import { EntryForm } from '../entry/entry-form.ts';
@@ -22,7 +22,7 @@ export class RegisterComponent {
   readonly headingKey = input.required<string>();
   readonly introKey = input.required<string>();
 
-  private readonly auth = inject(AuthService);
+  private readonly session = inject(SessionService);
   private readonly entry = inject(AccountEntry);
   private readonly registerService = inject(RegisterService);
   private readonly router = inject(Router);
@@ -63,7 +63,7 @@ export class RegisterComponent {
     const { login, problem } = await this.entry.read(await answer, way, email);
     this.problem.set(problem);
     if (login) {
-      this.auth.checkIn(login);
+      await this.session.enter(login);
       await this.router.navigateByUrl('/registration-success');
     }
     this.isLoading.set(false);

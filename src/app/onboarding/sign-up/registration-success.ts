@@ -1,7 +1,7 @@
 import { Component, DestroyRef, inject, signal } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { AuthService } from '../../store-sync/services/auth.ts';
+import { AuthService } from '../../core/books/auth.ts';
 import { EntryDone } from '../entry/entry-done.ts';
 
 /** Thanks for signing up, and goes on to the first steps by itself. */

@@ -1,20 +1,15 @@
 import { Component, inject } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Help } from '../help.ts';
-import { OpenedBooks } from '../start-up.ts';
+import { SessionService } from '../../core/books/session.ts';
 
-/** Where a start ends when the books cannot be opened: in a private window, with a full or a broken disk. */
+/** Where a start ends when the books cannot be opened, with a full or a broken disk. */
 @Component({
   selector: 'app-browser-not-support',
   imports: [TranslocoPipe],
   template: `
     <h1>{{ 'OOPS' | transloco }}</h1>
-    @if (obstacle() === 'BROWSER_NOT_SUPPORTED') {
-      <p>
-        <strong>{{ 'BROWSER_WENT_WRONG' | transloco }}</strong>
-      </p>
-    }
-    <p class="soft">{{ obstacle() | transloco }}</p>
+    <p class="soft">{{ obstacle() ?? 'BOOKS_UNREADABLE' | transloco }}</p>
     <a class="btn main" href="/">{{ 'TRY_AGAIN' | transloco }}</a>
     <button type="button" class="btn" (click)="help.showFeedback()">{{ 'CONTACT_US' | transloco }}</button>
   `,
@@ -22,5 +17,5 @@ import { OpenedBooks } from '../start-up.ts';
 })
 export class BrowserNotSupportComponent {
   protected readonly help = inject(Help);
-  protected readonly obstacle = inject(OpenedBooks).obstacle;
+  protected readonly obstacle = inject(SessionService).obstacle;
 }

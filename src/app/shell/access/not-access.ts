@@ -3,7 +3,7 @@ import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { EventHub } from '../../core/services/events.ts';
 import { Installation } from '../../core/services/installation.ts';
-import { SessionService } from '../../store-sync/services/session.ts';
+import { SessionService } from '../../core/books/session.ts';
 
 const stepKeys = [
   'SYNC_PHONE_STEP_1',

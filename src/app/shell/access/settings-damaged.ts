@@ -3,7 +3,7 @@ import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
 import { NotificationService } from '../../core/services/notification.ts';
-import { SyncDbService } from '../../store-sync/services/sync-db.ts';
+import { SyncDbService } from '../../core/books/sync-db.ts';
 import { Help } from '../help.ts';
 
 /** Where a start ends when the settings cannot be read: usual ones in their place would soon be saved over them. */

@@ -1,6 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { SessionService } from '../../store-sync/services/session.ts';
+import { SessionService } from '../../core/books/session.ts';
 
 /** Tells whoever wants to sign in that somebody else still is. */
 @Component({

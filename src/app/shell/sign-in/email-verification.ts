@@ -1,5 +1,5 @@
 import { computed, inject, Injectable, signal } from '@angular/core';
-import { AuthService } from '../../store-sync/services/auth.ts';
+import { AuthService } from '../../core/books/auth.ts';
 
 const graceTime = 4 * 60 * 60_000;
 

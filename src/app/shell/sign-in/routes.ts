@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 import { type CanActivateFn, Router, type Routes } from '@angular/router';
-import { AuthService } from '../../store-sync/services/auth.ts';
+import { AuthService } from '../../core/books/auth.ts';
 
 /** After a sign-up: there is a login, but no books yet. */
 const hasSignedUp: CanActivateFn = () => inject(AuthService).isLoggedIn() || inject(Router).parseUrl('/home/login');

@@ -1,0 +1,53 @@
+import { stampOf, today, type Day } from './days.ts';
+
+const namesIn = new Map<string, readonly string[]>();
+
+/** Asked for once a language: lists show thousands of days, and making a date format is slow. */
+function monthNames(language: string): readonly string[] {
+  let names = namesIn.get(language);
+  if (!names) {
+    const format = new Intl.DateTimeFormat(language, { month: 'short', timeZone: 'UTC' });
+    names = Array.from({ length: 12 }, (_, month) => format.format(Date.UTC(2000, month)).replace(/[.॰]$/, ''));
+    namesIn.set(language, names);
+  }
+  return names;
+}
+
+/** "18 Apr 2026": the month as a word, so that nobody takes it for the day. */
+export function dayLabel(day: Day, monthFirst: boolean, language: string): string {
+  const [year, month, date] = day.split('-').map(Number);
+  const name = monthNames(language)[month - 1];
+  return monthFirst ? `${name} ${date}, ${year}` : `${date} ${name} ${year}`;
+}
+
+function monthNamed(text: string, language: string): number {
+  const names = [...monthNames(language), ...monthNames('en')].map((name) => name.toLowerCase());
+  for (const word of text.toLowerCase().match(/\p{L}[\p{L}\p{M}]*/gu) ?? []) {
+    const place = names.findIndex((name) => name === word || (word.length > 2 && name.startsWith(word.slice(0, 3))));
+    if (place >= 0) return (place % 12) + 1;
+  }
+  return 0;
+}
+
+/**
+ * The day that someone means who types 18/4, 18.4.26, 180426, 18 Apr or 2026-04-18. What is left out is as today.
+ * Nothing typed is null; what is no day is undefined.
+ */
+export function dayFromText(text: string, monthFirst: boolean, language = 'en'): Day | null | undefined {
+  if (!text.trim()) return null;
+  let parts: string[] = text.match(/\d+/g) ?? [];
+  if (parts.length === 1 && /^(\d{4}|\d{6}|\d{8})$/.test(parts[0])) parts = parts[0].match(/^(..)(..)(.*)$/)!.slice(1);
+
+  const named = monthNamed(text, language);
+  let [date, month, year]: (string | undefined)[] = parts;
+  if (named) [date, month, year] = [parts[0], String(named), parts[1]];
+  else if (parts[0]?.length === 4) [year, month, date] = parts;
+  else if (monthFirst && month) [date, month] = [month, date];
+  if (!date) return undefined;
+
+  const [thisYear, thisMonth] = today().split('-');
+  const fullYear = year ? year.padStart(4, thisYear.slice(0, 2)) : thisYear;
+  const day = `${fullYear}-${(month || thisMonth).padStart(2, '0')}-${date.padStart(2, '0')}`;
+  const stamp = stampOf(day);
+  return !Number.isNaN(stamp) && new Date(stamp).toISOString().startsWith(day) ? day : undefined;
+}

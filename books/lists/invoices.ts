@@ -1,0 +1,148 @@
+import { entityOfStore } from '../../protocol/entities.ts';
+import { dayOf, dayOfMoment } from '../core/days.ts';
+import { round2 } from '../core/rounding.ts';
+import { invoiceKinds, type InvoiceKind } from '../records/document-kinds.ts';
+import { paymentStatus, statusOf } from '../records/settlement.ts';
+import type { Row } from '../../protocol/rows.ts';
+import type { Mark, Tag, Wording } from './table.ts';
+import type { ListKind, ListRow, ListSource } from './prepared-list.ts';
+
+/** An invoice or a bill, or a return of one: both stand in the same list. */
+export interface InvoiceRow extends ListRow {
+  number: string;
+  partyName: string;
+  accountName: string;
+  tag: Tag;
+  grandTotal: number;
+  /** What is still open of it. */
+  balance: number;
+  isReturn: boolean;
+  /** Whether it has lines, not only an amount. */
+  hasLines: boolean;
+  isFromPOSMode: boolean;
+  /** How the customer or supplier can be reached. */
+  contact: string;
+}
+
+interface ReturnKind {
+  store: 'saleReturn' | 'purchaseReturn';
+  key: string;
+  number: string;
+  goodsAccount: string;
+}
+
+const returnKinds: Record<'sale' | 'purchase', ReturnKind> = {
+  sale: {
+    store: 'saleReturn',
+    key: 'uniqueKeySalesReturn',
+    number: 'salesReturnFormatNumber',
+    goodsAccount: 'uniqueKeyFKSaleReturnAccountKey',
+  },
+  purchase: {
+    store: 'purchaseReturn',
+    key: 'uniqueKeyPurchaseReturn',
+    number: 'purchaseReturnFormatNumber',
+    goodsAccount: 'uniqueKeyFKPurchaseReturnAccountKey',
+  },
+};
+
+const tags: Record<number, Tag> = {
+  [paymentStatus.partlyPaid]: 'PARTIAL_PAID',
+  [paymentStatus.paid]: 'PAID',
+  [paymentStatus.unpaid]: 'UNPAID',
+  [paymentStatus.overdue]: 'OVERDUE',
+};
+const returnTags: Record<number, Tag> = {
+  [paymentStatus.partlyPaid]: 'RETURN_PARTLY_SETTLED',
+  [paymentStatus.paid]: 'RETURN_SETTLED',
+  [paymentStatus.unpaid]: 'RETURN_OPEN',
+};
+
+const marksOf = (hasLines: boolean, isFromPOSMode: boolean): Mark[] => [
+  ...(hasLines ? [] : (['AMOUNT_ONLY'] as const)),
+  ...(isFromPOSMode ? (['POINT_OF_SALE'] as const) : []),
+];
+
+/** What invoices, bills and their returns show alike. */
+function common(record: Row, key: string, goodsAccount: string, { office, restOf }: ListSource, { words }: Wording) {
+  const nameOf = (account: string) => {
+    const name = office.account(account)?.nameOfAccount ?? '';
+    return words[name] ?? name;
+  };
+  const party: string = record['uniqueKeyFKAccount'];
+  const client = office.account(party)?.clientEntity;
+  return {
+    key,
+    day: dayOf(record['createDate']),
+    created: (record['deviceCreatedDate'] ?? record['deviceCreateDate']) as number,
+    modifiedOn: dayOfMoment(record['device_modified_on']),
+    party,
+    accounts: [party, goodsAccount],
+    partyName: nameOf(party),
+    accountName: nameOf(goodsAccount),
+    notes: record['notes'] ?? '',
+    grandTotal: round2(record['amount']),
+    balance: restOf(key),
+    contact: client ? `${client.contactPersonName ?? ''}\n${client.number ?? ''}\n${client.email ?? ''}` : '',
+  };
+}
+
+function documentRow(name: 'sale' | 'purchase', record: Row, source: ListSource, wording: Wording): InvoiceRow {
+  const kind: InvoiceKind = invoiceKinds[name];
+  const row = common(record, record[entityOfStore(name)!.key], record[kind.goodsAccount], source, wording);
+  const dueDay = record['dueDateFlag'] && record['dueDate'] > 0 ? dayOf(record['dueDate']) : null;
+  // Without tracking nobody can tell what was paid, and the filter knows nothing that is overdue.
+  const status = statusOf(row.grandTotal, row.balance, source.office.linksPayments ? dueDay : null);
+  return {
+    ...row,
+    number: record[kind.number],
+    status,
+    tag: tags[status],
+    marks: marksOf(record['invoiceGenerated'], record['isFromPOSMode']),
+    hasLines: record['invoiceGenerated'],
+    isReturn: false,
+    isFromPOSMode: !!record['isFromPOSMode'],
+    // One against which there are returns cannot go before those.
+    isDeletable: !source.isNamed(row.key, returnKinds[name].store),
+  };
+}
+
+function returnRow(kind: ReturnKind, record: Row, source: ListSource, wording: Wording): InvoiceRow {
+  const row = common(record, record[kind.key], record[kind.goodsAccount], source, wording);
+  const status = statusOf(row.grandTotal, row.balance);
+  return {
+    ...row,
+    number: record[kind.number],
+    status,
+    tag: returnTags[status],
+    // With tracking the status says so.
+    marks: [
+      ...(source.office.linksPayments ? [] : (['RETURN_OPEN'] as const)),
+      ...marksOf(record['invoiceProductAvailable'], false),
+    ],
+    hasLines: record['invoiceProductAvailable'],
+    isReturn: true,
+    isFromPOSMode: false,
+    isDeletable: true,
+  };
+}
+
+const invoiceList = (name: 'sale' | 'purchase', partyKey: string): ListKind<InvoiceRow> => ({
+  stores: [name, returnKinds[name].store],
+  rowOf: (store, record, source, wording) =>
+    store === name ? documentRow(name, record, source, wording) : returnRow(returnKinds[name], record, source, wording),
+  columns: [
+    { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
+    { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 122, weight: 'strong' },
+    { field: 'partyName', titleKey: partyKey, kind: 'text' },
+    { field: 'accountName', titleKey: 'ACCOUNT', kind: 'text', width: 130, weight: 'soft' },
+    { field: 'tag', titleKey: 'STATUS', kind: 'tag', width: 118, needsTracking: true },
+    { field: 'grandTotal', titleKey: 'AMT_LABEL', kind: 'money', width: 106 },
+    { field: 'balance', titleKey: 'DUE', kind: 'money', width: 94, zero: '–', needsTracking: true },
+    { field: 'notes', titleKey: 'NOTE', kind: 'text', isLong: true },
+  ],
+  alsoSearched: ['contact'],
+});
+
+export const sales = invoiceList('sale', 'CUSTOMER');
+export const purchases = invoiceList('purchase', 'SUPPLIER');

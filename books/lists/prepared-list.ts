@@ -1,0 +1,263 @@
+import type { StoreName } from '../../protocol/entities.ts';
+import { dayOf, type Day } from '../core/days.ts';
+import { fold } from '../core/choices.ts';
+import { dayLabel } from '../core/typed-day.ts';
+import type { Office } from '../records/office.ts';
+import type { Row } from '../../protocol/rows.ts';
+import { cellText, type Column, type Mark, type Wording } from './table.ts';
+
+/** What the rows of all lists have in common. */
+export interface ListRow {
+  key: string;
+  /** The day of the record. */
+  day: Day;
+  /** When it was entered; of one day, the newest comes first. */
+  created: number;
+  modifiedOn: Day;
+  /** The account of its customer or supplier. */
+  party: string;
+  /** All accounts whose names it shows. */
+  accounts: readonly string[];
+  status: number;
+  notes: string;
+  marks: readonly Mark[];
+  /** Whether it can be ticked, and so be deleted together with others. */
+  isDeletable: boolean;
+}
+
+/** What the rows of lists are made from. */
+export interface ListSource {
+  /** The settings and the accounts. */
+  readonly office: Office;
+  records(store: StoreName): Iterable<Row>;
+  record(store: StoreName, key: string): Row | undefined;
+  /** What no link has settled of a record. */
+  restOf(key: string): number;
+  /** Whether a row of the store names the record. */
+  isNamed(key: string, store: StoreName): boolean;
+}
+
+/** One kind of list: what its rows are made of, and how they are shown. */
+export interface ListKind<R extends ListRow = ListRow> {
+  /** Each record of these has a row. */
+  stores: readonly StoreName[];
+  /** Made anew when the record, its links, or an account that it shows has changed. */
+  rowOf(store: StoreName, record: Row, source: ListSource, wording: Wording): R;
+  columns: readonly Column<R>[];
+  /** Searched, too, though no column shows them. */
+  alsoSearched: readonly (keyof R & string)[];
+}
+
+/** What is wanted of a list. Empty texts and nulls want nothing in particular. */
+export interface Query {
+  term: string;
+  party: string;
+  status: number | '';
+  from: Day | '';
+  to: Day | '';
+  /** Only what was entered or changed on this day. */
+  modifiedOn: Day | '';
+  sort: { field: string; ascending: boolean };
+}
+
+export const newestFirst = { field: 'day', ascending: false };
+export const everything: Query = {
+  term: '',
+  party: '',
+  status: '',
+  from: '',
+  to: '',
+  modifiedOn: '',
+  sort: newestFirst,
+};
+
+interface Entry<R> {
+  row: R;
+  /** All that can be found of it, folded; made when somebody searches. */
+  text: string | null;
+}
+
+/** Amounts are found however they are grouped: "1,250" and "1250" alike, "12,5" where the comma marks decimals. */
+const plainAmount = (word: string, currencyFormat: number) =>
+  /^[\d.,]+$/.test(word)
+    ? currencyFormat < 2
+      ? word.replaceAll(',', '')
+      : word.replaceAll('.', '').replace(',', '.')
+    : word;
+
+const isBefore = <R extends ListRow>({ row: a }: Entry<R>, { row: b }: Entry<R>): number =>
+  a.day === b.day ? b.created - a.created : a.day < b.day ? 1 : -1;
+
+type Order<R> = (a: Entry<R>, b: Entry<R>) => number;
+
+/** So many rows are made anew one by one; more of them take longer than all at once. */
+const mostSingle = 2000;
+
+/** A list's rows in memory, ready to be searched, filtered and sorted while someone types. */
+export class PreparedList<R extends ListRow> {
+  private readonly kind: ListKind<R>;
+  private readonly source: ListSource;
+  private readonly wording: Wording;
+  private readonly start: Day;
+  /** Of all records, also those before the start of the books, which no list shows. */
+  private readonly byKey = new Map<string, Entry<R>>();
+  /** By the names of their orders; the newest first is always there. */
+  private readonly sorted = new Map<string, { entries: Entry<R>[]; order: Order<R> }>();
+  private readonly days = new Map<Day, string>();
+  private last: { query: string; found: readonly R[] } | null = null;
+
+  constructor(kind: ListKind<R>, source: ListSource, wording: Wording) {
+    this.kind = kind;
+    this.source = source;
+    this.wording = wording;
+    this.start = dayOf(source.office.settings.bookKeepingStartDate);
+    for (const store of kind.stores) {
+      for (const record of source.records(store)) {
+        const row = this.rowOf(store, record);
+        if (row) this.byKey.set(row.key, { row, text: null });
+      }
+    }
+    const entries = [...this.byKey.values()].filter(({ row }) => row.day >= this.start).sort(isBefore);
+    this.sorted.set(nameOf(newestFirst), { entries, order: isBefore });
+  }
+
+  get total(): number {
+    return this.byKey.size;
+  }
+
+  /** One that cannot be read is left out and named in the log; the others are shown. */
+  private rowOf(store: StoreName, record: Row): R | null {
+    try {
+      return this.kind.rowOf(store, record, this.source, this.wording);
+    } catch (error) {
+      console.error(`A record of ${store} is left out of its list:`, error);
+      return null;
+    }
+  }
+
+  /** Follows changes of the books; answers whether it could, or has to be made anew. */
+  follow(touched: ReadonlySet<string>, accounts: ReadonlySet<string>): boolean {
+    const keys = new Set(touched);
+    if (accounts.size) {
+      for (const [key, { row }] of this.byKey) if (row.accounts.some((account) => accounts.has(account))) keys.add(key);
+    }
+    if (keys.size > mostSingle) return false;
+    for (const key of keys) {
+      const present = this.byKey.get(key);
+      const row = this.recordRow(key);
+      if (!present && !row) continue;
+      this.last = null;
+      if (present) this.remove(present);
+      if (row) this.add({ row, text: null });
+    }
+    return true;
+  }
+
+  private recordRow(key: string): R | null {
+    for (const store of this.kind.stores) {
+      const record = this.source.record(store, key);
+      if (record) return this.rowOf(store, record);
+    }
+    return null;
+  }
+
+  private remove(entry: Entry<R>): void {
+    this.byKey.delete(entry.row.key);
+    for (const { entries } of this.sorted.values()) {
+      const place = entries.indexOf(entry);
+      if (place >= 0) entries.splice(place, 1);
+    }
+  }
+
+  private add(entry: Entry<R>): void {
+    this.byKey.set(entry.row.key, entry);
+    if (entry.row.day < this.start) return;
+    for (const { entries, order } of this.sorted.values()) {
+      let [from, to] = [0, entries.length];
+      while (from < to) {
+        const middle = (from + to) >> 1;
+        if (order(entries[middle], entry) <= 0) from = middle + 1;
+        else to = middle;
+      }
+      entries.splice(from, 0, entry);
+    }
+  }
+
+  /** The rows that are wanted, in their order. Asking again, as scrolling does, costs nothing. */
+  find(query: Query): readonly R[] {
+    const name = JSON.stringify(query);
+    if (this.last?.query !== name) this.last = { query: name, found: this.search(query) };
+    return this.last.found;
+  }
+
+  /** Makes what the first search would have to wait for. */
+  getReady(): void {
+    for (const entry of this.byKey.values()) entry.text ??= this.textOf(entry.row);
+  }
+
+  private search({ term, party, status, from, to, modifiedOn, sort }: Query): R[] {
+    const wanted = fold(term.trim());
+    const amount = plainAmount(wanted, this.wording.currencyFormat);
+    const found: R[] = [];
+    for (const entry of this.inOrder(sort)) {
+      const { row } = entry;
+      if (party && row.party !== party) continue;
+      if (status !== '' && row.status !== status) continue;
+      if ((from && row.day < from) || (to && row.day > to)) continue;
+      if (modifiedOn && row.modifiedOn !== modifiedOn) continue;
+      if (wanted) {
+        const text = (entry.text ??= this.textOf(row));
+        if (!text.includes(wanted) && !text.includes(amount)) continue;
+      }
+      found.push(row);
+    }
+    return found;
+  }
+
+  private textOf(row: R): string {
+    let text = this.dayTexts(row.day);
+    for (const field of this.kind.alsoSearched) text += `\n${row[field]}`;
+    for (const column of this.kind.columns) {
+      if (column.kind === 'money') text += `\n${Number(row[column.field]).toFixed(2)}`;
+      else if (column.field !== 'day') text += `\n${cellText(row, column, this.wording)}`;
+    }
+    return fold(text);
+  }
+
+  /** A day as it is shown, and as people type it: 18-04-2026. */
+  private dayTexts(day: Day): string {
+    let texts = this.days.get(day);
+    if (!texts) {
+      const [year, month, date] = day.split('-');
+      texts = `${dayLabel(day, this.wording.dateFormat === 1, this.wording.language)}\n${day}\n${date}-${month}-${year}`;
+      this.days.set(day, texts);
+    }
+    return texts;
+  }
+
+  /** Each order is worked out once and follows every change; rows that are equal in it stay newest first. */
+  private inOrder(sort: Query['sort']): readonly Entry<R>[] {
+    const present = this.sorted.get(nameOf(sort));
+    if (present) return present.entries;
+    const direction = sort.ascending ? 1 : -1;
+    const field = sort.field as keyof R;
+    const newest = this.sorted.get(nameOf(newestFirst))!.entries;
+    const { compare } = new Intl.Collator(this.wording.language, { numeric: true });
+    const isText = typeof newest[0]?.row[field] !== 'number';
+    const order: Order<R> = (a, b) => {
+      const [one, other] = [a.row[field], b.row[field]];
+      const rank = isText ? compare(String(one), String(other)) : Number(one) - Number(other);
+      return direction * rank || isBefore(a, b);
+    };
+    // Texts are compared as the language orders them; that is slow, so each one only once.
+    const texts = isText ? [...new Set(newest.map(({ row }) => String(row[field])))].sort(compare) : [];
+    const places = new Map(texts.map((text, place) => [text, place]));
+    const rankOf = ({ row }: Entry<R>) => (isText ? places.get(String(row[field]))! : Number(row[field]));
+    const ranked = newest.map((entry) => ({ entry, rank: rankOf(entry) }));
+    const entries = ranked.sort((a, b) => direction * (a.rank - b.rank)).map(({ entry }) => entry);
+    this.sorted.set(nameOf(sort), { entries, order });
+    return entries;
+  }
+}
+
+const nameOf = ({ field, ascending }: Query['sort']) => `${field} ${ascending}`;

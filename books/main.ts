@@ -1,0 +1,43 @@
+/**
+ * The books as a program of their own. The shell starts it, tells it where it is, and hands it the sockets of the
+ * windows; when the shell is gone, however it went, the books close too.
+ */
+import type { Socket } from 'node:net';
+import { booksServices } from './services.ts';
+import { Session, type Surroundings } from './session.ts';
+import { Windows, type Knock } from './windows.ts';
+
+export type BooksOrder = { begin: Surroundings } | { knock: Knock };
+/** The name that the server has given this device; support asks for it. */
+export type BooksReport = 'ready';
+
+const windows = new Windows();
+let session: Session | undefined;
+
+function begin(surroundings: Surroundings): void {
+  session = new Session(surroundings, windows.tellAll);
+  windows.serve(booksServices(session, surroundings));
+  void session.begin();
+  process.send!('ready' satisfies BooksReport);
+}
+
+async function meet(knock: Knock, connection: Socket, books: Session): Promise<void> {
+  books.agent = String(knock.headers['user-agent'] ?? '');
+  const tell = await windows.receive(knock, connection);
+  tell('opened', await books.whenReady());
+  const notice = books.takeNotice();
+  if (notice) tell('notice', notice);
+}
+
+async function end(): Promise<void> {
+  windows.close();
+  await session?.end();
+  process.exit();
+}
+
+process.on('message', (order: BooksOrder, connection?: Socket) => {
+  if ('begin' in order) begin(order.begin);
+  else if (session && connection) meet(order.knock, connection, session).catch(() => connection.destroy());
+});
+process.on('disconnect', () => void end());
+for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => void end());

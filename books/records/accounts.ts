@@ -1,0 +1,136 @@
+import { newAccount, newOpeningBalance, type Account, type Client } from '../core/accounts.ts';
+import { generateUUID } from '../core/keys.ts';
+import { round2 } from '../core/rounding.ts';
+import { sortDefaultTaxes, type TaxRules } from '../core/tax-accounts.ts';
+import { changed, envelope, type Office, type Saving } from './office.ts';
+import { credit, debit, type Side, type TaxDetail } from './record-types.ts';
+import { keepLinks } from './settlement.ts';
+
+const customer = 12;
+const supplier = 13;
+const tax = 8;
+
+export type ContactFields = Pick<
+  Client,
+  'address' | 'number' | 'email' | 'contactPersonName' | 'businessId' | 'businessDetail' | 'shippingAddress'
+>;
+
+/** An account as it is entered; customers and suppliers are accounts with contact fields. */
+export interface AccountForm {
+  /** The key of the account that is edited. */
+  key?: string;
+  accountName: string;
+  accountType: number;
+  narration: string;
+  openingBalance: number | null;
+  balanceType: Side;
+  /** Made for the other charges of documents: 1 an expense, 4 an income. */
+  otherExpenseCharge?: 1 | 4;
+  contact?: Partial<ContactFields>;
+  tax?: TaxRules;
+  switchedOff?: boolean;
+}
+
+const creditTypes = [1, supplier, 15, 17, 20];
+
+/** The side on which a new account's opening balance is proposed. */
+export const getBalanceType = (accountType: number | string): Side =>
+  creditTypes.includes(parseInt(String(accountType))) ? credit : debit;
+
+const noContact: ContactFields = {
+  address: '',
+  number: '',
+  email: '',
+  contactPersonName: '',
+  businessId: '',
+  businessDetail: '',
+  shippingAddress: '',
+};
+
+const chargeAccounts = { 1: 22, 4: 0 } as const;
+
+/** Customers and suppliers carry it in all their parts: 1 new, 2 edited. */
+const pushed = (stored?: Account) => ({ pushFlag: stored ? 2 : 1 });
+
+function clientOf(form: AccountForm, office: Office, openingBalanceAmount: number, stored?: Account): Client | null {
+  if (form.accountType !== customer && form.accountType !== supplier) return null;
+  return {
+    uniqueKeyClient: generateUUID('ClientEntity'),
+    clientType: form.accountType === customer ? 1 : 2,
+    deviceCreatedDate: stored?.deviceCreateDate ?? Date.now(),
+    ...noContact,
+    ...stored?.clientEntity,
+    ...form.contact,
+    orgId: office.orgId,
+    orgName: form.accountName.trim(),
+    narration: form.narration,
+    openingBalanceDate: office.settings.bookKeepingStartDate,
+    openingBalanceAmount,
+    enable: form.switchedOff ? 1 : 0,
+    modifiedDate: Date.now(),
+    ...pushed(stored),
+  };
+}
+
+function taxDetailOf({ accountType, tax: entered }: AccountForm, key: string, stored?: Account): TaxDetail | null {
+  if (accountType !== tax || !entered) return null;
+  const { taxRateList, ...fields } = entered;
+  return {
+    uniqueKeyTaxAccountEntity: generateUUID('TaxAccountsEntity'),
+    uniqueKeyAccountEntity: key,
+    unclaimedTax: false,
+    ...stored?.taxDetailEntity,
+    ...fields,
+    defaultTaxes: sortDefaultTaxes(taxRateList),
+  };
+}
+
+/** What an account's save stores. Documents keep no more of its opening balance than there is left. */
+export function accountRecords(form: AccountForm, office: Office): Saving {
+  const stored = office.account(form.key);
+  const uniqueKeyOfAccount = stored?.uniqueKeyOfAccount ?? generateUUID('AccountsEntity');
+  const enable = form.switchedOff ? 1 : 0;
+  const amount = round2(form.openingBalance);
+  const clientEntity = clientOf(form, office, amount, stored);
+  const before = stored?.accountOpeningBalance;
+  const accountOpeningBalance =
+    amount > 0
+      ? newOpeningBalance({
+          ...before,
+          uniqueKeyAccountEntity: uniqueKeyOfAccount,
+          createDate: office.settings.bookKeepingStartDate,
+          openingBalance: amount,
+          crDrType: form.balanceType,
+          narration: form.narration,
+          enable,
+          ...(clientEntity && pushed(stored)),
+        })
+      : null;
+  const account = newAccount({
+    ...stored,
+    defaultAccount:
+      stored?.defaultAccount ?? (form.otherExpenseCharge ? chargeAccounts[form.otherExpenseCharge] : form.accountType),
+    ...envelope(office, stored),
+    uniqueKeyOfAccount,
+    nameOfAccount: form.accountName,
+    accountType: form.accountType,
+    narration: form.narration,
+    enable,
+    uniqueKeyFKOtherTable: clientEntity?.uniqueKeyClient ?? '',
+    clientEntity,
+    accountOpeningBalance,
+    taxDetailEntity: taxDetailOf(form, uniqueKeyOfAccount, stored) as Account['taxDetailEntity'],
+    version: 0,
+    _id: 0,
+    ...(clientEntity && pushed(stored)),
+  });
+
+  const limit = before?.crDrType === form.balanceType ? amount : 0;
+  const links = office.linksOf([uniqueKeyOfAccount]).of(uniqueKeyOfAccount);
+  const { kept, dropped } = keepLinks(links, limit);
+  const cut = kept.filter((link) => !links.includes(link)).map((link) => changed(link));
+  return {
+    lists: () => ({ accountList: [account], paymentLinkList: cut }),
+    remove: { paymentLinkIdList: dropped.map((link) => link.uniqueKeyLink) },
+  };
+}

@@ -1,0 +1,236 @@
+import { entityOfStore } from '../../protocol/entities.ts';
+import { today, stampOf } from '../core/days.ts';
+import { readList } from '../core/json-text.ts';
+import { generateUUID } from '../core/keys.ts';
+import { round2 } from '../core/rounding.ts';
+import { parseSriLankaInvoiceDetails } from '../core/sri-lanka-invoice.ts';
+import type { Row } from '../../protocol/rows.ts';
+import type { Discount, LineAmounts, Tax, TaxAmount } from './amounts.ts';
+import { invoiceKinds, orderKinds, type InvoiceKindName, type OrderKindName } from './document-kinds.ts';
+import { payableKinds, type Paying } from './document-payments.ts';
+import type { AppliedTax, InvoiceProduct, OtherCharge, RoundOff, Side } from './record-types.ts';
+
+/** A document's line: what was entered, and what it came to when it was last touched. */
+export interface DocumentLine extends LineAmounts {
+  key: string;
+  product: string;
+  productName: string;
+  productCode: string;
+  description: string;
+  unit: string;
+  discount: Discount | null;
+  /** The line of an order that this one delivers. */
+  orderLine?: string;
+  /** Of an order's line: false when its rate was left open. */
+  rateAdded?: boolean;
+  listItemCustomField: unknown;
+}
+
+/**
+ * A document as the user fills it in, whatever its kind. Parties and accounts are named by their
+ * keys; every figure is derived (`amounts`, `settlementOf`).
+ */
+export interface DocumentForm extends Paying {
+  key: string;
+  /** Without a number of its own it takes the next of its series when it is saved. */
+  number: string | null;
+  party: string | null;
+  /** The account that its goods are booked on. */
+  goodsAccount: string | null;
+  createDate: number;
+  dueDateFlag: number;
+  dueDate: number | null;
+  reference: string;
+  poNumber: string | null;
+  poDate: number | null;
+  header: string;
+  footer: string;
+  notes: string;
+  /** JSON list of texts. */
+  terms: string;
+  customFields: readonly { key: string; value: string }[];
+  lines: readonly DocumentLine[];
+  /** The amount of a document without lines; null when it has lines. */
+  typedAmount: number | null;
+  /** Discounts stand 0 on the bill, 1 on its lines. */
+  discountOnFlag: number;
+  discount: Discount | null;
+  taxes: readonly Tax[];
+  charges: readonly { account: string; name: string; amount: number }[];
+  /** Positive when it is added, negative when it is taken off. */
+  roundOff: number;
+  /** The order or the estimate that it is made from. */
+  order?: string;
+  estimate?: string;
+  isFromPOSMode?: boolean;
+  supply?: { dateOfSupply: number; additionalInfo: string };
+}
+
+const nothingPaid: Paying = { paidNow: [], useAdvances: false, unlinked: [], withoutWriteOffs: false };
+
+export const emptyDocument = (kind: InvoiceKindName | OrderKindName, day = today()): DocumentForm => ({
+  ...nothingPaid,
+  key: generateUUID({ ...invoiceKinds, ...orderKinds }[kind].prefix),
+  number: null,
+  party: null,
+  goodsAccount: null,
+  createDate: stampOf(day),
+  dueDateFlag: 0,
+  dueDate: null,
+  reference: '',
+  poNumber: null,
+  poDate: null,
+  header: '',
+  footer: '',
+  notes: '',
+  terms: '[]',
+  customFields: [],
+  lines: [],
+  typedAmount: null,
+  discountOnFlag: 0,
+  discount: null,
+  taxes: [],
+  charges: [],
+  roundOff: 0,
+});
+
+/** A line's taxes; a text that cannot be read holds none. */
+export const readAppliedTax = (text: unknown): AppliedTax[] =>
+  readList<AppliedTax>(text).map((tax) => ({
+    ...tax,
+    percentage: Number(tax.percentage) || 0,
+    taxInclExcl: Number(tax.taxInclExcl) || 0,
+    calculateTax: Number(tax.calculateTax) || 0,
+  }));
+
+const taxOf = (tax: AppliedTax): TaxAmount => ({
+  account: tax.uniqueKeyTaxAccountEntry,
+  rate: tax.percentage,
+  inclusive: tax.taxInclExcl === 1,
+  amount: tax.calculateTax,
+});
+
+export const appliedTax = (tax: TaxAmount): AppliedTax => ({
+  uniqueKeyTaxAccountEntry: tax.account,
+  percentage: tax.rate,
+  taxInclExcl: tax.inclusive ? 1 : 0,
+  calculateTax: tax.amount,
+});
+
+/** The JSON text of a line's taxes; of those that it had before, everything else that was written about them stays. */
+function appliedTaxText(taxes: readonly TaxAmount[], before: unknown): string {
+  const known = new Map(readAppliedTax(before).map((tax) => [tax.uniqueKeyTaxAccountEntry, tax]));
+  return JSON.stringify(taxes.map((tax) => ({ ...known.get(tax.account), ...appliedTax(tax) })));
+}
+
+/** A line, tax or charge as it was stored before: what only other programs know of it stays. */
+export const storedBefore = (rows: readonly Row[] | null | undefined, named: Row): Row | undefined =>
+  rows?.find((row) => Object.entries(named).every(([field, key]) => row[field] === key));
+
+const discountFields = ({ discount, discountAmount }: Pick<DocumentLine, 'discount' | 'discountAmount'>) => ({
+  discountFlag: discount?.flat ? 1 : 0,
+  discountPercentage: discount && !discount.flat ? discount.value : 0,
+  discountAmount,
+});
+
+/** What every kind of document stores of a line; `known` is the line as it was stored before. */
+export const lineFields = (line: DocumentLine, known: Row | undefined, orgId: number) => ({
+  productName: line.productName,
+  productCode: line.productCode,
+  description: line.description,
+  unit: line.unit,
+  qty: line.qty,
+  rate: line.rate,
+  ...discountFields(line),
+  appliedTax: appliedTaxText(line.taxes, known?.['appliedTax']),
+  total: line.total,
+  taxRate: 0,
+  orgId,
+  syncFlag: 1,
+});
+
+export const roundOffOf = (roundOff: RoundOff | null, partySide: Side): number =>
+  roundOff ? (roundOff.crDrType === partySide ? -roundOff.amount : roundOff.amount) : 0;
+
+/** What was entered in the organisation's own fields of a document or line; a text that cannot be read holds none. */
+export function customFieldsOf(text: unknown): { key: string; value: string }[] {
+  return Object.entries(Object.assign({}, ...readList(text)) as Record<string, unknown>)
+    .map(([key, value]) => ({ key, value: String(value ?? '') }))
+    .filter(({ value }) => value);
+}
+
+/** What was entered for a tax invoice, if anything. Without a day of its own the supply is the document's. */
+function supplyOf({ sriLankaInvoiceDetails, createDate }: Row): DocumentForm['supply'] {
+  const { dateOfSupply, additionalInfo } = parseSriLankaInvoiceDetails(sriLankaInvoiceDetails);
+  if (!dateOfSupply && !additionalInfo) return undefined;
+  return { dateOfSupply: dateOfSupply ? stampOf(dateOfSupply) : createDate, additionalInfo };
+}
+
+/** JSON list of one object a field; a field left empty is left out. */
+export const customFieldsText = (fields: DocumentForm['customFields']): string =>
+  JSON.stringify(fields.filter(({ value }) => value).map(({ key, value }) => ({ [key]: value })));
+
+export const lineOf = (line: InvoiceProduct): DocumentLine => ({
+  key: line.uniqueKeyInvoiceProduct,
+  product: line.uniqueKeyFKProduct,
+  productName: line.productName,
+  productCode: line.productCode,
+  description: line.description,
+  unit: line.unit,
+  qty: line.qty,
+  rate: line.rate,
+  gross: round2(line.qty * line.rate),
+  discount:
+    line.discountPercentage || line.discountAmount
+      ? {
+          flat: line.discountFlag === 1,
+          value: line.discountFlag === 1 ? line.discountAmount : line.discountPercentage,
+        }
+      : null,
+  discountAmount: line.discountAmount,
+  taxes: readAppliedTax(line.appliedTax).map(taxOf),
+  total: line.total,
+  orderLine: line.uniqueOrderLineItemId || undefined,
+  listItemCustomField: line.listItemCustomField,
+});
+
+/** A stored document as its editor holds it. Nothing is computed anew: its lines keep their totals. */
+export function openDocument(kind: InvoiceKindName, record: Row): DocumentForm {
+  const names = invoiceKinds[kind];
+  const discount = record.discountEntity;
+  return {
+    ...nothingPaid,
+    key: record[entityOfStore(names.store)!.key],
+    number: record[names.number] || null,
+    party: record.uniqueKeyFKAccount,
+    goodsAccount: record[names.goodsAccount],
+    createDate: record.createDate,
+    dueDateFlag: record.dueDateFlag,
+    dueDate: record.dueDate || null,
+    reference: record[names.reference],
+    poNumber: record.poNumber ?? null,
+    poDate: record.poDate || null,
+    header: record.headerInvoice,
+    footer: record.footerInvoice,
+    notes: record.notes,
+    terms: record[names.terms],
+    customFields: customFieldsOf(record.userCustomFields),
+    lines: ((record[names.lines] ?? []) as InvoiceProduct[]).map(lineOf),
+    typedAmount: record.invoiceGenerated ? null : record.productAmount,
+    discountOnFlag: record.discountOnFlag,
+    discount: discount && {
+      flat: discount.discountFlag === 1,
+      value: discount.discountFlag === 1 ? discount.discountAmount : discount.percentage,
+    },
+    taxes: (record.taxList ?? []).map(taxOf),
+    charges: (record.otherChargeList ?? []).map((charge: OtherCharge) => ({
+      account: charge.uniqueKeyOtherChargeAccountEntry,
+      name: charge.otherChargeName,
+      amount: charge.chargeAmount,
+    })),
+    roundOff: roundOffOf(record.roundOffEntity, payableKinds[kind].side),
+    estimate: record.uniqueFKEstimate || undefined,
+    isFromPOSMode: record.isFromPOSMode,
+    supply: supplyOf(record),
+  };
+}

@@ -1,0 +1,301 @@
+import { beforeAll, expect, test } from 'vitest';
+import { entities, entityOfStore, type EntityStore } from '../../protocol/entities.ts';
+import { getDefaultAccounts } from '../core/default-accounts.ts';
+import { newAccount, newOpeningBalance, type Account } from '../core/accounts.ts';
+import { stampOf, addDays } from '../core/days.ts';
+import { generateUUID } from '../core/keys.ts';
+import { round2 } from '../core/rounding.ts';
+import { deletionOf } from './deletion.ts';
+import { Books } from '../store/books.ts';
+import { lineAmounts, refusalOf, sumOf, type Discount, type Tax } from './amounts.ts';
+import { capitalPostings, type PostedCapitalKind } from './capital-kinds.ts';
+import { emptyDocument, openDocument, type DocumentForm } from './document-form.ts';
+import type { InvoiceKindName } from './document-kinds.ts';
+import { payableKinds } from './document-payments.ts';
+import { figuresOf, invoiceRecords } from './invoice-records.ts';
+import { Office, type Saving } from './office.ts';
+import { paymentRecord, writeOffRecords, type MoneyPaid } from './payment-records.ts';
+import { credit, debit, type Payment, type PaymentLink, type Side, type Voucher } from './record-types.ts';
+import { Links } from './settlement.ts';
+import {
+  capitalRecords,
+  incomeRecords,
+  inputCreditRecords,
+  journalRecords,
+  taxPaymentRecords,
+  transferRecords,
+} from './transactions.ts';
+import { checkIsValidLedger } from './voucher.ts';
+
+/** The same documents at every run. */
+let seed = 20240229;
+function random(): number {
+  seed = (seed + 0x6d2b79f5) | 0;
+  let mixed = Math.imul(seed ^ (seed >>> 15), 1 | seed);
+  mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+  return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+}
+const upTo = (count: number) => Math.floor(random() * count);
+const chance = (share: number) => random() < share;
+const pick = <T>(rows: readonly T[]): T => rows[upTo(rows.length)];
+const money = (most: number) => round2(random() * most + 0.01);
+const some = <T>(most: number, make: () => T): T[] => Array.from({ length: upTo(most + 1) }, make);
+
+const account = (accountType: number, name: string, more: Partial<Account> = {}) =>
+  newAccount({ accountType, nameOfAccount: name, orgId: 1, uniqueKeyOfAccount: name, ...more });
+
+const parties = (accountType: number, side: Side) =>
+  [0, 1, 2].map((place) => {
+    const name = `party ${accountType} ${place}`;
+    const opening = { uniqueKeyAccountEntity: name, createDate: 0, openingBalance: 900, crDrType: side };
+    return account(accountType, name, {
+      clientEntity: { uniqueKeyClient: `client of ${name}` } as Account['clientEntity'],
+      accountOpeningBalance: place ? newOpeningBalance(opening) : null,
+    });
+  });
+const customers = parties(12, credit);
+const suppliers = parties(13, debit);
+const taxes = [0, 1, 2, 3].map((place) => account(8, `tax ${place}`));
+const charges = [0, 1].map((place) => account(6, `charge ${place}`));
+const others = [16, 17, 15, 6].map((type) => account(type, `account of type ${type}`));
+const builtIn = getDefaultAccounts(1);
+const [sales, purchases, cash, bank] = builtIn.map((row) => row.uniqueKeyOfAccount);
+
+const books = new Books(':memory:', 1);
+const office = () => new Office(books);
+const restOf = (key: string, amount: number) => office().linksOf([key]).rest(key, amount);
+
+function keep({ lists, remove }: Saving): void {
+  const saved = books.storeMultipleDataToDB(lists, remove);
+  if (saved.status !== 200) throw saved.error;
+}
+
+const day = () => stampOf(addDays('2024-01-01', upTo(365)));
+const paidMoney = (): MoneyPaid => ({ account: pick([cash, bank]), amount: money(400), date: day(), note: '' });
+const discount = (): Discount => (chance(0.5) ? { flat: true, value: money(3) } : { flat: false, value: money(99) });
+const taxesOn = (): Tax[] =>
+  taxes
+    .filter(() => chance(0.3))
+    .map((row) => ({ account: row.uniqueKeyOfAccount, rate: money(28), inclusive: chance(0.5) }));
+
+function line() {
+  const texts = { key: generateUUID('Line'), productName: '', productCode: '', description: '', unit: '' };
+  const typed = { qty: money(9), rate: money(150), discount: chance(0.3) ? discount() : null, taxes: taxesOn() };
+  return { ...texts, ...typed, product: 'p', listItemCustomField: '', ...lineAmounts(typed, office().settings) };
+}
+
+function fill(kind: InvoiceKindName, document: DocumentForm): DocumentForm {
+  const onBill = chance(0.5);
+  return {
+    ...document,
+    party: document.party ?? pick(kind === 'sale' ? customers : suppliers).uniqueKeyOfAccount,
+    goodsAccount: kind === 'sale' ? sales : purchases,
+    createDate: day(),
+    lines: [line(), ...some(3, line)].map((row) =>
+      onBill ? { ...row, ...lineAmounts({ ...row, discount: null }, office().settings), discount: null } : row,
+    ),
+    discount: onBill && chance(0.5) ? discount() : null,
+    taxes: taxesOn(),
+    charges: charges
+      .filter(() => chance(0.3))
+      .map((row) => ({ account: row.uniqueKeyOfAccount, name: '', amount: money(30) })),
+    roundOff: chance(0.3) ? round2(random() - 0.5) : 0,
+    paidNow: some(2, paidMoney),
+    useAdvances: chance(0.5),
+  };
+}
+
+function saveDocument(kind: InvoiceKindName): void {
+  const stored = chance(0.4) && books.rows(kind).length ? pick(books.rows(kind)) : null;
+  const document = fill(kind, stored ? openDocument(kind, stored as never) : emptyDocument(kind));
+  if (refusalOf(document, figuresOf(document, office()))) return;
+  keep(invoiceRecords(kind, document, office()));
+
+  const record = books.row(kind, document.key)!;
+  const party = record.ledgerEntity.ledgerDetailList[0];
+  expect(record.amount).toBe(figuresOf(document, office()).total);
+  expect(party).toMatchObject({
+    uniqueKeyAccount: document.party,
+    drCrType: payableKinds[kind].side,
+    amount: record.amount,
+  });
+  expect(record.balance).toBe(restOf(document.key, record.amount));
+}
+
+const header = () => ({ key: generateUUID('Transaction'), number: null, date: day(), notes: '' });
+const somewhere = () => pick(others).uniqueKeyOfAccount;
+
+function saveCapital(): void {
+  const kind = pick(Object.keys(capitalPostings) as PostedCapitalKind[]);
+  const party = { sale: customers, purchase: suppliers }[kind.split('-')[0]];
+  const counterpart = party && chance(0.5) ? pick(party).uniqueKeyOfAccount : pick([cash, bank]);
+  const amounts = { amount: money(900), extra: money(50) };
+  const paying = { paidNow: some(2, paidMoney), useAdvances: chance(0.5), unlinked: [], withoutWriteOffs: false };
+  const before = books.rows('capitalTransaction').filter((row) => row.capitalTransactionType === 14);
+  const key =
+    kind === 'purchase-fixed-asset' && before.length && chance(0.5)
+      ? pick(before).uniqueKeyCapitalTransaction
+      : header().key;
+  keep(
+    capitalRecords(
+      {
+        ...header(),
+        key,
+        kind,
+        account: somewhere(),
+        counterpart,
+        otherAccount: others[3].uniqueKeyOfAccount,
+        ...amounts,
+        paying,
+      },
+      office(),
+    ),
+  );
+}
+
+const saveOther: (() => Saving)[] = [
+  () =>
+    incomeRecords(
+      {
+        ...header(),
+        account: somewhere(),
+        counterpart: pick([cash, ...customers.map((row) => row.uniqueKeyOfAccount)]),
+        amount: money(90),
+      },
+      office(),
+    ),
+  () => transferRecords({ ...header(), from: cash, to: bank, amount: money(90) }, office()),
+  () => {
+    const [a, b] = [money(90), money(90)];
+    const rows = [
+      { amount: a, crDrType: debit },
+      { amount: b, crDrType: debit },
+      { amount: round2(a + b), crDrType: credit },
+    ];
+    return journalRecords(
+      { ...header(), selectedAccounts: rows.map((row) => ({ ...row, uniqueKeyOfAccount: somewhere() })) },
+      office(),
+    );
+  },
+  () => {
+    const amount = money(90);
+    const [payable, receivable] = taxes.map((row) => [{ account: row.uniqueKeyOfAccount, amount }]);
+    return inputCreditRecords({ ...header(), payableAccountList: payable, receiveAccountList: receivable }, office());
+  },
+  () =>
+    taxPaymentRecords(
+      {
+        ...header(),
+        formType: chance(0.5) ? 'payment-sale-tax' : 'refund-credit-tax-on-purchase',
+        taxAccount: 'tax 0',
+        account: cash,
+        amount: money(90),
+      },
+      office(),
+    ),
+  () => {
+    const [party, side] = chance(0.5) ? [pick(customers), debit] : [pick(suppliers), credit];
+    return {
+      lists: () => ({ paymentList: [paymentRecord(office(), side, 'PAY', paidMoney(), { party })] }),
+      remove: {},
+    };
+  },
+  () => {
+    const open = office()
+      .rows('sale')
+      .find((row) => row.balance > 1 && restOf(row.uniqueKey, row.amount) > 1);
+    const form = {
+      party: open?.uniqueKeyFKAccount ?? 'party 12 0',
+      account: somewhere(),
+      amount: 1,
+      date: day(),
+      document: open?.uniqueKey,
+    };
+    return { lists: (numbers) => writeOffRecords(form, office(), numbers), remove: {} };
+  },
+];
+
+/** Nothing is paid twice, and nothing pays more than it holds. */
+function checkLinks(): void {
+  const links = office().rows('paymentLink');
+  const byRecord = new Links(links as PaymentLink[]);
+  const held = new Map<string, number>();
+  for (const store of ['sale', 'purchase', 'payment', 'writeOff'] as const) {
+    for (const row of books.rows(store)) held.set(row[entityOfStore(store)!.key], row.amount);
+  }
+  for (const store of ['capitalTransaction', 'otherIncome', 'taxTransaction'] as const) {
+    for (const row of books.rows(store))
+      held.set(row[entityOfStore(store)!.key], row.ledgerEntity.ledgerDetailList[1].amount);
+  }
+  for (const row of [...customers, ...suppliers])
+    held.set(row.uniqueKeyOfAccount, row.accountOpeningBalance?.openingBalance ?? 0);
+  for (const link of links) {
+    expect(link.amount).toBeGreaterThan(0);
+    for (const end of [link.uniqueKeyLinkWithAccountEntity, link.uniqueKeyFKPaymentEntity]) {
+      if (end) expect(held.has(end), 'a link names what exists').toBe(true);
+    }
+  }
+  for (const [key, amount] of held) {
+    expect(round2(sumOf(byRecord.of(key), (link) => link.amount))).toBeLessThanOrEqual(amount);
+  }
+}
+
+/** Every voucher balances and counts once, whoever bears it. */
+function checkVouchers(): void {
+  const vouchers = new Map<string, Voucher>();
+  for (const { store } of entities) {
+    for (const { ledgerEntity } of books.rows(store)) {
+      if (!ledgerEntity) continue;
+      vouchers.set(ledgerEntity.uniqueKeyLedger, ledgerEntity);
+      expect(checkIsValidLedger(ledgerEntity.ledgerDetailList), ledgerEntity.transactionNo).toBe(true);
+    }
+  }
+  const posted = sumOf(books.facts.sums().values(), ({ debit }) => debit);
+  const lines = [...vouchers.values()].flatMap((voucher) => voucher.ledgerDetailList);
+  expect(posted).toBe(Math.round(sumOf(lines, (line) => (line.drCrType === debit ? line.amount * 100 : 0))));
+}
+
+/** The facts that were written with each record are those that follow from all of them. */
+function checkFacts(): void {
+  const before = books.facts.dump();
+  books.facts.makeAnew();
+  expect(books.facts.dump()).toEqual(before);
+}
+
+beforeAll(() => {
+  const accountList = [...builtIn, ...customers, ...suppliers, ...taxes, ...charges, ...others];
+  books.storeMultipleDataToDB({ accountList });
+});
+
+test(
+  'thousands of records balance, settle no more than there is, and leave nothing behind',
+  { timeout: 120_000 },
+  () => {
+    for (let round = 1; round <= 3000; round++) {
+      if (chance(0.6)) saveDocument(chance(0.6) ? 'sale' : 'purchase');
+      else if (chance(0.4)) saveCapital();
+      else keep(pick(saveOther)());
+      if (round % 500 === 0) {
+        checkLinks();
+        checkVouchers();
+        checkFacts();
+      }
+    }
+    const made = entities.filter(({ store }) => store !== 'account').map(({ store, key }) => [store, key] as const);
+    const remove = (store: EntityStore, key: string) => {
+      const keys = books.rows(store).map((row) => row[key]);
+      books.deleteMultipleDataToDB(deletionOf([[store, keys]], books));
+    };
+
+    for (const [store, key] of made) if (store !== 'payment' && store !== 'paymentLink') remove(store, key);
+    const payments = books.rows('payment') as unknown as Payment[];
+    expect(payments.length).toBeGreaterThan(500);
+    expect(payments.every((payment) => payment.transactionType === 0 && payment.uniqueKeyClient)).toBe(true);
+    expect(books.rows('paymentLink')).toEqual([]);
+    checkFacts();
+
+    remove('payment', 'uniqueKeyPayment');
+    for (const [store] of made) expect(books.rows(store), store).toEqual([]);
+    expect(books.facts.sums()).toEqual(new Map());
+  },
+);

@@ -1,0 +1,99 @@
+import type { SingletonStore, StoreName } from '../../protocol/entities.ts';
+import type { KeyLists, RecordLists, Row } from '../../protocol/rows.ts';
+import type { Account } from '../core/accounts.ts';
+import type { NumberTaker } from '../core/numbering.ts';
+import { readDeviceSettings, type DeviceSettings } from '../core/settings.ts';
+import type { RecordOf, RecordStore } from './record-types.ts';
+import { Links } from './settlement.ts';
+
+/** Books to look things up in: a whole organisation's, or what is known around one document. */
+export interface ReadableBooks {
+  readonly orgId: number | null;
+  /** All rows of a store. */
+  rows(store: StoreName): readonly Row[];
+  row(store: StoreName, key: string): Row | undefined;
+  /** The organisation's one row of a settings store. */
+  singleton(store: SingletonStore): Row | undefined;
+  /** The rows of a store that name another record: a payment's links, an invoice's returns. */
+  naming(store: StoreName, key: string): readonly Row[];
+  /** What a customer or supplier has not settled, or not used, to the end. */
+  unsettled(store: StoreName, party: string): readonly Row[];
+}
+
+/** The two halves of one save: records, numbered while it runs, and what goes with their old state. */
+export interface Saving {
+  lists: (numbers: NumberTaker) => RecordLists;
+  remove: KeyLists;
+}
+
+/** The books as they stand when a record is made: its organisation, the settings, the other records. */
+export class Office {
+  readonly orgId: number;
+  readonly settings: DeviceSettings;
+  private readonly books: ReadableBooks;
+
+  constructor(books: ReadableBooks) {
+    this.books = books;
+    this.orgId = books.orgId!;
+    this.settings = readDeviceSettings(books.singleton('setting')?.deviceSettings);
+  }
+
+  /** Payments are linked to the documents that they settle, instead of counting for the party as a whole. */
+  get linksPayments(): boolean {
+    return this.settings.invoicePaymentTracking === 1;
+  }
+
+  rows<S extends RecordStore>(store: S): readonly RecordOf<S>[] {
+    return this.books.rows(store) as readonly unknown[] as readonly RecordOf<S>[];
+  }
+
+  row<S extends RecordStore>(store: S, key: string | null | undefined): RecordOf<S> | undefined {
+    return key ? (this.books.row(store, key) as unknown as RecordOf<S> | undefined) : undefined;
+  }
+
+  naming<S extends RecordStore>(store: S, key: string): readonly RecordOf<S>[] {
+    return this.books.naming(store, key) as readonly unknown[] as readonly RecordOf<S>[];
+  }
+
+  unsettled<S extends RecordStore>(store: S, party: string): readonly RecordOf<S>[] {
+    return this.books.unsettled(store, party) as readonly unknown[] as readonly RecordOf<S>[];
+  }
+
+  /** The links of some records, on either end, without those that are to go. */
+  linksOf(records: readonly string[], without: readonly string[] = []): Links {
+    const links = records.flatMap((key) => this.naming('paymentLink', key));
+    const byKey = new Map(links.map((link) => [link.uniqueKeyLink, link]));
+    for (const key of without) byKey.delete(key);
+    return new Links([...byKey.values()]);
+  }
+
+  account(key: string | null | undefined): Account | undefined {
+    return this.row('account', key);
+  }
+
+  /** The built-in account with this code, which may have been renamed. */
+  systemAccount(code: string): string | undefined {
+    return this.rows('account').find((account) => account.systemAccountKey === code)?.uniqueKeyOfAccount;
+  }
+}
+
+/** A stored record of which only a few fields change. */
+export const changed = <T extends object>(record: T, changes: Partial<T> = {}): T => ({
+  ...record,
+  ...changes,
+  syncFlag: 2,
+  device_modified_on: Date.now(),
+});
+
+/** What every record carries beside its own fields. */
+export const envelope = (office: Office, stored?: { serverUpdatedTime: number }) => ({
+  orgId: office.orgId,
+  syncFlag: stored ? 2 : 1,
+  serverUpdatedTime: stored?.serverUpdatedTime ?? 0,
+  device_modified_on: Date.now(),
+  enable: 0,
+  version: 1,
+  _id: null,
+  processed_flag: 1,
+  documentId: null,
+});

@@ -1,0 +1,137 @@
+import { stampOf } from '../core/days.ts';
+import { generateUUID } from '../core/keys.ts';
+import type { Row } from '../../protocol/rows.ts';
+import { changed, envelope, type Office, type Saving } from './office.ts';
+import type { Product, ProductCategory, Reconciliation } from './record-types.ts';
+import { dayOfCount } from './facts.ts';
+
+/** A product as it is entered. */
+export type ProductForm = Pick<Product, 'productName'> &
+  Partial<
+    Pick<
+      Product,
+      | 'uniqueKeyProduct'
+      | 'productCode'
+      | 'unit'
+      | 'description'
+      | 'minStockQty'
+      | 'openingStockQty'
+      | 'openingStockRate'
+      | 'categoryName'
+      | 'uniqueFKCategory'
+      | 'isFractionEnabled'
+      | 'isUnitEditable'
+      | 'listItemCustomField'
+      | 'imagePath'
+    >
+  > & { rate?: number | string | null; purchaseRate?: number | string | null; inventoryEnable?: boolean };
+
+/** Form fields may hold numbers as texts. */
+const numberOf = (value: number | string | null | undefined): number => Number(value) || 0;
+
+export function productRecord(form: ProductForm, office: Office): Product {
+  const stored = office.row('product', form.uniqueKeyProduct);
+  const { inventoryEnable, ...fields } = form;
+  const uniqueKeyProduct = form.uniqueKeyProduct || generateUUID('ProductEntity');
+  const product = {
+    productCode: '',
+    unit: '',
+    description: '',
+    minStockQty: 0,
+    openingStockQty: 0,
+    openingStockRate: 0,
+    categoryName: '',
+    uniqueFKCategory: '',
+    isFractionEnabled: false,
+    isUnitEditable: true,
+    isEcommerce: false,
+    listItemCustomField: '',
+    imagePath: '',
+    deviceCreatedDate: Date.now(),
+    ...stored,
+    ...fields,
+    ...envelope(office, stored),
+    processed_flag: 0,
+    pushFlag: 1,
+    uniqueKeyProduct,
+    uniqueKey: uniqueKeyProduct,
+    productName: form.productName.trim(),
+    rate: numberOf(form.rate ?? stored?.rate),
+    purchaseRate: numberOf(form.purchaseRate ?? stored?.purchaseRate),
+    taxRate: 0,
+    remainingQty: 0,
+    discountEntity: null,
+    enableInvoice: inventoryEnable ?? stored?.enableInvoice ?? false,
+    createdDate: office.settings.bookKeepingStartDate,
+    modifiedDate: Date.now(),
+  };
+  return product;
+}
+
+export type CategoryForm = Pick<ProductCategory, 'productCategoryName' | 'unit' | 'unitForgedFlag'> & {
+  /** The key of the category that is edited. */
+  key?: string;
+};
+
+export function categoryRecord({ key, ...form }: CategoryForm, office: Office): ProductCategory {
+  const stored = office.row('productCategory', key);
+  return {
+    deviceCreatedDate: Date.now(),
+    ...stored,
+    uniqueKeyProductCategory: key ?? generateUUID('productCategory'),
+    orgId: office.orgId,
+    productCategoryName: form.productCategoryName.trim(),
+    unit: form.unit.trim(),
+    unitForgedFlag: form.unitForgedFlag,
+    syncFlag: stored ? 2 : 1,
+    serverUpdatedTime: stored?.serverUpdatedTime ?? 0,
+    rejectedFor: 0,
+  };
+}
+
+/** A deleted category leaves its products behind, without one. */
+export function categoryDeletion(key: string, office: Office): Saving {
+  const products = office.rows('product').filter(({ uniqueFKCategory }) => uniqueFKCategory === key);
+  const productList = products.map((product) => changed(product, { categoryName: '', uniqueFKCategory: '' }));
+  return { lists: () => ({ productList }), remove: { productCategoryIdList: [key] } };
+}
+
+type StoreDetails = Pick<Product, 'productName' | 'productCode' | 'unit' | 'rate' | 'description'>;
+
+/** The copy of a product in the online store, with what was changed about it; the rest of a product stays its own. */
+export function changeKeysForEcomProductApi(stored: Row, details: Partial<StoreDetails> = {}): Row {
+  const { productName, productCode, unit, rate, description } = { ...stored, ...details } as Row;
+  const texts = { productName, productCode, unit, rate, description };
+  return changed(stored, { ...texts, imageAttachments: stored.imageAttachments ?? [], modifiedDate: Date.now() });
+}
+
+export interface CountForm {
+  /** The key of the count or loss that is edited. */
+  key?: string;
+  product: string;
+  qty: number;
+  comment: string;
+  /** A day, or the moment of the count: either way it counts on that day. */
+  date: number;
+  /** Turns the count into a loss of that quantity. */
+  lossReason?: string;
+}
+
+export function reconcileRecord(form: CountForm, office: Office): Reconciliation {
+  const stored = office.row('reconcile', form.key);
+  return {
+    ...stored,
+    ...envelope(office, stored),
+    processed_flag: 0,
+    recordVersion: 0,
+    createTime: 0,
+    ledgerlist: null,
+    uniqueKeyReconcileEntity: stored?.uniqueKeyReconcileEntity ?? generateUUID('ReconciliationEntity'),
+    uniqueKeyProductEntity: form.product,
+    physicalStock: form.qty,
+    comment: form.comment,
+    createdDate: stampOf(dayOfCount(form.date)),
+    rate: 0,
+    ...(form.lossReason !== undefined && { type: 88, lossComment: form.lossReason }),
+  } as Reconciliation;
+}

@@ -1,0 +1,34 @@
+import { entityOfStore } from '../../protocol/entities.ts';
+import { refusal } from '../../protocol/wire.ts';
+import { syncFeatureDataList } from '../core/sync-progress.ts';
+import type { Row } from '../../protocol/rows.ts';
+
+const reasonKeys: Partial<Record<number, string>> = {
+  [refusal.otherOrganisation]: 'ORGANIZATION_ID_DOES_NOT_MATCHED',
+  [refusal.noKey]: 'UNIQUE_KEY_NULL',
+  [refusal.noProduct]: 'PRODUCT_FOREIGN_KEY_NULL',
+  [refusal.noClient]: 'CLIENT_FOREIGN_KEY_NULL',
+  [refusal.noClientName]: 'CLIENT_NAME_NULL',
+  [refusal.noProductName]: 'PRODUCT_NAME_NULL',
+};
+
+const titleKeys = new Map(syncFeatureDataList().map((row) => [row.id, row.translated_key]));
+const customerOrSupplier = [12, 13];
+
+/** How the list of records that the server refused shows one of them. */
+export function describeRefused({ entityType, entityObject: record, rejectedFor }: Row, products: readonly Row[]) {
+  const isClient = entityType === 'account' && customerOrSupplier.includes(record.accountType);
+  const counted = () => products.find((product) => product['uniqueKeyProduct'] === record.uniqueKeyProductEntity);
+  const names: Record<string, () => unknown> = {
+    account: () => record.nameOfAccount,
+    product: () => record.productName,
+    reconcile: () => counted()?.['productName'],
+  };
+  const number = entityOfStore(entityType)?.number;
+  return {
+    titleKey: isClient ? 'CUSTOMER/SUPPLIER' : (titleKeys.get(entityType) ?? 'OTHER'),
+    number: String((number && record[number]) || '-'),
+    name: String(names[entityType]?.() || '-'),
+    reasonKey: reasonKeys[rejectedFor] ?? '',
+  };
+}

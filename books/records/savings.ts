@@ -1,0 +1,82 @@
+import { entityOfList, type EntityStore } from '../../protocol/entities.ts';
+import { isKept } from '../../protocol/books.ts';
+import type { RecordLists } from '../../protocol/rows.ts';
+import { accountRecords } from './accounts.ts';
+import { clientPaymentRecords } from './client-payments.ts';
+import type { DocumentForm } from './document-form.ts';
+import { invoiceRecords } from './invoice-records.ts';
+import { changed, type Office, type Saving } from './office.ts';
+import { orderRecords } from './order-records.ts';
+import { writeOffRecords, type WriteOffForm } from './payment-records.ts';
+import {
+  categoryDeletion,
+  categoryRecord,
+  productRecord,
+  reconcileRecord,
+  type CategoryForm,
+  type CountForm,
+  type ProductForm,
+} from './product-records.ts';
+import { receiptRecords } from './receipts.ts';
+import {
+  capitalRecords,
+  incomeRecords,
+  inputCreditRecords,
+  journalRecords,
+  taxPaymentRecords,
+  transferRecords,
+} from './transactions.ts';
+import { Refused } from './voucher.ts';
+
+const only = (lists: RecordLists): Saving => ({ lists: () => lists, remove: {} });
+
+/** 1 pending again, 4 completed by hand, 5 cancelled; what is delivered follows from the invoices. */
+export interface OrderStatusForm {
+  key: string;
+  orderStatus: 1 | 4 | 5;
+}
+
+function orderStatusRecords({ key, orderStatus }: OrderStatusForm, office: Office): Saving {
+  const order = office.row('saleOrder', key);
+  if (!order) throw new Refused('SOMETHING_WENT_WRONG');
+  return only({ saleOrderList: [changed(order, { orderStatus })] });
+}
+
+/** Accounts, terms and the like are small enough for a screen to make them whole. */
+function madeRecords(lists: RecordLists): Saving {
+  const others = Object.keys(lists).filter((list) => !isKept(entityOfList(list)?.store as EntityStore));
+  if (others.length) throw new Error(`${others.join()} cannot be saved as they are`);
+  return only(lists);
+}
+
+/** Everything that can be saved, by its kind: from a form to the records that the books keep. */
+export const savings = {
+  sale: (form: DocumentForm, office: Office) => invoiceRecords('sale', form, office),
+  purchase: (form: DocumentForm, office: Office) => invoiceRecords('purchase', form, office),
+  saleOrder: (form: DocumentForm, office: Office) => orderRecords('saleOrder', form, office),
+  orderStatus: orderStatusRecords,
+  payment: clientPaymentRecords,
+  receipt: receiptRecords,
+  writeOff: (form: WriteOffForm, office: Office): Saving => ({
+    lists: (numbers) => writeOffRecords(form, office, numbers),
+    remove: {},
+  }),
+  account: accountRecords,
+  product: (form: ProductForm, office: Office) => only({ productList: [productRecord(form, office)] }),
+  productCategory: (form: CategoryForm, office: Office) =>
+    only({ productCategoryList: [categoryRecord(form, office)] }),
+  noProductCategory: categoryDeletion,
+  /** What was counted on the shelf or, with reasons, what was lost. */
+  counts: (forms: readonly CountForm[], office: Office) =>
+    only({ reconcileList: forms.map((form) => reconcileRecord(form, office)) }),
+  capital: capitalRecords,
+  income: incomeRecords,
+  transfer: transferRecords,
+  journal: journalRecords,
+  inputCredit: inputCreditRecords,
+  taxPayment: taxPaymentRecords,
+  made: madeRecords,
+} satisfies Record<string, (form: never, office: Office) => Saving>;
+
+export type Savings = typeof savings;
+export type FormOf<Kind extends keyof Savings> = Parameters<Savings[Kind]>[0];

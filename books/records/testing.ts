@@ -1,0 +1,16 @@
+/** Books on paper, for the tests of what is made from them. */
+import { getDefaultAccounts } from '../core/default-accounts.ts';
+import { NumberTaker } from '../core/numbering.ts';
+import { defaultDeviceSettings, type DeviceSettings } from '../core/settings.ts';
+import type { Row } from '../../protocol/rows.ts';
+import { HeldBooks, type HeldRows } from './held-books.ts';
+import { Office, type Saving } from './office.ts';
+
+export function officeWith(books: HeldRows = {}, settings: Partial<DeviceSettings> = {}): Office {
+  const deviceSettings = JSON.stringify({ ...defaultDeviceSettings(0), ...settings });
+  const account = [...getDefaultAccounts(1), ...(books.account ?? [])];
+  return new Office(new HeldBooks(1, { ...books, account, setting: [{ deviceSettings }] }));
+}
+
+export const listsOf = ({ lists }: Saving): Record<string, readonly Row[]> =>
+  lists(new NumberTaker({})) as Record<string, readonly Row[]>;

@@ -1,0 +1,104 @@
+import type { BooksRequests, SentFile } from '../protocol/books.ts';
+import { entityOfStore, type EntityStore } from '../protocol/entities.ts';
+import type { Answered, Asked, JsonText } from '../protocol/line.ts';
+import { deletionOf } from './records/deletion.ts';
+import { Office, type Saving } from './records/office.ts';
+import type { ProfilePicture } from './records/profile-pictures.ts';
+import { savings } from './records/savings.ts';
+import { Refused } from './records/voucher.ts';
+import { withoutTokens, type Session } from './session.ts';
+import type { SaveResult } from './store/books.ts';
+import { choose, type ChoiceKind } from './store/choices.ts';
+import { dossier } from './store/dossier.ts';
+import type { StoredLogin } from './store/signed-in.ts';
+import { describeDevice, deviceHeaders } from './sync/device-facts.ts';
+
+export type Services = {
+  [Name in keyof BooksRequests]: (
+    asked: Asked<BooksRequests, Name>,
+  ) => Answered<BooksRequests, Name> | JsonText | Promise<Answered<BooksRequests, Name> | JsonText>;
+};
+
+const fileOf = ({ name, type, base64 }: SentFile) => new File([Buffer.from(base64, 'base64')], name, { type });
+
+function formWith(file: SentFile): FormData {
+  const form = new FormData();
+  form.append('file', fileOf(file), file.name);
+  return form;
+}
+
+/** What the books do for their windows, question by question. */
+export function booksServices(session: Session, surroundings: { geolocationUrl: string }): Services {
+  /** A record that is refused is a failed save; why stands in the message, as the key of a text. */
+  function save(id: string, make: (office: Office) => Saving): SaveResult {
+    const { books } = session;
+    const known = books.answerTo(id);
+    if (known) return known;
+    try {
+      const { lists, remove } = make(new Office(books));
+      return books.storeMultipleDataToDB(lists, remove, id);
+    } catch (error) {
+      return { status: 0, error };
+    }
+  }
+
+  function numbersIn(store: EntityStore, keys: readonly string[]): string[] {
+    const column = entityOfStore(store)!.number ?? '';
+    return keys.flatMap((key) => {
+      const row = session.books.row(store, key);
+      return row?.[column] ?? row?.['ledgerEntity']?.transactionNo ?? [];
+    });
+  }
+
+  return {
+    save({ id, kind, form }) {
+      if (!Object.hasOwn(savings, kind)) throw new Error(`Nothing is saved as "${kind}".`);
+      const make = savings[kind as keyof typeof savings] as (form: unknown, office: Office) => Saving;
+      const saved = save(id, (office) => make(form, office));
+      if (saved.status === 200) return saved;
+      if (saved.error instanceof Refused) return { status: 0, refusal: saved.error.message };
+      return { status: 0, refusal: session.explain(saved.error) };
+    },
+    delete(records) {
+      const { books } = session;
+      const deleted = books.deleteMultipleDataToDB(deletionOf(records, books));
+      return { status: deleted.status, ...('error' in deleted && { refusal: session.explain(deleted.error) }) };
+    },
+    choose({ of, changes }) {
+      const chosen = choose(session.books, of as ChoiceKind, changes);
+      return { status: chosen.status, ...('error' in chosen && { refusal: session.explain(chosen.error) }) };
+    },
+    dossier: (question) => dossier(session.books, question),
+    numbers: (records) => records.flatMap(([store, keys]) => numbersIn(store, keys)),
+    ask: ({ name, asked }) => session.reading.ask(name, asked),
+
+    async request({ method, path, headers, body, file, isOwn, hasDevice }) {
+      const { device, login } = session;
+      const answer = await session.client.request<{ login_info?: StoredLogin }>(method, path, {
+        headers: {
+          ...(hasDevice && deviceHeaders(device)),
+          ...(isOwn && login && { accessToken: login.access_token }),
+          ...headers,
+        },
+        body: file ? formWith(file) : hasDevice ? { ...body, ...describeDevice(device) } : body,
+      });
+      return answer.login_info ? { ...answer, login_info: withoutTokens(answer.login_info) } : answer;
+    },
+    async country() {
+      const { geolocationUrl } = surroundings;
+      if (!geolocationUrl) return '';
+      const place = await session.client.direct<{ country_code2: string }>('GET', geolocationUrl, { timeout: 3000 });
+      return place.country_code2 ?? '';
+    },
+    'fetch-picture': async (kind) => (await session.pictures.fetch(kind as ProfilePicture)) ?? null,
+    'upload-picture': ({ kind, file }) => session.pictures.upload(kind as ProfilePicture, fileOf(file)),
+
+    'sign-in': ({ orgId, changes }) => session.signIn(orgId, changes),
+    'sign-out': () => session.signOut(),
+    renew: () => session.renew(),
+    forget: ({ orgId, evenUnsent }) => session.forget(orgId, evenUnsent),
+    sync: () => session.sync(),
+    'begin-anew': () => session.beginAnew(),
+    'take-over': (part) => session.takeOver(part),
+  };
+}

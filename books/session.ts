@@ -1,0 +1,429 @@
+import { entities } from '../protocol/entities.ts';
+import {
+  isKept,
+  keptStores,
+  type BooksMessages,
+  type BooksRequests,
+  type KeptChange,
+  type KeptRows,
+  type LoginInfo,
+  type Obstacle,
+  type Opened,
+  type Standing,
+  type SyncEnd,
+  type SyncNews,
+} from '../protocol/books.ts';
+import type { Asked } from '../protocol/line.ts';
+import type { DeviceFacts } from '../protocol/shell.ts';
+import { paths, status, type Headers, type Reply } from '../protocol/wire.ts';
+import { beginsHere, checkOnboarding } from './core/login-info.ts';
+import { Reading } from './reading.ts';
+import type { Books } from './store/books.ts';
+import type { Changes } from './store/draft.ts';
+import { keyOf } from './store/file.ts';
+import { isDamaged, isDiskFull, Library, type Mended } from './store/library.ts';
+import { SignedIn, type StoredLogin } from './store/signed-in.ts';
+import { describeDevice, deviceHeaders, type Device } from './sync/device-facts.ts';
+import { firstData } from './sync/first-data.ts';
+import { ProfilePictures } from './sync/profile-pictures.ts';
+import { repairBooks } from './sync/repairs.ts';
+import { ServerClient } from './sync/server-client.ts';
+import { SyncRun, tokenRefused } from './sync/sync-run.ts';
+import { TakeOver } from './take-over.ts';
+
+/** What the program is told when it starts. */
+export interface Surroundings {
+  /** Where the books lie. */
+  folder: string;
+  /** The server's address; paths are appended as they are, so it ends with a slash. */
+  server: string;
+  /** Answers with a visitor's country; empty when nobody is asked. */
+  geolocationUrl: string;
+  version: string;
+  facts: DeviceFacts;
+}
+
+export type Tell = <Channel extends keyof BooksMessages>(channel: Channel, payload: BooksMessages[Channel]) => void;
+
+/** Other devices change pictures now and then. */
+const timeBetweenPictures = 5 * 60_000;
+
+/** Changes come in bursts, as in a synchronisation; how the books stand is told after a while. */
+const calm = 100;
+
+const nothing: Standing = { unsent: 0, levelAt: 0, begun: [] };
+
+/** Who is signed in on this device: their books, their way to the server, and what keeps the two level. */
+export class Session {
+  readonly client: ServerClient;
+  readonly library: Library;
+  /** How the last window's browser names itself. */
+  agent = '';
+  private readonly surroundings: Surroundings;
+  private readonly tell: Tell;
+  private readonly kept: SignedIn;
+  /** Logins that the server has answered; one of them counts when a window takes it. */
+  private readonly answered = new Map<number, StoredLogin>();
+  private open: { books: Books; reading: Reading } | null = null;
+  private run: SyncRun | null = null;
+  private obstacle: Obstacle | null = null;
+  private news: Partial<SyncNews> = {};
+  private picturesAt = 0;
+  private coming: { from: string; takeOver: TakeOver } | null = null;
+  /** What became of damaged books, until a window has told it. */
+  private mended: Mended | null = null;
+  /** One thing after the other: nobody signs out while somebody signs in. */
+  private work: Promise<unknown> = Promise.resolve();
+  private toTell: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(surroundings: Surroundings, tell: Tell) {
+    this.surroundings = surroundings;
+    this.tell = tell;
+    this.library = new Library(surroundings.folder);
+    this.kept = new SignedIn(surroundings.folder);
+    this.client = new ServerClient(surroundings.server);
+    this.client.onReply = (reply, sent) => this.heed(reply, sent);
+  }
+
+  get login(): StoredLogin | null {
+    return this.kept.login;
+  }
+
+  get accounts() {
+    return this.kept.accounts;
+  }
+
+  /** The books that are open. Whoever asks without any is told so. */
+  get books(): Books {
+    if (!this.open) throw new Error('There are no open books.');
+    return this.open.books;
+  }
+
+  get reading(): Reading {
+    return this.books && this.open!.reading;
+  }
+
+  get device(): Device {
+    const { facts, version } = this.surroundings;
+    return { facts, version, uuid: this.kept.uuid, agent: this.agent };
+  }
+
+  get pictures(): ProfilePictures {
+    return new ProfilePictures(this.client, this.books, () => this.login?.access_token ?? '');
+  }
+
+  /** Goes on as whoever is still signed in on this device. */
+  begin(): Promise<void> {
+    return this.next(async () => {
+      if (!this.login) return;
+      await this.openBooks();
+      // The server is asked meanwhile; its silence says nothing about the login.
+      void this.verify().then(() => this.beginSync());
+    });
+  }
+
+  async end(): Promise<void> {
+    this.run?.cancel();
+    this.run = null;
+    clearTimeout(this.toTell);
+    const { open } = this;
+    this.open = null;
+    this.news = {};
+    open?.books.close();
+    await open?.reading.close();
+  }
+
+  /** As soon as nobody is just signing in or out. */
+  whenReady(): Promise<Opened> {
+    return this.next(async () => this.opened());
+  }
+
+  opened(): Opened {
+    const books = this.open?.books;
+    const rows = books && Object.fromEntries(keptStores.map((store) => [store, books.rows(store)]));
+    return {
+      login: this.login && withoutTokens(this.login),
+      accounts: this.accounts,
+      rows: (rows as KeptRows | undefined) ?? null,
+      standing: this.standing(),
+      news: this.news,
+      obstacle: this.obstacle,
+    };
+  }
+
+  /** What a new window has to say to the person who opened it. */
+  takeNotice(): BooksMessages['notice'] | null {
+    const { mended } = this;
+    this.mended = null;
+    if (!mended) return null;
+    const lost = mended.unsent - mended.saved;
+    return { key: lost ? 'BOOKS_MENDED_WITH_LOSS' : 'BOOKS_MENDED', of: { ...mended, lost } };
+  }
+
+  /** Opens the books of an account that the server has let in, or goes on with a changed login. */
+  signIn(orgId: number, changes: Partial<LoginInfo> = {}): Promise<boolean> {
+    return this.next(async () => {
+      const present = this.login?.user.orgId === orgId ? this.login : null;
+      const fresh = this.answered.get(orgId);
+      if (!present && !fresh) return false;
+      this.answered.clear();
+      this.kept.signIn({ ...present, ...fresh, ...changes } as StoredLogin);
+      if (!present || !this.open) await this.openBooks();
+      this.beginSync();
+      this.tell('opened', this.opened());
+      return !this.obstacle;
+    });
+  }
+
+  /** The books stay on this device, with whatever the server does not know yet. */
+  signOut(): Promise<boolean> {
+    return this.next(async () => {
+      if (this.login) this.kept.forget(this.login.user.orgId);
+      this.obstacle = null;
+      await this.end();
+      this.tell('opened', this.opened());
+      return true;
+    });
+  }
+
+  /** Forgets another account with its books; answers how many records only this device has. */
+  forget(orgId: number, evenUnsent: boolean): Promise<number> {
+    return this.next(async () => {
+      if (orgId === this.login?.user.orgId) return 0;
+      const unsent = this.library.has(orgId) ? await this.countUnsent(orgId) : 0;
+      if (unsent && !evenUnsent) return unsent;
+      this.library.remove(orgId);
+      this.kept.forget(orgId);
+      this.tell('opened', this.opened());
+      return unsent;
+    });
+  }
+
+  private async countUnsent(orgId: number): Promise<number> {
+    try {
+      const books = await this.library.open(orgId);
+      const unsent = books.countUnsent();
+      books.close();
+      return unsent;
+    } catch (error) {
+      console.error(error);
+      return this.library.unsentOf(orgId);
+    }
+  }
+
+  /** Has the server let the person go on after the login has run out. */
+  async renew(): Promise<boolean> {
+    const isRenewed = await this.verify();
+    if (isRenewed) this.beginSync();
+    return isRenewed;
+  }
+
+  /** Brings this device and the server level now. */
+  async sync(): Promise<{ end: SyncEnd; isReported: boolean }> {
+    const { run } = this;
+    const end = (await run?.syncData()) ?? 'cancelled';
+    // Without a connection there is nothing to say, and another sign-in has its own question.
+    return { end, isReported: end === 'failed' && !!run!.failure && !tokenRefused.includes(run!.failure) };
+  }
+
+  /** Fetches all books anew; what the server does not know is sent first. */
+  async beginAnew(): Promise<boolean> {
+    if ((await this.sync()).end !== 'complete') return false;
+    return this.next(async () => {
+      const { books, login } = this;
+      if (!login || books.countUnsent()) return false;
+      await this.end();
+      this.library.remove(login.user.orgId);
+      await this.openBooks();
+      this.beginSync();
+      this.tell('opened', this.opened());
+      return true;
+    });
+  }
+
+  /** The key of the text that tells why something could not be stored, if the person can help it. */
+  explain(error: unknown): string | undefined {
+    console.error(error);
+    return isDiskFull(error) ? 'DISK_FULL' : undefined;
+  }
+
+  /** Books that an earlier version kept in the window; whoever was signed in there goes on here. */
+  takeOver(part: Asked<BooksRequests, 'take-over'>): Promise<boolean> {
+    return this.next(async () => {
+      if ('from' in part) {
+        this.coming?.takeOver.giveUp();
+        this.coming = { from: part.from, takeOver: new TakeOver(this.library) };
+        return !this.kept.takenFrom.includes(part.from);
+      }
+      const { from, takeOver } = this.coming!;
+      if ('store' in part) takeOver.put(part.store, part.rows);
+      else {
+        await this.end();
+        await takeOver.finish();
+        this.coming = null;
+        const known = new Set(this.accounts.map(({ orgId }) => orgId));
+        this.kept.keep({
+          uuid: this.kept.uuid || from,
+          login: this.login ?? takeOver.login,
+          accounts: [...this.accounts, ...takeOver.accounts.filter(({ orgId }) => !known.has(orgId))],
+          takenFrom: [...this.kept.takenFrom, from],
+        });
+        if (this.login) await this.openBooks();
+        this.beginSync();
+        this.tell('opened', this.opened());
+      }
+      return true;
+    });
+  }
+
+  private next<Answer>(work: () => Promise<Answer>): Promise<Answer> {
+    const turn = this.work.then(work);
+    this.work = turn.catch(() => undefined);
+    return turn;
+  }
+
+  private async openBooks(): Promise<void> {
+    await this.end();
+    const { orgId } = this.login!.user;
+    this.obstacle = null;
+    try {
+      this.take(await this.library.open(orgId, (share) => this.tell('opening', share)));
+    } catch (error) {
+      console.error(error);
+      if (isDamaged(error)) return this.mendBooks();
+      this.obstacle = isDiskFull(error) ? 'BOOKS_NEED_ROOM' : 'BOOKS_UNREADABLE';
+    }
+  }
+
+  /** The damaged file is kept aside; what the server knows comes back with the next run. */
+  private async mendBooks(): Promise<void> {
+    await this.end();
+    try {
+      const { books, mended } = await this.library.mend(this.login!.user.orgId);
+      this.mended = mended;
+      this.take(books);
+    } catch (error) {
+      console.error(error);
+      this.obstacle = isDiskFull(error) ? 'BOOKS_NEED_ROOM' : 'BOOKS_UNREADABLE';
+    }
+  }
+
+  private take(books: Books): void {
+    const mend = () => void this.next(() => this.mendWhileOpen(books));
+    books.onDamage = mend;
+    const reading = new Reading(books.path, mend);
+    this.open = { books, reading };
+    this.picturesAt = 0;
+    books.onChange((changes, touched) => {
+      reading.follow(changes, touched);
+      const kept = keptChanges(changes);
+      if (kept.length) this.tell('changes', kept);
+      this.tell('records', null);
+      this.toTell ??= setTimeout(() => this.tellStanding(), calm);
+    });
+  }
+
+  private async mendWhileOpen(books: Books): Promise<void> {
+    if (this.open?.books !== books) return;
+    await this.mendBooks();
+    this.beginSync();
+    this.tell('opened', this.opened());
+    const notice = this.takeNotice();
+    if (notice) this.tell('notice', notice);
+  }
+
+  private tellStanding(): void {
+    this.toTell = undefined;
+    const standing = this.standing();
+    if (this.login) this.library.noteUnsent(this.login.user.orgId, standing.unsent);
+    this.tell('standing', standing);
+  }
+
+  private standing(): Standing {
+    const books = this.open?.books;
+    if (!books) return nothing;
+    return {
+      unsent: books.countUnsent(),
+      levelAt: Number(books.singleton('syncState')?.['serverTime'] ?? 0),
+      begun: entities.map(({ store }) => store).filter((store) => books.has(store)),
+    };
+  }
+
+  /** Before the first steps are done there is nothing to send, and the usual settings must not come before the user's. */
+  private beginSync(): void {
+    const { login, open } = this;
+    this.run?.cancel();
+    this.run = null;
+    if (!login || !open || checkOnboarding(login)) return;
+    const { orgId, createdTime } = login.user;
+    this.run = new SyncRun({
+      books: open.books,
+      client: this.client,
+      orgId,
+      accessToken: login.access_token,
+      firstData: () => (beginsHere(login) ? firstData(orgId, createdTime) : null),
+      tell: (name, value) => this.hear(name, value),
+    });
+    void this.run.syncData();
+  }
+
+  private hear<Name extends keyof SyncNews>(name: Name, value: SyncNews[Name]): void {
+    this.news[name] = value;
+    this.tell('news', { name, value });
+    // After a complete run everything is here that others have changed, and the server can be reached.
+    if (name !== 'syncProcessComplete' || !value) return;
+    if (repairBooks(this.books)) void this.run?.syncData();
+    if (Date.now() - this.picturesAt < timeBetweenPictures) return;
+    this.picturesAt = Date.now();
+    void this.pictures.refresh();
+  }
+
+  /** Asks the server whether the login still holds; answers whether it has renewed it. */
+  private async verify(): Promise<boolean> {
+    const { login } = this;
+    if (!login) return false;
+    const { user, access_token: accessToken } = login;
+    const reply = await this.client.request<{ access_token: string; serverUpdatedTime: number; uuid: string }>(
+      'POST',
+      `${paths.validateToken}?id=${user.orgId}`,
+      { headers: { accessToken, ...deviceHeaders(this.device) }, body: describeDevice(this.device) },
+    );
+    if (this.login !== login) return false;
+    if (reply.status !== status.done || !reply.access_token) {
+      const isRefused = !reply.httpError;
+      if (isRefused) await this.refuse();
+      return false;
+    }
+    if (reply.uuid) this.kept.keep({ uuid: reply.uuid });
+    const serverUpdatedTime = reply.serverUpdatedTime ?? user.serverUpdatedTime;
+    this.kept.signIn({ ...login, access_token: reply.access_token, user: { ...user, serverUpdatedTime } });
+    return true;
+  }
+
+  private async refuse(): Promise<void> {
+    await this.signOut();
+    this.tell('notice', { key: 'SIGN_IN_AGAIN' });
+  }
+
+  /** What a reply says beside its answer: who this device is, who has signed in, and whether the user may go on. */
+  private heed(reply: Reply & { login_info?: StoredLogin }, { accessToken }: Headers): void {
+    const fresh = reply.login_info;
+    if (fresh?.uuid) this.kept.keep({ uuid: fresh.uuid });
+    if (fresh?.access_token) this.answered.set(fresh.user.orgId, fresh);
+    // The refusal of an earlier login says nothing about this one.
+    if (!accessToken || accessToken !== this.login?.access_token) return;
+    if (reply.status === status.tokenExpired) this.tell('login-expired', null);
+    if (reply.status === status.tokenInvalid) void this.refuse();
+  }
+}
+
+const keptChanges = (changes: Changes): KeptChange[] =>
+  [...changes].flatMap(([store, { put, removed }]) =>
+    isKept(store) ? [{ store, put, removed: removed.map((row) => keyOf(store, row)) }] : [],
+  );
+
+/** The server's record holds the token twice. */
+export function withoutTokens({ access_token, user, ...login }: StoredLogin): LoginInfo {
+  const { accessToken, ...known } = user as LoginInfo['user'] & { accessToken?: string };
+  return { ...login, user: known };
+}

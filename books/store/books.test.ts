@@ -1,0 +1,189 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { DatabaseSync } from 'node:sqlite';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { stampOf } from '../core/days.ts';
+import type { NumberTaker } from '../core/numbering.ts';
+import { Books } from './books.ts';
+
+let folder: string;
+let books: Books;
+const path = () => join(folder, '1.db');
+const reopened = () => {
+  books.close();
+  return (books = new Books(path(), 1));
+};
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'quirewell-books-'));
+  books = new Books(path(), 1);
+});
+afterEach(() => {
+  books.close();
+  rmSync(folder, { recursive: true });
+});
+
+const voucher = (key: string, amount = 10) => ({
+  uniqueKeyLedger: key,
+  ledgerType: 1,
+  createDate: stampOf('2026-04-18'),
+  ledgerDetailList: [
+    { uniqueKeyAccount: 'cash', drCrType: 1, amount },
+    { uniqueKeyAccount: 'sales', drCrType: 2, amount },
+  ],
+});
+const sale = (key: string, amount = 10) => ({ uniqueKeySales: key, amount, ledgerEntity: voucher(`L-${key}`, amount) });
+const payment = (key: string, ledger: string) => ({ uniqueKeyPayment: key, ledgerEntity: voucher(ledger) });
+const inCash = () => books.facts.sumsOf('cash').debit / 100;
+
+describe('saving', () => {
+  test('a record saved twice is one row, and its voucher counts once', () => {
+    books.storeMultipleDataToDB({ saleList: [sale('a'), sale('b')] });
+    const saved = books.storeMultipleDataToDB({ saleList: [sale('a', 20)], paymentLinkList: [] });
+    expect(saved).toMatchObject({ status: 200, data: { saleList: [{ amount: 20, orgId: 1 }] } });
+    expect(reopened().rows('sale')).toMatchObject([{ amount: 20 }, { amount: 10 }]);
+    expect(inCash()).toBe(30);
+  });
+
+  test("a record's own voucher counts, not the older copy that its payment bears", () => {
+    const income = { uniqueKeyOtherIncomeTransaction: 'i', ledgerEntity: voucher('shared', 20) };
+    const late = { ...payment('p', 'shared'), transactionType: 22 };
+    books.storeMultipleDataToDB({ otherIncomeList: [income] });
+    books.storeMultipleDataToDB({ paymentList: [late] });
+    expect(inCash()).toBe(20);
+  });
+
+  test('all lists are stored, or none', () => {
+    const unstorable = { uniqueKeyPayment: 'p', amount: 1n };
+    const saved = books.storeMultipleDataToDB({ saleList: [sale('a')], paymentList: [unstorable] });
+    expect(saved.status).toBe(0);
+    expect([...reopened().rows('sale'), ...books.rows('payment'), inCash()]).toEqual([0]);
+    // The next one finds everything in order.
+    expect(books.storeMultipleDataToDB({ saleList: [sale('b')] }).status).toBe(200);
+    expect(inCash()).toBe(10);
+  });
+
+  test('numbers are taken in the same transaction, and go on after a restart', () => {
+    const invoice = (key: string) =>
+      books.storeMultipleDataToDB((numbers) => ({
+        saleList: [{ ...sale(key), salesFormatNumber: numbers.take('sale') }],
+        paymentList: [{ ...payment(key, `P-${key}`), paymentNo: numbers.take('paymentReceive') }],
+      }));
+    invoice('a');
+    reopened();
+    invoice('b');
+    expect(books.rows('sale').map((row) => row['salesFormatNumber'])).toEqual(['INV-1', 'INV-2']);
+    expect(JSON.parse(books.singleton('transactionNo')!['formatNameSettings'])).toMatchObject({
+      saleFormatNo: 3,
+      paymentReceiveFormatNo: 3,
+      purchaseFormatNo: 1,
+    });
+  });
+
+  test('a number that a record bears is not given again, whoever gave it', () => {
+    // From another device, whose numbering has not arrived yet.
+    books.storeMultipleDataToDB({ saleList: [{ ...sale('elsewhere'), salesFormatNumber: 'INV-1' }] });
+    for (const [key, own] of Object.entries({ a: 'INV-4', b: null, c: null, d: null })) {
+      const proposed = books.nextNumbers('sale', 1)[0];
+      const numbered = (numbers: NumberTaker) => [{ ...sale(key), salesFormatNumber: numbers.take('sale', own) }];
+      books.storeMultipleDataToDB((numbers) => ({ saleList: numbered(numbers) }));
+      expect(books.row('sale', key)!['salesFormatNumber']).toBe(own ?? proposed);
+    }
+    const given = books.rows('sale').map((row) => row['salesFormatNumber']);
+    expect(given).toEqual(['INV-1', 'INV-4', 'INV-2', 'INV-3', 'INV-5']);
+  });
+});
+
+describe('deleting', () => {
+  test('takes the voucher along and notes the deletion once; what is gone already counts as deleted', () => {
+    books.storeMultipleDataToDB({ saleList: [{ ...sale('a'), serverUpdatedTime: 7 }, sale('b')] });
+    expect(books.deleteMultipleDataToDB({ saleIdList: ['a', 'unknown'] })).toEqual({ status: 200 });
+    books.deleteMultipleDataToDB({ saleIdList: ['a'] });
+    expect(books.rows('sale').map((row) => row['uniqueKeySales'])).toEqual(['b']);
+    expect(inCash()).toBe(10);
+    expect(books.rows('deleteRecord')).toMatchObject([
+      { entityType: 'sale', uniqueKeyEntity: 'a', syncFlag: 1, orgId: 1, serverUpdatedTime: 7 },
+    ]);
+  });
+
+  test('a voucher shared by a record and its payment lives as long as one of them', () => {
+    const owner = { uniqueKeyCapitalTransaction: 'c', ledgerEntity: voucher('shared') };
+    books.storeMultipleDataToDB({ capitalTransactionList: [owner], paymentList: [payment('p', 'shared')] });
+    expect(inCash()).toBe(10);
+    books.deleteMultipleDataToDB({ paymentIdList: ['p'] });
+    expect(inCash()).toBe(10);
+    books.deleteMultipleDataToDB({ capitalTransactionIdList: ['c'] });
+    expect(inCash()).toBe(0);
+  });
+});
+
+test('rows of other programs have their shape when they are read, and lie in the file as they were written', () => {
+  const line = { qty: '2', rate: '50', appliedTax: [{ percentage: 5 }], hsn: '0902' };
+  const ledgerEntity = { uniqueKeyLedger: 'L', createDate: '86400000', ledgerDetailList: null };
+  const foreign = {
+    uniqueKeySales: 'a',
+    createDate: null,
+    deviceCreatedDate: new Date(2026, 3, 18, 23).getTime(),
+    amount: '118',
+    poNumber: 4711,
+    taxList: null,
+    saleProductList: [line, null],
+    ledgerEntity,
+  };
+  const client = { uniqueKeyOfAccount: 'c', accountType: '12', nameOfAccount: 'Asha', uniqueKeyFKOtherTable: 'client' };
+  books.storeMultipleDataToDB({ saleList: [foreign], accountList: [{ ...client, clientEntity: null }] });
+  for (const read of [() => books, reopened]) {
+    read();
+    expect(books.row('sale', 'a')).toMatchObject({
+      createDate: Date.UTC(2026, 3, 18),
+      amount: 118,
+      poNumber: '4711',
+      dueDateFlag: 0,
+      notes: '',
+      taxList: [],
+      discountEntity: null,
+      invoiceGenerated: true,
+      saleProductList: [{ qty: 2, rate: 50, baseRate: 50, appliedTax: '[{"percentage":5}]', hsn: '0902' }],
+      ledgerEntity: { createDate: 86_400_000, ledgerDetailList: [] },
+    });
+    expect(books.row('account', 'c')!['clientEntity']).toMatchObject({ uniqueKeyClient: 'client', orgName: 'Asha' });
+  }
+  const file = new DatabaseSync(path());
+  expect(JSON.parse(file.prepare('SELECT record FROM sale').get()!['record'] as string)).toEqual({
+    ...foreign,
+    orgId: 1,
+  });
+  file.close();
+});
+
+test('what is open of a record follows its links, and a stock its last count', () => {
+  const paid = { uniqueKeyPayment: 'p', uniqueKeyClient: 'asha', amount: 100 };
+  const link = {
+    uniqueKeyLink: 'l',
+    uniqueKeyFKPaymentEntity: 'p',
+    uniqueKeyLinkWithAccountEntity: 'a',
+    amount: 99.99,
+  };
+  books.storeMultipleDataToDB({ paymentList: [paid], paymentLinkList: [link] });
+  expect(books.unsettled('payment', 'asha')).toHaveLength(1);
+  books.storeMultipleDataToDB({ paymentLinkList: [{ ...link, amount: 100 }] });
+  expect(books.unsettled('payment', 'asha')).toEqual([]);
+  books.deleteMultipleDataToDB({ paymentLinkIdList: ['l'] });
+  expect(books.unsettled('payment', 'asha')).toMatchObject([paid]);
+
+  const sold = (uniqueKeySales: string, day: string, qty: number) => ({
+    uniqueKeySales,
+    createDate: stampOf(day),
+    saleProductList: [{ uniqueKeyFKProduct: 'tea', qty }],
+  });
+  const tea = { uniqueKeyProduct: 'tea', openingStockQty: 5, createdDate: stampOf('2026-01-01') };
+  books.storeMultipleDataToDB({
+    productList: [tea],
+    saleList: [sold('b', '2026-02-01', 2), sold('c', '2026-02-03', 1)],
+  });
+  expect(books.facts.stockOf('tea')).toBe(2);
+  const count = { uniqueKeyReconcileEntity: 'r', uniqueKeyProductEntity: 'tea', physicalStock: 9 };
+  books.storeMultipleDataToDB({ reconcileList: [{ ...count, createdDate: stampOf('2026-02-02') }] });
+  expect(books.facts.stockOf('tea')).toBe(8);
+});

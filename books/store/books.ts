@@ -1,0 +1,245 @@
+import {
+  entities,
+  entityOfIdList,
+  entityOfList,
+  type SingletonStore,
+  type StoreName,
+} from '../../protocol/entities.ts';
+import { isKept, keptStores } from '../../protocol/books.ts';
+import type { KeyLists, RecordLists, Row } from '../../protocol/rows.ts';
+import { KeptRows } from '../core/kept-rows.ts';
+import { furthest, goOnFrom, numberedBy, NumberTaker, reachedBy, readNumbering } from '../core/numbering.ts';
+import type { ReadableBooks } from '../records/office.ts';
+import { Draft, type Changes } from './draft.ts';
+import { Facts } from './facts.ts';
+import { BooksFile, keyOf } from './file.ts';
+
+/** Status 200 with what is stored now, under the names of the lists; or 0, and nothing has changed. */
+export type SaveResult = { status: 200; data: Record<string, Row[]> } | Failure;
+export interface Failure {
+  status: 0;
+  error: unknown;
+}
+
+export interface UnsentRecord {
+  key: string;
+  /** In characters. */
+  size: number;
+}
+
+/** More saves are never on their way at once. */
+const answersKept = 20;
+
+export type ChangeListener = (changes: Changes, touched: ReadonlySet<string>) => void;
+
+/** An organisation's books. Everything that is stored or deleted goes through here, in one transaction each. */
+export class Books implements ReadableBooks {
+  readonly orgId: number;
+  readonly facts: Facts;
+  private readonly file: BooksFile;
+  private readonly kept: ReadonlyMap<StoreName, KeptRows>;
+  private readonly listeners = new Set<ChangeListener>();
+
+  /** Opens the file at `path`, or begins one there. */
+  constructor(path: string, orgId: number) {
+    this.orgId = orgId;
+    this.file = new BooksFile(path);
+    this.facts = new Facts(this.file);
+    if (this.facts.isOutdated()) this.facts.makeAnew();
+    this.kept = new Map(
+      keptStores.map((store) => [store, new KeptRows(this.file.rows(store), (row) => keyOf(store, row))]),
+    );
+  }
+
+  get path(): string {
+    return this.file.path;
+  }
+
+  set onDamage(listener: () => void) {
+    this.file.onDamage = listener;
+  }
+
+  close(): void {
+    this.listeners.clear();
+    this.file.close();
+  }
+
+  /** All rows of a store. They are never changed in place: whoever edits makes a copy. */
+  rows(store: StoreName): readonly Row[] {
+    return this.kept.get(store)?.list() ?? this.file.rows(store);
+  }
+
+  row(store: StoreName, key: string): Row | undefined {
+    return isKept(store) ? this.kept.get(store)!.find(key) : this.file.find(store, key)?.row;
+  }
+
+  singleton(store: SingletonStore | 'syncState'): Row | undefined {
+    return this.row(store, '');
+  }
+
+  naming(store: StoreName, key: string): readonly Row[] {
+    return this.facts.naming(store, key);
+  }
+
+  unsettled(store: StoreName, party: string): readonly Row[] {
+    return this.facts.unsettled(store, party);
+  }
+
+  /** What was made or changed here and the server does not know. */
+  unsent(store: StoreName): UnsentRecord[] {
+    const found = this.file.all(`SELECT key, length(record) FROM ${store} WHERE unsent ORDER BY _uuid`);
+    return found.map(([key, size]) => ({ key: key as string, size: size as number }));
+  }
+
+  /** Those of the given records that are still unsent, by their keys, as they lie in the file. */
+  unsentTexts(store: StoreName, keys: readonly string[]): Map<string, string> {
+    const sql = `SELECT record FROM ${store} WHERE key = ? AND unsent`;
+    const texts = keys.map((key) => [key, this.file.one(sql, key)?.[0]] as const);
+    return new Map(texts.filter((entry): entry is [string, string] => entry[1] !== undefined));
+  }
+
+  /** When the server's version changed that is here; nothing for records that are not. */
+  levelOf(store: StoreName, key: string): number | undefined {
+    const sql = `SELECT json_extract(record, '$.serverUpdatedTime') FROM ${store} WHERE key = ?`;
+    return this.file.one(sql, key)?.[0] as number | undefined;
+  }
+
+  countUnsent(): number {
+    const counts = entities.map(({ store }) => `(SELECT count(*) FROM ${store} WHERE unsent)`);
+    return this.file.one(`SELECT ${counts.join(' + ')}`)![0] as number;
+  }
+
+  has(store: StoreName): boolean {
+    return this.file.one(`SELECT 1 FROM ${store} LIMIT 1`) !== undefined;
+  }
+
+  /** Hears of every change once, after it is stored. Answers how to stop listening. */
+  onChange(listener: ChangeListener): () => void {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  }
+
+  /** The next numbers of a series, as saves will take them. */
+  nextNumbers(series: Parameters<NumberTaker['take']>[0], count: number): string[] {
+    const numbers = this.numberTaker(this.singleton('transactionNo'));
+    return Array.from({ length: count }, () => numbers.take(series));
+  }
+
+  /**
+   * Saves all lists with their vouchers and deletes what goes with them, whole or not at all.
+   * A function receives the number series, from which it takes numbers in the same transaction. Under `id` the answer
+   * is kept for whoever has to ask again.
+   */
+  storeMultipleDataToDB(
+    lists: RecordLists | ((numbers: NumberTaker) => RecordLists),
+    remove: KeyLists = {},
+    id?: string,
+  ): SaveResult {
+    return this.attempt((draft) => {
+      const records = typeof lists === 'function' ? this.takeNumbers(draft, lists) : lists;
+      const known = Object.entries(records).filter(([list, rows]) => rows?.length && entityOfList(list));
+      const stored = draft.upsert(known.map(([list, rows]) => [entityOfList(list)!.store, rows!]));
+      removeKeys(draft, remove);
+      const data = Object.fromEntries(known.map(([list], place) => [list, stored[place]]));
+      if (id) {
+        const place = this.file.run('INSERT INTO answer (id, text) VALUES (?, ?)', id, JSON.stringify(data));
+        this.file.run('DELETE FROM answer WHERE place <= ?', place - answersKept);
+      }
+      return { status: 200, data };
+    });
+  }
+
+  /** What was stored under an id, if that has happened. */
+  answerTo(id: string): SaveResult | undefined {
+    const text = this.file.one('SELECT text FROM answer WHERE id = ?', id)?.[0] as string | undefined;
+    return text === undefined ? undefined : { status: 200, data: JSON.parse(text) };
+  }
+
+  /** Deletes records with their vouchers and notes each deletion for the server. */
+  deleteMultipleDataToDB(keys: KeyLists): { status: 200 } | Failure {
+    return this.attempt((draft) => {
+      removeKeys(draft, keys);
+      return { status: 200 };
+    });
+  }
+
+  /** The same as `write`, but a failure is an answer like any other. */
+  attempt<Answer extends { status: 200 }>(work: (draft: Draft) => Answer): Answer | Failure {
+    try {
+      return this.write(work);
+    } catch (error) {
+      return { status: 0, error };
+    }
+  }
+
+  /**
+   * One transaction, then the notice to whoever shows what has changed. What the server has answered need not outlive
+   * a power cut, because it would be answered again.
+   */
+  write<Answer>(work: (draft: Draft) => Answer, options?: { outlivesPowerCut: boolean }): Answer {
+    const draft = new Draft(this.file, this.facts, this.orgId);
+    let answer: Answer;
+    try {
+      answer = this.file.transaction(() => work(draft), options);
+    } catch (error) {
+      this.facts.reset();
+      throw error;
+    }
+    if (draft.changes.size) this.tell(draft);
+    return answer;
+  }
+
+  private tell({ changes, touched }: Draft): void {
+    for (const [store, { put, removed }] of changes) {
+      this.kept.get(store)?.apply(
+        put,
+        removed.map((row) => keyOf(store, row)),
+      );
+    }
+    for (const listener of this.listeners) {
+      try {
+        listener(changes, touched);
+      } catch (error) {
+        // The rows are stored, whatever comes of showing them.
+        console.error(error);
+      }
+    }
+  }
+
+  private takeNumbers(draft: Draft, build: (numbers: NumberTaker) => RecordLists): RecordLists {
+    const row = draft.singleton('transactionNo');
+    const numbers = this.numberTaker(row);
+    const lists = build(numbers);
+    if (numbers.advanced) {
+      draft.put('transactionNo', {
+        pushFlag: 2,
+        recordVersion: 0,
+        serverUpdatedTime: 0,
+        ...row,
+        orgId: String(this.orgId),
+        formatNameSettings: JSON.stringify(numbers.formatNameSettings),
+        reached: furthest(reachedIn(row), reachedBy(numbers.formatNameSettings)),
+        syncFlag: 1,
+        deviceModifiedDate: Date.now(),
+      });
+    }
+    return lists;
+  }
+
+  private numberTaker(row: Row | undefined): NumberTaker {
+    return new NumberTaker(goOnFrom(readNumbering(row?.['formatNameSettings']), reachedIn(row)), (series, number) => {
+      const { store, number: field } = numberedBy(series);
+      return !!field && this.file.one(`SELECT 1 FROM ${store} WHERE number = ?`, number) !== undefined;
+    });
+  }
+}
+
+const reachedIn = (row: Row | undefined) =>
+  furthest(row?.['reached'], reachedBy(readNumbering(row?.['formatNameSettings'])));
+
+function removeKeys(draft: Draft, keys: KeyLists): void {
+  for (const [list, values] of Object.entries(keys)) {
+    const entity = entityOfIdList(list);
+    if (entity && values?.length) draft.remove(entity, values, true);
+  }
+}

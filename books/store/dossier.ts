@@ -1,0 +1,79 @@
+import type { Dossier, DossierQuestion } from '../../protocol/books.ts';
+import type { StoreName } from '../../protocol/entities.ts';
+import type { Row } from '../../protocol/rows.ts';
+import type { Series } from '../core/numbering.ts';
+import { Office } from '../records/office.ts';
+import type { Books } from './books.ts';
+import { keyOf } from './file.ts';
+
+/** Where money comes from or goes to that a link names. */
+const settling: readonly StoreName[] = ['payment', 'writeOff', 'saleReturn', 'purchaseReturn', 'sale', 'purchase'];
+
+/** Gathers rows from all over the books, each of them once. */
+class Folder {
+  readonly stores = new Map<StoreName, Map<string, Row>>();
+  private readonly books: Books;
+
+  constructor(books: Books) {
+    this.books = books;
+  }
+
+  has = (store: StoreName, key: string): boolean => !!this.stores.get(store)?.has(key);
+
+  put(store: StoreName, row: Row): void {
+    const rows = this.stores.get(store) ?? new Map<string, Row>();
+    this.stores.set(store, rows.set(keyOf(store, row), row));
+  }
+
+  /** A document with all that names it, and what stands at the other end of its links. */
+  document(store: StoreName, key: string): void {
+    const record = this.books.row(store, key);
+    if (record) this.put(store, record);
+    for (const { store: other, row } of this.books.facts.around(key)) {
+      this.put(other, row);
+      if (other === 'payment') this.linksOf(keyOf(other, row));
+      if (other === 'paymentLink') this.ends(row, key);
+    }
+  }
+
+  linksOf(key: string): void {
+    for (const link of this.books.naming('paymentLink', key)) this.put('paymentLink', link);
+  }
+
+  private ends(link: Row, known: string): void {
+    for (const key of [link['uniqueKeyFKPaymentEntity'], link['uniqueKeyLinkWithAccountEntity']]) {
+      if (!key || key === known) continue;
+      const store = settling.find((candidate) => this.has(candidate, key) || this.books.row(candidate, key));
+      if (!store || this.has(store, key)) continue;
+      this.put(store, this.books.row(store, key)!);
+      // What the user takes off the document may be used again, as far as nothing else uses it.
+      if (store === 'payment') this.linksOf(key);
+    }
+  }
+}
+
+/** All that a form needs to know, in one answer. */
+export function dossier(books: Books, { records, party, products = [], numbers = {} }: DossierQuestion): Dossier {
+  const folder = new Folder(books);
+  for (const [store, key] of records) folder.document(store, key);
+  const office = new Office(books);
+  const account = office.account(party);
+  if (account) {
+    folder.linksOf(account.uniqueKeyOfAccount);
+    const client = account.clientEntity?.uniqueKeyClient;
+    // Where payments are not linked to documents, all of them would count as free.
+    for (const payment of client && office.linksPayments ? books.unsettled('payment', client) : []) {
+      folder.put('payment', payment);
+      folder.linksOf(keyOf('payment', payment));
+    }
+  }
+  const { debit, credit } = account ? books.facts.sumsOf(account.uniqueKeyOfAccount) : { debit: 0, credit: 0 };
+  return {
+    rows: Object.fromEntries([...folder.stores].map(([store, rows]) => [store, [...rows.values()]])),
+    moved: { debit: debit / 100, credit: credit / 100 },
+    stock: Object.fromEntries(products.map((product) => [product, books.facts.stockOf(product)])),
+    numbers: Object.fromEntries(
+      Object.entries(numbers).map(([series, count]) => [series, books.nextNumbers(series as Series, count)]),
+    ),
+  };
+}

@@ -1,0 +1,120 @@
+import { keyColumn, type Entity, type SingletonStore, type StoreName } from '../../protocol/entities.ts';
+import type { Row } from '../../protocol/rows.ts';
+import { readable } from '../core/row-shapes.ts';
+import { keysNamedBy } from '../records/facts.ts';
+import type { Facts } from './facts.ts';
+import { keyOf, type BooksFile, type Stored } from './file.ts';
+
+export interface StoreChange {
+  put: Row[];
+  removed: Row[];
+}
+export type Changes = Map<StoreName, StoreChange>;
+
+/** Everything one save, deletion or reply does to the books: all of it happens, or nothing. */
+export class Draft {
+  readonly changes: Changes = new Map();
+  /** The keys of all records that are other ones now, or are named by such: whoever shows them looks again. */
+  readonly touched = new Set<string>();
+  private readonly file: BooksFile;
+  private readonly facts: Facts;
+  private readonly orgId: number;
+
+  constructor(file: BooksFile, facts: Facts, orgId: number) {
+    this.file = file;
+    this.facts = facts;
+    this.orgId = orgId;
+  }
+
+  find(store: StoreName, key: string): Row | undefined {
+    return this.file.find(store, key)?.row;
+  }
+
+  /** The row as it lies in the file. */
+  textOf(store: StoreName, key: string): string | undefined {
+    return this.file.one(`SELECT record FROM ${store} WHERE key = ?`, key)?.[0] as string | undefined;
+  }
+
+  /** The organisation's one row of a settings store. */
+  singleton(store: SingletonStore | 'syncState'): Row | undefined {
+    return this.find(store, '');
+  }
+
+  /** Adds a row, or replaces the one with its key. */
+  put(store: StoreName, row: Row): Row {
+    const before = this.file.find(store, keyOf(store, row));
+    const after = { uuid: this.file.put(store, row, before), row: readable(store, row) };
+    this.note(store, before, after);
+    this.changeOf(store).put.push(after.row);
+    return after.row;
+  }
+
+  drop(store: StoreName, key: string): Row | undefined {
+    const before = this.file.find(store, key);
+    if (!before) return undefined;
+    this.file.remove(store, before.uuid);
+    this.note(store, before, undefined);
+    this.changeOf(store).removed.push(before.row);
+    return before.row;
+  }
+
+  /**
+   * Adds or replaces records by their key. Of several new records with one key the first counts, and `isWanted` may
+   * leave records out for the row that is there. Answers, list by list, the added rows and then the replaced ones.
+   */
+  upsert(
+    lists: readonly (readonly [StoreName, readonly Row[]])[],
+    isWanted: (record: Row, present: Row | undefined) => boolean = () => true,
+  ): Row[][] {
+    return lists.map(([store, records]) => {
+      const added = new Map<string, Row>();
+      const replaced: Row[] = [];
+      for (const record of records) {
+        const key = String(record[keyColumn(store)!]);
+        const present = added.has(key) ? undefined : this.find(store, key);
+        if (added.has(key) || !isWanted(record, present)) continue;
+        const row = this.put(store, { ...record, orgId: this.orgId });
+        if (present) replaced.push(row);
+        else added.set(key, row);
+      }
+      return [...added.values(), ...replaced];
+    });
+  }
+
+  /** Keys of records that were deleted here; the server does not know it yet. */
+  deletedKeys(): Set<string> {
+    return new Set(this.file.all('SELECT key FROM deleteRecord').map(([key]) => key as string));
+  }
+
+  /** Deletes records by key; with `report` the server hears of it. One that is gone already counts as deleted. */
+  remove(entity: Entity, keys: readonly string[], report: boolean): void {
+    for (const key of keys) {
+      const row = this.drop(entity.store, key);
+      if (!row || !report) continue;
+      // The next synchronisation tells the server.
+      this.put('deleteRecord', {
+        entityType: entity.store,
+        uniqueKeyEntity: key,
+        syncFlag: 1,
+        orgId: this.orgId,
+        createdDate: Date.now(),
+        serverUpdatedTime: row.serverUpdatedTime ?? 0,
+      });
+    }
+  }
+
+  private note(store: StoreName, before: Stored | undefined, after: Stored | undefined): void {
+    this.facts.replace(store, before, after);
+    for (const stored of [before, after]) {
+      if (!stored) continue;
+      this.touched.add(keyOf(store, stored.row));
+      for (const key of keysNamedBy(store, stored.row)) this.touched.add(key);
+    }
+  }
+
+  private changeOf(store: StoreName): StoreChange {
+    let change = this.changes.get(store);
+    if (!change) this.changes.set(store, (change = { put: [], removed: [] }));
+    return change;
+  }
+}

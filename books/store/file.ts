@@ -1,0 +1,177 @@
+import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
+import { entityOfStore, keyColumn, storeNames, type StoreName } from '../../protocol/entities.ts';
+import { isUnsent, type Row } from '../../protocol/rows.ts';
+import { readable } from '../core/row-shapes.ts';
+
+/** What belongs to the device and not to an organisation lies elsewhere; vouchers lie in their records. */
+const elsewhere: readonly StoreName[] = ['user', 'userAccounts', 'ledger'];
+export const fileStores = storeNames.filter((store) => !elsewhere.includes(store));
+
+/** By which a row is told from the others of its store; a settings store has only one. */
+export const keyOf = (store: StoreName, row: Row): string => String(row[keyColumn(store) ?? ''] ?? '');
+
+const codeOf = (error: unknown): number => (error as { errcode?: number }).errcode ?? 0;
+/** There is no room left to write; what is written can still be read. */
+export const isDiskFull = (error: unknown): boolean => (codeOf(error) & 255) === 13;
+/** What lies on the disk is no book any more, or not all of it. */
+export const isDamaged = (error: unknown): boolean => [11, 26].includes(codeOf(error) & 255);
+
+const tables = fileStores
+  .map(
+    (store) => `
+  CREATE TABLE IF NOT EXISTS ${store} (
+    _uuid INTEGER PRIMARY KEY, key TEXT NOT NULL UNIQUE, number TEXT, unsent INTEGER NOT NULL, record TEXT NOT NULL
+  ) STRICT;
+  CREATE INDEX IF NOT EXISTS ${store}_unsent ON ${store} (unsent) WHERE unsent;
+  CREATE INDEX IF NOT EXISTS ${store}_number ON ${store} (number) WHERE number IS NOT NULL;`,
+  )
+  .join('');
+
+/** A row as it lies in the file, with its number there. */
+export interface Stored {
+  uuid: number;
+  row: Row;
+}
+
+/** A broken record is named in the log, and keeps nobody from the others. */
+function parsed(store: StoreName, text: unknown): Row[] {
+  try {
+    return [readable(store, JSON.parse(text as string))];
+  } catch (error) {
+    console.error(`A record of ${store} cannot be read:`, error);
+    return [];
+  }
+}
+
+/** An organisation's file: a table for each kind of record, which holds the records as JSON text. */
+export class BooksFile {
+  readonly path: string;
+  /** Called whenever something is met that cannot be read any more. */
+  onDamage: () => void = () => undefined;
+  private readonly connection: DatabaseSync;
+  private readonly statements = new Map<string, StatementSync>();
+
+  constructor(path: string, { readOnly = false } = {}) {
+    this.path = path;
+    this.connection = new DatabaseSync(path, { readOnly, timeout: 5000 });
+    try {
+      if (readOnly) return;
+      this.exec('PRAGMA page_size = 16384; PRAGMA journal_mode = WAL');
+      this.exec(`BEGIN; ${tables} CREATE TABLE IF NOT EXISTS answer (
+        place INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, text TEXT NOT NULL
+      ) STRICT; COMMIT`);
+    } catch (error) {
+      this.connection.close();
+      throw error;
+    }
+  }
+
+  close(): void {
+    this.connection.close();
+  }
+
+  exec(sql: string): void {
+    this.watch(() => this.connection.exec(sql));
+  }
+
+  all(sql: string, ...values: SQLInputValue[]): SQLInputValue[][] {
+    return this.watch(() => this.prepared(sql).all(...values)) as unknown as SQLInputValue[][];
+  }
+
+  one(sql: string, ...values: SQLInputValue[]): SQLInputValue[] | undefined {
+    return this.watch(() => this.prepared(sql).get(...values)) as unknown as SQLInputValue[] | undefined;
+  }
+
+  /** Row by row, so that only one is in memory at a time. */
+  *each(sql: string, ...values: SQLInputValue[]): Iterable<SQLInputValue[]> {
+    const rows = this.watch(() => this.prepared(sql).iterate(...values)) as unknown as Iterator<SQLInputValue[]>;
+    for (let next = this.watch(() => rows.next()); !next.done; next = this.watch(() => rows.next())) yield next.value;
+  }
+
+  run(sql: string, ...values: SQLInputValue[]): number {
+    return Number(this.watch(() => this.prepared(sql).run(...values)).lastInsertRowid);
+  }
+
+  private watch<Answer>(work: () => Answer): Answer {
+    try {
+      return work();
+    } catch (error) {
+      if (isDamaged(error)) this.onDamage();
+      throw error;
+    }
+  }
+
+  begin({ outlivesPowerCut = true } = {}): void {
+    this.exec(`PRAGMA synchronous = ${outlivesPowerCut ? 'FULL' : 'NORMAL'}; BEGIN IMMEDIATE`);
+  }
+
+  commit(): void {
+    this.exec('COMMIT');
+  }
+
+  /** Nothing when the changes are on the disk, or when the database has given up by itself, as it does on a full one. */
+  rollback(): void {
+    if (this.connection.isTransaction) this.exec('ROLLBACK');
+  }
+
+  /** All that `work` changes is on the disk when this returns, or nothing of it ever is. */
+  transaction<T>(work: () => T, options?: { outlivesPowerCut: boolean }): T {
+    this.begin(options);
+    try {
+      const answer = work();
+      this.commit();
+      return answer;
+    } finally {
+      this.rollback();
+    }
+  }
+
+  find(store: StoreName, key: string): Stored | undefined {
+    const found = this.one(`SELECT _uuid, record FROM ${store} WHERE key = ?`, key);
+    const [row = { [keyColumn(store) ?? '']: key }] = found ? parsed(store, found[1]) : [];
+    return found && { uuid: found[0] as number, row };
+  }
+
+  /** All rows, in the order in which they came. */
+  rows(store: StoreName): Row[] {
+    return this.rowsBy(store, '1');
+  }
+
+  /** The same one by one, in any order. */
+  *eachRow(store: StoreName): Iterable<Row> {
+    for (const [text] of this.each(`SELECT record FROM ${store}`)) yield* parsed(store, text);
+  }
+
+  rowsBy(store: StoreName, condition: string, ...values: SQLInputValue[]): Row[] {
+    const found = this.all(`SELECT record FROM ${store} WHERE ${condition} ORDER BY _uuid`, ...values);
+    return found.flatMap(([text]) => parsed(store, text));
+  }
+
+  /** The record's text is kept as it was written; `before` is the row that it replaces. */
+  put(store: StoreName, row: Row, before: Stored | undefined): number {
+    const number = row[entityOfStore(store)?.number ?? ''] ?? null;
+    const values = [number && String(number), isUnsent(row) ? 1 : 0, JSON.stringify(row)];
+    if (!before) {
+      return this.run(
+        `INSERT INTO ${store} (key, number, unsent, record) VALUES (?, ?, ?, ?)`,
+        keyOf(store, row),
+        ...values,
+      );
+    }
+    this.run(`UPDATE ${store} SET number = ?, unsent = ?, record = ? WHERE _uuid = ?`, ...values, before.uuid);
+    return before.uuid;
+  }
+
+  remove(store: StoreName, uuid: number): void {
+    this.run(`DELETE FROM ${store} WHERE _uuid = ?`, uuid);
+  }
+
+  private prepared(sql: string): StatementSync {
+    let statement = this.statements.get(sql);
+    if (!statement) {
+      this.statements.set(sql, (statement = this.connection.prepare(sql)));
+      statement.setReturnArrays(true);
+    }
+    return statement;
+  }
+}

@@ -1,0 +1,96 @@
+import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setImmediate as breathe } from 'node:timers/promises';
+import { Books } from './books.ts';
+import { Facts } from './facts.ts';
+import { BooksFile, isDamaged, isDiskFull } from './file.ts';
+import { salvage } from './salvage.ts';
+import { keepRoom, withRoom } from './spare-room.ts';
+
+/** A file is these, while it is open. */
+const parts = ['', '-wal', '-shm'];
+
+/** What became of a damaged file: where it lies now, and what only this device had. */
+export interface Mended {
+  file: string;
+  unsent: number;
+  saved: number;
+}
+
+/** The books on this device: a file for each organisation, which only their owner can read. */
+export class Library {
+  private readonly folder: string;
+
+  constructor(folder: string) {
+    this.folder = folder;
+    mkdirSync(folder, { recursive: true });
+    chmodSync(folder, 0o700);
+  }
+
+  pathOf = (orgId: number): string => join(this.folder, `${orgId}.db`);
+
+  has = (orgId: number): boolean => existsSync(this.pathOf(orgId));
+
+  /** Opens an organisation's books, or begins them. What has to be made before is told, share by share. */
+  async open(orgId: number, tell: (share: number) => void = () => undefined): Promise<Books> {
+    const books = await withRoom(this.folder, () => this.read(orgId, tell), isDiskFull);
+    keepRoom(this.folder);
+    return books;
+  }
+
+  private async read(orgId: number, tell: (share: number) => void): Promise<Books> {
+    const path = this.pathOf(orgId);
+    const file = new BooksFile(path);
+    try {
+      const facts = new Facts(file);
+      if (facts.isOutdated()) {
+        for (const share of facts.makingAnew()) {
+          tell(share);
+          await breathe();
+        }
+      }
+    } finally {
+      file.close();
+    }
+    for (const part of parts) if (existsSync(path + part)) chmodSync(path + part, 0o600);
+    return new Books(path, orgId);
+  }
+
+  /** Puts a damaged file aside, and begins a new one with what was only there; the server has the rest. */
+  async mend(orgId: number): Promise<{ books: Books; mended: Mended }> {
+    const path = this.pathOf(orgId);
+    const day = new Date().toISOString().replace(/\..*/, '').replaceAll(':', '-');
+    const file = join(this.folder, `${orgId} damaged ${day}.db`);
+    for (const part of parts) if (existsSync(path + part)) renameSync(path + part, file + part);
+    const { stores, unsent, saved } = salvage(file);
+    const known = this.unsentOf(orgId);
+    const books = await this.open(orgId);
+    books.write((draft) => {
+      for (const { store, rows } of stores) for (const row of rows) draft.put(store, row);
+    });
+    return { books, mended: { file, unsent: Math.max(unsent, known), saved } };
+  }
+
+  /** A number beside the file, for the case that nobody can ask the file any more. */
+  noteUnsent(orgId: number, count: number): void {
+    if (count === this.unsentOf(orgId)) return;
+    try {
+      writeFileSync(this.notePath(orgId), String(count), { mode: 0o600 });
+    } catch (error) {
+      console.error(error);
+    }
+  }
+
+  unsentOf(orgId: number): number {
+    return existsSync(this.notePath(orgId)) ? Number(readFileSync(this.notePath(orgId), 'utf8')) || 0 : 0;
+  }
+
+  remove(orgId: number): void {
+    for (const part of parts) rmSync(this.pathOf(orgId) + part, { force: true });
+    rmSync(this.notePath(orgId), { force: true });
+  }
+
+  private notePath = (orgId: number): string => join(this.folder, `${orgId}.unsent`);
+}
+
+export { isDamaged, isDiskFull };

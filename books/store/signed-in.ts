@@ -1,0 +1,71 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { LoginInfo, RememberedAccount } from '../../protocol/books.ts';
+import { readJson } from '../core/json-text.ts';
+import { writeWholeFile } from './whole-file.ts';
+
+/** With the token that opens the server to whoever holds it. */
+export type StoredLogin = LoginInfo & { access_token: string };
+
+interface Kept {
+  /** The name that the server has given this device. */
+  uuid: string;
+  login: StoredLogin | null;
+  accounts: readonly RememberedAccount[];
+  /** Where books have come from that an earlier version had kept. */
+  takenFrom: readonly string[];
+}
+
+/** What belongs to the device and to no organisation: who is signed in, and which accounts it remembers. */
+export class SignedIn {
+  private readonly file: string;
+  private kept: Kept;
+
+  constructor(folder: string) {
+    this.file = join(folder, 'signed-in.json');
+    const stored = existsSync(this.file) ? readJson<Kept>(readFileSync(this.file, 'utf8')) : null;
+    this.kept = { uuid: '', login: null, accounts: [], takenFrom: [], ...stored };
+  }
+
+  get uuid(): string {
+    return this.kept.uuid;
+  }
+
+  get login(): StoredLogin | null {
+    return this.kept.login;
+  }
+
+  get takenFrom(): readonly string[] {
+    return this.kept.takenFrom;
+  }
+
+  get accounts(): readonly RememberedAccount[] {
+    return this.kept.accounts;
+  }
+
+  /** A full disk keeps nobody from going on; only the next start knows nothing of it. */
+  keep(news: Partial<Kept>): void {
+    this.kept = { ...this.kept, ...news };
+    try {
+      writeWholeFile(this.file, JSON.stringify(this.kept));
+    } catch (error) {
+      console.error(error);
+    }
+  }
+
+  signIn(login: StoredLogin): void {
+    const { registered_email: email, user } = login;
+    const accounts = this.accounts.some(({ orgId }) => orgId === user.orgId)
+      ? this.accounts.map((account) => (account.orgId === user.orgId ? { ...account, email } : account))
+      : [...this.accounts, { email, orgId: user.orgId }];
+    this.keep({ login, accounts });
+  }
+
+  /** Nothing of the login stays. */
+  forget(orgId: number): void {
+    this.keep({
+      login: this.login?.user.orgId === orgId ? null : this.login,
+      accounts: this.accounts.filter((account) => account.orgId !== orgId),
+    });
+  }
+}

@@ -1,0 +1,7 @@
+import { renameSync, writeFileSync } from 'node:fs';
+
+/** Writes the file whole beside the old one, so that a power cut leaves one or the other. Only its owner can read it. */
+export function writeWholeFile(file: string, text: string): void {
+  writeFileSync(`${file}.new`, text, { flush: true, mode: 0o600 });
+  renameSync(`${file}.new`, file);
+}

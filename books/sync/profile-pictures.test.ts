@@ -1,0 +1,38 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
+import { pictureIn } from '../records/profile-pictures.ts';
+import { Books } from '../store/books.ts';
+import { ProfilePictures } from './profile-pictures.ts';
+import { ServerClient } from './server-client.ts';
+
+afterEach(() => vi.unstubAllGlobals());
+
+test('a copy of the logo goes only when the server says that there is none, and is stored only when it is another one', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quirewell-pictures-'));
+  const books = new Books(join(folder, '7.db'), 7);
+  const changes = vi.fn();
+  books.onChange(changes);
+  let answer: object;
+  vi.stubGlobal('fetch', async (address: string) =>
+    address.endsWith('.png') ? new Response(new Blob(['ink'], { type: 'image/png' })) : Response.json(answer),
+  );
+  const pictures = new ProfilePictures(new ServerClient('http://server/'), books, () => 'token');
+  const logoAfter = async (next: object) => {
+    answer = next;
+    await pictures.refresh(['logo']);
+    return [pictureIn(books, 'logo'), changes.mock.calls.length];
+  };
+
+  const logo = `data:image/png;base64,${btoa('ink')}`;
+  const present = { status: 200, logoExist: true, logoPath: 'http://server/logo.png' };
+  const none = { status: 200, logoExist: false, logoPath: '' };
+  expect(await logoAfter(none)).toEqual(['', 0]);
+  expect(await logoAfter(present)).toEqual([logo, 1]);
+  expect(await logoAfter(present)).toEqual([logo, 1]);
+  expect(await logoAfter({ status: 500 })).toEqual([logo, 1]);
+  expect(await logoAfter(none)).toEqual(['', 2]);
+  books.close();
+  rmSync(folder, { recursive: true });
+});

@@ -1,0 +1,98 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { newAccount, type Account } from '../core/accounts.ts';
+import { Books } from '../store/books.ts';
+import { mergeCategories, repairBooks, repairFirstAccounts, repairProducts } from './repairs.ts';
+
+const account = (accountType: number, nameOfAccount: string, known: Partial<Account> = {}) =>
+  newAccount({ accountType, nameOfAccount, orgId: 7, isDefault: 1, ...known });
+const inOrder = [account(1, 'Shop'), account(3, 'Goods'), account(7, 'Bank'), account(11, 'Till')];
+const without = (accountType: number) => inOrder.filter((row) => row.accountType !== accountType);
+const unmarked = { isDefault: undefined as never };
+
+test.each<[string, Account[], string[]]>([
+  ['nothing is touched where each kind has its first account', inOrder, []],
+  [
+    'the account with the usual name comes first, whatever its age',
+    [
+      ...without(11),
+      account(11, 'Old till', { deviceCreateDate: 1, ...unmarked }),
+      account(11, 'Cash Account', { deviceCreateDate: 2, isDefault: 0 }),
+    ],
+    ['Cash Account 1', 'Old till 0'],
+  ],
+  [
+    'else the oldest does',
+    [
+      ...without(7),
+      account(7, 'New', { deviceCreateDate: 2, isDefault: 0 }),
+      account(7, 'Old', { deviceCreateDate: 1, isDefault: 0 }),
+    ],
+    ['Old 1'],
+  ],
+  [
+    'the account of returns does not count, whatever its name',
+    [
+      ...without(1),
+      account(1, 'Brought back', { uniqueKeyOfAccount: 'AccountsEntity_AC_SALE_RET_sales_return_account_1' }),
+    ],
+    ['Sale Account 1'],
+  ],
+  ['an organisation whose accounts are still to come gets none', [], []],
+])('%s', (_, accounts, expected) => {
+  const mended = repairFirstAccounts(accounts, 7, 1000);
+  expect(mended.map(({ nameOfAccount, isDefault }) => `${nameOfAccount} ${isDefault}`)).toEqual(expected);
+});
+
+test('a product without a category may choose its unit', () => {
+  const products = [
+    { uniqueKeyProduct: 'free', uniqueFKCategory: null, isUnitEditable: false },
+    { uniqueKeyProduct: 'in a category', uniqueFKCategory: 'c', isUnitEditable: false },
+  ];
+  expect(repairProducts(products, 1000)).toMatchObject([{ uniqueKeyProduct: 'free', isUnitEditable: true }]);
+});
+
+test('categories that differ in case and blanks become one, and no sub-category is lost', () => {
+  const category = (uniqueKeyCategory: string, nameOfCategory: string, parentType: number) => ({
+    uniqueKeyCategory,
+    nameOfCategory,
+    parentType,
+  });
+  const child = (uniqueKeySubCategoryChild: string, uniqueKeyFKSubCategory: string) => ({
+    uniqueKeySubCategoryChild,
+    uniqueKeyFKSubCategory,
+  });
+  const categories = [category('b', 'loans', 2), category('a', 'loans', 2), category('c', ' Loans ', 2)];
+  const children = [child('1', 'b'), child('2', 'a'), child('3', 'elsewhere')];
+  const others = [category('d', 'loans', 1), category('e', '', 2), category('f', '', 2)];
+  const merged = mergeCategories([...categories, ...others], children);
+  const again = mergeCategories(categories.toReversed(), children);
+  expect(merged.gone).toHaveLength(2);
+  expect(merged.gone.toSorted()).toEqual(again.gone.toSorted());
+  const kept = ['a', 'b', 'c'].find((key) => !merged.gone.includes(key));
+  expect(merged.moved.every((row) => row['uniqueKeyFKSubCategory'] === kept)).toBe(true);
+  expect(merged.moved).toHaveLength(children.filter((row) => merged.gone.includes(row.uniqueKeyFKSubCategory)).length);
+});
+
+test('books are mended once, as soon as all of them are here', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quirewell-repairs-'));
+  const books = new Books(join(folder, '7.db'), 7);
+  const category = { nameOfCategory: 'Loans', parentType: 2 };
+  books.storeMultipleDataToDB({
+    accountList: [account(11, 'Till', { isDefault: 0 })] as never,
+    productList: [{ uniqueKeyProduct: 'tea', uniqueFKCategory: null, isUnitEditable: false }],
+    balanceSheetCategoryList: ['a', 'b'].map((uniqueKeyCategory) => ({ ...category, uniqueKeyCategory })),
+    balanceSheetSubCategoryChildList: [{ uniqueKeySubCategoryChild: '1', uniqueKeyFKSubCategory: 'b' }],
+  });
+  expect(repairBooks(books)).toBe(false);
+  books.write((draft) => draft.put('syncState', { serverTime: 1 }));
+  expect([repairBooks(books), repairBooks(books)]).toEqual([true, false]);
+  expect(books.rows('balanceSheetCategory')).toHaveLength(1);
+  // The server hears of all of it.
+  const stores = ['account', 'product', 'balanceSheetChildCategory', 'deleteRecord'] as const;
+  expect(stores.map((store) => books.unsent(store).length)).toEqual([4, 1, 1, 1]);
+  books.close();
+  rmSync(folder, { recursive: true });
+});

@@ -1,0 +1,104 @@
+/** Mends what other devices and earlier versions leave behind, so that the screens can rely on it. */
+import type { Account } from '../core/accounts.ts';
+import { getDefaultAccounts } from '../core/default-accounts.ts';
+import { generateUUID } from '../core/keys.ts';
+import type { KeyLists, RecordLists, Row } from '../../protocol/rows.ts';
+import type { Books } from '../store/books.ts';
+
+/** The kinds of which one account must stand first. */
+const firstAccounts = [
+  { accountType: 1, name: 'Sale Account' },
+  { accountType: 3, name: 'Purchase Account' },
+  { accountType: 7, name: 'Bank Account' },
+  { accountType: 11, name: 'Cash Account' },
+];
+
+/** These are of the same kinds, but never stand first. */
+const returns = ['Sales Return', 'Purchase Return'];
+const returnKeys = [
+  'AccountsEntity_AC_SALE_RET_sales_return_account_1',
+  'AccountsEntity_AC_PURCHASE_RET_purchase_return_account_3',
+];
+
+export function repairFirstAccounts(accounts: readonly Account[], orgId: number, now: number): Account[] {
+  if (!accounts.length) return [];
+  const rewrite = (account: Account, isDefault: number): Account => ({
+    ...account,
+    systemAccountKey: null,
+    defaultAccountFlag: false,
+    isDefault,
+    device_modified_on: now,
+    syncFlag: 2,
+    orgId,
+  });
+  return firstAccounts.flatMap(({ accountType, name }) => {
+    const candidates = accounts
+      .filter((account) => account.accountType === accountType)
+      .filter((account) => !returns.includes(account.nameOfAccount) && !returnKeys.includes(account.uniqueKeyOfAccount))
+      .sort((a, b) => a.deviceCreateDate - b.deviceCreateDate);
+    if (candidates.some(({ isDefault }) => isDefault === 1)) return [];
+    if (!candidates.length) {
+      const usual = getDefaultAccounts(orgId).find(({ nameOfAccount }) => nameOfAccount === name)!;
+      const key = generateUUID('AccountsEntity');
+      return [rewrite({ ...usual, uniqueKeyOfAccount: key, uniqueKey: key, deviceCreateDate: now }, 1)];
+    }
+    const first = candidates.find(({ nameOfAccount }) => nameOfAccount === name) ?? candidates[0];
+    const unmarked = candidates.filter((account) => account !== first && account.isDefault === undefined);
+    return [rewrite(first, 1), ...unmarked.map((account) => rewrite(account, 0))];
+  });
+}
+
+/** The unit of a product belongs to its category; without one it must be free to choose. */
+export const repairProducts = (products: readonly Row[], now: number): Row[] =>
+  products
+    .filter((product) => !product['isUnitEditable'] && product['uniqueFKCategory'] === null)
+    .map((product) => ({ ...product, isUnitEditable: true, modifiedDate: now, device_modified_on: now, syncFlag: 2 }));
+
+const nameOf = (category: Row) => String(category['nameOfCategory']).trim().toLowerCase();
+
+/** Of main categories with one name the first stays, and the sub-categories of the others move to it. */
+export function mergeCategories(
+  categories: readonly Row[],
+  children: readonly Row[],
+): { moved: Row[]; gone: string[] } {
+  const groups = Map.groupBy(
+    // By key at last, so that two devices that do this at once keep the same one.
+    categories
+      // Without a name nothing says that two are the same.
+      .filter(nameOf)
+      .sort(
+        (a, b) =>
+          a['nameOfCategory'].localeCompare(b['nameOfCategory']) ||
+          a['uniqueKeyCategory'].localeCompare(b['uniqueKeyCategory']),
+      ),
+    (category) => `${category['parentType']} ${nameOf(category)}`,
+  );
+  const heirs = new Map<string, string>();
+  for (const [first, ...others] of groups.values()) {
+    for (const other of others) heirs.set(other['uniqueKeyCategory'], first['uniqueKeyCategory']);
+  }
+  const moved = children
+    .filter((child) => heirs.has(child['uniqueKeyFKSubCategory']))
+    .map((child) => ({
+      ...child,
+      uniqueKeyFKSubCategory: heirs.get(child['uniqueKeyFKSubCategory']),
+      syncFlag: 2,
+    }));
+  return { moved, gone: [...heirs.keys()] };
+}
+
+/** Answers whether there was anything to mend. */
+export function repairBooks(books: Books): boolean {
+  // Half-fetched books look broken without being so.
+  if (!books.singleton('syncState')?.['serverTime']) return false;
+  const now = Date.now();
+  const { moved, gone } = mergeCategories(books.rows('balanceSheetCategory'), books.rows('balanceSheetChildCategory'));
+  const lists: RecordLists = {
+    accountList: repairFirstAccounts(books.rows('account') as never, books.orgId, now) as never,
+    productList: repairProducts(books.rows('product'), now),
+    balanceSheetSubCategoryChildList: moved,
+  };
+  const remove: KeyLists = { balanceSheetCategoryIdList: gone };
+  if (![...Object.values(lists), gone].some((list) => list?.length)) return false;
+  return books.storeMultipleDataToDB(lists, remove).status === 200;
+}

@@ -1,0 +1,65 @@
+import type { SingletonStore } from '../../protocol/entities.ts';
+import { paths } from '../../protocol/wire.ts';
+import { furthest, goOnFrom, reachedBy, readNumbering } from '../core/numbering.ts';
+import { isDamaged, isWhole } from '../core/settings.ts';
+import { isUnsent, type Row } from '../../protocol/rows.ts';
+import { merge, same } from '../core/merge.ts';
+
+/** How the one row of a settings store travels. */
+export interface Singleton {
+  store: SingletonStore;
+  pull: string;
+  push: string;
+  /** The field of both replies that holds the row. */
+  reply: string;
+}
+
+export const singletons: readonly Singleton[] = [
+  { store: 'setting', pull: paths.pullSettings, push: paths.addSettings, reply: 'settings' },
+  { store: 'ecommSetting', pull: paths.pullStoreSettings, push: paths.addStoreSettings, reply: 'ecommSettings' },
+  { store: 'transactionNo', pull: paths.pullNumbering, push: paths.addNumbering, reply: 'settings' },
+  { store: 'organization', pull: paths.pullOrganization, push: paths.addOrganization, reply: 'record' },
+];
+
+/** What travels with the user's choices but is none of them. */
+const notChosen = new Set([
+  '_uuid',
+  'orgId',
+  'syncFlag',
+  'serverUpdatedTime',
+  'deviceModifiedDate',
+  'device_modified_on',
+  'pushFlag',
+  'recordVersion',
+  'reached',
+]);
+const choicesOf = (row: Row | undefined) =>
+  row && Object.fromEntries(Object.entries(row).filter(([name]) => !notChosen.has(name)));
+
+/** A row with the other side's texts in the place of damaged ones. */
+const mended = (row: Row, other: Row | undefined): Row =>
+  Object.fromEntries(
+    Object.entries(row).map(([name, value]) => [name, isWhole([name, value]) ? value : (other?.[name] ?? value)]),
+  );
+
+/**
+ * The row after the server has told its own: level with it, or still to be sent where something
+ * was changed here. `known` is the server's row as it was told before.
+ */
+export function joinRows(known: Row | undefined, stored: Row | undefined, told: Row): Row {
+  const ours = stored && (Object.fromEntries(Object.entries(stored).filter(isWhole)) as Row);
+  const theirs = mended(told, ours);
+  const choices = merge(choicesOf(ours && isUnsent(ours) ? known : ours), choicesOf(ours), choicesOf(theirs)) as Row;
+  const isNumbering = choices['formatNameSettings'] && !isDamaged(choices);
+  const joined = { ...told, ...choices, ...(isNumbering && countOn(choices, ours, theirs)) };
+  return { ...joined, syncFlag: same(choicesOf(joined), choicesOf(told)) ? 3 : 1 };
+}
+
+/** No next number may fall behind one that was given here, or it would be given twice. */
+function countOn(joined: Row, ours: Row | undefined, theirs: Row): Row {
+  const [numbering, here, there] = [joined, ours, theirs].map((row) => readNumbering(row?.['formatNameSettings']));
+  const reached = furthest(ours?.['reached'], theirs['reached'], reachedBy(here), reachedBy(there));
+  const goingOn = goOnFrom(numbering, reached);
+  const isAhead = Object.entries(goingOn).some(([name, value]) => String(value) !== String(numbering[name]));
+  return { reached, ...(isAhead && { formatNameSettings: JSON.stringify(goingOn) }) };
+}

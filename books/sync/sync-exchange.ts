@@ -1,0 +1,81 @@
+import type { SyncNews } from '../../protocol/books.ts';
+import { status, type Headers, type Reply } from '../../protocol/wire.ts';
+import type { Books } from '../store/books.ts';
+import type { Draft } from '../store/draft.ts';
+import type { ServerClient } from './server-client.ts';
+
+export type TellNews = <K extends keyof SyncNews>(name: K, value: SyncNews[K]) => void;
+
+/** Ends a run: the server's status, 0 when nobody answered, or -1 when this device could not store. */
+export class SyncFailure extends Error {
+  readonly status: number;
+
+  constructor(status: number, cause?: unknown) {
+    super(`The synchronisation ended with status ${status}`, { cause });
+    this.status = status;
+  }
+}
+
+/** A run's way to the server and to the books of one organisation. What fails ends the run. */
+export class Exchange {
+  readonly books: Books;
+  readonly orgId: number;
+  readonly tell: TellNews;
+  private readonly client: ServerClient;
+  private readonly accessToken: string;
+  private readonly signal: AbortSignal;
+
+  constructor(way: {
+    books: Books;
+    client: ServerClient;
+    orgId: number;
+    accessToken: string;
+    signal: AbortSignal;
+    tell: TellNews;
+  }) {
+    this.books = way.books;
+    this.client = way.client;
+    this.orgId = way.orgId;
+    this.accessToken = way.accessToken;
+    this.signal = way.signal;
+    this.tell = (name, value) => {
+      if (this.signal.aborted) return;
+      try {
+        way.tell(name, value);
+      } catch (error) {
+        // The books go on, whatever a screen makes of the news.
+        console.error(error);
+      }
+    };
+  }
+
+  get<Fields>(path: string, headers: Headers): Promise<Reply & Fields> {
+    return this.ask('GET', path, headers);
+  }
+
+  post<Fields>(path: string, body: object, headers: Headers = {}): Promise<Reply & Fields> {
+    return this.ask('POST', path, headers, body);
+  }
+
+  private async ask<Fields>(method: string, path: string, headers: Headers, body?: object): Promise<Reply & Fields> {
+    const options = { headers: { ...headers, accessToken: this.accessToken }, body, signal: this.signal };
+    const answer = await this.client.request<Fields>(method, path, options);
+    this.signal.throwIfAborted();
+    if (answer.status !== status.done) throw new SyncFailure(answer.status, answer.httpError ?? answer);
+    return answer as Reply & Fields;
+  }
+
+  /** One transaction. Nothing is stored any more once the user has left. */
+  write<Answer>(work: (draft: Draft) => Answer, options = { outlivesPowerCut: false }): Answer {
+    this.signal.throwIfAborted();
+    try {
+      return this.books.write(work, options);
+    } catch (error) {
+      throw new SyncFailure(-1, error);
+    }
+  }
+}
+
+export function* slices<T>(list: readonly T[], size: number): Generator<T[]> {
+  for (let from = 0; from < list.length; from += size) yield list.slice(from, from + size);
+}

@@ -1,0 +1,91 @@
+import { entities, entityOfIdList, type Entity } from '../../protocol/entities.ts';
+import { batch, paths, type ChangedKeys, type ReturnedRecord } from '../../protocol/wire.ts';
+import { isUnsent, type Row } from '../../protocol/rows.ts';
+import { deletionOf } from '../records/deletion.ts';
+import { slices, type Exchange } from './sync-exchange.ts';
+import { levelRow } from './sync-push.ts';
+
+/** Fetches what changed on the server after a time, and answers the time up to which that is everything. */
+export async function pullChanges(exchange: Exchange, after: number): Promise<number> {
+  exchange.tell('pullReceiveRecordResponse', { showLoader: true, pullRecordList: null });
+  const watermarks = Object.fromEntries(entities.map((entity) => [entity.watermark, after]));
+  const changes = await exchange.post<ChangedKeys>(paths.changes, { ...watermarks, deleteEpoch: after });
+
+  const lists = entities
+    .map((entity) => ({ entity, keys: newerKeys(exchange, entity, changes) }))
+    .filter(({ keys }) => keys.length);
+  const pullRecordList = Object.fromEntries(lists.map(({ entity, keys }) => [entity.store, keys.length]));
+  exchange.tell('pullReceiveRecordResponse', { showLoader: false, pullRecordList });
+  exchange.tell('pullEntityData', pullRecordList);
+
+  exchange.tell('lastSyncedTime', changes.serverTime);
+
+  for (const { entity, keys } of lists) {
+    exchange.tell('currentStartPullEntity', entity.entityId);
+    const parts = [...slices(keys, batch)];
+    let coming = fetchRecords(exchange, entity, parts[0]);
+    for (const [place, part] of parts.entries()) {
+      const records = await coming;
+      // The server works on the next answer while this one is being stored.
+      if (parts[place + 1]) coming = fetchRecords(exchange, entity, parts[place + 1]);
+      takeOver(exchange, entity, records);
+      exchange.tell('receiveResponseData', { [entity.store]: part.length });
+    }
+    exchange.tell('currentEndPullEntity', entity.entityId);
+  }
+  // After the changes: what goes with a deleted payment is told by the records as they are now.
+  for (const entity of entities) {
+    const deleted = changes.deletedIds[entity.entityId] ?? [];
+    for (const keys of slices(deleted, batch)) deleteHere(exchange, entity, keys, changes.serverTime);
+  }
+  return changes.serverTime;
+}
+
+function fetchRecords(exchange: Exchange, entity: Entity, keys: string[]): Promise<ReturnedRecord[]> {
+  const reply = exchange.post<Record<string, ReturnedRecord[]>>(paths.records, { [entity.entityId]: keys });
+  const records = reply.then((lists) => lists[entity.entityName] ?? []);
+  // A failure counts when it is this answer's turn, which never comes when storing another one fails.
+  records.catch(() => undefined);
+  return records;
+}
+
+/** The changed keys without those whose change came from here. */
+function newerKeys(exchange: Exchange, entity: Entity, changes: ChangedKeys): string[] {
+  const keys = (changes[entity.id] ?? []) as string[];
+  const times = changes.times[entity.id] ?? [];
+  return keys.filter((key, place) => exchange.books.levelOf(entity.store, key) !== times[place]);
+}
+
+/** Stores the server's records, except where something was changed or deleted here that it does not know yet. */
+function takeOver(exchange: Exchange, entity: Entity, records: ReturnedRecord[]): void {
+  exchange.write((draft) => {
+    const deleted = draft.deletedKeys();
+    draft.upsert([[entity.store, records.map(levelRow)]], (record, present) =>
+      present ? !isUnsent(present) && !isNewer(present, record) : !deleted.has(record[entity.key]),
+    );
+  });
+}
+
+const isNewer = (row: Row, other: Row) => (row.serverUpdatedTime ?? 0) > other.serverUpdatedTime!;
+
+/**
+ * Applies deletions made elsewhere, except where the record was changed here or made anew since. What this device has
+ * made for the record meanwhile, such as its payment's link, goes along; the server has to hear of that.
+ */
+function deleteHere(exchange: Exchange, entity: Entity, keys: string[], until: number): void {
+  exchange.write((draft) => {
+    const gone = keys.filter((key) => {
+      const row = draft.find(entity.store, key);
+      return row && !isUnsent(row) && (row.serverUpdatedTime ?? 0) <= until;
+    });
+    const deletion = deletionOf([[entity.store, gone]], exchange.books, savedTogether);
+    draft.remove(entity, gone, false);
+    for (const [list, others] of Object.entries(deletion)) draft.remove(entityOfIdList(list)!, others!, true);
+  });
+}
+
+/**
+ * The records of one save bear nearly the same time, whatever the clock of its device says. One that was saved again
+ * since is on credit now, or has another payment: it outlives this one.
+ */
+const savedTogether = (a: Row, b: Row) => !(Math.abs(a['device_modified_on'] - b['device_modified_on']) > 1000);

@@ -1,0 +1,142 @@
+import { entities, entityOfStore, type Entity } from '../../protocol/entities.ts';
+import type { Row } from '../../protocol/rows.ts';
+import { batch, paths, type ReturnedRecord } from '../../protocol/wire.ts';
+import { generateUUID } from '../core/keys.ts';
+import type { Draft } from '../store/draft.ts';
+import type { UnsentRecord } from '../store/books.ts';
+import { slices, type Exchange } from './sync-exchange.ts';
+
+/** In characters: a slow line carries as much before the request counts as unanswered. */
+const largestBatch = 1_000_000;
+
+/** Fewer records at once where they are large, or one long invoice after the other would hold up all books for ever. */
+function* batches(records: readonly UnsentRecord[]): Generator<UnsentRecord[]> {
+  let part: UnsentRecord[] = [];
+  let size = 0;
+  for (const record of records) {
+    if (part.length === batch || (part.length && size + record.size > largestBatch)) {
+      yield part;
+      [part, size] = [[], 0];
+    }
+    part.push(record);
+    size += record.size;
+  }
+  if (part.length) yield part;
+}
+
+const counts = (lists: readonly { entity: Entity; count: number }[]) =>
+  Object.fromEntries(lists.map(({ entity, count }) => [entity.store, count]));
+
+/** Sends what was made or changed on this device, kind by kind. */
+export async function pushRecords(exchange: Exchange): Promise<void> {
+  exchange.tell('pullPostRecordResponse', { showLoader: true, postRecordList: null });
+  const lists = entities
+    .map((entity) => ({ entity, records: exchange.books.unsent(entity.store) }))
+    .filter(({ records }) => records.length);
+  const postRecordList = counts(lists.map(({ entity, records }) => ({ entity, count: records.length })));
+  exchange.tell('pullPostRecordResponse', { showLoader: false, postRecordList });
+
+  const refused: { entity: Entity; records: ReturnedRecord[] }[] = [];
+  for (const { entity, records } of lists) {
+    for (const part of batches(records)) {
+      const sent = exchange.books.unsentTexts(
+        entity.store,
+        part.map(({ key }) => key),
+      );
+      if (!sent.size) continue;
+      const body = { [entity.entityName]: [...sent.values()].map((text) => withoutMarks(JSON.parse(text))) };
+      const reply = await exchange.post<Record<string, ReturnedRecord[]>>(paths.add, body);
+      const parked = await settle(exchange, entity, sent, reply[entity.entityName] ?? []);
+      if (parked.length) refused.push({ entity, records: parked });
+      exchange.tell('postResponseData', { [entity.store]: sent.size });
+    }
+  }
+  if (!refused.length) return;
+  exchange.tell('recordsRefused', counts(refused.map(({ entity, records }) => ({ entity, count: records.length }))));
+  // For the people who mend such records; the user has them on the list already.
+  const report = Map.groupBy(refused, ({ entity }) => entity.entityName);
+  const body = Object.fromEntries([...report].map(([list, parts]) => [list, parts.flatMap(({ records }) => records)]));
+  await exchange.post(paths.reportRefused, body).catch(() => undefined);
+}
+
+const withoutMarks = ({ syncFlag, ...record }: Row): Row => record;
+
+/**
+ * The server's copy takes the place of a row only while the row is still as it was sent: what the
+ * user has changed since stays, and goes with the next run. Answers what was refused.
+ */
+async function settle(
+  exchange: Exchange,
+  entity: Entity,
+  sent: ReadonlyMap<string, string>,
+  returned: ReturnedRecord[],
+): Promise<ReturnedRecord[]> {
+  const refused = returned.filter((record) => record.rejectedFor);
+  const accepted = returned.filter((record) => !record.rejectedFor);
+  const standing = refused.length ? await standingRecords(exchange, entity, refused) : new Map();
+
+  exchange.write((draft) => {
+    const isAsSent = (key: string) => draft.textOf(entity.store, key) === sent.get(key);
+    draft.upsert([[entity.store, accepted.map(levelRow)]], (record) => isAsSent(record[entity.key]));
+    for (const record of refused) {
+      const key = record.uniqueKey;
+      if (!isAsSent(key)) continue;
+      park(draft, entity, record, exchange.orgId);
+      if (standing.has(key)) draft.upsert([[entity.store, [levelRow(standing.get(key))]]]);
+    }
+  });
+  return refused;
+}
+
+/** What the server holds of refused records, so that the version before the refused one comes back. */
+async function standingRecords(exchange: Exchange, entity: Entity, refused: ReturnedRecord[]) {
+  const keys = refused.map((record) => record.uniqueKey);
+  const reply = await exchange.post<Record<string, ReturnedRecord[]>>(paths.records, { [entity.entityId]: keys });
+  return new Map(reply[entity.entityName]?.map((record) => [record.uniqueKey, record]));
+}
+
+/** The server's record as it is kept here. */
+export const levelRow = ({ uniqueKey, rejectedFor, ...record }: ReturnedRecord): Row => ({ ...record, syncFlag: 3 });
+
+/** A refused record leaves the books, with its voucher, for the list where the user mends it. */
+function park(draft: Draft, entity: Entity, record: ReturnedRecord, orgId: number): void {
+  draft.remove(entity, [record.uniqueKey], false);
+  draft.put('unsyncRecords', {
+    uniqueUnsyncedEntity: generateUUID('UnsyncRec'),
+    createdDate: record['createdDate'] || record['createDate'] || record['deviceCreateDate'] || Date.now(),
+    entityType: entity.store,
+    orgId,
+    serverUpdatedTime: record.serverUpdatedTime,
+    syncFlag: 3,
+    isReported: false,
+    uniqueKeyEntity: record.uniqueKey,
+    entityObject: record,
+    rejectedFor: record.rejectedFor,
+    retryFixedNum: 0,
+  });
+}
+
+/** Tells the server what was deleted on this device. The note of a deletion goes when the server knows. */
+export async function pushDeletions(exchange: Exchange, deletions: readonly Row[]): Promise<void> {
+  const { books } = exchange;
+  const isPending = (note: Row) => {
+    const present = books.row('deleteRecord', note['uniqueKeyEntity']);
+    return present?.['createdDate'] === note['createdDate'] && present?.['entityType'] === note['entityType'];
+  };
+  for (const part of slices(deletions, batch)) {
+    const notes = part.filter(isPending);
+    const keys: Record<string, string[]> = {};
+    const times: Record<string, number[]> = {};
+    for (const { entityType, uniqueKeyEntity, createdDate, syncFlag } of notes) {
+      const entity = entityOfStore(entityType);
+      // A record that was made anew under its old key lives on.
+      if (!entity || syncFlag !== 1 || books.row(entity.store, uniqueKeyEntity)) continue;
+      (keys[entity.entityId] ??= []).push(uniqueKeyEntity);
+      (times[entity.entityId] ??= []).push(createdDate);
+    }
+    if (Object.keys(keys).length) await exchange.post(paths.remove, { ...keys, times });
+    exchange.write((draft) => {
+      for (const note of notes) if (isPending(note)) draft.drop('deleteRecord', note['uniqueKeyEntity']);
+    });
+  }
+}

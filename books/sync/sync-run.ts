@@ -1,0 +1,138 @@
+import type { SyncEnd } from '../../protocol/books.ts';
+import { status } from '../../protocol/wire.ts';
+import { isUnsent, type Row } from '../../protocol/rows.ts';
+import { usualAccounts, type FirstData } from './first-data.ts';
+import type { Books } from '../store/books.ts';
+import type { ServerClient } from './server-client.ts';
+import { Exchange, SyncFailure, type TellNews } from './sync-exchange.ts';
+import { pullChanges } from './sync-pull.ts';
+import { pushDeletions, pushRecords } from './sync-push.ts';
+import { changeSyncState, levelSettings, syncStateOf, Unprepared } from './sync-settings.ts';
+
+export type { SyncEnd };
+
+export interface SyncOptions {
+  books: Books;
+  client: ServerClient;
+  orgId: number;
+  accessToken: string;
+  /** Answers null when a new organisation's books are not begun on this device. */
+  firstData: () => FirstData | null;
+  tell?: TellNews;
+  /** Milliseconds until a failed run is tried again; each further failure doubles them. */
+  patience?: number;
+}
+
+const longestPatience = 5 * 60_000;
+/** After these, only a new sign-in helps, which the user is offered when such a reply arrives. */
+export const tokenRefused: (number | null)[] = [status.tokenInvalid, status.tokenExpired];
+
+/**
+ * Keeps one organisation's books on this device level with the server's. Whatever is saved or
+ * deleted is sent without anyone asking; what is saved during a run goes with one more run after
+ * it, and a run that fails is tried again until it succeeds or the user leaves.
+ */
+export class SyncRun {
+  /** The status that ended the last run, when it failed: 0 when nobody answered, -1 when this device could not store. */
+  failure: number | null = null;
+  private readonly options: SyncOptions;
+  private readonly cancelled = new AbortController();
+  private running: Promise<SyncEnd> | null = null;
+  private askedAgain = false;
+  private failures = 0;
+  private retry: ReturnType<typeof setTimeout> | undefined;
+  private readonly stopListening: () => void;
+
+  constructor(options: SyncOptions) {
+    this.options = options;
+    this.stopListening = options.books.onChange((changes) => {
+      if ([...changes.values()].some(({ put }) => put.some(isUnsent))) void this.syncData();
+    });
+  }
+
+  /** Answers when everything saved before the call has been sent, or the attempt has failed. */
+  syncData(): Promise<SyncEnd> {
+    clearTimeout(this.retry);
+    if (this.running) this.askedAgain = true;
+    return (this.running ??= this.work());
+  }
+
+  /** The user leaves: nothing more is sent, stored or told. */
+  cancel(): void {
+    this.cancelled.abort();
+    clearTimeout(this.retry);
+    this.stopListening();
+  }
+
+  private async work(): Promise<SyncEnd> {
+    let end: SyncEnd;
+    do {
+      this.askedAgain = false;
+      end = await this.once();
+    } while (this.askedAgain && (end === 'complete' || this.mayRecover(end)));
+    this.running = null;
+    if (end === 'complete') this.failures = 0;
+    if (this.mayRecover(end)) {
+      const delay = Math.min((this.options.patience ?? 5000) * 2 ** this.failures++, longestPatience);
+      this.retry = setTimeout(() => void this.syncData(), delay);
+    }
+    return end;
+  }
+
+  private mayRecover(end: SyncEnd): boolean {
+    return end === 'failed' && !tokenRefused.includes(this.failure);
+  }
+
+  private async once(): Promise<SyncEnd> {
+    const exchange = new Exchange({
+      ...this.options,
+      signal: this.cancelled.signal,
+      tell: this.options.tell ?? (() => undefined),
+    });
+    exchange.tell('syncProcessComplete', false);
+    exchange.tell('syncProcessStart', true);
+    exchange.tell('syncProcessFailed', false);
+    this.failure = null;
+    try {
+      // What is deleted from now on waits for the next run, which first sends the records saved with it.
+      const deletions = exchange.books.rows('deleteRecord');
+      await pushRecords(exchange);
+      await pushDeletions(exchange, deletions);
+      await levelSettings(exchange, this.options.firstData);
+      await this.pull(exchange);
+    } catch (error) {
+      if (this.cancelled.signal.aborted) return 'cancelled';
+      this.failure = error instanceof SyncFailure ? error.status : -1;
+      exchange.tell('syncProcessStart', false);
+      exchange.tell('syncProcessFailed', true);
+      return error instanceof Unprepared ? 'unprepared' : 'failed';
+    }
+    // Whoever waits for the end hears of it once, when nothing is left to send.
+    if (!this.askedAgain) {
+      exchange.tell('syncProcessStart', false);
+      exchange.tell('syncProcessComplete', true);
+    }
+    return 'complete';
+  }
+
+  /** Only now that all of it is stored do the books count as level up to the server's time. */
+  private async pull(exchange: Exchange): Promise<void> {
+    const { serverTime = 0, begun } = syncStateOf(exchange);
+    const level = await pullChanges(exchange, serverTime);
+    const accounts = begun ? (this.options.firstData()?.accounts ?? []) : this.missingAccounts();
+    exchange.write(
+      (draft) => {
+        const missing = accounts.filter((row) => !draft.find('account', row['uniqueKeyOfAccount']));
+        draft.upsert([['account', missing]]);
+        changeSyncState(draft, exchange.orgId, () => ({ serverTime: level, begun: false }));
+      },
+      { outlivesPowerCut: true },
+    );
+  }
+
+  /** Another program may have begun the books without any accounts; nobody could work in those. */
+  private missingAccounts(): Row[] {
+    const { books, orgId } = this.options;
+    return books.rows('account').length ? [] : usualAccounts(orgId, Date.now());
+  }
+}

@@ -1,0 +1,219 @@
+/** What the window and the books say to each other. */
+import type { EntityStore, StoreName } from './entities.ts';
+import type { Row } from './rows.ts';
+import type { Answer, Headers } from './wire.ts';
+
+export const booksPath = '/books';
+
+/** Small and always needed: every window has these whole from its start, and they follow every change. */
+export const keptStores = [
+  'account',
+  'product',
+  'productCategory',
+  'termsCondition',
+  'balanceSheetCategory',
+  'balanceSheetChildCategory',
+  'setting',
+  'transactionNo',
+  'organization',
+  'ecommSetting',
+  'profileImages',
+] as const satisfies readonly StoreName[];
+export type KeptStore = (typeof keptStores)[number];
+export const isKept = (store: StoreName): store is KeptStore => (keptStores as readonly StoreName[]).includes(store);
+
+export type KeptRows = Readonly<Record<KeptStore, readonly Row[]>>;
+
+/** What a run tells about itself, by the names under which the window hears of it. */
+export interface SyncNews {
+  syncProcessStart: boolean;
+  syncProcessFailed: boolean;
+  syncProcessComplete: boolean;
+  /** How many records are about to be sent, by store; null while they are looked for. */
+  pullPostRecordResponse: { showLoader: boolean; postRecordList: Record<string, number> | null };
+  /** Records that the server has taken, by store. */
+  postResponseData: Record<string, number>;
+  /** How many records have changed on the server, by store; null while it is asked. */
+  pullReceiveRecordResponse: { showLoader: boolean; pullRecordList: Record<string, number> | null };
+  /** Records about to be fetched, by store. */
+  pullEntityData: Record<string, number>;
+  pullSettingEntityData: Record<string, number>;
+  /** Records that are stored here now, by store. */
+  receiveResponseData: Record<string, number>;
+  /** The list whose records are being fetched, or have been. */
+  currentStartPullEntity: string;
+  currentEndPullEntity: string;
+  /** The server's time up to which the books are level. */
+  lastSyncedTime: number;
+  /** How many records the server does not take, by store; they wait among the unsynchronised ones. */
+  recordsRefused: Record<string, number>;
+}
+
+/** Whoever is signed in, as the server's record of the sign-in has it. The tokens in it stay with the books. */
+export interface LoginInfo {
+  /** The name by which the server knows this device. */
+  uuid?: string;
+  registered_email: string;
+  organization_name: string;
+  /** False until the first steps have stored the organisation's settings and accounts. */
+  isOnboardingCompleted?: boolean;
+  registerSource?: number;
+  user: {
+    orgId: number;
+    userId: number;
+    email: string;
+    userName: string;
+    userType: number;
+    emailVerificationFlag: number;
+    emailVerificationParam?: string;
+    createdTime: number;
+    updatedTime: number;
+    serverUpdatedTime: number;
+  };
+}
+
+/** One that signed in on this device and did not sign out. */
+export interface RememberedAccount {
+  email: string;
+  orgId: number;
+}
+
+/** How the books on this device stand. */
+export interface Standing {
+  /** Records that only this device has. */
+  unsent: number;
+  /** The server's time up to which everything is here; 0 when nothing ever was. */
+  levelAt: number;
+  /** The kinds of which there is a record. */
+  begun: readonly EntityStore[];
+}
+
+/** Why the books stay closed, as the key of a text. */
+export type Obstacle = 'BOOKS_UNREADABLE' | 'BOOKS_NEED_ROOM';
+
+/** All that a window needs before its first screen. */
+export interface Opened {
+  login: LoginInfo | null;
+  accounts: readonly RememberedAccount[];
+  /** Nothing when nobody is signed in, or when there is an obstacle. */
+  rows: KeptRows | null;
+  standing: Standing;
+  /** What the synchronisation has told last. */
+  news: Partial<SyncNews>;
+  obstacle: Obstacle | null;
+}
+
+/** What was stored, under the names of its lists; or nothing has changed, and `refusal` may be the key of a text that says why. */
+export type Saved = { status: 200; data: Record<string, Row[]> } | NotSaved;
+export interface NotSaved {
+  status: 0;
+  refusal?: string;
+}
+
+export type RecordKeys = readonly (readonly [store: EntityStore, keys: readonly string[]])[];
+
+export interface DossierQuestion {
+  /** Documents: what names them comes along, and what settles them. */
+  records: readonly (readonly [store: StoreName, key: string])[];
+  /** The account of a customer or supplier: what they have paid ahead, and where they stand. */
+  party?: string | null;
+  /** Whose stock is wanted. */
+  products?: readonly string[];
+  /** Series whose next numbers are shown, and how many of each. */
+  numbers?: Readonly<Record<string, number>>;
+}
+
+/** All that a form needs to know beside what every window has. */
+export interface Dossier {
+  rows: Partial<Record<StoreName, readonly Row[]>>;
+  /** What all vouchers have moved on the party's account. */
+  moved: { debit: number; credit: number };
+  stock: Readonly<Record<string, number>>;
+  numbers: Readonly<Record<string, readonly string[]>>;
+}
+
+/** A file on its way to the server. */
+export interface SentFile {
+  name: string;
+  type: string;
+  base64: string;
+}
+
+/** A request to the server; the books add whose it is. */
+export interface ServerRequest {
+  method: string;
+  path: string;
+  headers?: Headers;
+  body?: object;
+  file?: SentFile;
+  /** Carries the token of whoever is signed in. */
+  isOwn?: boolean;
+  /** Tells from which device it comes. */
+  hasDevice?: boolean;
+}
+
+/** "unprepared": this account's books begin on another device, which has to send them first. */
+export type SyncEnd = 'complete' | 'failed' | 'cancelled' | 'unprepared';
+
+/** The window asks, the books answer. */
+export interface BooksRequests {
+  /** `id` tells a form that is sent once more, because its answer was lost, from a second one. */
+  save(asked: { id: string; kind: string; form: unknown }): Saved;
+  /** With everything that only existed because of them. */
+  delete(records: RecordKeys): { status: 200 } | NotSaved;
+  /** Changes what the organisation has chosen: only the given fields. */
+  choose(choice: { of: string; changes: object }): { status: 200 } | NotSaved;
+  dossier(question: DossierQuestion): Dossier;
+  /** The numbers that records bear, for the question whether they shall go. */
+  numbers(records: RecordKeys): string[];
+  /** Rows of lists, and whatever else takes its time. */
+  ask(question: { name: string; asked: object }): unknown;
+
+  request(request: ServerRequest): Answer<object>;
+  /** The country code that the visitor's address seems to belong to; empty when nobody can tell. */
+  country(): string;
+  /** The server's picture as the text of an image, empty when there is none; null when it cannot be told. */
+  'fetch-picture'(kind: string): string | null;
+  'upload-picture'(picture: { kind: string; file: SentFile }): boolean;
+
+  /** Opens the books of an account whose sign-in the server has just answered, or of whoever is signed in. */
+  'sign-in'(wanted: { orgId: number; changes?: Partial<LoginInfo> }): boolean;
+  'sign-out'(): boolean;
+  /** After the login has run out. */
+  renew(): boolean;
+  /** Answers how many records only this device has; then nothing is forgotten unless it shall be all the same. */
+  forget(account: { orgId: number; evenUnsent: boolean }): number;
+  sync(): { end: SyncEnd; isReported: boolean };
+  /** Fetches all books from the server anew; answers whether everything had been sent before. */
+  'begin-anew'(): boolean;
+
+  /**
+   * Books from where an earlier version kept them; they count when all of them have come. Answers whether more is
+   * wanted: what has come over once is not taken again.
+   */
+  'take-over'(part: { from: string } | { store: StoreName; rows: readonly Row[] } | { isAll: true }): boolean;
+}
+
+export interface KeptChange {
+  store: KeptStore;
+  put: readonly Row[];
+  /** Their keys. */
+  removed: readonly string[];
+}
+
+/** The books tell, the window listens. */
+export interface BooksMessages {
+  /** At the beginning, and whenever somebody has signed in or out. */
+  opened: Opened;
+  /** How much is done of what has to be made before the books open. */
+  opening: number;
+  changes: readonly KeptChange[];
+  standing: Standing;
+  /** Something has changed that lists and forms may show. */
+  records: null;
+  news: { name: keyof SyncNews; value: SyncNews[keyof SyncNews] };
+  /** The key of a text for the person, with what it speaks of. */
+  notice: { key: string; of?: object };
+  /** The login has run out, and the person may want to go on. */
+  'login-expired': null;
+}

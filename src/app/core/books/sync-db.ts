@@ -1,0 +1,34 @@
+import { inject, Injectable } from '@angular/core';
+import { Router } from '@angular/router';
+import type { SyncNews } from '../../../../protocol/books.ts';
+import { EventHub } from '../services/events.ts';
+import { NotificationService } from '../services/notification.ts';
+import { BooksLine } from './books-line.ts';
+
+declare module '../services/events.ts' {
+  // eslint-disable-next-line @typescript-eslint/no-empty-object-type -- this is how names are added to an interface
+  interface AppEvents extends SyncNews {}
+}
+
+/** The synchronisation as the window sees it. The books send saves and deletions by themselves. */
+@Injectable({ providedIn: 'root' })
+export class SyncDbService {
+  private readonly line = inject(BooksLine);
+  private readonly events = inject(EventHub);
+  private readonly notices = inject(NotificationService);
+  private readonly router = inject(Router);
+
+  constructor() {
+    addEventListener('online', () => void this.syncData());
+    this.line.on('news', ({ name, value }) => this.events.emit(name, value as never));
+    this.events.on('recordsRefused', () => this.notices.warn('RECORD_NOT_SYNCED', true));
+  }
+
+  /** Brings this device and the server level now; answers whether they are. Nobody needs to wait for it. */
+  async syncData(): Promise<boolean> {
+    const { end, isReported } = await this.line.ask('sync').catch(() => ({ end: 'failed', isReported: false }));
+    if (end === 'unprepared') await this.router.navigateByUrl('/unauthorize');
+    if (isReported) this.notices.error('SYNC_PROCESS_FAILED', true);
+    return end === 'complete';
+  }
+}

@@ -1,0 +1,81 @@
+import type { Answered, Asked, ReplyFrame, RequestFrame, Sent } from '../../../protocol/line.ts';
+
+type Listener<Payload> = (payload: Payload) => void;
+
+const pauses = { first: 100, longest: 10_000 };
+
+/** The program at the other end is gone. What was asked of it may have been done all the same. */
+export class LineBroken extends Error {}
+
+/** The page's end of a socket to a program on this machine. It comes back by itself when it breaks. */
+export class Line<Requests, Messages> {
+  private readonly open: () => WebSocket;
+  private readonly listeners = new Map<keyof Messages, Set<Listener<never>>>();
+  private readonly waiting = new Map<number, { resolve(answer: unknown): void; reject(reason: Error): void }>();
+  private socket: Promise<WebSocket> | null = null;
+  private lastId = 0;
+  private pause = pauses.first;
+  private nextTry: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(open: () => WebSocket) {
+    this.open = open;
+  }
+
+  connect(): void {
+    this.connected().catch(() => {}); // Tried again by itself.
+  }
+
+  /** Settles exactly once: with the answer, or with an error when it is refused or nobody is there. */
+  async ask<Name extends keyof Requests & string>(
+    channel: Name,
+    ...[payload]: Sent<Asked<Requests, Name>>
+  ): Promise<Answered<Requests, Name>> {
+    const socket = await this.connected();
+    const request: RequestFrame = { id: ++this.lastId, channel, payload };
+    return new Promise((resolve, reject) => {
+      this.waiting.set(request.id, { resolve: resolve as (answer: unknown) => void, reject });
+      socket.send(JSON.stringify(request));
+    });
+  }
+
+  /** Answers the way to stop listening. */
+  on<Name extends keyof Messages>(channel: Name, listener: Listener<Messages[Name]>): () => void {
+    const listeners = this.listeners.get(channel) ?? new Set();
+    this.listeners.set(channel, listeners.add(listener));
+    return () => listeners.delete(listener);
+  }
+
+  private connected(): Promise<WebSocket> {
+    return (this.socket ??= new Promise((resolve, reject) => {
+      const socket = this.open();
+      socket.onopen = () => {
+        this.pause = pauses.first;
+        resolve(socket);
+      };
+      socket.onerror = () => {}; // Its end follows.
+      socket.onmessage = (event) => this.hear(JSON.parse(event.data));
+      socket.onclose = () => {
+        this.socket = null;
+        const gone = new LineBroken('Nobody answers.');
+        reject(gone);
+        for (const request of this.waiting.values()) request.reject(gone);
+        this.waiting.clear();
+        clearTimeout(this.nextTry);
+        this.nextTry = setTimeout(() => this.connect(), this.pause);
+        this.pause = Math.min(this.pause * 2, pauses.longest);
+      };
+    }));
+  }
+
+  private hear(frame: ReplyFrame): void {
+    if ('channel' in frame) {
+      const listeners = this.listeners.get(frame.channel as keyof Messages) ?? [];
+      for (const listener of [...listeners]) listener(frame.payload as never);
+      return;
+    }
+    const request = this.waiting.get(frame.id);
+    this.waiting.delete(frame.id);
+    if ('error' in frame) request?.reject(new Error(frame.error));
+    else request?.resolve(frame.answer);
+  }
+}

@@ -1,0 +1,28 @@
+import { computed, inject, Injectable, signal } from '@angular/core';
+import { Subject } from 'rxjs';
+import { LocalCache } from '../../core/caches.ts';
+import { Books } from '../../core/books/books.ts';
+
+/** The point-of-sale mode of the organisation on this device, and the call to look up notifications again. */
+@Injectable({ providedIn: 'root' })
+export class DashboardService {
+  readonly loadNotifications = new Subject<string>();
+  private readonly books = inject(Books);
+  private readonly switched = signal(0);
+
+  readonly isPosModeEnabled = computed(() => {
+    this.switched();
+    // Another organisation's rows mean another organisation's choice.
+    this.books.rows('organization');
+    return LocalCache.getLocalCache(this.key()) === 'true';
+  });
+
+  setPosSetting(isOn: boolean): void {
+    LocalCache.setLocalCache(this.key(), String(isOn));
+    this.switched.update((times) => times + 1);
+  }
+
+  callHeaderComponent = (news: string) => this.loadNotifications.next(news);
+
+  private key = () => `POS-mode-enabled_${this.books.orgId}`;
+}

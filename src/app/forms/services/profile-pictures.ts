@@ -1,0 +1,18 @@
+import { inject, Injectable } from '@angular/core';
+import { BooksLine } from '../../core/books/books-line.ts';
+import { sentFile } from '../../core/books/server.ts';
+import type { ProfilePicture } from '../../../../books/records/profile-pictures.ts';
+
+/** The organisation's own pictures, on their way to the server; the books keep a copy of them. */
+@Injectable({ providedIn: 'root' })
+export class ProfilePictureService {
+  private readonly line = inject(BooksLine);
+
+  /** The server's picture as the text of an image; empty when there is none, or when it cannot be told. */
+  fetch = async (kind: ProfilePicture): Promise<string> =>
+    (await this.line.ask('fetch-picture', kind).catch(() => null)) ?? '';
+
+  /** Answers whether the server has it now. */
+  upload = async (kind: ProfilePicture, picture: File): Promise<boolean> =>
+    this.line.ask('upload-picture', { kind, file: await sentFile(picture) }).catch(() => false);
+}

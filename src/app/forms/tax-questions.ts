@@ -1,0 +1,118 @@
+import {
+  afterNextRender,
+  Component,
+  computed,
+  inject,
+  Injector,
+  input,
+  model,
+  signal,
+  viewChildren,
+} from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { AmountInput } from '../core/look/amount-input.ts';
+import { Icon } from '../core/look/icon.ts';
+import { round2 } from '../../../books/core/rounding.ts';
+import { purchaseTax, saleTax, type TaxRate, type TaxRules } from '../../../books/core/tax-accounts.ts';
+
+/** A question with two answers. */
+interface Choice {
+  field: 'taxType' | 'taxCredit' | 'taxApplicableOn' | 'taxInclExcl';
+  titleKey: string;
+  answers: readonly { value: number | boolean; textKey: string; noteKey?: string }[];
+}
+
+const choices: readonly Choice[] = [
+  {
+    field: 'taxType',
+    titleKey: 'TAX_TYPE',
+    answers: [
+      { value: saleTax, textKey: 'SALE' },
+      { value: purchaseTax, textKey: 'PURCHASE' },
+    ],
+  },
+  {
+    field: 'taxCredit',
+    titleKey: 'INPUT_CREDITS_ON_PURCHASE_TAX_TXT',
+    answers: [
+      { value: true, textKey: 'YES' },
+      { value: false, textKey: 'NO' },
+    ],
+  },
+  {
+    field: 'taxApplicableOn',
+    titleKey: 'TAX',
+    answers: [
+      { value: 0, textKey: 'ON_INV', noteKey: 'APPLIED_ON_OVERALL_INV_TXT' },
+      { value: 1, textKey: 'ON_PER_ITEM', noteKey: 'TAX_ITEM_TXT' },
+    ],
+  },
+  {
+    field: 'taxInclExcl',
+    titleKey: 'TAX_CALCULATED_AS',
+    answers: [
+      { value: 0, textKey: 'EXCLUSIVE', noteKey: 'TAX_APPLIED_ON_BILL_TEXT' },
+      { value: 1, textKey: 'INCLUSIVE', noteKey: 'TAX_ALREADY_INCLUDED_TEXT' },
+    ],
+  },
+];
+
+/** Everything that is asked about a tax beside its name, wherever taxes are made. */
+@Component({
+  selector: 'app-tax-questions',
+  imports: [AmountInput, Icon, TranslocoPipe],
+  templateUrl: './tax-questions.html',
+  styleUrl: './tax-questions.css',
+})
+export class TaxQuestions {
+  readonly rules = model.required<TaxRules>();
+  readonly asksType = input(true);
+  readonly asksCredit = input(true);
+
+  private readonly injector = inject(Injector);
+  private readonly rateFields = viewChildren(AmountInput);
+  protected readonly lacksPercent = signal(false);
+  protected readonly choices = computed(() =>
+    choices.filter(({ field }) => {
+      if (field === 'taxType') return this.asksType();
+      if (field === 'taxCredit') return this.asksCredit() && this.rules().taxType === purchaseTax;
+      return true;
+    }),
+  );
+
+  /** What a price of 100 holds when the tax is contained in it. */
+  protected readonly example = computed(() => {
+    const rates = this.rules().taxRateList;
+    const rate = (rates.find(({ isDefault }) => isDefault) ?? rates[0])?.taxValue || 10;
+    const taxable = round2(100 / (1 + rate / 100));
+    return { rate, taxable: taxable.toFixed(2), tax: round2(100 - taxable).toFixed(2) };
+  });
+
+  protected set<Field extends keyof TaxRules>(field: Field, value: TaxRules[Field]): void {
+    this.rules.update((rules) => ({ ...rules, [field]: value }));
+    this.lacksPercent.set(false);
+  }
+
+  protected setRates(change: (rates: readonly TaxRate[]) => TaxRate[]): void {
+    this.set('taxRateList', change(this.rules().taxRateList));
+  }
+
+  protected addMoreTaxRate(): void {
+    const last = this.rules().taxRateList.at(-1);
+    if (last && !last.taxValue) this.lacksPercent.set(true);
+    else this.setRates((rates) => [...rates, { isDefault: !rates.length, taxValue: null }]);
+    afterNextRender(() => this.rateFields().at(-1)?.focus(), { injector: this.injector });
+  }
+
+  protected setTaxRateDefaultValue(chosen: number): void {
+    this.setRates((rates) => rates.map((rate, place) => ({ ...rate, isDefault: place === chosen })));
+  }
+
+  protected setTaxValue(changed: number, taxValue: number | null): void {
+    this.setRates((rates) => rates.map((rate, place) => (place === changed ? { ...rate, taxValue } : rate)));
+  }
+
+  protected removeTaxRate(removed: number): void {
+    this.setRates((rates) => rates.filter((_, place) => place !== removed));
+  }
+}

@@ -1,0 +1,41 @@
+import { computed, inject, Injectable } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { TranslocoService } from '@jsverse/transloco';
+import { getDefaultAccounts } from '../../../books/core/default-accounts.ts';
+import { translateTitle } from '../../../books/core/translate-title.ts';
+import { tagTones, type Wording } from '../../../books/lists/table.ts';
+import { Office } from '../../../books/records/office.ts';
+import { Books } from '../core/books/books.ts';
+
+const accountNames = getDefaultAccounts(0).map(({ nameOfAccount }) => nameOfAccount);
+
+/** Asks the books for rows, in the words of this window. */
+@Injectable({ providedIn: 'root' })
+export class ListDesk {
+  private readonly books = inject(Books);
+  private readonly texts = inject(TranslocoService);
+  private readonly language = toSignal(this.texts.langChanges$, { requireSync: true });
+
+  /** Counts the changes of the books: whoever shows rows asks again after each. */
+  readonly version = this.books.version.asReadonly();
+
+  readonly wording = computed<Wording>(() => {
+    const language = this.language();
+    const translate = (key: string) => this.texts.translate<string>(key, {}, language);
+    const { currencyFormat, currencySymbol, dateFormat } = new Office(this.books).settings;
+    const words = Object.fromEntries([
+      ...accountNames.map((name) => [name, translateTitle(name, translate)]),
+      ...Object.keys(tagTones).map((key) => [key, translate(key)]),
+    ]);
+    return { language, words, currencyFormat, currencySymbol, dateFormat };
+  });
+
+  ask<Result>(question: string, asked: object = {}): Promise<Result> {
+    return this.books.ask(question, { ...asked, wording: this.wording() });
+  }
+
+  /** Has the books prepare their lists, so that the first one opens at once. */
+  async getReady(): Promise<void> {
+    await this.ask('getReady').catch((error) => console.error(error));
+  }
+}
