@@ -25,8 +25,8 @@ const doors = {
   // The frame around the features, the start and the routes: these load the features lazily.
   'src/app/shell': ['feature'],
   'src/app': ['src/app/shell'],
-  // What a program says to the other one is known to both.
-  desktop: ['books'],
+  // It starts the others, and what they say to each other is known to both.
+  desktop: ['books', 'server'],
   server: ['src/app/output'],
 };
 

@@ -3,16 +3,13 @@ import { addDays, stampOf } from '../books/core/days.ts';
 import { round2 } from '../books/core/rounding.ts';
 import type { Row } from '../protocol/rows.ts';
 
-/** How much a business has entered; the default is a busy shop after ten years. */
-export interface Size {
-  invoices: number;
-  parties: number;
-  products: number;
-  days: number;
-}
-export const tenYears: Size = { invoices: 50_000, parties: 2_000, products: 1_000, days: 3_650 };
+/** A busy shop after ten years. */
+const size = { parties: 2_000, products: 1_000, days: 3_650 };
 
 export const firstDay = '2016-04-01';
+
+/** The number of the customer who gets every tenth invoice. */
+export const regular = 1;
 
 /** The same numbers at every run, so that runs can be compared. */
 function seeded(seed: number): () => number {
@@ -69,7 +66,7 @@ function voucher(
   };
 }
 
-export const accountKeys = {
+const accountKeys = {
   sale: 'account-sale',
   purchase: 'account-purchase',
   tax: 'account-tax',
@@ -80,7 +77,7 @@ export const accountKeys = {
  * A business's books, batch by batch: invoices of two lines, each with a payment and its
  * link, and a purchase for every invoice, so that there is always something to sell.
  */
-export function* business(orgId = 1, size: Size = tenYears): Generator<{ store: StoreName; rows: Row[] }> {
+export function* business(orgId: number, invoices: number): Generator<{ store: StoreName; rows: Row[] }> {
   const random = seeded(7);
   const pick = (count: number) => Math.floor(random() * count);
   const account = (key: string, name: string, type: number, more: Row = {}): Row => ({
@@ -173,20 +170,20 @@ export function* business(orgId = 1, size: Size = tenYears): Generator<{ store: 
   };
 
   const batch = 1000;
-  for (let from = 0; from < size.invoices; from += batch) {
-    const rows: Record<'sale' | 'purchase' | 'payment' | 'paymentLink' | 'ledger', Row[]> = {
+  for (let from = 0; from < invoices; from += batch) {
+    const rows: Record<'sale' | 'purchase' | 'payment' | 'paymentLink', Row[]> = {
       sale: [],
       purchase: [],
       payment: [],
       paymentLink: [],
-      ledger: [],
     };
-    for (let at = from; at < Math.min(from + batch, size.invoices); at++) {
-      const day = addDays(firstDay, Math.floor((at * size.days) / size.invoices));
+    for (let at = from; at < Math.min(from + batch, invoices); at++) {
+      const day = addDays(firstDay, Math.floor((at * size.days) / invoices));
       const time = stampOf(day);
       for (const kind of ['Purchase', 'Sale'] as const) {
         const key = `${kind}-${at}`;
-        const party = pick(size.parties / 4) * 4 + (kind === 'Sale' ? 1 + pick(3) : 0);
+        const anyone = pick(size.parties / 4) * 4 + (kind === 'Sale' ? 1 + pick(3) : 0);
+        const party = kind === 'Sale' && at % 10 === 1 ? regular : anyone;
         const lines = [line(key, 0, kind), line(key, 1, kind)];
         const amount = round2(lines[0].total + lines[1].total);
         const goods = round2(lines.reduce((sum, { qty, rate }) => sum + round2(qty * rate), 0));
@@ -220,7 +217,6 @@ export function* business(orgId = 1, size: Size = tenYears): Generator<{ store: 
           userCustomFields: '[]',
           ledgerEntity,
         };
-        rows.ledger.push(ledgerEntity);
         if (kind === 'Purchase') {
           rows.purchase.push({
             ...common,
@@ -245,13 +241,13 @@ export function* business(orgId = 1, size: Size = tenYears): Generator<{ store: 
           deviceCreatedDate: time,
         });
         // Every seventh invoice is still open, every fifth partly.
-        const paid = at % 7 === 0 ? 0 : at % 5 === 0 ? round2(amount / 2) : amount;
+        if (at % 7 === 0) continue;
+        const paid = at % 5 === 0 ? round2(amount / 2) : amount;
         const payment = `Payment-${at}`;
         const paymentVoucher = voucher(orgId, `L-${payment}`, 5, `PAY-IN:${at + 1}`, time, [
-          [accountKeys.bank, 1, amount],
-          [`party-${party}`, 2, amount],
+          [accountKeys.bank, 1, paid],
+          [`party-${party}`, 2, paid],
         ]);
-        rows.ledger.push(paymentVoucher);
         rows.payment.push({
           ...envelope(orgId, time),
           uniqueKeyPayment: payment,
@@ -261,7 +257,7 @@ export function* business(orgId = 1, size: Size = tenYears): Generator<{ store: 
           uniqueKeyClient: `client-${party}`,
           uniqueKeyFKLedger: paymentVoucher['uniqueKeyLedger'],
           uniqueKeyFKAccount: accountKeys.bank,
-          amount,
+          amount: paid,
           dateOfPayment: time,
           note: '',
           paymentAdjustmentFlag: 1,

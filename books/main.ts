@@ -3,13 +3,13 @@
  * windows; when the shell is gone, however it went, the books close too.
  */
 import type { Socket } from 'node:net';
+import { taken } from '../protocol/line.ts';
 import { booksServices } from './services.ts';
 import { Session, type Surroundings } from './session.ts';
 import { Windows, type Knock } from './windows.ts';
 
 export type BooksOrder = { begin: Surroundings } | { knock: Knock };
-/** The name that the server has given this device; support asks for it. */
-export type BooksReport = 'ready';
+export type BooksReport = 'ready' | typeof taken;
 
 const windows = new Windows();
 let session: Session | undefined;
@@ -22,6 +22,7 @@ function begin(surroundings: Surroundings): void {
 }
 
 async function meet(knock: Knock, connection: Socket, books: Session): Promise<void> {
+  process.send!(taken satisfies BooksReport);
   books.agent = String(knock.headers['user-agent'] ?? '');
   const tell = await windows.receive(knock, connection);
   tell('opened', await books.whenReady());

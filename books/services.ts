@@ -1,4 +1,4 @@
-import type { BooksRequests, SentFile } from '../protocol/books.ts';
+import type { BooksRequests, RecordSummary, SentFile } from '../protocol/books.ts';
 import { entityOfStore, type EntityStore } from '../protocol/entities.ts';
 import type { Answered, Asked, JsonText } from '../protocol/line.ts';
 import { deletionOf } from './records/deletion.ts';
@@ -42,11 +42,12 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
     }
   }
 
-  function numbersIn(store: EntityStore, keys: readonly string[]): string[] {
-    const column = entityOfStore(store)!.number ?? '';
+  function summariesOf(store: EntityStore, keys: readonly string[]): RecordSummary[] {
+    const column = entityOfStore(store)!.number ?? 'productName';
     return keys.flatMap((key) => {
       const row = session.books.row(store, key);
-      return row?.[column] ?? row?.['ledgerEntity']?.transactionNo ?? [];
+      const name = row?.[column] ?? row?.['ledgerEntity']?.transactionNo;
+      return name ? { name, amount: row!['amount'] ?? null } : [];
     });
   }
 
@@ -69,7 +70,7 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
       return { status: chosen.status, ...('error' in chosen && { refusal: session.explain(chosen.error) }) };
     },
     dossier: (question) => dossier(session.books, question),
-    numbers: (records) => records.flatMap(([store, keys]) => numbersIn(store, keys)),
+    summaries: (records) => records.flatMap(([store, keys]) => summariesOf(store, keys)),
     ask: ({ name, asked }) => session.reading.ask(name, asked),
 
     async request({ method, path, headers, body, file, isOwn, hasDevice }) {

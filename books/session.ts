@@ -157,7 +157,7 @@ export class Session {
     this.mended = null;
     if (!mended) return null;
     const lost = mended.unsent - mended.saved;
-    return { key: lost ? 'BOOKS_MENDED_WITH_LOSS' : 'BOOKS_MENDED', of: { ...mended, lost } };
+    return { key: lost ? 'BOOKS_MENDED_WITH_LOSS' : 'BOOKS_MENDED', of: { ...mended, lost }, isGrave: true };
   }
 
   /** Opens the books of an account that the server has let in, or goes on with a changed login. */
@@ -166,10 +166,12 @@ export class Session {
       const present = this.login?.user.orgId === orgId ? this.login : null;
       const fresh = this.answered.get(orgId);
       if (!present && !fresh) return false;
+      const others = [this.login, ...this.answered.values()];
       this.answered.clear();
       this.kept.signIn({ ...present, ...fresh, ...changes } as StoredLogin);
       if (!present || !this.open) await this.openBooks();
       this.beginSync();
+      for (const login of others) this.giveBack(login);
       this.tell('opened', this.opened());
       return !this.obstacle;
     });
@@ -178,12 +180,20 @@ export class Session {
   /** The books stay on this device, with whatever the server does not know yet. */
   signOut(): Promise<boolean> {
     return this.next(async () => {
-      if (this.login) this.kept.forget(this.login.user.orgId);
+      const { login } = this;
+      if (login) this.kept.forget(login.user.orgId);
       this.obstacle = null;
       await this.end();
+      this.giveBack(login);
       this.tell('opened', this.opened());
       return true;
     });
+  }
+
+  /** Whoever finds a token that is no longer used shall not get in with it. Without a connection it runs out by itself. */
+  private giveBack(login: StoredLogin | null): void {
+    if (!login || login.access_token === this.login?.access_token) return;
+    void this.client.request('POST', paths.signOut, { headers: { accessToken: login.access_token } });
   }
 
   /** Forgets another account with its books; answers how many records only this device has. */
@@ -361,6 +371,7 @@ export class Session {
       client: this.client,
       orgId,
       accessToken: login.access_token,
+      device: this.kept.uuid,
       firstData: () => (beginsHere(login) ? firstData(orgId, createdTime) : null),
       tell: (name, value) => this.hear(name, value),
     });
@@ -368,6 +379,7 @@ export class Session {
   }
 
   private hear<Name extends keyof SyncNews>(name: Name, value: SyncNews[Name]): void {
+    if (name === 'editYielded') return this.tell('notice', { key: 'EDIT_YIELDED', of: { name: value } });
     this.news[name] = value;
     this.tell('news', { name, value });
     // After a complete run everything is here that others have changed, and the server can be reached.

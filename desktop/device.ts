@@ -3,6 +3,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { hostname, release, type } from 'node:os';
 import { join } from 'node:path';
 import type { DeviceFacts } from '../protocol/shell.ts';
+import { readJson } from '../books/core/json-text.ts';
 import { writeWholeFile } from '../books/store/whole-file.ts';
 
 interface Remembered {
@@ -24,7 +25,8 @@ export class Device {
 
   constructor(folder: string) {
     this.file = join(folder, 'device.json');
-    this.remembered = existsSync(this.file) ? JSON.parse(readFileSync(this.file, 'utf8')) : { id: randomUUID() };
+    const stored = existsSync(this.file) ? readJson<Remembered>(readFileSync(this.file, 'utf8')) : null;
+    this.remembered = { id: randomUUID(), ...stored };
     this.facts = {
       device_Id: this.remembered.id,
       type: type(),
@@ -43,6 +45,10 @@ export class Device {
 
   private remember(news: Partial<Remembered>): void {
     this.remembered = { ...this.remembered, ...news };
-    writeWholeFile(this.file, JSON.stringify(this.remembered));
+    try {
+      writeWholeFile(this.file, JSON.stringify(this.remembered));
+    } catch (error) {
+      console.error(error); // A full disk keeps nobody from going on.
+    }
   }
 }

@@ -11,19 +11,11 @@ export class Door {
   /** Name and value. Cookies know no ports: two shells on one machine need two names. */
   readonly cookie: string;
   private readonly key = secret();
-  private readonly tickets = new Set<string>();
   readonly address: string;
 
   constructor(address: string) {
     this.address = address;
     this.cookie = `quirewell-${new URL(address).port}=${this.key}`;
-  }
-
-  /** A window's address stands in the list of processes for everybody to read, so it is good for one visit only. */
-  addressForWindow(): string {
-    const ticket = secret();
-    this.tickets.add(ticket);
-    return `${this.address}/?key=${ticket}`;
   }
 
   /** For a person who opens a browser by hand, as often as wanted. */
@@ -32,7 +24,7 @@ export class Door {
   }
 
   admits(key: string): boolean {
-    return this.tickets.delete(key) || same(key, this.key);
+    return same(key, this.key);
   }
 
   knows(request: IncomingMessage): boolean {

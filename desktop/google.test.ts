@@ -34,13 +34,14 @@ test('the browser’s visit ends in a token and a friendly word', async () => {
   expect(farewell).toContain('voltar ao Quirewell');
 });
 
-test('a code that another page slips in is not taken; a refusal and a change of mind end the sign-in', async () => {
+test('a code that another page slips in is not taken, nor what is no address; a refusal and a change of mind end the sign-in', async () => {
   const landing = (address: string, answer: Record<string, string>) =>
     fetch(`${new URL(address).searchParams.get('redirect_uri')}/?${new URLSearchParams(answer)}`);
   const stateOf = (address: string) => new URL(address).searchParams.get('state')!;
 
   const refused = signInWithGoogle(google, never, async (address) => {
     expect((await landing(address, { code: 'stolen', state: 'guessed' })).status).toBe(404);
+    expect((await fetch(`${new URL(address).searchParams.get('redirect_uri')}//`)).status).toBe(404);
     await landing(address, { error: 'access_denied', state: stateOf(address) });
   });
   await expect(refused).rejects.toThrow('did not let the sign-in through');

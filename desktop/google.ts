@@ -42,15 +42,16 @@ export async function signInWithGoogle(
   const visit = new Promise<URLSearchParams>((resolve, reject) => {
     signal.addEventListener('abort', () => reject(new Error('The sign-in was given up.')), { once: true });
     landing.on('request', (request, response) => {
-      const { pathname, searchParams } = new URL(request.url!, 'http://localhost');
-      if (pathname !== '/' || searchParams.get('state') !== state) {
+      // Anybody on this machine can send anything, also what is no address.
+      const visited = URL.parse(request.url!, 'http://localhost');
+      if (visited?.pathname !== '/' || visited.searchParams.get('state') !== state) {
         response.writeHead(404).end();
         return;
       }
       const language = request.headers['accept-language']?.slice(0, 2) ?? '';
       response.writeHead(200, { 'Content-Type': 'text/plain; charset=utf-8', Connection: 'close' });
       response.end(farewells[language] ?? farewells['en']);
-      resolve(searchParams);
+      resolve(visited.searchParams);
     });
   });
   visit.catch(() => {}); // Given up while the browser was still being opened: the await below never comes.

@@ -1,7 +1,9 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, type Serializable, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import type { Socket } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { taken } from '../protocol/line.ts';
 
 /** Before a program is started again, in milliseconds. */
 const pauses = { first: 100, longest: 60_000 };
@@ -12,44 +14,61 @@ interface Program {
   script: string;
   environment?: NodeJS.ProcessEnv;
   /** What each new process is told first. */
-  greet?: (child: ChildProcess) => void;
+  begin?: Serializable;
+  hear?: (report: unknown) => void;
 }
 
 /** A program that runs beside the shell, so that its work never holds up the window, for as long as the shell does. */
 export class KeptProcess {
-  child: ChildProcess;
+  private child: ChildProcess;
   private readonly program: Program;
-  private stopping = false;
+  private isStopping = false;
+  /** Lines on their way to the program, in their order. When it ends before it takes one, nobody else would hang up. */
+  private given: Socket[] = [];
 
   constructor(program: Program) {
     this.program = program;
     this.child = this.start();
-  }
-
-  /** Settles when the program answers; from then on it is kept running. */
-  async ready(): Promise<void> {
-    const { child } = this;
-    await new Promise((resolve, reject) => {
-      child.once('message', resolve);
-      child.once('exit', () => reject(new Error(`The ${this.program.name} did not start; it says why above.`)));
-    });
     this.keepRunning();
   }
 
+  /** Settles when the program answers for the first time. */
+  ready(): Promise<void> {
+    return new Promise((resolve, reject) => {
+      this.child.once('message', () => resolve());
+      this.child.once('exit', () => reject(new Error(`The ${this.program.name} did not start; it says why above.`)));
+    });
+  }
+
+  /** Hands over whoever is at the other end of a line. The program says when it has taken it. */
+  hand(order: Serializable, line: Socket): void {
+    this.given.push(line);
+    this.child.send(order, line, { keepOpen: true }, (error) => error && line.destroy());
+  }
+
   async stop(): Promise<void> {
-    this.stopping = true;
+    this.isStopping = true;
     if (this.child.exitCode !== null || this.child.signalCode !== null) return;
     this.child.kill('SIGTERM');
     await once(this.child, 'exit');
   }
 
   private start(): ChildProcess {
-    const child = spawn(process.execPath, [join(import.meta.dirname, this.program.script)], {
-      env: { ...process.env, ...this.program.environment },
+    const { script, environment, begin, hear } = this.program;
+    const child = spawn(process.execPath, [join(import.meta.dirname, script)], {
+      env: { ...process.env, ...environment },
       stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
     });
     child.on('error', (error) => console.error(error));
-    this.program.greet?.(child);
+    if (begin) child.send(begin);
+    const given: Socket[] = (this.given = []);
+    child.on('message', (report) => {
+      if (report === taken) given.shift()?.destroy();
+      else hear?.(report);
+    });
+    child.once('exit', () => {
+      for (const line of given) line.destroy();
+    });
     return child;
   }
 
@@ -59,7 +78,7 @@ export class KeptProcess {
     this.child.once('exit', async () => {
       const next = Date.now() - started > pauses.longest ? pauses.first : Math.min(pause * 2, pauses.longest);
       await wait(pause, undefined, { ref: false });
-      if (this.stopping) return;
+      if (this.isStopping) return;
       console.error(`The ${this.program.name} ended unexpectedly and is started again.`);
       this.child = this.start();
       this.keepRunning(next);

@@ -4,7 +4,6 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { withRoom } from '../books/store/spare-room.ts';
 import { writeWholeFile } from '../books/store/whole-file.ts';
 import { findBrowser } from './browser.ts';
-import { KeptProcess } from './kept-process.ts';
 import { takeFolder } from './only-one.ts';
 import { settingsFrom } from './settings.ts';
 import { frontPath, prepareFolder, type Shell, startShell } from './shell.ts';
@@ -31,15 +30,14 @@ async function start(): Promise<void> {
   prepareFolder(settings.dataFolder);
   if (!takeFolder(settings.dataFolder)) return greetRunningShell();
   const builtPages = join(import.meta.dirname, '../dist/app');
-  const server = settings.server ? null : localServer();
-  const [shell] = await Promise.all([
-    startShell(settings, builtPages, bringForward),
-    // Without it everything goes on that needs no other device.
-    server?.ready().catch((error: Error) => console.error(error.message)),
-  ]);
+  const shell = await startShell(settings, builtPages, bringForward);
   const { address, cookie } = shell.door;
   const run: Run = { address, cookie, addressForPerson: shell.door.addressForPerson() };
-  await withRoom(join(settings.dataFolder, 'books'), () => writeWholeFile(runFile, JSON.stringify(run)));
+  try {
+    await withRoom(join(settings.dataFolder, 'books'), () => writeWholeFile(runFile, JSON.stringify(run)));
+  } catch (error) {
+    console.error(error); // Only a second start would miss it.
+  }
   const ended = new Promise<void>((resolve) => {
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => resolve());
   });
@@ -47,20 +45,9 @@ async function start(): Promise<void> {
     await showInterface(shell, ended);
   } finally {
     await shell.stop();
-    await server?.stop();
-    rmSync(runFile, { force: true });
+    rmSync(runFile, { recursive: true, force: true });
   }
 }
-
-const localServer = () =>
-  new KeptProcess({
-    name: 'server',
-    script: 'run-server.ts',
-    environment: {
-      QUIREWELL_SERVER_PORT: String(settings.serverPort),
-      QUIREWELL_SERVER_DATA: join(settings.dataFolder, 'server'),
-    },
-  });
 
 /** Settles when the person has closed the window, or ended the program. */
 async function showInterface(shell: Shell, ended: Promise<void>): Promise<void> {
@@ -68,7 +55,7 @@ async function showInterface(shell: Shell, ended: Promise<void>): Promise<void> 
   let obstacle = browser ? 'There is no display here.' : 'No Chromium, Chrome or Edge was found on this machine.';
   if (browser && hasDisplay(process.env)) {
     console.log('Quirewell opens in its own window.');
-    appWindow = new AppWindow(browser, shell.door.addressForWindow(), join(settings.dataFolder, 'window'));
+    appWindow = new AppWindow(browser, shell.door, join(settings.dataFolder, 'window'));
     void ended.then(() => appWindow?.close());
     if (await appWindow.closed) return;
     appWindow = undefined;

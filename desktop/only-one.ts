@@ -1,19 +1,25 @@
+import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
+import { isDamaged } from '../books/store/file.ts';
 
 /**
  * Takes a folder for this process alone; answers whether it could. The system lets go of it when the process ends,
  * however that happens.
  */
 export function takeFolder(folder: string): boolean {
-  const lock = new DatabaseSync(join(folder, 'in-use'));
+  const file = join(folder, 'in-use');
+  const lock = new DatabaseSync(file);
   try {
     lock.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE');
     held.push(lock);
     return true;
-  } catch {
+  } catch (error) {
     lock.close();
-    return false;
+    if (!isDamaged(error)) return false;
+    // There is nothing in it, so what is there now is no sign of anybody.
+    rmSync(file);
+    return takeFolder(folder);
   }
 }
 

@@ -1,13 +1,28 @@
-import { execFile } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
 import { randomBytes, randomUUID } from 'node:crypto';
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import type { ThermalPrintRequest } from '../protocol/shell.ts';
 import { browserFlags } from './browser.ts';
+import { BrowserPipe } from './browser-pipe.ts';
+import type { Door } from './door.ts';
 
 const run = promisify(execFile);
+const longest = 60_000;
+
+/** Some are only asked for when the one before has come and lacks the letters. */
+const fontsAreThere = `(async () => {
+  for (let calm = 0; calm < 3; calm++) {
+    document.body.offsetHeight;
+    if (document.fonts.status === 'loading') calm = 0;
+    await document.fonts.ready;
+    await new Promise((resolve) => setTimeout(resolve, 10));
+  }
+})()`;
+
 export const sheetPath = '/sheet/';
 
 interface Sheet {
@@ -18,12 +33,12 @@ interface Sheet {
 /** Turns pages into PDF files and receipts into paper, through a browser without a window. */
 export class Paper {
   private readonly browser: string | null;
-  private readonly address: string;
+  private readonly door: Door;
   private readonly sheets = new Map<string, Sheet>();
 
-  constructor(browser: string | null, address: string) {
+  constructor(browser: string | null, door: Door) {
     this.browser = browser;
-    this.address = address;
+    this.door = door;
   }
 
   /** Each page is served once, from the shell's own address, so that it finds the interface's fonts and styles. */
@@ -54,20 +69,44 @@ export class Paper {
     const id = randomUUID();
     this.sheets.set(id, sheet);
     try {
-      return await inFolder(async (folder) => {
-        const file = join(folder, 'sheet.pdf');
-        const flags = ['--headless', '--disable-gpu', `--user-data-dir=${folder}`, '--no-pdf-header-footer'];
-        // This clock stands still while anything is being fetched: text whose font is missing would not be printed.
-        flags.push('--virtual-time-budget=200');
-        await run(browser, [...browserFlags, ...flags, `--print-to-pdf=${file}`, this.address + sheetPath + id], {
-          timeout: 60_000,
-        });
-        if (this.sheets.has(id)) throw new Error('The browser did not print the page.');
-        return readFile(file);
-      });
+      return await inFolder((folder) => this.printIn(browser, folder, sheetPath + id));
     } finally {
       this.sheets.delete(id);
     }
+  }
+
+  /** The page's address stands nowhere where others could read it, and opens only with this run's key. */
+  private async printIn(program: string, folder: string, path: string): Promise<Buffer> {
+    const flags = ['--headless', '--disable-gpu', `--user-data-dir=${folder}`, '--remote-debugging-pipe'];
+    const browser = spawn(program, [...browserFlags, ...flags], {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    });
+    const ended = new Promise((resolve) => browser.once('close', resolve));
+    const failed = new Promise<never>((_, reject) => browser.once('error', reject));
+    const late = wait(longest, undefined, { ref: false }).then(() =>
+      Promise.reject(new Error('Printing took too long.')),
+    );
+    const pipe = new BrowserPipe(browser);
+    try {
+      return await Promise.race([this.pdfFrom(pipe, this.door.address + path), failed, late]);
+    } finally {
+      late.catch(() => {});
+      browser.kill();
+      await ended;
+    }
+  }
+
+  private async pdfFrom(pipe: BrowserPipe, address: string): Promise<Buffer> {
+    const isLoaded = new Promise<void>((resolve) => {
+      pipe.onEvent = (method) => method === 'Page.loadEventFired' && resolve();
+    });
+    const { targetId } = await pipe.ask<{ targetId: string }>('Target.createTarget', { url: 'about:blank' });
+    const page = await pipe.enter(targetId, address, this.door.cookie);
+    await isLoaded;
+    await pipe.ask('Runtime.evaluate', { expression: fontsAreThere, awaitPromise: true }, page);
+    const options = { preferCSSPageSize: true, printBackground: true };
+    const { data } = await pipe.ask<{ data: string }>('Page.printToPDF', options, page);
+    return Buffer.from(data, 'base64');
   }
 }
 

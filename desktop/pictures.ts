@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { PictureStatus, ProductPicture } from '../protocol/shell.ts';
+import { readList } from '../books/core/json-text.ts';
 import { writeWholeFile } from '../books/store/whole-file.ts';
 
 interface Entry {
@@ -34,7 +35,7 @@ export class Pictures {
     this.server = server;
     mkdirSync(folder, { recursive: true });
     const list = join(folder, 'list.json');
-    const entries: Entry[] = existsSync(list) ? JSON.parse(readFileSync(list, 'utf8')) : [];
+    const entries = existsSync(list) ? readList<Entry>(readFileSync(list, 'utf8')) : [];
     this.entries = new Map(entries.map((entry) => [keyOf(entry.orgId, entry.product), entry]));
   }
 

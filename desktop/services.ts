@@ -1,4 +1,8 @@
+import { join } from 'node:path';
 import type { ShellMessageChannel, ShellMessages } from '../protocol/shell.ts';
+import { status } from '../protocol/wire.ts';
+import { choosePassword } from '../server/password.ts';
+import { Refusal } from '../server/refusal.ts';
 import type { Page, Services } from './bridge.ts';
 import { signInWithGoogle } from './google.ts';
 import type { Paper } from './paper.ts';
@@ -26,7 +30,7 @@ const register: SignInChannels = {
 };
 
 /** What the shell does for its pages, request by request. */
-export function shellServices(google: Settings['google'], pictures: Pictures, paper: Paper): Services {
+export function shellServices({ google, dataFolder }: Settings, pictures: Pictures, paper: Paper): Services {
   let attempt = new AbortController();
 
   /** A second attempt means that the first was abandoned; nobody hears of that one any more. */
@@ -61,6 +65,16 @@ export function shellServices(google: Settings['google'], pictures: Pictures, pa
 
     'attempt-google-authentication': (signInPage, page) => signIn(signInPage, page, login),
     'attempt-google-authentication-for-register': (signInPage, page) => signIn(signInPage, page, register),
+
+    async 'choose-password'({ email, password }) {
+      try {
+        await choosePassword(join(dataFolder, 'server'), email, password);
+        return { status: status.done };
+      } catch (error) {
+        if (error instanceof Refusal) return { status: error.status, message: error.message };
+        throw error;
+      }
+    },
 
     'thermal-print': (receipt) => paper.printReceipt(receipt),
     'page-to-pdf': async ({ html }) => (await paper.pdfOf(html)).toString('base64'),

@@ -10,7 +10,10 @@ export interface Settings {
   browser: string | null;
   /** A server elsewhere; without one the shell starts its own. */
   server: string | null;
+  serverHost: string;
   serverPort: number;
+  /** Whether the server that the shell starts can send mail. */
+  hasMail: boolean;
   google: { clientId: string; clientSecret: string; signInPage: string; tokenAddress: string };
   geolocationUrl: string;
   supportEmail: string;
@@ -35,7 +38,9 @@ export function settingsFrom(environment: NodeJS.ProcessEnv): Settings {
     dataFolder: read('DATA') ?? dataHome(environment),
     browser: read('BROWSER'),
     server: read('SERVER')?.replace(/\/*$/, '/') ?? null,
+    serverHost: read('SERVER_HOST') ?? '127.0.0.1',
     serverPort: port('SERVER_PORT', 4301),
+    hasMail: read('SMTP') !== null,
     google: {
       clientId: read('GOOGLE_CLIENT_ID') ?? '',
       clientSecret: read('GOOGLE_CLIENT_SECRET') ?? '',

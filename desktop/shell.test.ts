@@ -36,13 +36,13 @@ test('whoever is refused and hangs up at once does not end the shell', async () 
   expect((await fetch(address)).status).toBe(200);
 });
 
-test('the address on a window’s command line opens one door only', async () => {
+test('the door opens for whoever has the key, and what it guards is seen by nobody else', async () => {
   const visit = async (url: string) => (await fetch(url, { redirect: 'manual' })).headers.get('set-cookie');
-  const forWindow = shell.door.addressForWindow();
-  expect(await visit(forWindow)).toMatch(/; HttpOnly; SameSite=Strict$/);
-  expect(await visit(forWindow)).toBeNull();
   expect(await visit(`${address}/?key=é`)).toBeNull();
-  expect(await visit(shell.door.addressForPerson())).toContain(shell.door.cookie);
+  expect(await visit(shell.door.addressForPerson())).toMatch(`${shell.door.cookie}; Path=/; HttpOnly; SameSite=Strict`);
+  for (const path of ['/sheet/1', '/pictures/1', '/bring-forward'])
+    expect((await fetch(address + path)).status).toBe(403);
+  expect((await fetch(`${address}/sheet/1`, { headers: { cookie: shell.door.cookie } })).status).toBe(404);
 });
 
 test('the page runs only its own scripts, and styles that carry this answer’s word', async () => {

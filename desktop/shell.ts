@@ -1,7 +1,5 @@
-import type { ChildProcess } from 'node:child_process';
-import { once } from 'node:events';
 import { chmodSync, mkdirSync, readFileSync } from 'node:fs';
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import { extname, join } from 'node:path';
 import type { Duplex } from 'node:stream';
@@ -12,16 +10,20 @@ import { Bridge } from './bridge.ts';
 import { findBrowser } from './browser.ts';
 import { Device } from './device.ts';
 import { Door } from './door.ts';
+import { listen } from './free-port.ts';
 import { KeptProcess } from './kept-process.ts';
+import { LocalServer } from './local-server.ts';
 import { Pages, policyText } from './pages.ts';
 import { Paper, sheetPath } from './paper.ts';
 import { picturePath, Pictures } from './pictures.ts';
 import { shellServices } from './services.ts';
 import type { Settings } from './settings.ts';
+import { porchPath } from './window.ts';
 
 export const frontPath = '/bring-forward';
 const timeBetweenSyncs = 5 * 60_000;
-const portsTried = 100;
+/** What only this run's own pages may see. */
+const own = [frontPath, sheetPath, picturePath];
 
 const securityHeaders = {
   'X-Content-Type-Options': 'nosniff',
@@ -37,19 +39,8 @@ function configFrom(settings: Settings): AppConfig {
     googleOauthUrl: settings.google.clientId && settings.google.signInPage,
     supportEmail: settings.supportEmail,
     version,
+    choosesPasswords: !settings.server && !settings.hasMail,
   };
-}
-
-/** On the wanted port, or on the next one that is free. */
-async function listen(server: Server, wanted: number): Promise<number> {
-  for (let port = wanted; ; port++) {
-    try {
-      await once(server.listen(port, '127.0.0.1'), 'listening');
-      return port;
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE' || port >= wanted + portsTried) throw error;
-    }
-  }
 }
 
 /** The folder is its owner's alone, also when it was there before. */
@@ -71,7 +62,8 @@ export async function startShell(settings: Settings, builtPages: string, bringFo
   const server = createServer();
   const address = `http://127.0.0.1:${await listen(server, settings.port)}`;
   const config = configFrom(settings);
-  const booksServer = settings.server ?? `http://127.0.0.1:${settings.serverPort}/`;
+  const localServer = settings.server ? null : await LocalServer.start(settings);
+  const booksServer = localServer?.address ?? settings.server!;
   const pictureHost = new URL(booksServer).origin;
   const pages = new Pages(builtPages, {
     'default-src': "'none'",
@@ -88,7 +80,7 @@ export async function startShell(settings: Settings, builtPages: string, bringFo
   const door = new Door(address);
   const device = new Device(settings.dataFolder);
   const pictures = new Pictures(join(settings.dataFolder, 'pictures'), booksServer);
-  const paper = new Paper(findBrowser(settings.browser), address);
+  const paper = new Paper(findBrowser(settings.browser), door);
 
   function answerSheet(id: string, response: ServerResponse): void {
     const sheet = paper.take(id);
@@ -109,7 +101,7 @@ export async function startShell(settings: Settings, builtPages: string, bringFo
     const picture = pictures.read(file);
     if (!picture) return void response.writeHead(404).end();
     response.setHeader('Content-Type', extname(file) === '.png' ? 'image/png' : 'image/jpeg');
-    response.setHeader('Cache-Control', 'private, max-age=31536000, immutable');
+    response.setHeader('Cache-Control', 'no-store');
     response.end(picture);
   }
 
@@ -123,12 +115,15 @@ export async function startShell(settings: Settings, builtPages: string, bringFo
       response.setHeader('Content-Type', 'application/json');
       response.setHeader('Cache-Control', 'no-store');
       response.end(JSON.stringify(config));
-    } else if (pathname.startsWith(sheetPath)) {
-      answerSheet(pathname.slice(sheetPath.length), response);
-    } else if (pathname !== frontPath && !pathname.startsWith(picturePath)) {
+    } else if (pathname === porchPath) {
+      response.setHeader('Content-Type', 'text/html; charset=utf-8');
+      response.end('<!doctype html><title>Quirewell</title>');
+    } else if (!own.some((path) => pathname.startsWith(path))) {
       pages.answer(pathname, request, response);
     } else if (!door.knows(request)) {
       response.writeHead(403).end();
+    } else if (pathname.startsWith(sheetPath)) {
+      answerSheet(pathname.slice(sheetPath.length), response);
     } else if (pathname === frontPath) {
       response.end(JSON.stringify({ hasWindow: bringForward() }));
     } else {
@@ -145,37 +140,25 @@ export async function startShell(settings: Settings, builtPages: string, bringFo
     }
   });
 
-  /** Lines on their way to the books. When those end before they take one, nobody else would hang up. */
-  const given = new Set<Socket>();
-  const tell = (child: ChildProcess, order: BooksOrder, connection?: Socket) => {
-    if (connection) given.add(connection);
-    child.send(order, connection, { keepOpen: false }, (error) => error && connection?.destroy());
-  };
   const { version } = config;
-  const begin = { folder: join(settings.dataFolder, 'books'), server: booksServer, version, facts: device.facts };
-  const books = new KeptProcess({
-    name: 'books',
-    script: '../books/main.ts',
-    greet: (child) => {
-      tell(child, { begin: { ...begin, geolocationUrl: settings.geolocationUrl } });
-      child.once('exit', () => {
-        for (const connection of given) connection.destroy();
-        given.clear();
-      });
-    },
-  });
+  const { geolocationUrl } = settings;
+  const folder = join(settings.dataFolder, 'books');
+  const order: BooksOrder = { begin: { folder, server: booksServer, version, facts: device.facts, geolocationUrl } };
+  const books = new KeptProcess({ name: 'books', script: '../books/main.ts', begin: order });
   await books.ready();
   /** The line itself goes to the books: what they say is not read here. */
   const toBooks = ({ headers, method, url }: IncomingMessage, connection: Duplex) =>
-    tell(books.child, { knock: { headers, method, url } }, connection as Socket);
+    books.hand({ knock: { headers, method, url } } satisfies BooksOrder, connection as Socket);
 
   let isUpdated = device.isUpdated(config.version);
-  const services = shellServices(settings.google, pictures, paper);
+  const services = shellServices(settings, pictures, paper);
   const bridge = new Bridge(server, door, services, { [booksPath]: toBooks }, (page) => {
     page.tell('shell-started', null);
+    if (localServer?.trouble) page.tell('server-trouble', localServer.trouble);
     if (isUpdated) page.tell('showWhatsNew', null);
     isUpdated = false;
   });
+  if (localServer) localServer.onTrouble = (trouble) => bridge.tellAll('server-trouble', trouble);
   const syncs = setInterval(() => bridge.tellAll('sync-trigger', true), timeBetweenSyncs);
 
   return {
@@ -186,6 +169,7 @@ export async function startShell(settings: Settings, builtPages: string, bringFo
       server.close();
       bridge.close();
       await books.stop();
+      await localServer?.stop();
       server.closeAllConnections();
     },
   };

@@ -32,6 +32,7 @@ export class TrialShell {
       QUIREWELL_PORT: String(this.port),
       QUIREWELL_DATA: join(this.folder, 'data'),
       QUIREWELL_BROWSER: process.env['QUIREWELL_BROWSER'],
+      QUIREWELL_SERVER: 'http://127.0.0.1:1',
     });
     this.running = await startShell(settings, join(this.folder, 'pages'), () => false);
   }

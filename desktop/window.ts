@@ -1,11 +1,15 @@
 import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import type { Readable, Writable } from 'node:stream';
 import { browserFlags } from './browser.ts';
+import { BrowserPipe } from './browser-pipe.ts';
+import type { Door } from './door.ts';
 
 /** Whether this session can show a window at all. */
 export const hasDisplay = (environment: NodeJS.ProcessEnv): boolean =>
   process.platform !== 'linux' || Boolean(environment['DISPLAY'] || environment['WAYLAND_DISPLAY']);
+
+/** An empty page that anybody may see: the window begins there, since everybody can read its first address. */
+export const porchPath = '/opening';
 
 interface Target {
   targetId: string;
@@ -15,25 +19,25 @@ interface Target {
 
 /**
  * The interface as a window of its own. The shell holds the browser by a pair of pipes that no other program
- * can reach: through them it raises and closes the window, and when the shell dies the browser ends with it.
+ * can reach: through them it lets the window in, raises and closes it, and when the shell dies the browser ends too.
  */
 export class AppWindow {
   /** Settles when the browser has ended, its profile is on disk, and answers whether there was a window at all. */
   readonly closed: Promise<boolean>;
-  private readonly orders: Writable;
-  private readonly origin: string;
+  private readonly pipe: BrowserPipe;
+  private readonly door: Door;
   /** Those of the interface; a PDF has a window, too. */
   private readonly pages = new Set<string>();
   private opened = false;
 
-  constructor(browser: string, address: string, profile: string) {
-    this.origin = new URL(address).origin;
+  constructor(browser: string, door: Door, profile: string) {
+    this.door = door;
     const firstTime = !existsSync(profile);
     const child = spawn(
       browser,
       [
         ...browserFlags,
-        `--app=${address}`,
+        `--app=${door.address}${porchPath}`,
         `--user-data-dir=${profile}`,
         '--class=Quirewell',
         '--disable-background-mode',
@@ -46,42 +50,27 @@ export class AppWindow {
       child.once('error', reject);
       child.once('exit', () => resolve(this.opened));
     });
-    this.orders = child.stdio[3] as Writable;
-    this.orders.on('error', () => {}); // The browser may end at any moment; `closed` tells of it.
-    this.listen(child.stdio[4] as Readable);
-    // The books must not be what the browser clears away when the disk runs full.
-    this.order('Browser.grantPermissions', { origin: this.origin, permissions: ['durableStorage'] });
-    this.order('Target.setDiscoverTargets', { discover: true });
+    this.pipe = new BrowserPipe(child);
+    this.pipe.onEvent = (method, params) => this.hear(method, params);
+    this.pipe.tell('Target.setDiscoverTargets', { discover: true });
   }
 
   bringForward(): void {
-    for (const targetId of this.pages) this.order('Target.activateTarget', { targetId });
+    for (const targetId of this.pages) this.pipe.tell('Target.activateTarget', { targetId });
   }
 
   close(): void {
-    this.order('Browser.close');
+    this.pipe.tell('Browser.close');
   }
 
-  private order(method: string, params = {}): void {
-    this.orders.write(`${JSON.stringify({ id: 1, method, params })}\0`);
-  }
-
-  private listen(reports: Readable): void {
-    let rest = '';
-    reports.setEncoding('utf8').on('data', (text: string) => {
-      const frames = (rest + text).split('\0');
-      rest = frames.pop()!;
-      for (const frame of frames) this.hear(JSON.parse(frame));
-    });
-  }
-
-  private hear({ method, params }: { method?: string; params?: { targetInfo?: Target; targetId?: string } }): void {
-    const target = params?.targetInfo;
-    if (target?.type === 'page' && target.url.startsWith(`${this.origin}/`)) {
+  private hear(method: string, params: { targetInfo?: Target; targetId?: string }): void {
+    const target = params.targetInfo;
+    if (target?.type === 'page' && target.url.startsWith(`${this.door.address}/`) && !this.pages.has(target.targetId)) {
       this.pages.add(target.targetId);
+      if (!this.opened) this.pipe.enter(target.targetId, this.door.address, this.door.cookie).catch(console.error);
       this.opened = true;
     }
     // The browser would go on with a PDF that is still open, on some systems even without a window.
-    if (method === 'Target.targetDestroyed' && this.pages.delete(params!.targetId!) && !this.pages.size) this.close();
+    if (method === 'Target.targetDestroyed' && this.pages.delete(params.targetId!) && !this.pages.size) this.close();
   }
 }

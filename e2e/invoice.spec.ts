@@ -87,7 +87,14 @@ test('every figure follows while typing, to the cent', async ({ page, program })
 
   // The same discount cannot stand on the lines as well.
   await page.getByRole('button', { name: 'Taxes and discount' }).click();
-  await page.getByLabel('On each line').check();
+  await page.getByLabel('On each line').click();
+  const question = page.getByRole('dialog', { name: 'Are you sure' });
+  await expect(question).toContainText('from $ 106.26 to $ 118.06');
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await expect(page.getByLabel('On the whole document')).toBeChecked();
+  await expect(total(page)).toContainText('106.26');
+  await page.getByLabel('On each line').click();
+  await question.getByRole('button', { name: 'Remove the discounts' }).click();
   await page.keyboard.press('Escape');
   for (const name of ['Central', 'Regional', 'On top']) await sums.getByRole('checkbox', { name }).first().uncheck();
   await expect(total(page)).toContainText('100.05');
@@ -102,6 +109,14 @@ test('every figure follows while typing, to the cent', async ({ page, program })
   await page.getByRole('button', { name: 'Add line' }).click();
   await expect(page.getByRole('row', { name: /Oak/ })).toContainText(/11\.80.*16\.20.*5\.31.*111\.51/);
   await expect(total(page)).toContainText('111.51');
+
+  // A weight keeps what the scales have shown.
+  await type(page, product(page), 'wax');
+  await page.getByLabel('Quantity').fill('1.255');
+  await page.getByLabel('Rate', { exact: true }).fill('10');
+  await expect(page.getByText('1.255 has too many decimals and counts as 1.26.')).toBeVisible();
+  await page.getByRole('button', { name: 'Allow more decimals' }).click();
+  await expect(total(page)).toContainText('124.06');
 });
 
 test('what is missing is said at its field, and nothing typed is lost', async ({ page, program }) => {

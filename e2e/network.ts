@@ -16,7 +16,12 @@ export class OfficeServer {
   async start(): Promise<void> {
     const port = await freePort();
     this.address = `http://127.0.0.1:${port}/`;
-    const env = { PATH: process.env['PATH'], QUIREWELL_SERVER_PORT: String(port), QUIREWELL_SERVER_DATA: this.folder };
+    const env = {
+      PATH: process.env['PATH'],
+      QUIREWELL_SERVER_PORT: String(port),
+      QUIREWELL_SERVER_DATA: this.folder,
+      QUIREWELL_SMTP: 'outbox',
+    };
     const server = spawn(process.execPath, [join(import.meta.dirname, '../server/main.ts')], { env });
     this.process = await whenSaid(server, /http:\S+/, (text) => (this.said += text));
   }

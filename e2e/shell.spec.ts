@@ -1,10 +1,11 @@
 import { chromium } from '@playwright/test';
-import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { once } from 'node:events';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { findBrowser } from '../desktop/browser.ts';
+import { enter, openOffice } from './office.ts';
 import { Program } from './program.ts';
 import { expect, test } from './quirewell.ts';
 
@@ -47,12 +48,45 @@ test('the program ends with its window, though a PDF is still open', async () =>
 });
 
 test('a start that fails says why', async () => {
-  const QUIREWELL_DATA = mkdtempSync(join(tmpdir(), 'quirewell-data-'));
-  mkdirSync(join(QUIREWELL_DATA, 'running.json'));
-  const program = await Program.prepare({ QUIREWELL_DATA });
-  const start = await program.start(/running\.json/);
+  const program = await Program.prepare({ QUIREWELL_DATA: '/dev/null/books' });
+  const start = await program.start(/'\/dev\/null\/books'/);
   expect(await once(start, 'close')).toEqual([1, null]);
-  rmSync(QUIREWELL_DATA, { recursive: true });
+});
+
+test('without the server, and with damaged files of its own, the program opens the books and says what is wrong', async ({
+  browser,
+}) => {
+  const program = await Program.prepare();
+  const office = { email: 'owner@maplerow.example', password: 'abacus' };
+  let running = await program.start(/key=\S+\n/);
+  let page = await browser.newPage();
+  await page.goto(program.address);
+  await enter(page, await openOffice(program, 'Maple Row Trading', office.email));
+  await expect(page.getByRole('button', { name: /In step/ }).first()).toBeVisible();
+  running.kill('SIGTERM');
+  await once(running, 'close');
+
+  for (const file of ['device.json', 'pictures/list.json', 'server/quirewell.db', 'in-use']) {
+    writeFileSync(join(program.folder, file), '{'.repeat(4096));
+  }
+  mkdirSync(join(program.folder, 'running.json'));
+  running = await program.start(/key=\S+\n/);
+  page = await browser.newPage();
+  await page.goto(program.address);
+  await expect(page.getByRole('heading', { name: 'Dashboard' })).toBeVisible();
+  await page.getByRole('button', { name: 'The server has stopped' }).first().click();
+  await expect(page.getByRole('dialog')).toContainText(join(program.folder, 'server'));
+  await page.keyboard.press('Enter');
+
+  // Who is signed out is told the same.
+  await page.getByRole('button', { name: office.email }).click();
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await page.getByLabel('E-mail').fill(office.email);
+  await page.getByLabel('Password', { exact: true }).fill(office.password);
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('alert')).toContainText(join(program.folder, 'server'));
+  running.kill('SIGTERM');
+  await once(running, 'close');
   program.clean();
 });
 

@@ -1,7 +1,8 @@
 import type { Page } from '@playwright/test';
 import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
-import { paths } from '../protocol/wire.ts';
+import { join } from 'node:path';
+import { paths, status } from '../protocol/wire.ts';
 import { startIssuer } from './google-issuer.ts';
 import { stored } from './ledger.ts';
 import { enter, openOffice } from './office.ts';
@@ -170,8 +171,12 @@ test('all windows of a device have the same books, and whoever they belong to ca
   const entered = enter(other, second);
   await other.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
   await expect(other.getByText(first.email)).toBeVisible();
+  const { login } = JSON.parse(readFileSync(join(program.folder, 'books/signed-in.json'), 'utf8'));
   await other.getByRole('button', { name: 'Sign out' }).click();
   await expect(other.getByLabel('E-mail')).toBeVisible();
+  const headers = { accessToken: login.access_token };
+  const askWithOldToken = async () => (await (await fetch(program.server + paths.epochs, { headers })).json()).status;
+  await expect.poll(askWithOldToken).toBe(status.tokenInvalid);
   await expect(page.getByLabel('E-mail')).toBeVisible();
   await Promise.all([enter(other, second), entered]);
   await page.reload();
@@ -225,6 +230,33 @@ test('an e-mail address is asked for after four hours, until its link was opened
   await expect(page.getByText('Email not verified')).toBeHidden();
   await page.goto(address(page, '/home/switch-user'));
   await expect(page.getByRole('button', { name: 'accounts@maplerow.example' })).toBeVisible();
+});
+
+test('on the computer with the server a forgotten password is replaced, and no address has to be verified', async ({
+  browser,
+}) => {
+  const program = await Program.prepare();
+  const running = await program.start(/key=\S+\n/);
+  const office = await openOffice(program);
+  const page = await (await browser.newContext()).newPage();
+  await page.addInitScript(() => {
+    const now = Date.now;
+    Date.now = () => now() + 5 * 60 * 60_000;
+  });
+  await page.goto(program.address);
+  await page.getByRole('link', { name: 'Forgot your password?' }).click();
+  await page.getByLabel('E-mail').fill('nobody@maplerow.example');
+  await page.getByLabel('New password').fill('marble');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('alert')).toHaveText('This e-mail address is not registered.');
+  await expectNoBarriers(page);
+  await page.getByLabel('E-mail').fill(office.email);
+  await page.keyboard.press('Enter');
+  await expect(heading(page, 'Dashboard')).toBeVisible();
+  await expect(page.getByText('Email not verified')).toBeHidden();
+  running.kill('SIGTERM');
+  await once(running, 'close');
+  program.clean();
 });
 
 test('Google vouches for someone in the system browser', async ({ browser }) => {

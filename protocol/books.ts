@@ -45,6 +45,8 @@ export interface SyncNews {
   currentEndPullEntity: string;
   /** The server's time up to which the books are level. */
   lastSyncedTime: number;
+  /** What was changed here and, later, by somebody else, by its number or name: theirs stands. */
+  editYielded: string;
   /** How many records the server does not take, by store; they wait among the unsynchronised ones. */
   recordsRefused: Record<string, number>;
 }
@@ -110,6 +112,13 @@ export interface NotSaved {
   refusal?: string;
 }
 
+export interface RecordSummary {
+  /** Its number; a product has a name instead. */
+  name: string;
+  /** How much it is about; null for what is no transaction. */
+  amount: number | null;
+}
+
 export type RecordKeys = readonly (readonly [store: EntityStore, keys: readonly string[]])[];
 
 export interface DossierQuestion {
@@ -164,8 +173,8 @@ export interface BooksRequests {
   /** Changes what the organisation has chosen: only the given fields. */
   choose(choice: { of: string; changes: object }): { status: 200 } | NotSaved;
   dossier(question: DossierQuestion): Dossier;
-  /** The numbers that records bear, for the question whether they shall go. */
-  numbers(records: RecordKeys): string[];
+  /** What is said of records in the question whether they shall go. */
+  summaries(records: RecordKeys): RecordSummary[];
   /** Rows of lists, and whatever else takes its time. */
   ask(question: { name: string; asked: object }): unknown;
 
@@ -213,7 +222,7 @@ export interface BooksMessages {
   records: null;
   news: { name: keyof SyncNews; value: SyncNews[keyof SyncNews] };
   /** The key of a text for the person, with what it speaks of. */
-  notice: { key: string; of?: object };
+  notice: { key: string; of?: object; isGrave?: boolean };
   /** The login has run out, and the person may want to go on. */
   'login-expired': null;
 }

@@ -47,3 +47,6 @@ export async function replyTo<Caller>(text: string, services: object, caller: Ca
     return JSON.stringify({ id, error: error instanceof Error ? error.message : String(error) });
   }
 }
+
+/** The shell hands lines over to the other programs. Each says this of every line, as soon as it has it. */
+export const taken = 'taken';

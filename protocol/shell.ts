@@ -1,4 +1,5 @@
 /** What the window and the desktop shell say to each other, over one socket on this machine. */
+import type { Reply } from './wire.ts';
 
 /** The settings of this installation, as the interface reads them from `/config.json` when it starts. */
 export interface AppConfig {
@@ -7,10 +8,18 @@ export interface AppConfig {
   googleOauthUrl: string;
   supportEmail: string;
   version: string;
+  /** Whether forgotten passwords are chosen anew here: the server is on this machine and sends no mail. */
+  choosesPasswords: boolean;
 }
 
 export const configPath = '/config.json';
 export const socketPath = '/shell';
+
+/** Why the server on this machine does not serve: the key of a text, with what it speaks of. */
+export interface ServerTrouble {
+  key: 'SERVER_DAMAGED' | 'SERVER_NEEDS_ROOM' | 'SERVER_FAILED';
+  of: { folder: string; reason: string };
+}
 
 /** What device this is; requests to the server name it by them. */
 export interface DeviceFacts {
@@ -67,6 +76,9 @@ export interface ShellRequests {
   'attempt-google-authentication'(googleOauthUrl: string): void;
   'attempt-google-authentication-for-register'(googleOauthUrl: string): void;
 
+  /** Where `choosesPasswords` says so. Whoever sits at this machine could change the server's files as well. */
+  'choose-password'(chosen: { email: string; password: string }): Reply;
+
   'thermal-print'(receipt: ThermalPrintRequest): void;
   /** A whole page becomes a PDF, in Base64. Its CSS chooses the paper; its scripts do not run. */
   'page-to-pdf'(page: { html: string }): string;
@@ -78,6 +90,8 @@ export interface ShellMessages {
   'shell-started': null;
   /** Time to look whether the server has something new. */
   'sync-trigger': boolean;
+  /** Nothing when all is well again. */
+  'server-trouble': ServerTrouble | null;
   /** The first start of a newer version. */
   showWhatsNew: null;
 

@@ -11,6 +11,8 @@ export const status = {
   tokenExpired: 406,
   taken: 409,
   alreadyVerified: 502,
+  /** The server has no mail server to send with. */
+  noMail: 501,
   accountDeleted: 424,
   googleRefused: 2003,
 } as const;
@@ -31,6 +33,8 @@ export const paths = {
   changeEmail: 'changeEmailForWeb',
   loginResponse: 'getLoginResponse',
   validateToken: 'validate/tokenWeb',
+  /** POST: the token is worth nothing from now on, also an expired one. */
+  signOut: 'signOut',
   feedback: 'AddFeedback',
 
   /**
@@ -46,6 +50,11 @@ export const paths = {
   pullOrganization: 'pull/organization',
   pullStoreSettings: 'settings/pull/ecommSettings',
 
+  /**
+   * With the header `edits` set to "joined", a record counts only while the server's is no newer than the one that it
+   * was made from (`serverUpdatedTime`). Else the server's comes back as `outdated`, for the device to join its edit to
+   * it and send again.
+   */
   add: 'add',
   /**
    * POST, key lists by `entityId`: deletes; one that is unknown counts as deleted. Beside them may
@@ -97,6 +106,8 @@ export interface ReturnedRecord {
   serverUpdatedTime: number;
   /** 0 when accepted, else why not. */
   rejectedFor?: number;
+  /** What was sent has not been stored: this has changed since the record that it was made from. */
+  outdated?: boolean;
   [field: string]: unknown;
 }
 

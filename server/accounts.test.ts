@@ -2,7 +2,8 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { exportJWK, generateKeyPair, SignJWT } from 'jose';
 import { afterAll, expect, test, vi } from 'vitest';
-import { testServer } from './testing.ts';
+import { choosePassword } from './password.ts';
+import { png, testServer } from './testing.ts';
 
 const { publicKey, privateKey } = await generateKeyPair('RS256', { extractable: true });
 const keys = JSON.stringify({ keys: [{ ...(await exportJWK(publicKey)), kid: 'test', alg: 'RS256' }] });
@@ -123,6 +124,57 @@ test('guessing ends after ten attempts, also with the right password', async () 
   expect((await signIn('guessed@shop.example', 'abacus')).status).toBe(429);
   const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 16 * 60_000);
   expect((await signIn('guessed@shop.example', 'abacus')).status).toBe(200);
+  clock.mockRestore();
+});
+
+test('strangers who guess keep out neither the owner nor a device that the account knows', async () => {
+  const owner = await server.organisation('watched@shop.example');
+  const from = async (caller: string, Password: string, uuid = '') => {
+    const headers = { 'User-Name': 'watched@shop.example', Password, 'x-forwarded-for': caller };
+    return (await server.call('POST', 'login', headers, { DeviceUUIDInfo: { uuid } })).status;
+  };
+  const ask = async (caller: string) =>
+    (await server.call('GET', 'forgotPassword', { email: 'watched@shop.example', 'x-forwarded-for': caller })).status;
+
+  // A single line to the internet has all of these addresses.
+  for (let guess = 0; guess < 10; guess++) expect(await from(`2001:db8:0:7::${guess}`, `guess ${guess}`)).toBe(401);
+  for (let mail = 0; mail < 5; mail++) expect(await ask(`2001:db8:0:7:${mail}::1`)).toBe(200);
+  expect([await from('2001:db8:0:7::a', 'abacus'), await ask('2001:db8:0:7::a')]).toEqual([429, 429]);
+  expect([await from('2001:db8:0:8::a', 'abacus'), await ask('2001:db8:0:8::a')]).toEqual([200, 200]);
+  expect(await from('2001:db8:0:7::a', 'abacus', owner.login['uuid'])).toBe(200);
+});
+
+test('without a mail server no address has to be verified, and who keeps the server sets passwords anew', async () => {
+  const small = await testServer({ smtp: null });
+  const owner = await small.organisation('owner@shop.example');
+  expect(owner.login['user'].emailVerificationFlag).toBe(1);
+  expect(await small.call('GET', 'forgotPassword', { email: 'owner@shop.example' })).toMatchObject({ status: 501 });
+
+  await choosePassword(small.settings.dataFolder, 'Owner@shop.example ', 'remembered');
+  expect((await owner.get('pull/epochs')).status).toBe(403);
+  expect((await small.signIn('owner@shop.example', 'remembered')).id).toBe(owner.id);
+  await expect(choosePassword(small.settings.dataFolder, 'nobody@shop.example', 'abcd')).rejects.toThrow('registered');
+  await small.close();
+});
+
+test('until an address is verified, its books may only grow so far', async () => {
+  const stranger = await server.organisation('endless@shop.example');
+  const photo = Buffer.concat([png, Buffer.alloc(4_900_000)]);
+  const add = async (uniqueKey: string) =>
+    (await stranger.picture('images/AddProductImage', photo, { uniqueKey })).status;
+  const sell = async () =>
+    (await stranger.post('add', { saleList: [{ uniqueKeySales: 's', uniqueKeyFKClient: 'c' }] })).status;
+  for (let product = 0; product < 21; product++) expect(await add(`p${product}`)).toBe(200);
+  expect([await add('p21'), await sell()]).toEqual([507, 507]);
+  await openMailedLink('endless@shop.example');
+  expect([await add('p21'), await sell()]).toEqual([200, 200]);
+});
+
+test('signing out ends the session, also one that has run out and could be renewed', async () => {
+  const owner = await server.organisation('leaving@shop.example');
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 31 * 24 * 60 * 60_000);
+  expect((await owner.post('signOut', {})).status).toBe(200);
+  expect((await owner.post(`validate/tokenWeb?id=${owner.id}`, {})).status).toBe(403);
   clock.mockRestore();
 });
 

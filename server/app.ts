@@ -14,11 +14,10 @@ import { signInRoutes } from './sign-in-routes.ts';
 import { singletonRoutes } from './singletons.ts';
 import { supportRoutes } from './support-routes.ts';
 
-const megabyte = 1024 * 1024;
-
 export async function buildApp(settings: Settings): Promise<FastifyInstance> {
   const app = Fastify({
-    bodyLimit: 20 * megabyte,
+    // Anybody may send these. Books come through doors of their own.
+    bodyLimit: 100_000,
     // Nobody holds a connection for ever with a request that never ends.
     requestTimeout: 5 * 60_000,
     // A browser keeps connections open that it may never use; the end does not wait for them.
@@ -55,6 +54,12 @@ export async function buildApp(settings: Settings): Promise<FastifyInstance> {
   });
   app.setNotFoundHandler((_, reply) => reply.code(404).send({ status: 404, message: 'There is nothing here.' }));
 
+  // A page of any address can have a browser call in its name, though it never reads the answer.
+  const origins = [new URL(settings.publicAddress).origin, ...settings.allowedOrigins];
+  app.addHook('onRequest', async ({ headers: { origin } }, reply) => {
+    if (origin && !origins.includes(origin))
+      await reply.code(403).send({ status: 403, message: 'Not from this page.' });
+  });
   await app.register(cors, { origin: settings.allowedOrigins, methods: ['GET', 'POST', 'DELETE'], maxAge: 86_400 });
   app.get('/health', () => ({ status: 200 }));
 

@@ -1,3 +1,4 @@
+import { isIPv6 } from 'node:net';
 import { Refusal } from './refusal.ts';
 
 const span = 15 * 60 * 1000;
@@ -23,4 +24,12 @@ export class Attempts {
   private forget(since: number): void {
     for (const [subject, times] of this.times) if (!(times.at(-1)! > since)) this.times.delete(subject);
   }
+}
+
+/** Whose attempts count together: whoever has one IPv6 address has a whole network, which its first half names. */
+export function callerOf({ ip }: { ip: string }): string {
+  if (!isIPv6(ip) || ip.includes('.')) return ip;
+  const [head, tail = []] = ip.split('::').map((part) => part.split(':').filter(Boolean));
+  const groups = [...head, ...Array(8 - head.length - tail.length).fill('0'), ...tail];
+  return groups.slice(0, 4).join(':');
 }

@@ -1,8 +1,9 @@
 import type { FastifyRequest } from 'fastify';
 import { decodeHeader, status } from '../protocol/wire.ts';
 import { accountById, accountOf, type Account } from './accounts.ts';
-import type { Attempts } from './attempts.ts';
+import { callerOf, type Attempts } from './attempts.ts';
 import type { Database, Transaction } from './database.ts';
+import { knownDevice } from './devices.ts';
 import type { VerifyGoogle } from './google.ts';
 import type { SendMail } from './mail.ts';
 import type { Content } from './records.ts';
@@ -22,37 +23,65 @@ export interface Services {
 
 export const headerOf = (request: FastifyRequest, name: string): string => decodeHeader(request.headers, name);
 
+const sessionBehind = (transaction: Transaction, request: FastifyRequest): Promise<Session> =>
+  sessionOf(transaction, headerOf(request, 'accessToken'));
+
+/** A route for large parts of books. Who sends them is known before they are read: strangers would fill the memory. */
+export const forBooks = ({ database }: Services, bodyLimit = 20_000_000) => ({
+  bodyLimit,
+  onRequest: async (request: FastifyRequest): Promise<void> => {
+    await database.transaction((transaction) => sessionBehind(transaction, request));
+  },
+});
+
 export type SignedInWork = (
   transaction: Transaction,
   session: Session,
   request: FastifyRequest,
 ) => Promise<Content | void>;
 
-/** Lets in who holds a good token, and does the whole request in one transaction. */
-export const signedIn =
-  ({ database }: Services, work: SignedInWork) =>
-  (request: FastifyRequest): Promise<Content> =>
-    database.transaction(async (transaction) => {
-      const session = await sessionOf(transaction, headerOf(request, 'accessToken'));
+/** A route that lets in who holds a good token, and does the whole request in one transaction. */
+export const signedIn = (services: Services, work: SignedInWork) => ({
+  ...forBooks(services),
+  handler: (request: FastifyRequest): Promise<Content> =>
+    services.database.transaction(async (transaction) => {
+      const session = await sessionBehind(transaction, request);
       return { status: status.done, ...(await work(transaction, session, request)) };
-    });
+    }),
+});
 
-/** The account behind a request that has more to do than fits into one transaction. */
-export const accountBehind = ({ database }: Services, request: FastifyRequest): Promise<Account> =>
+/** The account behind a request that has more to do than fits into one transaction, and the device that it comes from. */
+export const accountBehind = (
+  { database }: Services,
+  request: FastifyRequest,
+): Promise<Account & Pick<Session, 'device'>> =>
   database.transaction(async (transaction) => {
-    const session = await sessionOf(transaction, headerOf(request, 'accessToken'));
-    return (await accountById(transaction, session.account))!;
+    const { account, device } = await sessionBehind(transaction, request);
+    return { ...(await accountById(transaction, account))!, device };
   });
 
 /**
- * Lets nobody guess, neither many times at one account nor at many accounts from one address.
- * What it answers is called when the guess was right.
+ * Lets nobody guess, neither many times at one account nor at many accounts from one address. A device that the account
+ * knows is counted by itself, so that no stranger keeps its owner out. What it answers is called when the guess was
+ * right.
  */
-export function limitGuesses({ attempts }: Services, request: FastifyRequest, email: string): () => void {
-  const subjects = [`address ${request.ip}`, `account ${email}`];
-  attempts.count(subjects[0], 100);
-  attempts.count(subjects[1], 10);
-  return () => subjects.forEach((subject) => attempts.forgive(subject));
+export async function limitGuesses(
+  { attempts, database }: Services,
+  request: FastifyRequest,
+  email: string,
+  signedInOn?: string,
+): Promise<() => void> {
+  const device = signedInOn ?? (await database.transaction((transaction) => knownDevice(transaction, email, request)));
+  const caller = callerOf(request);
+  const limits: [subject: string, most: number][] = device
+    ? [[`device ${device}`, 10]]
+    : [
+        [`address ${caller}`, 100],
+        [`account ${email} from ${caller}`, 10],
+        [`account ${email}`, 100],
+      ];
+  for (const [subject, most] of limits) attempts.count(subject, most);
+  return () => limits.forEach(([subject]) => attempts.forgive(subject));
 }
 
 /** The account that the address and the password name; a refusal does not say which of them was wrong. */
@@ -61,8 +90,9 @@ export async function provenAccount(
   request: FastifyRequest,
   email: string,
   password: string,
+  signedInOn?: string,
 ): Promise<Account> {
-  const right = limitGuesses(services, request, email);
+  const right = await limitGuesses(services, request, email, signedInOn);
   const account = await services.database.transaction((transaction) => accountOf(transaction, email));
   if (!(await isPassword(password, account?.password ?? null))) {
     throw new Refusal(status.wrongLogin, 'The e-mail address or the password is wrong.');

@@ -1,9 +1,11 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { paths, status, type Reply } from '../protocol/wire.ts';
 import { accountOf, emailOf, newEmail, newPassword, setEmail, setPassword, setVerified } from './accounts.ts';
+import { callerOf } from './attempts.ts';
 import { accountBehind, headerOf, provenAccount, type Services } from './doors.ts';
+import { noMail } from './mail.ts';
 import { messagePage, passwordPage } from './pages.ts';
-import { Refusal } from './refusal.ts';
+import { Refusal, wrongRequest } from './refusal.ts';
 import { hashPassword } from './secrets.ts';
 import { newTicket, ticketOf } from './tickets.ts';
 
@@ -18,8 +20,11 @@ async function sendLink(
   subject: string,
   text: string,
 ): Promise<void> {
-  attempts.count(`mails for ${request.ip}`, 50);
-  attempts.count(`mail ${email}`, 5);
+  if (!settings.smtp) throw noMail();
+  if (!email) throw wrongRequest('The e-mail address is missing.');
+  const caller = callerOf(request);
+  attempts.count(`mails for ${caller}`, 50);
+  attempts.count(`mail ${email} for ${caller}`, 5);
   const ticket = await database.transaction(async (transaction) => {
     const account = await accountOf(transaction, email);
     if (!account) throw new Refusal(status.unknown, 'This e-mail address is not registered.');
@@ -70,8 +75,8 @@ export function mailRoutes(app: FastifyInstance, services: Services): void {
   });
 
   app.get(`/${paths.changePassword}`, async (request) => {
-    const { email } = await accountBehind(services, request);
-    const account = await provenAccount(services, request, email, headerOf(request, 'currentPass'));
+    const { email, device } = await accountBehind(services, request);
+    const account = await provenAccount(services, request, email, headerOf(request, 'currentPass'), device);
     const password = await hashPassword(newPassword(headerOf(request, 'newPass')));
     await database.transaction((transaction) =>
       setPassword(transaction, account.id, password, headerOf(request, 'accessToken')),
@@ -96,10 +101,10 @@ export function mailRoutes(app: FastifyInstance, services: Services): void {
   });
 
   app.post(`/${paths.changeEmail}`, async (request) => {
-    const { email, verified, password } = await accountBehind(services, request);
+    const { email, verified, password, device } = await accountBehind(services, request);
     if (verified) throw new Refusal(412, 'This e-mail address is already verified.');
     if (!password) throw new Refusal(status.alreadyVerified, 'This account has no password.');
-    const account = await provenAccount(services, request, email, headerOf(request, 'password'));
+    const account = await provenAccount(services, request, email, headerOf(request, 'password'), device);
     const changed = newEmail(headerOf(request, 'newEmail'));
     await database.transaction((transaction) => setEmail(transaction, account.id, changed));
     await offerVerification(services, request, changed);
@@ -127,7 +132,7 @@ export function mailRoutes(app: FastifyInstance, services: Services): void {
     const { ticket = '', password = '', repeated } = request.body as Record<string, string | undefined>;
     if (password !== repeated) return passwordPage(reply, ticket, 'The two passwords are not the same.');
     if (password.length < 4) return passwordPage(reply, ticket, 'The password needs at least 4 characters.');
-    services.attempts.count(`address ${request.ip}`, 100);
+    services.attempts.count(`address ${callerOf(request)}`, 100);
     const hashed = await hashPassword(password);
     const changed = await database.transaction(async (transaction) => {
       const found = await ticketOf(transaction, 'password', ticket);

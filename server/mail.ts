@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createTransport } from 'nodemailer';
+import { status } from '../protocol/wire.ts';
 import { Refusal } from './refusal.ts';
 import type { Settings } from './settings.ts';
 
@@ -15,9 +16,12 @@ export type SendMail = (mail: Mail) => Promise<void>;
 /** Whoever signs up waits for the mail, and takes a long wait for a failure. Milliseconds. */
 const patience = { dnsTimeout: 10_000, connectionTimeout: 10_000, greetingTimeout: 10_000, socketTimeout: 20_000 };
 
-/** Mails leave through the mail server of the settings; without one, each becomes a file to read. */
+export const noMail = () => new Refusal(status.noMail, 'This server sends no e-mail.');
+
+/** Mails leave through the mail server of the settings. */
 export function mailer({ smtp, mailSender, dataFolder }: Settings): SendMail {
-  if (!smtp) return (mail) => writeToOutbox(join(dataFolder, 'outbox'), mail);
+  if (!smtp) return () => Promise.reject(noMail());
+  if (smtp === 'outbox') return (mail) => writeToOutbox(join(dataFolder, 'outbox'), mail);
   const transport = createTransport({ url: smtp, ...patience }, { from: mailSender });
   return async (mail) => {
     try {

@@ -1,23 +1,9 @@
-import { buildApp } from './app.ts';
-import { settingsFrom } from './settings.ts';
-
-// Whatever folder it is given: books and password hashes are nobody else's to read.
-process.umask(0o077);
+import { run } from './run.ts';
 
 try {
-  const settings = settingsFrom(process.env);
-  const app = await buildApp(settings);
-  let stopping = false;
-  const stop = async () => {
-    if (stopping) return;
-    stopping = true;
-    await app.close();
-    process.exit();
-  };
-  for (const signal of ['SIGTERM', 'SIGINT'] as const) process.on(signal, stop);
-
-  const address = await app.listen({ host: settings.host, port: settings.port });
-  console.log(`Quirewell server: ${address}`);
+  await run(async (app, { host, port }) => {
+    console.log(`Quirewell server: ${await app.listen({ host, port })}`);
+  });
 } catch (error) {
   const { code, message } = error as NodeJS.ErrnoException;
   console.error(

@@ -24,7 +24,8 @@ const page = (reply: FastifyReply, title: string, text: string, form = '') =>
       'Content-Type': 'text/html; charset=utf-8',
       'Content-Security-Policy':
         "default-src 'none'; style-src 'unsafe-inline'; form-action 'self'; frame-ancestors 'none'",
-      'Referrer-Policy': 'no-referrer',
+      // To this server alone, which takes a form only when it is told where it comes from.
+      'Referrer-Policy': 'same-origin',
       'Cache-Control': 'no-store',
     })
     .send(

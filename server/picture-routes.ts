@@ -14,6 +14,7 @@ import {
   type Place,
 } from './pictures.ts';
 import { Refusal, wrongRequest } from './refusal.ts';
+import { checkRoom } from './room.ts';
 
 /** Where pictures are sent and deleted. A product has one picture, its online-store copy several, told apart by name. */
 const uses = [
@@ -69,12 +70,14 @@ export async function pictureRoutes(app: FastifyInstance, services: Services): P
 
   for (const { use, upload, method, remove } of uses) {
     app.post(`/${upload}`, async (request) => {
-      const place = placeOf(request, (await accountBehind(services, request)).organisation, use);
+      const { id: account, organisation } = await accountBehind(services, request);
+      await database.transaction((transaction) => checkRoom(services, transaction, { account, organisation }));
+      const place = placeOf(request, organisation, use);
       const { bytes, name, type } = await sentPicture(request);
       const picture = { id: await files.add(bytes), name, type };
       const replaced = await database.transaction(async (transaction) => {
         const old = await removePictures(transaction, place, use === 'storeProduct' ? picture.name : undefined);
-        await addPicture(transaction, place, picture);
+        await addPicture(transaction, place, picture, bytes.length);
         return old;
       });
       await files.remove(replaced);

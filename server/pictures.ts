@@ -64,10 +64,10 @@ export const picturesAt = (transaction: Transaction, { organisation, use, owner 
     owner,
   );
 
-export const addPicture = (transaction: Transaction, place: Place, picture: Picture): Promise<void> =>
+export const addPicture = (transaction: Transaction, place: Place, picture: Picture, size: number): Promise<void> =>
   transaction.run(
-    'INSERT INTO picture (id, organisation, picture_use, owner, name, type, added) VALUES (?, ?, ?, ?, ?, ?, ?)',
-    ...[picture.id, place.organisation, place.use, place.owner, picture.name, picture.type, Date.now()],
+    'INSERT INTO picture (id, organisation, picture_use, owner, name, type, added, size) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
+    ...[picture.id, place.organisation, place.use, place.owner, picture.name, picture.type, Date.now(), size],
   );
 
 /** Forgets the pictures of a place, or the one of that name, and answers which files are left over. */

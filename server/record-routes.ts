@@ -11,6 +11,7 @@ import {
   takeTimes,
   type Content,
 } from './records.ts';
+import { storing } from './room.ts';
 
 /** Every request waits for the one before it, so none may ask for much more than devices do. */
 const mostItems = 10 * batch;
@@ -38,34 +39,32 @@ const collections = [
 ];
 
 export function recordRoutes(app: FastifyInstance, services: Services): void {
-  app.post(
-    `/${paths.add}`,
-    { schema: { body: recordLists } },
-    signedIn(services, async (transaction, session, request) => {
+  app.post(`/${paths.add}`, {
+    schema: { body: recordLists },
+    ...storing(services, async (transaction, session, request) => {
       const answer: Content = {};
+      const joinsEdits = request.headers['edits'] === 'joined';
       for (const [name, records] of Object.entries(request.body as Record<string, Content[]>)) {
-        answer[name] = await pushRecords(transaction, session, entityOfList(name)!, records);
+        answer[name] = await pushRecords(transaction, session, entityOfList(name)!, records, joinsEdits);
       }
       return answer;
     }),
-  );
+  });
 
-  app.post(
-    `/${paths.remove}`,
-    { schema: { body: deletions } },
-    signedIn(services, async (transaction, session, request) => {
+  app.post(`/${paths.remove}`, {
+    schema: { body: deletions },
+    ...signedIn(services, async (transaction, session, request) => {
       const { times, ...lists } = request.body as Record<string, string[]> & { times?: Record<string, number[]> };
       for (const [name, keys] of Object.entries(lists)) {
         await deleteRecords(transaction, session, entityOfIdList(name)!, keys, times?.[name]);
       }
       return lists;
     }),
-  );
+  });
 
-  app.post(
-    `/${paths.changes}`,
-    { schema: { body: watermarks } },
-    signedIn(services, async (transaction, { organisation }, request) => {
+  app.post(`/${paths.changes}`, {
+    schema: { body: watermarks },
+    ...signedIn(services, async (transaction, { organisation }, request) => {
       const after = request.body as Record<string, number>;
       const answer: ChangedKeys = {
         status: status.done,
@@ -90,12 +89,11 @@ export function recordRoutes(app: FastifyInstance, services: Services): void {
       }
       return answer;
     }),
-  );
+  });
 
-  app.post(
-    `/${paths.records}`,
-    { schema: { body: keyLists } },
-    signedIn(services, async (transaction, { organisation }, request) => {
+  app.post(`/${paths.records}`, {
+    schema: { body: keyLists },
+    ...signedIn(services, async (transaction, { organisation }, request) => {
       const answer: Content = {};
       for (const [name, keys] of Object.entries(request.body as Record<string, string[]>)) {
         const entity = entityOfIdList(name)!;
@@ -103,7 +101,7 @@ export function recordRoutes(app: FastifyInstance, services: Services): void {
       }
       return answer;
     }),
-  );
+  });
 
   app.get(
     `/${paths.epochs}`,

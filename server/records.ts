@@ -82,7 +82,8 @@ export async function store(
   const { repeated, arrivals } = arrival(standing, sender, hash('sha256', JSON.stringify(sent), 'base64').slice(0, 16));
   if (repeated)
     return standing!.deleted ? { ...sent, serverUpdatedTime: standing!.changed } : JSON.parse(standing!.content);
-  if (standing && standing.changed > known) return null;
+  // Whoever changes what another device has deleted wants it back.
+  if (standing && !standing.deleted && standing.changed > known) return null;
 
   const record = { ...merge(standing ? JSON.parse(standing.content) : {}, sent), serverUpdatedTime: time };
   const row = { content: JSON.stringify(record), changed: time, deleted: 0, arrivals };
@@ -117,15 +118,21 @@ export async function pushRecords(
   sender: Sender,
   entity: Entity,
   records: readonly Content[],
+  joinsEdits = false,
 ): Promise<ReturnedRecord[]> {
   let time = await takeTimes(transaction, sender.organisation, records.length);
   const answers: ReturnedRecord[] = [];
   for (const { _uuid, syncFlag, rejectedFor: _, ...sent } of records) {
     const code = verdict(entity, sent, sender.organisation);
     const key = String(sent[entity.key] ?? '');
+    const own = { ...sent, orgId: sender.organisation };
+    const known = joinsEdits ? Number(sent['serverUpdatedTime'] ?? 0) : Infinity;
     const record = code
       ? { serverUpdatedTime: 0, ...sent }
-      : await store(transaction, sender, entity.store, key, { ...sent, orgId: sender.organisation }, time++);
+      : ((await store(transaction, sender, entity.store, key, own, time++, undefined, known)) ?? {
+          ...(await singleton(transaction, sender.organisation, entity.store, 0, key)),
+          outdated: true,
+        });
     answers.push({ ...record, uniqueKey: key, rejectedFor: code } as ReturnedRecord);
   }
   return answers;
@@ -198,7 +205,8 @@ export async function singleton(
   organisation: number,
   kind: string,
   after = 0,
+  key = kind,
 ): Promise<Content | null> {
-  const row = await find(transaction, organisation, kind, kind);
+  const row = await find(transaction, organisation, kind, key);
   return row && row.changed > after ? JSON.parse(row.content) : null;
 }

@@ -69,4 +69,5 @@ export const schema: readonly string[] = [
   );
   CREATE INDEX picture_place ON picture (organisation, picture_use, owner)
   `,
+  'ALTER TABLE picture ADD COLUMN size BIGINT NOT NULL DEFAULT 0',
 ];

@@ -1,9 +1,10 @@
+import { Readable } from 'node:stream';
 import { afterAll, expect, test } from 'vitest';
 import { entities, keyColumn } from '../protocol/entities.ts';
 import { paths } from '../protocol/wire.ts';
 import { png, testServer, type Answer } from './testing.ts';
 
-const server = await testServer();
+const server = await testServer({ allowedOrigins: ['https://orders.example'] });
 afterAll(() => server.close());
 const victim = await server.organisation('victim@shop.example', 'abacus', 'Secret victim');
 const thief = await server.organisation('thief@shop.example', 'burglar', 'Thief');
@@ -121,11 +122,21 @@ const thefts: [string, Theft][] = [
 /** What anybody may call: it asks for a password, a mailed secret or nothing at all. */
 const open = ['health', 'verify-email', 'reset-password', 'images/getEcommLogo', 'images/file/:id/:name']
   .concat(paths.login, paths.loginWithCode, paths.socialLogin, paths.socialRegister, paths.register)
-  .concat(paths.forgotPassword, paths.verifyEmail, paths.feedback);
+  .concat(paths.forgotPassword, paths.verifyEmail, paths.feedback, paths.signOut);
 
 test('every address is either open to all or tried here', () => {
   const known = [...open, ...thefts.map(([path]) => path)];
   expect(server.routes().filter((path) => path && !known.includes(path))).toEqual([]);
+});
+
+test('what a stranger sends is refused before it has arrived', async () => {
+  const answers = server.routes().map((path) => {
+    const headers = { 'content-type': 'application/json', 'content-length': '1000000' };
+    const payload = new Readable({ read: () => undefined });
+    return server.inject({ method: 'POST', url: `/${path}`, headers, payload });
+  });
+  const statuses = (await Promise.all(answers)).map((answer) => answer.json().status);
+  expect(new Set(statuses)).toEqual(new Set([403, 413]));
 });
 
 const before = await possessions();
@@ -140,7 +151,7 @@ test('the first organisation of another server has another number, or devices wo
   await elsewhere.close();
 });
 
-test('only pages of the allowed origins may call, with whatever headers the interface sends', async () => {
+test('only pages of the allowed origins may call, with whatever headers they send', async () => {
   const preflight = async (origin: string) => {
     const asked = 'accesstoken,device-id,access-control-allow-origin';
     const headers = { origin, 'access-control-request-method': 'POST', 'access-control-request-headers': asked };
@@ -149,4 +160,12 @@ test('only pages of the allowed origins may call, with whatever headers the inte
   };
   expect(await preflight(server.settings.allowedOrigins[0])).toBe(true);
   expect(await preflight('http://127.0.0.1:4399')).toBe(false);
+
+  // Without such headers a browser does not ask first.
+  const url = `/${paths.login}`;
+  const call = async (origin: string) =>
+    (await server.inject({ method: 'POST', url, headers: { origin }, payload: '{}' })).statusCode;
+  expect(await call('http://127.0.0.1:4399')).toBe(403);
+  expect(await call('null')).toBe(403);
+  expect(await call(server.settings.publicAddress)).toBe(200);
 });

@@ -52,6 +52,9 @@ export async function renewSession(transaction: Transaction, token: string): Pro
   return session;
 }
 
+export const closeSession = (transaction: Transaction, token: string): Promise<void> =>
+  transaction.run('DELETE FROM session WHERE token = ?', fingerprint(token));
+
 /** Signs out every device of an account, or every one but the session that asks for it. */
 export const closeSessions = (transaction: Transaction, account: number, except = ''): Promise<void> =>
   transaction.run('DELETE FROM session WHERE account = ? AND token <> ?', account, fingerprint(except));

@@ -5,9 +5,12 @@ export interface Settings {
   port: number;
   /** The address that mails lead to. */
   publicAddress: string;
-  /** Pages of these origins may call; the application's own window by default. */
+  /** Pages of these origins may call. The application's own window does not: its books speak with the server. */
   allowedOrigins: string[];
-  /** An smtp:// or smtps:// address; without one, mails are written into a folder. */
+  /**
+   * An smtp:// or smtps:// address; without one, nothing is asked of anybody that needs a mail. With "outbox", for
+   * trials, mails are written into a folder of that name.
+   */
   smtp: string | null;
   mailSender: string;
   /** Who reads feedback and the records that the server refused. */
@@ -28,7 +31,7 @@ export function settingsFrom(environment: Readonly<Record<string, string | undef
     host,
     port,
     publicAddress: read('SERVER_ADDRESS', `http://${host}:${port}`).replace(/\/+$/, ''),
-    allowedOrigins: list(read('ORIGINS', 'http://127.0.0.1:4300')),
+    allowedOrigins: list(read('ORIGINS', '')),
     smtp: read('SMTP', '') || null,
     mailSender: read('MAIL_SENDER', 'Quirewell <no-reply@localhost>'),
     supportAddress: read('SUPPORT_ADDRESS', 'support@localhost'),

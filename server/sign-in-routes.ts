@@ -13,6 +13,7 @@ import {
   type Account,
   type SignUp,
 } from './accounts.ts';
+import { callerOf } from './attempts.ts';
 import type { Transaction } from './database.ts';
 import { rememberDevice } from './devices.ts';
 import { headerOf, limitGuesses, provenAccount, signedIn, type Services } from './doors.ts';
@@ -20,7 +21,7 @@ import { offerVerification } from './mail-routes.ts';
 import type { Content } from './records.ts';
 import { Refusal, wrongRequest } from './refusal.ts';
 import { hashPassword, newCode } from './secrets.ts';
-import { openSession, renewSession } from './sessions.ts';
+import { closeSession, openSession, renewSession } from './sessions.ts';
 import { dropTickets, newTicket, ticketOf } from './tickets.ts';
 
 const text = { type: 'string', maxLength: 250 };
@@ -49,16 +50,6 @@ const googleBody = {
   },
 };
 
-/** Anybody may send these, so they are small. */
-const bounded = (body: object) => ({ schema: { body }, bodyLimit: 100_000 });
-
-/** Opens the session of an account that proved itself, and answers its login record. */
-async function signIn(transaction: Transaction, account: Account, request: FastifyRequest): Promise<Content> {
-  const device = await rememberDevice(transaction, account.organisation, request);
-  const token = await openSession(transaction, account.id, device);
-  return { status: status.done, login_info: await loginInfo(transaction, account, device, token) };
-}
-
 function organisationName(given: unknown): string {
   const name = String(given ?? '').trim();
   if (!name) throw wrongRequest('Organisation Name field is required');
@@ -66,35 +57,44 @@ function organisationName(given: unknown): string {
 }
 
 export function signInRoutes(app: FastifyInstance, services: Services): void {
-  const { database, verifyGoogle } = services;
+  const { database, settings, verifyGoogle } = services;
+  /** Where no mail can be sent, nobody is asked to verify an address. */
+  const recordOf: typeof loginInfo = (transaction, account, ...session) =>
+    loginInfo(transaction, { ...account, verified: settings.smtp ? account.verified : 1 }, ...session);
+  /** Opens the session of an account that proved itself, and answers its login record. */
+  const signIn = async (transaction: Transaction, account: Account, request: FastifyRequest): Promise<Content> => {
+    const device = await rememberDevice(transaction, account.organisation, request);
+    const token = await openSession(transaction, account.id, device);
+    return { status: status.done, login_info: await recordOf(transaction, account, device, token) };
+  };
   const signUp = (request: FastifyRequest, details: SignUp) =>
     database.transaction(async (transaction) => signIn(transaction, await register(transaction, details), request));
 
-  app.post(`/${paths.register}`, bounded(signUpBody), async (request) => {
+  app.post(`/${paths.register}`, { schema: { body: signUpBody } }, async (request) => {
     const { user } = request.body as { user: Record<string, string> };
     const email = newEmail(user['email']);
     const organisation = organisationName(user['userName']);
-    services.attempts.count(`address ${request.ip}`, 100);
+    services.attempts.count(`address ${callerOf(request)}`, 100);
     const password = await hashPassword(newPassword(user['pass']));
     const answer = await signUp(request, { email, name: organisation, organisation, password, verified: false });
     await offerVerification(services, request, email);
     return answer;
   });
 
-  app.post(`/${paths.socialRegister}`, bounded(googleBody), async (request) => {
+  app.post(`/${paths.socialRegister}`, { schema: { body: googleBody } }, async (request) => {
     const body = request.body as { access_token: string; device_info?: Record<string, string> };
     const organisation = organisationName(body.device_info?.['organization_company']);
     const { email, name } = await verifyGoogle(body.access_token);
     return signUp(request, { email, name, organisation, password: null, verified: true });
   });
 
-  app.post(`/${paths.login}`, bounded(deviceBody), async (request) => {
+  app.post(`/${paths.login}`, { schema: { body: deviceBody } }, async (request) => {
     const email = emailOf(headerOf(request, 'User-Name'));
     const account = await provenAccount(services, request, email, headerOf(request, 'Password'));
     return database.transaction((transaction) => signIn(transaction, account, request));
   });
 
-  app.post(`/${paths.socialLogin}`, bounded(googleBody), async (request) => {
+  app.post(`/${paths.socialLogin}`, { schema: { body: googleBody } }, async (request) => {
     const { email } = await verifyGoogle((request.body as { access_token: string }).access_token);
     return database.transaction(async (transaction) => {
       const account = await accountOf(transaction, email);
@@ -120,12 +120,12 @@ export function signInRoutes(app: FastifyInstance, services: Services): void {
     }),
   );
 
-  app.post(`/${paths.loginWithCode}`, bounded(deviceBody), async (request) => {
+  app.post(`/${paths.loginWithCode}`, { schema: { body: deviceBody } }, async (request) => {
     const code = headerOf(request, 'uniqueCode').trim().toUpperCase();
     if (!headerOf(request, 'Device-Id')) throw new Refusal(407, 'This device did not say which it is.');
     if (!code) throw new Refusal(415, 'Please enter the code.');
     const email = emailOf(headerOf(request, 'User-Name'));
-    const right = limitGuesses(services, request, email);
+    const right = await limitGuesses(services, request, email);
     return database.transaction(async (transaction) => {
       const account = await accountOf(transaction, email);
       const ticket = account && (await ticketOf(transaction, 'code', `${account.id} ${code}`));
@@ -137,7 +137,7 @@ export function signInRoutes(app: FastifyInstance, services: Services): void {
     });
   });
 
-  app.post(`/${paths.validateToken}`, bounded(deviceBody), (request) =>
+  app.post(`/${paths.validateToken}`, { schema: { body: deviceBody } }, (request) =>
     database.transaction(async (transaction) => {
       const session = await renewSession(transaction, headerOf(request, 'accessToken'));
       const asked = Number((request.query as { id?: string }).id);
@@ -147,10 +147,15 @@ export function signInRoutes(app: FastifyInstance, services: Services): void {
     }),
   );
 
+  app.post(`/${paths.signOut}`, async (request) => {
+    await database.transaction((transaction) => closeSession(transaction, headerOf(request, 'accessToken')));
+    return { status: status.done };
+  });
+
   app.get(
     `/${paths.loginResponse}`,
     signedIn(services, async (transaction, { account, device, token }) => ({
-      login_info: await loginInfo(transaction, (await accountById(transaction, account))!, device, token),
+      login_info: await recordOf(transaction, (await accountById(transaction, account))!, device, token),
     })),
   );
 }

@@ -4,6 +4,7 @@ import { paths } from '../protocol/wire.ts';
 import { headerOf, signedIn, type Services } from './doors.ts';
 import { singleton, store, takeTimes, type Content } from './records.ts';
 import { wrongRequest } from './refusal.ts';
+import { storing } from './room.ts';
 
 /**
  * The highest next number that any device reached, by series and prefix. Two devices that count
@@ -118,10 +119,9 @@ export function singletonRoutes(app: FastifyInstance, services: Services): void 
     );
 
     const properties = Object.fromEntries(Object.entries(kind.fields).map(([name, type]) => [name, { type }]));
-    app.post(
-      `/${kind.push}`,
-      { schema: { body: { type: 'object', properties, required: 'org' in properties ? ['org'] : [] } } },
-      signedIn(services, async (transaction, session, request) => {
+    app.post(`/${kind.push}`, {
+      schema: { body: { type: 'object', properties, required: 'org' in properties ? ['org'] : [] } },
+      ...storing(services, async (transaction, session, request) => {
         const body = request.body as Content;
         const sent = (body['org'] ?? body) as Content;
         const owner = sent[kind.owner] || session.organisation;
@@ -133,6 +133,6 @@ export function singletonRoutes(app: FastifyInstance, services: Services): void 
         if (stored) return { [kind.reply]: stored };
         return { [kind.reply]: await singleton(transaction, session.organisation, kind.store), outdated: true };
       }),
-    );
+    });
   }
 }

@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify';
 import { paths, status } from '../protocol/wire.ts';
-import { accountBehind, type Services } from './doors.ts';
+import { callerOf } from './attempts.ts';
+import { accountBehind, forBooks, type Services } from './doors.ts';
 import { recordLists } from './record-routes.ts';
 
 const text = { type: 'string' };
@@ -22,16 +23,20 @@ export function supportRoutes(app: FastifyInstance, services: Services): void {
   const tell = (subject: string, content: unknown) =>
     sendMail({ to: settings.supportAddress, subject, text: JSON.stringify(content, null, 2) });
 
-  app.post(`/${paths.feedback}`, { schema: { body: feedback }, bodyLimit: 100_000 }, async (request) => {
-    attempts.count(`feedback ${request.ip}`, 10);
+  app.post(`/${paths.feedback}`, { schema: { body: feedback } }, async (request) => {
+    attempts.count(`feedback ${callerOf(request)}`, 10);
     await tell('Feedback', request.body);
     return { status: status.done };
   });
 
-  app.post(`/${paths.reportRefused}`, { schema: { body: recordLists }, bodyLimit: 2_000_000 }, async (request) => {
-    const { email, organisation } = await accountBehind(services, request);
-    attempts.count(`refused ${organisation}`, 100);
-    await tell(`Refused records of organisation ${organisation} (${email})`, request.body);
-    return { status: status.done };
-  });
+  app.post(
+    `/${paths.reportRefused}`,
+    { schema: { body: recordLists }, ...forBooks(services, 2_000_000) },
+    async (request) => {
+      const { email, organisation } = await accountBehind(services, request);
+      attempts.count(`refused ${organisation}`, 100);
+      await tell(`Refused records of organisation ${organisation} (${email})`, request.body);
+      return { status: status.done };
+    },
+  );
 }

@@ -19,7 +19,12 @@ export const png = Buffer.from(
 
 /** A server with a data folder of its own, spoken to as the interface speaks. */
 export async function testServer(changes: Partial<Settings> = {}) {
-  const settings = { ...settingsFrom({}), dataFolder: mkdtempSync(join(tmpdir(), 'quirewell-server-')), ...changes };
+  const settings = {
+    ...settingsFrom({}),
+    dataFolder: mkdtempSync(join(tmpdir(), 'quirewell-server-')),
+    smtp: 'outbox',
+    ...changes,
+  };
   let app = await buildApp(settings);
 
   const call = async (method: Method, path: string, headers: Record<string, string> = {}, body?: object) => {

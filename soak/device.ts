@@ -18,6 +18,9 @@ export interface Edit {
   on: string | undefined;
 }
 
+/** What can be changed of a record by itself; its amount and its voucher are one thing, which "edit" stands for. */
+export const fields = ['edit', 'notes', 'poNumber'] as const;
+
 const kinds = ['sale', 'product', 'payment', 'paymentLink', 'otherIncome', 'account'] as const;
 
 const voucher = (uniqueKeyLedger: string, amount: number) => ({
@@ -34,9 +37,11 @@ const voucher = (uniqueKeyLedger: string, amount: number) => ({
 export class Device {
   readonly name: string;
   readonly edits: Edit[] = [];
-  /** What was done last here to each record: an edit, or a deletion. */
-  readonly last = new Map<string, string>();
+  /** Keys of what was deleted here last, unless it was made again. */
+  readonly deleted = new Set<string>();
   readonly numbers: string[] = [];
+  /** Numbers that were given though a record on this device bore them. */
+  readonly repeated: string[] = [];
   books!: Books;
   private run!: SyncRun;
   private login: Awaited<ReturnType<TestServer['signIn']>> | undefined;
@@ -57,14 +62,14 @@ export class Device {
     const { access_token: accessToken, user } = this.login;
     this.books = new Books(join(this.folder, `${this.name}.db`), user.orgId);
     this.books.onChange((changes) => {
-      for (const { uniqueKeyEntity } of changes.get('deleteRecord')?.put ?? [])
-        this.last.set(uniqueKeyEntity, 'deleted');
+      for (const { uniqueKeyEntity } of changes.get('deleteRecord')?.put ?? []) this.deleted.add(uniqueKeyEntity);
     });
     this.run = new SyncRun({
       books: this.books,
       client: this.server.client(),
       orgId: user.orgId,
       accessToken,
+      device: this.name,
       firstData: () => firstData(user.orgId, user.createdTime),
       patience: 20,
     });
@@ -102,7 +107,7 @@ export class Device {
   private edit(key: string, on?: string): string {
     const id = `${this.name}-${this.edits.length}`;
     this.edits.push({ id, key, on });
-    this.last.set(key, id);
+    this.deleted.delete(key.split(' ')[0]);
     return id;
   }
 
@@ -112,9 +117,9 @@ export class Device {
     return saved.data;
   }
 
-  private make(store: EntityStore, key: string, fields: Row): Row {
+  private make(store: EntityStore, key: string, content: Row): Row {
     const mark = { syncFlag: 1, serverUpdatedTime: 0, device_modified_on: Date.now() };
-    return { ...fields, ...mark, [entityOfStore(store)!.key]: key, edit: this.edit(key) };
+    return { ...content, ...mark, [entityOfStore(store)!.key]: key, edit: this.edit(`${key} edit`) };
   }
 
   /** A sale of some product, which is paid in part; its number comes from the series. */
@@ -139,12 +144,15 @@ export class Device {
       uniqueKeyLinkWithAccountEntity: key,
       uniqueKeyFKPaymentEntity: `payment-${key}`,
     });
+    const known = new Set(this.books.rows('sale').map((row) => row['salesFormatNumber']));
     const { saleList } = this.save((numbers) => ({
       saleList: [{ ...sale, salesFormatNumber: numbers.take('sale') }],
       paymentList: [payment],
       paymentLinkList: [link],
     }));
-    this.numbers.push(saleList[0]['salesFormatNumber']);
+    const number = saleList[0]['salesFormatNumber'];
+    this.numbers.push(number);
+    if (known.has(number)) this.repeated.push(number);
   }
 
   /** An income and its payment, which share one voucher. */
@@ -169,10 +177,13 @@ export class Device {
     const { key, entityName } = entityOfStore(store)!;
     const row = this.pick(this.books.rows(store));
     if (!row) return;
-    const [amount, ledger] = [this.amount(), row['ledgerEntity']?.uniqueKeyLedger];
+    const field = this.pick(fields)!;
     const mark = { syncFlag: row.syncFlag === 1 ? 1 : 2, device_modified_on: Date.now() };
-    const changed = { ...row, ...mark, amount, edit: this.edit(row[key], row['edit']) };
-    this.save({ [entityName]: [ledger ? { ...changed, ledgerEntity: voucher(ledger, amount) } : changed] });
+    const changed = { ...row, ...mark, [field]: this.edit(`${row[key]} ${field}`, row[field]) };
+    if (field !== 'edit') return void this.save({ [entityName]: [changed] });
+    const [amount, ledger] = [this.amount(), row['ledgerEntity']?.uniqueKeyLedger];
+    const money = { amount, ...(ledger && { ledgerEntity: voucher(ledger, amount) }) };
+    this.save({ [entityName]: [{ ...changed, ...money }] });
   }
 
   /** A record with everything that only exists because of it. */

@@ -2,7 +2,7 @@ import { entities } from '../protocol/entities.ts';
 import type { ReturnedRecord } from '../protocol/wire.ts';
 import { isUnsent, type Row } from '../protocol/rows.ts';
 import { readable } from '../books/core/row-shapes.ts';
-import type { Device } from './device.ts';
+import { fields, type Device } from './device.ts';
 
 /** Compares what matters of a record: not its marks, and in any order. */
 const textOf = ({ syncFlag, uniqueKey, ...record }: Row) =>
@@ -18,6 +18,7 @@ export function judge(
     ...devices.flatMap((device) => differences(device, server)),
     ...devices.flatMap((device) => unheard(device, arrivals)),
     ...overtaken(devices, server, arrivals),
+    ...fellBack(devices, valuesOf(server, arrivals)),
     ...settingsLost(devices),
     ...(new Set(devices.map(balancesAt)).size > 1 ? ['the devices have different balances'] : []),
     ...devices.flatMap(repeatedNumbers),
@@ -49,32 +50,48 @@ function differences({ name, books }: Device, server: Map<string, ReturnedRecord
 
 const balancesAt = ({ books }: Device) => JSON.stringify([...books.facts.sums()].sort());
 
-/** What a user did last to a record must have reached the server, whatever became of it there. */
-function unheard({ name, last }: Device, arrivals: ReadonlyMap<string, number>): string[] {
-  const deletions = new Set([...arrivals.keys()].map((what) => what.split(' deleted ')[0]));
-  return [...last]
-    .filter(([key]) => !key.startsWith('setting '))
-    .filter(([key, what]) => (what === 'deleted' ? !deletions.has(key) : !arrivals.has(what)))
-    .map(([key, what]) => `${name}'s last change of ${key} (${what}) never reached the server`);
+/** What somebody has deleted last must have reached the server, whatever became of it there. */
+function unheard({ name, deleted }: Device, arrivals: ReadonlyMap<string, number>): string[] {
+  const heard = new Set([...arrivals.keys()].map((what) => what.split(' deleted ')[0]));
+  return [...deleted]
+    .filter((key) => !heard.has(key))
+    .map((key) => `${name}'s deletion of ${key} never reached the server`);
 }
 
-/** Of everything that was done to a record, the server must hold what reached it last. */
+/** A record is there when an edit of it came after its last deletion, and only then. */
 function overtaken(
   devices: Device[],
   server: Map<string, ReturnedRecord>,
   arrivals: ReadonlyMap<string, number>,
 ): string[] {
-  const latest = new Map<string, { what: string; place: number }>();
-  const keys = new Map(devices.flatMap(({ edits }) => edits.map(({ id, key }) => [id, key])));
+  const latest = new Map<string, { isThere: boolean; place: number }>();
+  const keys = new Map(devices.flatMap(({ edits }) => edits.map(({ id, key }) => [id, key.split(' ')[0]])));
   for (const [what, place] of arrivals) {
     const [deleted, moment] = what.split(' deleted ');
     const key = moment ? deleted : keys.get(what);
-    if (key) latest.set(key, { what: moment ? 'deleted' : what, place });
+    if (key) latest.set(key, { isThere: !moment, place });
   }
-  const standing = new Map([...server.values()].map((record) => [record.uniqueKey, String(record['edit'])]));
+  const standing = new Set([...server.values()].map((record) => record.uniqueKey));
   return [...latest]
-    .filter(([key, { what }]) => (standing.get(key) ?? 'deleted') !== what)
-    .map(([key, { what }]) => `the server has ${standing.get(key) ?? 'no'} ${key}, but ${what} came later`);
+    .filter(([key, { isThere }]) => standing.has(key) !== isThere)
+    .map(([key, { isThere }]) => `the server has ${isThere ? 'no' : 'a'} ${key}`);
+}
+
+/** No field holds something that one of the edits had replaced: what one device alone had changed stands. */
+function fellBack(devices: Device[], values: Iterable<readonly [name: string, value: unknown]>): string[] {
+  const replaced = new Map(devices.flatMap(({ edits }) => edits.map(({ key, on, id }) => [`${key} ${on}`, id])));
+  return [...values]
+    .filter(([name, value]) => replaced.has(`${name} ${value}`))
+    .map(([name, value]) => `${name} fell back to ${value} behind ${replaced.get(`${name} ${value}`)}`);
+}
+
+/** Who wants a deleted record back gets it as it was there. */
+function valuesOf(server: Map<string, ReturnedRecord>, arrivals: ReadonlyMap<string, number>) {
+  const deleted = new Set(
+    [...arrivals.keys()].filter((what) => what.includes(' deleted ')).map((what) => what.split(' ')[0]),
+  );
+  const untouched = [...server.values()].filter(({ uniqueKey }) => !deleted.has(uniqueKey));
+  return untouched.flatMap((record) => fields.map((field) => [`${record.uniqueKey} ${field}`, record[field]] as const));
 }
 
 /** All devices hold the same settings, and no choice fell back to one that it had replaced. */
@@ -86,21 +103,13 @@ function settingsLost(devices: Device[]): string[] {
     ]),
   );
   const settings = JSON.parse(devices[0].books.singleton('setting')!['deviceSettings']);
-  const replaced = new Map(devices.flatMap(({ edits }) => edits.map(({ key, on, id }) => [`${key} ${on}`, id])));
-  const names = new Set(
-    devices.flatMap(({ edits }) => edits.map(({ key }) => key)).filter((key) => /^setting /.test(key)),
-  );
-  return [
-    ...(new Set(texts).size > 1 ? ['the devices have different settings'] : []),
-    ...[...names]
-      .filter((name) => replaced.has(`${name} ${settings[name.slice('setting '.length)]}`))
-      .map((name) => `${name} fell back behind ${replaced.get(`${name} ${settings[name.slice('setting '.length)]}`)}`),
-  ];
+  const choices = Object.entries(settings).map(([name, value]) => [`setting ${name}`, value] as const);
+  return [...(new Set(texts).size > 1 ? ['the devices have different settings'] : []), ...fellBack(devices, choices)];
 }
 
-function repeatedNumbers({ name, numbers }: Device): string[] {
+function repeatedNumbers({ name, numbers, repeated }: Device): string[] {
   const seen = new Set<string>();
-  return numbers
-    .filter((number) => seen.has(number) || !seen.add(number))
-    .map((number) => `${name} gave ${number} twice`);
+  return [...repeated, ...numbers.filter((number) => seen.has(number) || !seen.add(number))].map(
+    (number) => `${name} gave ${number} twice`,
+  );
 }

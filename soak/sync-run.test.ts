@@ -255,6 +255,35 @@ test('money and orders are free again that an invoice used while another device 
   }
 });
 
+test('money is free again whose invoice was deleted elsewhere before it arrived here', async () => {
+  const [desk, home] = [await device('desk'), await device('home')];
+  const mark = { syncFlag: 1, serverUpdatedTime: 0 };
+  const ends = { uniqueKeyLinkWithAccountEntity: 's', uniqueKeyFKPaymentEntity: 'p' };
+  desk.books.storeMultipleDataToDB({
+    saleList: [{ ...mark, uniqueKeySales: 's', uniqueKeyFKClient: 'c' }],
+    paymentList: [{ ...mark, uniqueKeyPayment: 'p' }],
+    paymentLinkList: [{ ...mark, ...ends, uniqueKeyLink: 'l' }],
+  });
+  await desk.run.syncData();
+  // The line breaks between the link and its invoice.
+  home.network.meanwhile = async () => {
+    if (!home.books.row('paymentLink', 'l')) return;
+    home.network.isDown = true;
+    throw new TypeError('The reply was lost');
+  };
+  await home.run.syncData();
+  expect(home.books.rows('sale')).toEqual([]);
+  desk.books.deleteMultipleDataToDB({ saleIdList: ['s'], paymentLinkIdList: ['l'] });
+  await desk.run.syncData();
+  home.books.storeMultipleDataToDB({ paymentLinkList: [{ ...home.books.row('paymentLink', 'l'), syncFlag: 2 }] });
+  home.network.meanwhile = async () => undefined;
+  home.network.isDown = false;
+  for (const { run } of [home, desk]) expect(await run.syncData()).toBe('complete');
+  for (const { books } of [desk, home]) {
+    expect([books.rows('payment').length, books.rows('paymentLink').length]).toEqual([1, 0]);
+  }
+});
+
 test('an account whose books begin on a phone has to be sent from there first', async () => {
   const desk = await device('desk', { firstData: () => null });
   expect(await desk.run.syncData()).toBe('unprepared');

@@ -4,6 +4,7 @@ import { batch, paths, type ChangedKeys, type ReturnedRecord } from '../protocol
 import { buildApp } from '../server/app.ts';
 import { settingsFrom } from '../server/settings.ts';
 import { ServerClient } from '../books/sync/server-client.ts';
+import { fields } from './device.ts';
 import { slices } from '../books/sync/sync-exchange.ts';
 
 const account = { email: 'books@soak.test', password: 'quite a long one' };
@@ -40,7 +41,7 @@ export class TestServer {
   async start(): Promise<void> {
     this.app = await buildApp({ ...settingsFrom({}), dataFolder: this.folder });
     this.app.addHook('preSerialization', async (request, _, payload) => {
-      this.note(request.url.slice(1), request.body, payload as object);
+      this.note(request.url.slice(1), request.body, payload as Record<string, ReturnedRecord[]>);
       return payload;
     });
     const port = Number(new URL(this.address || 'http://any:0').port);
@@ -53,13 +54,15 @@ export class TestServer {
     await closed;
   }
 
-  private note(path: string, body: unknown, payload: object): void {
+  private note(path: string, body: unknown, answer: Record<string, ReturnedRecord[]>): void {
     const arrive = (what: string) => {
       if (!this.arrivals.has(what)) this.arrivals.set(what, this.arrivals.size);
     };
     if (path === paths.add) {
-      for (const [list, records] of Object.entries(payload)) {
-        if (entityOfList(list)) for (const record of records as ReturnedRecord[]) arrive(String(record['edit']));
+      for (const [list, records] of Object.entries(body as Record<string, ReturnedRecord[]>)) {
+        if (!entityOfList(list)) continue;
+        const taken = records.filter((_, place) => !answer[list][place].outdated);
+        for (const record of taken) for (const field of fields) arrive(String(record[field]));
       }
     }
     if (path === paths.remove) {

@@ -23,5 +23,10 @@ test.each([
   expect(amountInWords(total)).toBe(international);
 });
 
-test('units without names leave no gap', () =>
-  expect(amountInWords(150.25, { amountWordFormat: 1 })).toBe('One Hundred Fifty Twenty Five Only'));
+test.each([
+  ['', '', 'One Hundred and 50/100 Only'],
+  ['Rupees', '', 'One Hundred Rupees and 50/100 Only'],
+  ['', 'Paisa', 'One Hundred and 50/100 Only'],
+])('cents cannot be taken for whole units called "%s" and "%s"', (currencyLargeUnit, currencySmallerUnit, text) =>
+  expect(amountInWords(100.5, { amountWordFormat: 1, currencyLargeUnit, currencySmallerUnit })).toBe(text),
+);

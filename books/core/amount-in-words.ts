@@ -31,7 +31,10 @@ function words(number: number, scale: Scale): string {
 
 type Theme = Partial<Pick<InvoiceThemeSettings, 'amountWordFormat' | 'currencyLargeUnit' | 'currencySmallerUnit'>>;
 
-/** A document's total as it is written out on paper: "Twelve Rupees Fifty Paisa Only". Nothing in lakhs is no text. */
+/**
+ * A document's total as it is written out on paper: "Twelve Rupees Fifty Paisa Only". Where the units have no names,
+ * cents are a fraction, as on cheques: "Twelve and 50/100 Only". Nothing in lakhs is no text.
+ */
 export function amountInWords(total: number, theme: Theme = {}): string {
   const inLakhs = theme.amountWordFormat === 1;
   const [whole, cents] = round2(total).toFixed(2).split('.').map(Number);
@@ -39,7 +42,9 @@ export function amountInWords(total: number, theme: Theme = {}): string {
   const scale = inLakhs ? lakhs : millions;
   const unit = theme.currencyLargeUnit ?? (inLakhs ? '' : 'Dollar');
   const smallUnit = theme.currencySmallerUnit ?? (inLakhs ? '' : 'Cent');
-  const parts = [words(whole, scale), unit, ...(cents ? [words(cents, scale), smallUnit] : []), 'Only'];
+  const fraction =
+    unit && smallUnit ? `${words(cents, scale)} ${smallUnit}` : `and ${String(cents).padStart(2, '0')}/100`;
+  const parts = [words(whole, scale), unit, cents && fraction, 'Only'];
   return parts.filter(Boolean).join(' ');
 }
 

@@ -396,6 +396,28 @@ export const countries: readonly Country[] = [
   })),
 ];
 
+/** The place in the setting options "currencyFormat" of how amounts are written there; elsewhere it is 1,000,000.00. */
+const currencyFormats = new Map(
+  Object.entries({
+    1: 'BD BT IN NP',
+    2:
+      'AD AR AT AW AZ BA BE BO BR CL CO CW CY DE DK DZ EC ES FO GL GQ GR HR ID IS IT LA LB LU LY MA MD ME MK MR NL PY RO ' +
+      'RS SI SM SR TN TR UY VA VE VN',
+    4:
+      'AL AM AO BF BG BI BJ BY CD CF CG CI CM CR CV CZ DJ EE FI FR GA GE GF GN GP GW HT HU KG KM KZ LT LV MC MG ML MQ ' +
+      'MZ NC NE NO PF PL PT RE RU SE SK SN ST TD TG TJ TL TM UA UZ XK YT ZA',
+  }).flatMap(([format, codes]) => codes.split(' ').map((code) => [code, Number(format)] as const)),
+);
+
+/** Where 12/1 is the first of December. */
+const monthFirst = 'AS CN FM GU JP KP KR MH MN MP PA PH PR PW TW US VI'.split(' ');
+
+/** How people there write days and amounts. */
+export const formatsOf = ({ countryCode }: Country) => ({
+  dateFormat: monthFirst.includes(countryCode) ? 1 : 0,
+  currencyFormat: currencyFormats.get(countryCode) ?? 0,
+});
+
 const renumbered: Readonly<Record<number, number>> = { 147: 146, 170: 169 };
 
 export const countryOf = (id: number): Country | undefined =>

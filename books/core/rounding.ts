@@ -1,6 +1,6 @@
 /**
- * Half to even at a number of decimal places. What binary fractions add or lose around the
- * eighth decimal does not decide a tie. Without usable places the value comes back as it is.
+ * Half to even at a number of decimal places. What binary fractions add or lose does not decide a
+ * tie. Without usable places the value comes back as it is.
  */
 export function roundToEven(value: number | string | null | undefined, places?: number | null): number {
   const number = value === null ? 0 : Number(value);
@@ -11,7 +11,9 @@ export function roundToEven(value: number | string | null | undefined, places?: 
   const scaled = Number.isInteger(exact) ? exact : Number(exact.toFixed(8));
   const floor = Math.floor(scaled);
   const rest = scaled - floor;
-  const tie = Math.abs(rest - 0.5) < 1e-8;
+  // Binary fractions are coarser the larger a number is. From some billions on they tell no more what is a tie.
+  const error = Math.min(Math.max(1e-8, Math.abs(scaled) * 5e-16), 1e-3);
+  const tie = Math.abs(rest - 0.5) < error;
   return (tie ? floor + (floor % 2 === 0 ? 0 : 1) : Math.round(scaled)) / scale;
 }
 

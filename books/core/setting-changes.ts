@@ -1,17 +1,32 @@
 /** What else changes when someone chooses a country, a currency or a financial year. Each answers new settings. */
-import { countryOf, hasPayPalMe, india, otherCountry } from './countries.ts';
+import { countryOf, formatsOf, hasPayPalMe, india, otherCountry, type Country } from './countries.ts';
 import { stampOf, today } from './days.ts';
 import { financialYear } from './periods.ts';
-import type { DeviceSettings } from './settings.ts';
+import { defaultDeviceSettings, type DeviceSettings } from './settings.ts';
 
 /** How the currency is written: 0 as its sign, 1 as its letters, 2 as the organisation typed it. */
 export type CurrencyChoice = 0 | 1 | 2;
+
+const inLakhs = 1;
+
+/** Days and amounts as people in the country write them, also where amounts are written out. */
+function writtenAsIn(country: Country, settings: DeviceSettings): DeviceSettings {
+  const formats = formatsOf(country);
+  const amountWordFormat = formats.currencyFormat === inLakhs ? 1 : 0;
+  return { ...settings, ...formats, invoiceThemeSettings: { ...settings.invoiceThemeSettings, amountWordFormat } };
+}
+
+/** What the first steps of a new organisation begin with. */
+export function firstSettings(createdTime: number): DeviceSettings {
+  const settings = defaultDeviceSettings(createdTime);
+  return writtenAsIn(countryOf(settings.country.id)!, settings);
+}
 
 export function chooseCountry(settings: DeviceSettings, id: number): DeviceSettings {
   const row = countryOf(id);
   if (!row) return settings;
   return {
-    ...settings,
+    ...writtenAsIn(row, settings),
     country: {
       id: row.id,
       countryName: row.countryName,

@@ -6,6 +6,9 @@ import { round2 } from './rounding.ts';
 export const saleTax = 1;
 export const purchaseTax = 2;
 
+/** What customers were charged is owed to the state (2, credit), what suppliers charged is claimed back from it (1). */
+export const usualTaxSide = (taxType: number): 1 | 2 => (taxType === purchaseTax ? 1 : 2);
+
 export interface TaxRate {
   taxValue: number | null;
   /** The rate that documents take unless another is chosen. */
@@ -48,7 +51,7 @@ export const emptyTaxForm = (taxType: number): TaxForm => ({
   taxInclExcl: 0,
   taxRateList: [],
   openingBalance: null,
-  openingBalanceType: 1,
+  openingBalanceType: usualTaxSide(taxType),
   enable: 0,
 });
 
@@ -67,7 +70,7 @@ export function taxFormOf({ nameOfAccount, enable, taxDetailEntity, accountOpeni
     taxInclExcl: tax['taxInclExcl'],
     taxRateList: getTaxRateList(tax['defaultTaxes']),
     openingBalance: accountOpeningBalance?.openingBalance ?? null,
-    openingBalanceType: accountOpeningBalance?.crDrType ?? 1,
+    openingBalanceType: accountOpeningBalance?.crDrType ?? usualTaxSide(tax['taxType']),
     enable,
   };
 }

@@ -1,4 +1,6 @@
 import { describe, expect, test } from 'vitest';
+import { accountTypeList } from '../core/account-kinds.ts';
+import { purchaseTax } from '../core/tax-accounts.ts';
 import { accountRecords, getBalanceType, type AccountForm } from './accounts.ts';
 import { clientPaymentRecords, mapAdvances, type UnusedAdvances } from './client-payments.ts';
 import { credit, debit, type Payment } from './record-types.ts';
@@ -86,7 +88,19 @@ test('an advance that could pay for purchases and for expenses is used once', ()
   expect(left).toMatchObject([{ totalInvBalAmt: 0 }, { totalInvBalAmt: 60, totalAdvPaymentAmt: 0 }]);
 });
 
-test('small rules', () => {
-  expect([getBalanceType('13'), getBalanceType(20), getBalanceType(6)]).toEqual([credit, credit, debit]);
+test('new accounts are proposed to begin on the side on which their kind stands', () => {
+  const onCredit = accountTypeList().filter(({ id }) => getBalanceType(id) === credit);
+  expect(onCredit.map(({ title }) => title)).toEqual([
+    'Sale',
+    'Other Income',
+    'Tax',
+    'Supplier',
+    'Capital Accounts',
+    'Loan And Liabilities',
+  ]);
+  expect([getBalanceType(8, purchaseTax), getBalanceType('13')]).toEqual([debit, credit]);
+});
+
+test('names are the same whatever their case and spaces', () => {
   expect([sameName('Tea House', 'teahouse'), sameName('Tea\tHouse', 'teahouse')]).toEqual([true, false]);
 });

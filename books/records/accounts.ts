@@ -1,7 +1,7 @@
 import { newAccount, newOpeningBalance, type Account, type Client } from '../core/accounts.ts';
 import { generateUUID } from '../core/keys.ts';
 import { round2 } from '../core/rounding.ts';
-import { sortDefaultTaxes, type TaxRules } from '../core/tax-accounts.ts';
+import { saleTax, sortDefaultTaxes, usualTaxSide, type TaxRules } from '../core/tax-accounts.ts';
 import { changed, envelope, type Office, type Saving } from './office.ts';
 import { credit, debit, type Side, type TaxDetail } from './record-types.ts';
 import { keepLinks } from './settlement.ts';
@@ -31,11 +31,15 @@ export interface AccountForm {
   switchedOff?: boolean;
 }
 
-const creditTypes = [1, supplier, 15, 17, 20];
+/** Income, and what the business owes: to suppliers, to its owner and to lenders. */
+const creditTypes = [1, 6, supplier, 15, 17];
 
 /** The side on which a new account's opening balance is proposed. */
-export const getBalanceType = (accountType: number | string): Side =>
-  creditTypes.includes(parseInt(String(accountType))) ? credit : debit;
+export function getBalanceType(accountType: number | string, taxType = saleTax): Side {
+  const type = parseInt(String(accountType));
+  if (type === tax) return usualTaxSide(taxType);
+  return creditTypes.includes(type) ? credit : debit;
+}
 
 const noContact: ContactFields = {
   address: '',

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { amounts, baseRate, lineAmounts, refusalOf, type Bill, type Discount, type Line, type Tax } from './amounts.ts';
+import { seededRandom } from './testing.ts';
 
 const decimals = { quantityRoundOff: 2, rateRoundOff: 2, percentRoundOff: 2 };
 const added = (rate: number): Tax => ({ account: `added ${rate}`, rate, inclusive: false });
@@ -51,6 +52,48 @@ test.each<[string, Bill, number, number[]]>([
   const figures = amounts(bill, decimals);
   expect(figures.total).toBe(total);
   expect(taxAmounts(figures)).toEqual(taxes);
+});
+
+test('thousands of documents, up to rates of ten million, come to what exact fractions come to', () => {
+  const random = seededRandom(4207);
+  /** In hundredths, of every size alike. */
+  const upTo = (most: number) => Math.round(100 * most ** random());
+  const taxesUpTo = (count: number) =>
+    Array.from({ length: Math.floor(random() * (count + 1)) }, () => ({ rate: upTo(28), inclusive: random() < 0.5 }));
+  const documents = Array.from({ length: 5000 }, () => ({
+    lines: [1, 2].map(() => ({ qty: upTo(100), rate: upTo(1e7), discount: upTo(99), taxes: taxesUpTo(2) })),
+    discount: upTo(99),
+    taxes: taxesUpTo(2),
+  }));
+
+  const half = (numerator: bigint, denominator: bigint) => {
+    const [whole, rest] = [numerator / denominator, 2n * (numerator % denominator)];
+    return rest > denominator || (rest === denominator && whole % 2n) ? whole + 1n : whole;
+  };
+  const reckoned = (gross: bigint, { discount, taxes }: Omit<(typeof documents)[0], 'lines'>) => {
+    const net = gross - half(gross * BigInt(discount), 10_000n);
+    const inside = taxes.reduce((sum, { rate, inclusive }) => sum + (inclusive ? rate : 0), 0);
+    const parts = taxes.map((tax) => half(net * BigInt(tax.rate), 10_000n + BigInt(tax.inclusive ? inside : 0)));
+    return { parts, total: parts.reduce((sum, part, place) => sum + (taxes[place].inclusive ? 0n : part), net) };
+  };
+
+  const typed = ({ discount, taxes }: Omit<(typeof documents)[0], 'lines'>) => ({
+    discount: percent(discount / 100),
+    taxes: taxes.map((tax) => ({ ...tax, account: '', rate: tax.rate / 100 })),
+  });
+  const cents = ({ taxes, total }: { taxes: { amount: number }[]; total: number }) =>
+    [...taxes.map(({ amount }) => amount), total].map((amount) => Math.round(amount * 100));
+
+  for (const document of documents) {
+    const exact = document.lines.map((line) => reckoned(half(BigInt(line.qty) * BigInt(line.rate), 100n), line));
+    const bill = reckoned(exact[0].total + exact[1].total, document);
+    const entered = document.lines.map((line) =>
+      lineAmounts({ ...typed(line), qty: line.qty / 100, rate: line.rate / 100 }, decimals),
+    );
+    const figures = [...entered, amounts({ ...typed(document), lines: entered }, decimals)].map(cents);
+    const expected = [...exact, bill].map(({ parts, total }) => [...parts, total].map(Number));
+    expect(figures, JSON.stringify(document)).toEqual(expected);
+  }
 });
 
 test('a line that was not touched keeps its total, whatever the rounding is by now', () => {

@@ -170,6 +170,12 @@ function supplyOf({ sriLankaInvoiceDetails, createDate }: Row): DocumentForm['su
 export const customFieldsText = (fields: DocumentForm['customFields']): string =>
   JSON.stringify(fields.filter(({ value }) => value).map(({ key, value }) => ({ [key]: value })));
 
+/** A flat discount of 0 is one all the same; of 0 percent there is nothing stored that tells it from none. */
+function discountOf({ discountFlag, discountAmount, discountPercentage }: InvoiceProduct): Discount | null {
+  if (discountFlag !== 1 && discountPercentage) return { flat: false, value: discountPercentage };
+  return discountFlag === 1 || discountAmount ? { flat: true, value: discountAmount } : null;
+}
+
 export const lineOf = (line: InvoiceProduct): DocumentLine => ({
   key: line.uniqueKeyInvoiceProduct,
   product: line.uniqueKeyFKProduct,
@@ -180,13 +186,7 @@ export const lineOf = (line: InvoiceProduct): DocumentLine => ({
   qty: line.qty,
   rate: line.rate,
   gross: round2(line.qty * line.rate),
-  discount:
-    line.discountPercentage || line.discountAmount
-      ? {
-          flat: line.discountFlag === 1,
-          value: line.discountFlag === 1 ? line.discountAmount : line.discountPercentage,
-        }
-      : null,
+  discount: discountOf(line),
   discountAmount: line.discountAmount,
   taxes: readAppliedTax(line.appliedTax).map(taxOf),
   total: line.total,

@@ -17,6 +17,7 @@ import { Office, type Saving } from './office.ts';
 import { paymentRecord, writeOffRecords, type MoneyPaid } from './payment-records.ts';
 import { credit, debit, type Payment, type PaymentLink, type Side, type Voucher } from './record-types.ts';
 import { Links } from './settlement.ts';
+import { seededRandom } from './testing.ts';
 import {
   capitalRecords,
   incomeRecords,
@@ -28,13 +29,7 @@ import {
 import { checkIsValidLedger } from './voucher.ts';
 
 /** The same documents at every run. */
-let seed = 20240229;
-function random(): number {
-  seed = (seed + 0x6d2b79f5) | 0;
-  let mixed = Math.imul(seed ^ (seed >>> 15), 1 | seed);
-  mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-  return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-}
+const random = seededRandom(20240229);
 const upTo = (count: number) => Math.floor(random() * count);
 const chance = (share: number) => random() < share;
 const pick = <T>(rows: readonly T[]): T => rows[upTo(rows.length)];

@@ -106,7 +106,7 @@ describe('payments made with an invoice', () => {
 test('an opened invoice that is saved again says the same', () => {
   const form = sale(
     { taxes: [tax('bill tax', 5, true)], discount: { flat: true, value: 7 }, roundOff: -0.25, notes: 'Thank you' },
-    { qty: 3, rate: 33.33, taxes: [tax('vat', 18)] },
+    { qty: 3, rate: 33.33, discount: { flat: true, value: 0 }, taxes: [tax('vat', 18)] },
   );
   const [{ saleProductList, taxList, ...saved }] = save({
     ...form,

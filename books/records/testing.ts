@@ -14,3 +14,13 @@ export function officeWith(books: HeldRows = {}, settings: Partial<DeviceSetting
 
 export const listsOf = ({ lists }: Saving): Record<string, readonly Row[]> =>
   lists(new NumberTaker({})) as Record<string, readonly Row[]>;
+
+/** Numbers from 0 up to 1, the same ones at every run. */
+export function seededRandom(seed: number): () => number {
+  return () => {
+    seed = (seed + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(seed ^ (seed >>> 15), 1 | seed);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  };
+}

@@ -138,7 +138,7 @@ export class Books implements ReadableBooks {
     return this.attempt((draft) => {
       const records = typeof lists === 'function' ? this.takeNumbers(draft, lists) : lists;
       const known = Object.entries(records).filter(([list, rows]) => rows?.length && entityOfList(list));
-      const stored = draft.upsert(known.map(([list, rows]) => [entityOfList(list)!.store, rows!]));
+      const stored = draft.upsert(known.map(([list, rows]) => [entityOfList(list)!.store, rows!.map(withoutVerdict)]));
       removeKeys(draft, remove);
       const data = Object.fromEntries(known.map(([list], place) => [list, stored[place]]));
       if (id) {
@@ -233,6 +233,9 @@ export class Books implements ReadableBooks {
     });
   }
 }
+
+/** An edit that others gave way to has been told by now. */
+const withoutVerdict = ({ overruled, ...row }: Row): Row => row;
 
 const reachedIn = (row: Row | undefined) =>
   furthest(row?.['reached'], reachedBy(readNumbering(row?.['formatNameSettings'])));

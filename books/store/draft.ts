@@ -35,6 +35,17 @@ export class Draft {
     return this.file.one(`SELECT record FROM ${store} WHERE key = ?`, key)?.[0] as string | undefined;
   }
 
+  /** The server's record from which an unsent one was made. */
+  baseOf(store: StoreName, key: string): Row | undefined {
+    return this.file.baseOf(store, key);
+  }
+
+  /** Stores an edit that still has to be sent, as one of what the server has now. */
+  rebase(store: StoreName, row: Row, base: Row): void {
+    this.put(store, { ...row, orgId: this.orgId, syncFlag: 2, serverUpdatedTime: base.serverUpdatedTime });
+    this.file.setBase(store, keyOf(store, row), base);
+  }
+
   /** The organisation's one row of a settings store. */
   singleton(store: SingletonStore | 'syncState'): Row | undefined {
     return this.find(store, '');

@@ -20,7 +20,9 @@ const tables = fileStores
   .map(
     (store) => `
   CREATE TABLE IF NOT EXISTS ${store} (
-    _uuid INTEGER PRIMARY KEY, key TEXT NOT NULL UNIQUE, number TEXT, unsent INTEGER NOT NULL, record TEXT NOT NULL
+    _uuid INTEGER PRIMARY KEY, key TEXT NOT NULL UNIQUE, number TEXT, unsent INTEGER NOT NULL, record TEXT NOT NULL,
+    -- Of what was changed here: the server's record as it was before.
+    base TEXT
   ) STRICT;
   CREATE INDEX IF NOT EXISTS ${store}_unsent ON ${store} (unsent) WHERE unsent;
   CREATE INDEX IF NOT EXISTS ${store}_number ON ${store} (number) WHERE number IS NOT NULL;`,
@@ -158,8 +160,22 @@ export class BooksFile {
         ...values,
       );
     }
-    this.run(`UPDATE ${store} SET number = ?, unsent = ?, record = ? WHERE _uuid = ?`, ...values, before.uuid);
+    this.run(
+      `UPDATE ${store} SET number = ?1, base = iif(?2, iif(unsent, base, record), NULL), unsent = ?2, record = ?3
+       WHERE _uuid = ?4`,
+      ...values,
+      before.uuid,
+    );
     return before.uuid;
+  }
+
+  baseOf(store: StoreName, key: string): Row | undefined {
+    const text = this.one(`SELECT base FROM ${store} WHERE key = ?`, key)?.[0] as string | null | undefined;
+    return text ? JSON.parse(text) : undefined;
+  }
+
+  setBase(store: StoreName, key: string, row: Row): void {
+    this.run(`UPDATE ${store} SET base = ? WHERE key = ?`, JSON.stringify(row), key);
   }
 
   remove(store: StoreName, uuid: number): void {

@@ -1,4 +1,6 @@
 import type { SyncNews } from '../../protocol/books.ts';
+import type { Entity, StoreName } from '../../protocol/entities.ts';
+import type { Row } from '../../protocol/rows.ts';
 import { status, type Headers, type Reply } from '../../protocol/wire.ts';
 import type { Books } from '../store/books.ts';
 import type { Draft } from '../store/draft.ts';
@@ -21,6 +23,9 @@ export class Exchange {
   readonly books: Books;
   readonly orgId: number;
   readonly tell: TellNews;
+  /** The name by which the server knows this device. */
+  readonly device: string;
+  private readonly unanswered: Map<string, string>;
   private readonly client: ServerClient;
   private readonly accessToken: string;
   private readonly signal: AbortSignal;
@@ -32,12 +37,17 @@ export class Exchange {
     accessToken: string;
     signal: AbortSignal;
     tell: TellNews;
+    device?: string;
+    /** Texts of records that were sent and whose answers have not come; they outlive a run. */
+    unanswered?: Map<string, string>;
   }) {
     this.books = way.books;
     this.client = way.client;
     this.orgId = way.orgId;
     this.accessToken = way.accessToken;
     this.signal = way.signal;
+    this.device = way.device ?? '';
+    this.unanswered = way.unanswered ?? new Map();
     this.tell = (name, value) => {
       if (this.signal.aborted) return;
       try {
@@ -63,6 +73,27 @@ export class Exchange {
     this.signal.throwIfAborted();
     if (answer.status !== status.done) throw new SyncFailure(answer.status, answer.httpError ?? answer);
     return answer as Reply & Fields;
+  }
+
+  /**
+   * What was sent without an answer is sent once more as it was, whatever was changed since: the server knows it again,
+   * and only then can we tell what others have made of it from what they made without it.
+   */
+  textsToSend(store: StoreName, texts: ReadonlyMap<string, string>): Map<string, string> {
+    const place = (key: string) => `${store} ${key}`;
+    const sent = new Map([...texts].map(([key, text]) => [key, this.unanswered.get(place(key)) ?? text]));
+    for (const [key, text] of sent) this.unanswered.set(place(key), text);
+    return sent;
+  }
+
+  settled(store: StoreName, keys: Iterable<string>): void {
+    for (const key of keys) this.unanswered.delete(`${store} ${key}`);
+  }
+
+  /** An edit that was made here has given way to a later one. */
+  tellYielded({ number }: Entity, record: Row): void {
+    const name = record[number ?? ''] ?? record['nameOfAccount'] ?? record['productName'];
+    if (name) this.tell('editYielded', String(name));
   }
 
   /** One transaction. Nothing is stored any more once the user has left. */

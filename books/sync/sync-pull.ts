@@ -58,6 +58,7 @@ function newerKeys(exchange: Exchange, entity: Entity, changes: ChangedKeys): st
 
 /** Stores the server's records, except where something was changed or deleted here that it does not know yet. */
 function takeOver(exchange: Exchange, entity: Entity, records: ReturnedRecord[]): void {
+  for (const record of records) if (isOverruled(record, exchange.device)) exchange.tellYielded(entity, record);
   exchange.write((draft) => {
     const deleted = draft.deletedKeys();
     draft.upsert([[entity.store, records.map(levelRow)]], (record, present) =>
@@ -65,6 +66,9 @@ function takeOver(exchange: Exchange, entity: Entity, records: ReturnedRecord[])
     );
   });
 }
+
+/** Somebody else's later edit has taken the place of one that was made here. */
+const isOverruled = ({ overruled }: ReturnedRecord, device: string) => !!device && overruled === device;
 
 const isNewer = (row: Row, other: Row) => (row.serverUpdatedTime ?? 0) > other.serverUpdatedTime!;
 
@@ -76,7 +80,8 @@ function deleteHere(exchange: Exchange, entity: Entity, keys: string[], until: n
   exchange.write((draft) => {
     const gone = keys.filter((key) => {
       const row = draft.find(entity.store, key);
-      return row && !isUnsent(row) && (row.serverUpdatedTime ?? 0) <= until;
+      // One that never arrived may have left its payment's link here.
+      return !row || (!isUnsent(row) && (row.serverUpdatedTime ?? 0) <= until);
     });
     const deletion = deletionOf([[entity.store, gone]], exchange.books, savedTogether);
     draft.remove(entity, gone, false);

@@ -1,6 +1,8 @@
 import { entities, entityOfStore, type Entity } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { batch, paths, type ReturnedRecord } from '../../protocol/wire.ts';
+import { joinEdits } from '../core/joining.ts';
+import { readable } from '../core/row-shapes.ts';
 import { generateUUID } from '../core/keys.ts';
 import type { Draft } from '../store/draft.ts';
 import type { UnsentRecord } from '../store/books.ts';
@@ -27,8 +29,11 @@ function* batches(records: readonly UnsentRecord[]): Generator<UnsentRecord[]> {
 const counts = (lists: readonly { entity: Entity; count: number }[]) =>
   Object.fromEntries(lists.map(({ entity, count }) => [entity.store, count]));
 
+/** So often an edit is joined to a newer record and sent again; other devices may change it all the while. */
+const mostRounds = 5;
+
 /** Sends what was made or changed on this device, kind by kind. */
-export async function pushRecords(exchange: Exchange): Promise<void> {
+export async function pushRecords(exchange: Exchange, round = 1): Promise<void> {
   exchange.tell('pullPostRecordResponse', { showLoader: true, postRecordList: null });
   const lists = entities
     .map((entity) => ({ entity, records: exchange.books.unsent(entity.store) }))
@@ -37,33 +42,40 @@ export async function pushRecords(exchange: Exchange): Promise<void> {
   exchange.tell('pullPostRecordResponse', { showLoader: false, postRecordList });
 
   const refused: { entity: Entity; records: ReturnedRecord[] }[] = [];
+  let hasOutdated = false;
   for (const { entity, records } of lists) {
     for (const part of batches(records)) {
-      const sent = exchange.books.unsentTexts(
-        entity.store,
-        part.map(({ key }) => key),
-      );
+      const keys = part.map(({ key }) => key);
+      const sent = exchange.textsToSend(entity.store, exchange.books.unsentTexts(entity.store, keys));
       if (!sent.size) continue;
-      const body = { [entity.entityName]: [...sent.values()].map((text) => withoutMarks(JSON.parse(text))) };
-      const reply = await exchange.post<Record<string, ReturnedRecord[]>>(paths.add, body);
-      const parked = await settle(exchange, entity, sent, reply[entity.entityName] ?? []);
+      const records = [...sent.values()].map((text) => withoutMarks(JSON.parse(text), exchange.device));
+      const body = { [entity.entityName]: records };
+      const reply = await exchange.post<Record<string, ReturnedRecord[]>>(paths.add, body, { edits: 'joined' });
+      const returned = reply[entity.entityName] ?? [];
+      hasOutdated ||= returned.some(({ outdated }) => outdated);
+      const parked = await settle(exchange, entity, sent, returned);
       if (parked.length) refused.push({ entity, records: parked });
       exchange.tell('postResponseData', { [entity.store]: sent.size });
     }
   }
-  if (!refused.length) return;
+  if (refused.length) await report(exchange, refused);
+  // Before anything else is sent that was saved with them.
+  if (hasOutdated && round < mostRounds) await pushRecords(exchange, round + 1);
+}
+
+/** For the people who mend such records; the user has them on the list already. */
+async function report(exchange: Exchange, refused: { entity: Entity; records: ReturnedRecord[] }[]): Promise<void> {
   exchange.tell('recordsRefused', counts(refused.map(({ entity, records }) => ({ entity, count: records.length }))));
-  // For the people who mend such records; the user has them on the list already.
-  const report = Map.groupBy(refused, ({ entity }) => entity.entityName);
-  const body = Object.fromEntries([...report].map(([list, parts]) => [list, parts.flatMap(({ records }) => records)]));
+  const lists = Map.groupBy(refused, ({ entity }) => entity.entityName);
+  const body = Object.fromEntries([...lists].map(([list, parts]) => [list, parts.flatMap(({ records }) => records)]));
   await exchange.post(paths.reportRefused, body).catch(() => undefined);
 }
 
-const withoutMarks = ({ syncFlag, ...record }: Row): Row => record;
+const withoutMarks = ({ syncFlag, ...record }: Row, editedOn: string): Row => ({ ...record, editedOn });
 
 /**
- * The server's copy takes the place of a row only while the row is still as it was sent: what the
- * user has changed since stays, and goes with the next run. Answers what was refused.
+ * The server's copy takes the place of a row, joined with what was changed here since, or while somebody else had
+ * changed the same record. Answers what was refused.
  */
 async function settle(
   exchange: Exchange,
@@ -77,7 +89,7 @@ async function settle(
 
   exchange.write((draft) => {
     const isAsSent = (key: string) => draft.textOf(entity.store, key) === sent.get(key);
-    draft.upsert([[entity.store, accepted.map(levelRow)]], (record) => isAsSent(record[entity.key]));
+    for (const record of accepted) join(exchange, draft, entity, record, sent.get(record.uniqueKey)!);
     for (const record of refused) {
       const key = record.uniqueKey;
       if (!isAsSent(key)) continue;
@@ -85,7 +97,29 @@ async function settle(
       if (standing.has(key)) draft.upsert([[entity.store, [levelRow(standing.get(key))]]]);
     }
   });
+  exchange.settled(entity.store, sent.keys());
   return refused;
+}
+
+function join(exchange: Exchange, draft: Draft, entity: Entity, record: ReturnedRecord, sent: string): void {
+  const { outdated, ...returned } = record;
+  const key = record.uniqueKey;
+  const ours = draft.textOf(entity.store, key);
+  if (ours === undefined) return;
+  const theirs = levelRow(returned as ReturnedRecord);
+  // What was sent and not taken was made from an older record; else the server's was made from what was sent.
+  const base = outdated ? draft.baseOf(entity.store, key) : JSON.parse(sent);
+  // An edit is made from what was read: a field that it has only filled in is none that it has changed.
+  const read = (version: Row) => readable(entity.store, version);
+  const edit = read(JSON.parse(ours));
+  const { row, isOurs, yielded } = joinEdits(base && read(base), edit, read(theirs));
+  const [here, there] = [edit, theirs].map((version) => Number(version['device_modified_on']) || 0);
+  // Also when it says nothing new: the time of a save tells which payments belong to it.
+  if (isOurs || here > there) {
+    const overruled = yielded === 'theirs' && base ? theirs['editedOn'] : undefined;
+    draft.rebase(entity.store, { ...row, device_modified_on: Math.max(here, there), overruled }, theirs);
+  } else draft.upsert([[entity.store, [theirs]]]);
+  if (yielded === 'ours' && base) exchange.tellYielded(entity, theirs);
 }
 
 /** What the server holds of refused records, so that the version before the refused one comes back. */

@@ -16,6 +16,8 @@ export interface SyncOptions {
   client: ServerClient;
   orgId: number;
   accessToken: string;
+  /** The name by which the server knows this device. */
+  device?: string;
   /** Answers null when a new organisation's books are not begun on this device. */
   firstData: () => FirstData | null;
   tell?: TellNews;
@@ -37,6 +39,7 @@ export class SyncRun {
   failure: number | null = null;
   private readonly options: SyncOptions;
   private readonly cancelled = new AbortController();
+  private readonly unanswered = new Map<string, string>();
   private running: Promise<SyncEnd> | null = null;
   private askedAgain = false;
   private failures = 0;
@@ -87,6 +90,7 @@ export class SyncRun {
     const exchange = new Exchange({
       ...this.options,
       signal: this.cancelled.signal,
+      unanswered: this.unanswered,
       tell: this.options.tell ?? (() => undefined),
     });
     exchange.tell('syncProcessComplete', false);

@@ -10,15 +10,19 @@ export class LineBroken extends Error {}
 /** The page's end of a socket to a program on this machine. It comes back by itself when it breaks. */
 export class Line<Requests, Messages> {
   private readonly open: () => WebSocket;
+  private readonly onEnd: (() => void) | undefined;
   private readonly listeners = new Map<keyof Messages, Set<Listener<never>>>();
   private readonly waiting = new Map<number, { resolve(answer: unknown): void; reject(reason: Error): void }>();
   private socket: Promise<WebSocket> | null = null;
   private lastId = 0;
+  private wasOpen = false;
   private pause = pauses.first;
   private nextTry: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(open: () => WebSocket) {
+  /** With `onEnd`, a line that was there and breaks is over for good. */
+  constructor(open: () => WebSocket, onEnd?: () => void) {
     this.open = open;
+    this.onEnd = onEnd;
   }
 
   connect(): void {
@@ -50,6 +54,7 @@ export class Line<Requests, Messages> {
       const socket = this.open();
       socket.onopen = () => {
         this.pause = pauses.first;
+        this.wasOpen = true;
         resolve(socket);
       };
       socket.onerror = () => {}; // Its end follows.
@@ -60,6 +65,7 @@ export class Line<Requests, Messages> {
         reject(gone);
         for (const request of this.waiting.values()) request.reject(gone);
         this.waiting.clear();
+        if (this.onEnd && this.wasOpen) return this.onEnd();
         clearTimeout(this.nextTry);
         this.nextTry = setTimeout(() => this.connect(), this.pause);
         this.pause = Math.min(this.pause * 2, pauses.longest);

@@ -14,6 +14,8 @@ import {
   taxAlreadyExists,
   taxFormOf,
   type TaxForm,
+  type TaxRules,
+  usualTaxSide,
 } from '../../../books/core/tax-accounts.ts';
 import { Books } from '../core/books/books.ts';
 import { isUnsent } from '../../../protocol/rows.ts';
@@ -45,6 +47,12 @@ export class AddEditTaxComponent {
   protected change(changes: Partial<TaxForm>): void {
     this.form.update((form) => ({ ...form, ...changes }));
     this.problem.set(null);
+  }
+
+  /** A tax on sales begins on the other side than one on purchases, until there is an amount that stands on one. */
+  protected changeRules(rules: TaxRules): void {
+    const isOther = rules.taxType !== this.form().taxType && !this.form().openingBalance;
+    this.change({ ...rules, ...(isOther && { openingBalanceType: usualTaxSide(rules.taxType) }) });
   }
 
   protected applyTaxStatus(enable: number): Promise<void> {

@@ -9,7 +9,6 @@ import {
   untracked,
   viewChild,
 } from '@angular/core';
-import { MatDialog } from '@angular/material/dialog';
 import { MatMenuModule, type MatMenuTrigger } from '@angular/material/menu';
 import { RouterLink } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
@@ -18,6 +17,7 @@ import { Icon } from '../core/look/icon.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { shortcutTo } from '../core/places.ts';
 import { keysText, pressedKeys } from '../core/pressed-keys.ts';
+import { CommonService } from '../core/services/common.ts';
 import { NotificationService } from '../core/services/notification.ts';
 import { Office } from '../../../books/records/office.ts';
 import { Books } from '../core/books/books.ts';
@@ -61,7 +61,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   private readonly books = inject(Books);
   private readonly desk = inject(ListDesk);
   private readonly notices = inject(NotificationService);
-  private readonly dialogs = inject(MatDialog);
+  private readonly common = inject(CommonService);
   private readonly texts = inject(TranslocoService);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly scroller = viewChild<ElementRef<HTMLElement>>('scroller');
@@ -268,7 +268,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   protected press(event: KeyboardEvent): void {
     const target = event.target as HTMLElement;
     const isHere = target === document.body || this.host.nativeElement.contains(target);
-    if (!isHere || event.defaultPrevented || this.dialogs.openDialogs.length) return;
+    if (!isHere || event.defaultPrevented || this.common.hasDialog()) return;
     const isTyping = target.matches('input:not([type=checkbox]), select');
     const isButton = target.matches('button, a, [type=checkbox]') && [' ', 'Enter'].includes(event.key);
     const isFromSearch = isTyping && event.key === 'ArrowDown' && target.matches('[type=search]');

@@ -11,7 +11,7 @@ import type { Side } from '../../../books/records/record-types.ts';
 import { openingDay } from '../forms/services/opening-day.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import { TaxQuestions } from '../forms/tax-questions.ts';
-import { isParty, tax, withType } from './account-form.ts';
+import { isParty, ofKind, tax } from './account-form.ts';
 import { OpenAccount } from './open-account.ts';
 
 const contactFields = [
@@ -48,7 +48,7 @@ export class AccountFields {
   protected readonly furtherFields = furtherFields;
   protected readonly tax = tax;
   protected readonly abs = Math.abs;
-  protected readonly withType = withType;
+  protected readonly ofKind = ofKind;
 
   protected readonly form = this.open.form;
   protected readonly isParty = computed(() => isParty(this.form().accountType));

@@ -4,7 +4,15 @@ import { defaultDeviceSettings } from '../../../books/core/settings.ts';
 import { accountRecords } from '../../../books/records/accounts.ts';
 import { credit, debit } from '../../../books/records/record-types.ts';
 import { listsOf, officeWith } from '../../../books/records/testing.ts';
-import { accountFormOf, broughtBack, emptyAccountForm, nameProblem, offeredTypes, withType } from './account-form.ts';
+import {
+  accountFormOf,
+  broughtBack,
+  emptyAccountForm,
+  nameProblem,
+  offeredTypes,
+  ofKind,
+  tax,
+} from './account-form.ts';
 
 const [bank, customer, supplier, expense] = [7, 12, 13, 5];
 const stored = (accountType: number, nameOfAccount: string, enable = 0) =>
@@ -73,6 +81,9 @@ test('features that are switched off take their accounts along', () => {
 test('the side follows the kind until an amount stands on it', () => {
   const form = emptyAccountForm(customer);
   expect(form.balanceType).toBe(debit);
-  expect(withType(form, supplier).balanceType).toBe(credit);
-  expect(withType({ ...form, openingBalance: 5 }, supplier).balanceType).toBe(debit);
+  expect(ofKind(form, { accountType: supplier }).balanceType).toBe(credit);
+  expect(ofKind({ ...form, openingBalance: 5 }, { accountType: supplier }).balanceType).toBe(debit);
+  const onSales = emptyAccountForm(tax);
+  expect(onSales.balanceType).toBe(credit);
+  expect(ofKind(onSales, { tax: { ...onSales.tax!, taxType: 2 } }).balanceType).toBe(debit);
 });

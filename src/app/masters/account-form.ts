@@ -77,25 +77,27 @@ export const emptyAccountForm = (accountType: number, accountName = ''): Account
 
 export function accountFormOf(account: Account): AccountForm {
   const { accountOpeningBalance: opening, clientEntity, taxDetailEntity } = account;
+  const tax = rulesOf(taxDetailEntity ? taxFormOf(account) : emptyTaxForm(saleTax));
   return {
     key: account.uniqueKeyOfAccount,
     accountName: account.nameOfAccount,
     accountType: account.accountType,
     narration: account.narration ?? '',
     openingBalance: opening?.openingBalance ?? null,
-    balanceType: (opening?.crDrType as Side | undefined) ?? getBalanceType(account.accountType),
+    balanceType: (opening?.crDrType as Side | undefined) ?? getBalanceType(account.accountType, tax.taxType),
     contact: clientEntity ?? {},
-    tax: rulesOf(taxDetailEntity ? taxFormOf(account) : emptyTaxForm(saleTax)),
+    tax,
     switchedOff: account.enable === 1,
   };
 }
 
-/** Another kind proposes its own side, until there is an amount that stands on one. */
-export const withType = (form: AccountForm, accountType: number): AccountForm => ({
-  ...form,
-  accountType,
-  balanceType: form.openingBalance ? form.balanceType : getBalanceType(accountType),
-});
+/** Another kind, of account or of tax, proposes its own side, until there is an amount that stands on one. */
+export function ofKind(form: AccountForm, kind: Partial<Pick<AccountForm, 'accountType' | 'tax'>>): AccountForm {
+  const { accountType, tax } = { ...form, ...kind };
+  const isNew = accountType !== form.accountType || tax?.taxType !== form.tax?.taxType;
+  const balanceType = isNew && !form.openingBalance ? getBalanceType(accountType, tax?.taxType) : form.balanceType;
+  return { ...form, accountType, tax, balanceType };
+}
 
 export interface NameProblem {
   textKey: string;

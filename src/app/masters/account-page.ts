@@ -20,10 +20,10 @@ import {
   customer,
   emptyAccountForm,
   offeredTypes,
+  ofKind,
   sale,
   supplier,
   typesFor,
-  withType,
   wordsFor,
 } from './account-form.ts';
 import { AccountFields } from './account-fields.ts';
@@ -94,7 +94,11 @@ export class AccountAddEditComponent {
     effect(() => {
       const type = this.wanted();
       untracked(() => {
-        if (!this.stored() && this.types().includes(type)) this.open.enter(withType(this.open.form(), type));
+        if (this.stored() || !this.types().includes(type)) return;
+        const form = ofKind(this.open.form(), { accountType: type });
+        // A kind alone is nothing that could be lost.
+        if (this.open.isUnsaved()) this.open.enter(form);
+        else this.open.begin(form);
       });
     });
     afterNextRender(() => this.fields().focus());

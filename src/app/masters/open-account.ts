@@ -3,6 +3,7 @@ import type { Account } from '../../../books/core/accounts.ts';
 import { CommonService } from '../core/services/common.ts';
 import type { AccountForm } from '../../../books/records/accounts.ts';
 import { Books } from '../core/books/books.ts';
+import { UnsavedEntries } from '../forms/unsaved-entries.ts';
 import { broughtBack, emptyAccountForm, nameProblem, sale, type NameProblem } from './account-form.ts';
 
 /** The account that someone is entering, in a dialog or on a page. Nothing but the user changes it. */
@@ -15,6 +16,12 @@ export class OpenAccount {
   readonly form = signal<AccountForm>(emptyAccountForm(sale));
   readonly problem = signal<NameProblem | null>(null);
   readonly isSaving = signal(false);
+
+  constructor() {
+    inject(UnsavedEntries).watch(this);
+  }
+
+  isUnsaved = (): boolean => this.form() !== this.start() && !this.isSaving();
 
   begin(form: AccountForm): void {
     this.start.set(form);
@@ -42,7 +49,8 @@ export class OpenAccount {
     this.isSaving.set(true);
     const saved = await this.books.save('account', form);
     // What is saved stays so until its form is gone: what is typed meanwhile is not another account.
-    if (this.common.processResponse(saved) && saved.status === 200) {
+    const done = { key: 'SAVED_NAMED', of: { name: form.accountName } };
+    if (this.common.processResponse(saved, done) && saved.status === 200) {
       return saved.data['accountList'][0] as unknown as Account;
     }
     this.isSaving.set(false);

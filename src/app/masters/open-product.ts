@@ -5,6 +5,7 @@ import { NotificationService } from '../core/services/notification.ts';
 import type { ProductForm } from '../../../books/records/product-records.ts';
 import type { Product } from '../../../books/records/record-types.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
+import { UnsavedEntries } from '../forms/unsaved-entries.ts';
 import {
   emptyProductForm,
   productBroughtBack,
@@ -23,12 +24,20 @@ export class OpenProduct {
   private readonly notices = inject(NotificationService);
   private readonly texts = inject(TranslocoService);
 
-  readonly form = signal<ProductForm>({ productName: '' });
+  private readonly start = signal<ProductForm>({ productName: '' });
+  readonly form = signal<ProductForm>(this.start());
   readonly problem = signal<ProductNameProblem | null>(null);
   readonly isSaving = signal(false);
 
+  constructor() {
+    inject(UnsavedEntries).watch(this);
+  }
+
+  isUnsaved = (): boolean => (this.form() !== this.start() || this.picture.isChanged()) && !this.isSaving();
+
   begin(edit?: Product, name?: string): void {
     const form = edit ? productFormOf(edit) : emptyProductForm(this.desk.office().settings, name);
+    this.start.set(form);
     this.form.set(form);
     this.problem.set(null);
     void this.picture.begin(form);
@@ -84,7 +93,8 @@ export class OpenProduct {
       if (imagePath !== undefined)
         saved = await this.desk.save('product', { uniqueKeyProduct, productName, imagePath });
     }
-    return this.common.processResponse(saved) && saved.status === 200 ? productIn(saved.data) : null;
+    const done = { key: 'SAVED_NAMED', of: { name: form.productName } };
+    return this.common.processResponse(saved, done) && saved.status === 200 ? productIn(saved.data) : null;
   }
 }
 

@@ -26,6 +26,7 @@ export class ProductPicture {
   private readonly kept = signal('');
   /** A picture chosen since (its text and the name of its file), or null when the stored one is to go. */
   private readonly change = signal<{ text: string; name: string } | null | undefined>(undefined);
+  readonly isChanged = computed(() => this.change() !== undefined);
   readonly shown = computed(() => {
     const change = this.change();
     return change === undefined ? this.kept() : (change?.text ?? '');

@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
-import { type CanActivateFn, Router, type Routes } from '@angular/router';
+import { type CanActivateFn, type Route, Router, type Routes } from '@angular/router';
 import { Books } from '../core/books/books.ts';
+import { asksBeforeLeaving } from '../forms/unsaved-entries.ts';
 
 const accountPage = () => import('./account-page.ts').then((file) => file.AccountAddEditComponent);
 const productPage = () => import('./product-page.ts').then((file) => file.ProductAddEditComponent);
@@ -11,21 +12,23 @@ const exists =
   ({ params }) =>
     Boolean(inject(Books).row(store, params[parameter])) || inject(Router).parseUrl(`/${store}s`);
 
+const form = (route: Route): Route => ({ ...route, canDeactivate: [asksBeforeLeaving] });
+
 /** Below the root: other screens of accounts, customers and products have their own tables. */
 export const routes: Routes = [
-  { path: 'accounts/add', title: 'Add Account - Quirewell', loadComponent: accountPage },
-  {
+  form({ path: 'accounts/add', title: 'Add Account - Quirewell', loadComponent: accountPage }),
+  form({
     path: 'accounts/:accountId/edit',
     title: 'Edit Account - Quirewell',
     canActivate: [exists('account', 'accountId')],
     loadComponent: accountPage,
-  },
-  { path: 'clients/:clientType/add', title: 'Customer / Supplier - Quirewell', loadComponent: accountPage },
-  { path: 'products/add', title: 'Add Product - Quirewell', loadComponent: productPage },
-  {
+  }),
+  form({ path: 'clients/:clientType/add', title: 'Customer / Supplier - Quirewell', loadComponent: accountPage }),
+  form({ path: 'products/add', title: 'Add Product - Quirewell', loadComponent: productPage }),
+  form({
     path: 'products/:productId/edit',
     title: 'Edit Product - Quirewell',
     canActivate: [exists('product', 'productId')],
     loadComponent: productPage,
-  },
+  }),
 ];

@@ -16,6 +16,11 @@ export interface NamedTax extends TaxLine {
   name: string;
 }
 
+/** A tax inside the price, and the amount without tax that it was reckoned on. */
+export interface IncludedTax extends NamedTax {
+  taxable: number;
+}
+
 export interface PrintedLine {
   name: string;
   code: string;
@@ -71,6 +76,14 @@ export function documentFigures(form: Row, kind: PaperKind, office: Office) {
       name: office.account(tax.uniqueKeyTaxAccountEntry)?.nameOfAccount ?? '',
     }));
   const grouped = (taxes: readonly TaxLine[]) => named(groupByTax(taxes));
+  /** Each tax counts only the amounts that bear it. */
+  const included = (amounts: readonly { withTax: number; taxes: readonly TaxLine[] }[]): IncludedTax[] => {
+    const bases = amounts.flatMap(({ withTax, taxes }) =>
+      taxes.map((tax) => ({ ...tax, calculateTax: withTax - taxTotal(taxes) })),
+    );
+    const taxables = groupByTax(bases).map(({ calculateTax }) => calculateTax);
+    return grouped(amounts.flatMap(({ taxes }) => taxes)).map((tax, place) => ({ ...tax, taxable: taxables[place] }));
+  };
 
   const lines = ((form.saleProductList ?? []) as Row[]).map((line): PrintedLine => {
     const taxes = named(readAppliedTax(line.appliedTax));
@@ -90,30 +103,32 @@ export function documentFigures(form: Row, kind: PaperKind, office: Office) {
     };
   });
   const addedLineTaxes = lines.flatMap((line) => line.addedTaxes);
-  const includedLineTaxes = lines.flatMap((line) => line.includedTaxes);
   const billTaxes: TaxLine[] = form.taxList ?? [];
-  const includedBillTaxes = billTaxes.filter(isIncluded);
 
   // A document without lines is worth what was typed.
   const productAmount = lines.length ? sumOf(lines, ({ qty, rate }) => round2(qty * rate)) : form.productAmount;
   const lineDiscount = sumOf(lines, (line) => line.discountAmount);
   const subTotal = lines.length ? sumOf(lines, (line) => line.total) : productAmount;
   const billDiscount = round2(form.discountEntity?.calculatedDiscount);
+  const invoiceAmountIncTax = round2(subTotal - billDiscount);
 
   return {
     lines,
     productAmount: round2(productAmount),
     lineDiscount: round2(lineDiscount),
     amountIncTax: round2(productAmount - lineDiscount),
-    taxableAmount: round2(productAmount - lineDiscount - taxTotal(includedLineTaxes)),
-    includedLineTaxes: grouped(includedLineTaxes),
+    includedLineTaxes: included(
+      lines.map(({ qty, rate, discountAmount, includedTaxes }) => ({
+        withTax: round2(qty * rate) - discountAmount,
+        taxes: includedTaxes,
+      })),
+    ),
     addedLineTaxes: grouped(addedLineTaxes),
     subTotal: round2(subTotal),
     billDiscount,
     billDiscountPercentage: (form.discountEntity?.percentage ?? 0) as number,
-    invoiceAmountIncTax: round2(subTotal - billDiscount),
-    invoiceTaxableAmount: round2(subTotal - billDiscount - taxTotal(includedBillTaxes)),
-    includedBillTaxes: grouped(includedBillTaxes),
+    invoiceAmountIncTax,
+    includedBillTaxes: included([{ withTax: invoiceAmountIncTax, taxes: billTaxes.filter(isIncluded) }]),
     addedBillTaxes: grouped(billTaxes.filter(isAdded)),
     charges: ((form.otherChargeList ?? []) as Row[]).map((charge) => ({
       name: charge.otherChargeName as string,

@@ -1,6 +1,6 @@
 import { dayOf } from '../../../books/core/days.ts';
 import { dayLabel } from '../../../books/core/typed-day.ts';
-import { moneyText } from '../../../books/core/money-text.ts';
+import { moneyText, numberText } from '../../../books/core/money-text.ts';
 import { roundToEven } from '../../../books/core/rounding.ts';
 import type { DeviceSettings } from '../../../books/core/settings.ts';
 import { translateTitle } from '../../../books/core/translate-title.ts';
@@ -37,6 +37,9 @@ const labels = {
   termsCondition: 'TERMS_AND_CONDITIONS',
 } as const;
 export type LabelName = keyof typeof labels;
+
+/** No quantity, rate or percentage can be given more. */
+const mostDecimals = 4;
 
 /** How paper speaks: the organisation's words, amounts and days, in the language of the paper. */
 export class PaperWords {
@@ -78,21 +81,21 @@ export class PaperWords {
   }
 
   rate(rate: number): string {
-    return this.number(rate, this.settings.rateRoundOff);
+    return this.exact(rate, this.settings.rateRoundOff);
   }
 
-  /** "4", not "4.00": with as many decimals as it needs, within those of the settings. */
+  /** "4", not "4.00". */
   quantity(quantity: number): string {
-    return this.short(quantity, this.settings.quantityRoundOff);
+    return this.exact(quantity);
   }
 
   percent(percentage: number): string {
-    return `${this.short(percentage, this.settings.percentRoundOff)} %`;
+    return `${this.exact(percentage)} %`;
   }
 
-  private short(value: number, places: number): string {
-    const [, decimals = ''] = String(roundToEven(value, places)).split('.');
-    return this.number(value, decimals.length);
+  /** What a line was reckoned with has all its decimals on paper, however new lines are rounded by now. */
+  private exact(value: number, leastDecimals = 0): string {
+    return numberText(roundToEven(value, mostDecimals), this.settings, leastDecimals);
   }
 
   private number(value: number, places: number, withSymbol = false): string {

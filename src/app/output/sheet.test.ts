@@ -98,7 +98,7 @@ test.each<[string, PrintedForm, string[]]>([
       'Products and services 1,375,000.00',
       '(-) Discount 118,750.00',
       'Amount including tax 1,256,250.00',
-      'Taxable 1,234,298.78',
+      'Taxable 878,048.78',
       'VAT (2.5 %) 21,951.22',
       '(+) GST (2.5 %) 31,406.25',
       'Total 1,287,656.25',
@@ -107,6 +107,25 @@ test.each<[string, PrintedForm, string[]]>([
       'VAT (5 %) 61,316.96',
       'Grand total $ 1,287,656.25',
       'Balance $ 1,287,656.25',
+    ],
+  ],
+  [
+    'included taxes, each on the lines that bear it',
+    invoice({}, [
+      { qty: 1, rate: 21.47, taxes: [tax('VAT', 5, true)] },
+      { qty: 1, rate: 118, taxes: [tax('VAT', 9, true), tax('GST', 9, true)] },
+      { qty: 1, rate: 864.5 },
+    ]),
+    [
+      'Amount including tax 1,003.97',
+      'Taxable 20.45',
+      'VAT (5 %) 1.02',
+      'Taxable 100.00',
+      'VAT (9 %) 9.00',
+      'GST (9 %) 9.00',
+      'Total 1,003.97',
+      'Grand total $ 1,003.97',
+      'Balance $ 1,003.97',
     ],
   ],
   [
@@ -139,6 +158,11 @@ test.each<[string, PrintedForm, string[]]>([
   const { sum } = print(form);
   expect(sum.map(plain)).toEqual(expected);
   expectToAddUp(sum);
+});
+
+test('paper shows what a line was reckoned with, however new lines are rounded by now', () => {
+  const { html } = print(invoice({}, [{ qty: 1.255, rate: 10.125 }]));
+  expect(html).toMatch(/1\.255 kg.*10\.125.*12\.71/s);
 });
 
 describe('what is settled', () => {

@@ -9,7 +9,7 @@ import { templateOf } from './templates.ts';
 /** What the preview shows, the printer prints and the PDF holds. */
 export interface Sheet {
   name: string;
-  /** What the name of its file begins with. */
+  /** What the name of its file begins with; whose it is, too, because two businesses may give the same numbers. */
   file: string;
   /** The class that lays it out. */
   look: 'document' | 'listing';
@@ -39,7 +39,7 @@ export function documentSheet(
   });
   return {
     name: `${words.label(document.kind.title)} ${document.number}`,
-    file: `${form.exportType}_${document.number}`,
+    file: `${form.exportType}_${document.number}_${document.organisation.name}`,
     look: 'document',
     colour: tried?.colour ?? themeColour(document.theme),
     body: markup`${body}`,

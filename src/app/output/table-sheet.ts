@@ -14,7 +14,7 @@ export function tableSheet({ title, period, columns, rows }: PrintedTable, organ
   const look = columns.map(({ isFigure }) => (isFigure ? 'figure' : 'text'));
   return {
     name: title,
-    file: title,
+    file: `${title}_${organisation}`,
     look: 'listing',
     colour: null,
     body: markup`

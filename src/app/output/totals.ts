@@ -1,5 +1,5 @@
 import type { Block } from './document-blocks.ts';
-import type { NamedTax } from './document-figures.ts';
+import type { IncludedTax, NamedTax } from './document-figures.ts';
 import { markup } from './markup.ts';
 import type { PaperWords } from './paper-words.ts';
 import type { PreparedDocument } from './prepared-document.ts';
@@ -19,24 +19,27 @@ const taxLabel = (tax: NamedTax, words: PaperWords) => `${words.tax(tax.name)} (
 const addedTaxes = (taxes: readonly NamedTax[], words: PaperWords): TotalRow[] =>
   taxes.map((tax) => ({ label: `(+) ${taxLabel(tax, words)}`, amount: tax.calculateTax }));
 
-function includedTaxes(taxes: readonly NamedTax[], withTax: number, taxable: number, words: PaperWords): TotalRow[] {
+/** Taxes on the same amount stand below it together. */
+function includedTaxes(taxes: readonly IncludedTax[], withTax: number, words: PaperWords): TotalRow[] {
   if (!taxes.length) return [];
-  return [
-    { label: words.text('AMT_INC_TAX_LABLE'), amount: withTax },
-    { label: words.text('TAXABLE'), amount: taxable, look: 'note' },
-    ...taxes.map((tax): TotalRow => ({ label: taxLabel(tax, words), amount: tax.calculateTax, look: 'note' })),
-  ];
+  const rows = taxes.flatMap((tax, place): TotalRow[] => [
+    ...(tax.taxable === taxes[place - 1]?.taxable
+      ? []
+      : [{ label: words.text('TAXABLE'), amount: tax.taxable, look: 'note' } as const]),
+    { label: taxLabel(tax, words), amount: tax.calculateTax, look: 'note' },
+  ]);
+  return [{ label: words.text('AMT_INC_TAX_LABLE'), amount: withTax }, ...rows];
 }
 
 /** How the lines came to their total. */
 export const itemSummary: TotalRows = (document, words) => {
   if (document.kind.isStoreOrder) return [];
-  const { lineDiscount, addedLineTaxes, includedLineTaxes, amountIncTax, taxableAmount } = document;
+  const { lineDiscount, addedLineTaxes, includedLineTaxes, amountIncTax } = document;
   const start = { label: words.text('ITEMS_BEFORE_TAX'), amount: document.productAmount };
   return [
     ...(lineDiscount || addedLineTaxes.length ? [start] : []),
     ...(lineDiscount ? [{ label: `(-) ${words.label('discount')}`, amount: lineDiscount }] : []),
-    ...includedTaxes(includedLineTaxes, amountIncTax, taxableAmount, words),
+    ...includedTaxes(includedLineTaxes, amountIncTax, words),
     ...addedTaxes(addedLineTaxes, words),
   ];
 };
@@ -50,7 +53,7 @@ export const billDiscount: TotalRows = ({ billDiscount, billDiscountPercentage: 
 };
 
 export const includedBillTaxes: TotalRows = (document, words) =>
-  includedTaxes(document.includedBillTaxes, document.invoiceAmountIncTax, document.invoiceTaxableAmount, words);
+  includedTaxes(document.includedBillTaxes, document.invoiceAmountIncTax, words);
 
 export const addedBillTaxes: TotalRows = (document, words) => addedTaxes(document.addedBillTaxes, words);
 

@@ -12,23 +12,30 @@ import { Language } from './language.ts';
 import { Navigation } from './navigation.ts';
 import { SyncState } from './sync-state.ts';
 
-/** The kinds of account that can be made from anywhere, in the order of the menu. */
+/**
+ * The kinds of account that can be made from anywhere: first whom and what everybody knows, then those that only
+ * bookkeepers ask for.
+ */
 const accountKinds = [
-  { id: 1, titleKey: 'SALE' },
-  { id: 3, titleKey: 'PURCHASE', needs: 102 },
-  { id: 5, titleKey: 'EXPENSES' },
-  { id: 6, titleKey: 'OTHER_INCOME' },
-  { id: 8, titleKey: 'TAX' },
-  { id: 11, titleKey: 'CASH' },
-  { id: 7, titleKey: 'BANK' },
-  { id: 12, titleKey: 'CUSTOMER' },
-  { id: 13, titleKey: 'SUPPLIER' },
-  { id: 15, titleKey: 'OWNERS_EQUITY' },
-  { id: 16, titleKey: 'FIXED_ASSET' },
-  { id: 17, titleKey: 'LOAN_LIABLITIES' },
-  { id: 18, titleKey: 'DEPOSIT' },
-  { id: 19, titleKey: 'CURRENT_ASSET' },
-  { id: 9, titleKey: 'INDIRECT_EXPENSES' },
+  [
+    { id: 12, titleKey: 'CUSTOMER' },
+    { id: 13, titleKey: 'SUPPLIER' },
+    { id: 7, titleKey: 'BANK' },
+    { id: 11, titleKey: 'CASH' },
+  ],
+  [
+    { id: 1, titleKey: 'SALES_ACCOUNT' },
+    { id: 3, titleKey: 'PURCHASES_ACCOUNT', needs: 102 },
+    { id: 5, titleKey: 'EXPENSE_ACCOUNT' },
+    { id: 9, titleKey: 'INDIRECT_EXPENSE_ACCOUNT' },
+    { id: 6, titleKey: 'INCOME_ACCOUNT' },
+    { id: 8, titleKey: 'TAX_ACCOUNT' },
+    { id: 15, titleKey: 'EQUITY_ACCOUNT' },
+    { id: 17, titleKey: 'LOAN_ACCOUNT' },
+    { id: 18, titleKey: 'DEPOSIT_ACCOUNT' },
+    { id: 16, titleKey: 'FIXED_ASSET_ACCOUNT' },
+    { id: 19, titleKey: 'CURRENT_ASSET_ACCOUNT' },
+  ],
 ];
 
 @Component({
@@ -53,7 +60,7 @@ export class HeaderComponent {
   protected readonly name = computed(() => String(this.books.singleton('organization')?.['org_name'] ?? ''));
   protected readonly initials = computed(() => initialsOf(this.name() || this.email()));
   protected readonly accountKinds = computed(() =>
-    accountKinds.filter((kind) => isWanted(kind, this.navigation.settings())),
+    accountKinds.map((group) => group.filter((kind) => isWanted(kind, this.navigation.settings()))),
   );
 
   protected newAccount(kind: number): void {

@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
-import { MatDialog } from '@angular/material/dialog';
 import { isWanted, places } from '../core/places.ts';
 import { closesWindow, isTypingIn, shortcutOf } from '../core/pressed-keys.ts';
+import { CommonService } from '../core/services/common.ts';
 import { NotificationService } from '../core/services/notification.ts';
 import { Help } from './help.ts';
 import { Navigation } from './navigation.ts';
@@ -12,7 +12,7 @@ const isMac = navigator.userAgent.includes('Mac');
 @Injectable({ providedIn: 'root' })
 export class ShortcutService {
   private readonly navigation = inject(Navigation);
-  private readonly dialogs = inject(MatDialog);
+  private readonly common = inject(CommonService);
   private readonly help = inject(Help);
   private readonly notices = inject(NotificationService);
 
@@ -20,7 +20,7 @@ export class ShortcutService {
     // A slip of the finger must not close the window over a half-written invoice.
     if (closesWindow(event)) event.preventDefault();
     // What is open in front has the keys to itself.
-    if (event.defaultPrevented || event.repeat || this.dialogs.openDialogs.length) return;
+    if (event.defaultPrevented || event.repeat || this.common.hasDialog()) return;
     const isTyping = isTypingIn(event.target);
     const keys = event.key === '?' && !isTyping ? '?' : shortcutOf(event, isTyping, isMac);
     const action = keys && this.actionOf(keys);

@@ -1,7 +1,9 @@
 import { Component, computed, DestroyRef, inject, signal } from '@angular/core';
-import { TranslocoPipe } from '@jsverse/transloco';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { Icon } from '../core/look/icon.ts';
 import type { IconName } from '../core/look/icons.ts';
+import { CommonService } from '../core/services/common.ts';
+import { DesktopBridgeService } from '../core/services/desktop-bridge.ts';
 import { SyncDbService } from '../core/books/sync-db.ts';
 import { SyncStatus } from './sync-status.ts';
 
@@ -25,7 +27,7 @@ function agreement(since: number): State {
     : { icon: 'cloud_done', titleKey: 'SYNC_JUST_NOW' };
 }
 
-/** Says whether all devices have the same books, and brings them in step when it is pressed. */
+/** Says whether all devices have the same books. When it is pressed, it brings them in step, or says why it cannot. */
 @Component({
   selector: 'app-sync-state',
   imports: [Icon, TranslocoPipe],
@@ -60,13 +62,17 @@ export class SyncState {
 
   protected readonly state = computed((): State => {
     const { isRunning, isOnline, hasFailed, levelAt } = this.status;
+    if (this.trouble()) return { icon: 'cloud_off', titleKey: 'SERVER_STOPPED' };
     if (isRunning()) return { icon: 'cloud_done', titleKey: 'SYNC_RUNNING' };
     if (!isOnline()) return { icon: 'cloud_off', titleKey: 'SYNC_OFFLINE' };
     if (hasFailed()) return { icon: 'cloud_off', titleKey: 'SYNC_FAILED' };
     return levelAt() ? agreement(this.now() - levelAt()) : { icon: 'cloud_off', titleKey: 'SYNC_NEVER' };
   });
 
+  private readonly trouble = inject(DesktopBridgeService).serverTrouble;
+  private readonly common = inject(CommonService);
   private readonly sync = inject(SyncDbService);
+  private readonly texts = inject(TranslocoService);
 
   constructor() {
     const clock = setInterval(() => this.now.set(Date.now()), minute / 2);
@@ -74,6 +80,9 @@ export class SyncState {
   }
 
   protected syncing(): void {
-    void this.sync.syncData();
+    const trouble = this.trouble();
+    if (!trouble) return void this.sync.syncData();
+    const text = this.texts.translate<string>(trouble.key, trouble.of);
+    void this.common.showAlert(text, this.texts.translate('SERVER_STOPPED'));
   }
 }

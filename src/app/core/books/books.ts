@@ -8,6 +8,7 @@ import {
   type KeptStore,
   type NotSaved,
   type RecordKeys,
+  type RecordSummary,
   type Saved,
   type Standing,
 } from '../../../../protocol/books.ts';
@@ -102,7 +103,7 @@ export class Books implements ReadableBooks {
 
   dossier = (question: DossierQuestion): Promise<Dossier> => this.line.ask('dossier', question);
 
-  numbersOf = (records: RecordKeys): Promise<string[]> => this.line.ask('numbers', records);
+  summariesOf = (records: RecordKeys): Promise<RecordSummary[]> => this.line.ask('summaries', records);
 
   ask = <Answer>(name: string, asked: object): Promise<Answer> =>
     this.line.ask('ask', { name, asked }) as Promise<Answer>;

@@ -49,9 +49,9 @@ export class SessionService {
     this.line.on('opening', (share) =>
       overlay(this.texts.translate('OPENING_BOOKS', { share: Math.round(share * 100) })),
     );
-    this.line.on('notice', ({ key, of }) => {
-      if (of) void this.common.showAlert(this.texts.translate<string>(key, of));
-      else this.notices.warn(key, true);
+    this.line.on('notice', ({ key, of, isGrave }) => {
+      if (isGrave) void this.common.showAlert(this.texts.translate<string>(key, of));
+      else this.notices.warn(key, true, of);
     });
     this.line.on('login-expired', () => void this.offerRenewal());
   }

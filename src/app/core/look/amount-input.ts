@@ -15,6 +15,7 @@ import {
 import { numberText } from '../../../../books/core/money-text.ts';
 import { DISPLAY_SETTINGS } from '../services/display-settings.ts';
 import { amountFromText } from './typed-amount.ts';
+import { WholeText } from './whole-text.ts';
 
 /** The currency formats that write decimals after a point. */
 const withPoint = [0, 1];
@@ -22,9 +23,11 @@ const withPoint = [0, 1];
 /** A field for money, rates and quantities, in the organisation's number layout. What is no number is not taken. */
 @Component({
   selector: 'app-amount-input',
+  imports: [WholeText],
   template: `
     <input
       #field
+      wholeText
       class="input num"
       inputmode="decimal"
       autocomplete="off"
@@ -33,7 +36,6 @@ const withPoint = [0, 1];
       [placeholder]="placeholder()"
       [disabled]="disabled()"
       [value]="text()"
-      (focus)="field.select()"
       (input)="type(field)"
       (keydown.enter)="finish()"
       (blur)="finish(); touch.emit()"

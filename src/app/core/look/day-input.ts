@@ -20,15 +20,17 @@ import { DISPLAY_SETTINGS } from '../services/display-settings.ts';
 import { Calendar } from './calendar.ts';
 import { Icon } from './icon.ts';
 import { dayFromText, dayLabel } from '../../../../books/core/typed-day.ts';
+import { WholeText } from './whole-text.ts';
 
 /** A day, typed in any usual way or picked from a calendar (Alt and arrow down). What is no day is not taken. */
 @Component({
   selector: 'app-day-input',
-  imports: [Calendar, CdkConnectedOverlay, CdkOverlayOrigin, Icon, TranslocoPipe],
+  imports: [Calendar, CdkConnectedOverlay, CdkOverlayOrigin, Icon, TranslocoPipe, WholeText],
   template: `
     <span class="input" cdkOverlayOrigin #box="cdkOverlayOrigin">
       <input
         #field
+        wholeText
         autocomplete="off"
         aria-haspopup="dialog"
         [attr.aria-label]="label() || null"
@@ -36,7 +38,6 @@ import { dayFromText, dayLabel } from '../../../../books/core/typed-day.ts';
         [placeholder]="placeholder()"
         [disabled]="disabled()"
         [value]="text()"
-        (focus)="field.select()"
         (input)="typed.set(field.value)"
         (keydown.enter)="finish()"
         (keydown.alt.arrowdown)="isOpen.set(true); $event.preventDefault()"

@@ -1,6 +1,6 @@
 import { Component, DestroyRef, inject, signal } from '@angular/core';
 import { MatDialogRef } from '@angular/material/dialog';
-import { TranslocoPipe } from '@jsverse/transloco';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { paths, status } from '../../../../protocol/wire.ts';
 import { CommonService } from '../services/common.ts';
 import { FEEDBACK_DESK } from '../services/feedback-desk.ts';
@@ -59,13 +59,15 @@ import { LoadingBtn } from './loading-btn.ts';
 export class FeedbackComponent {
   private readonly desk = inject(FEEDBACK_DESK);
   private readonly notices = inject(NotificationService);
-  private readonly version = inject(Installation).settings.version;
+  private readonly installation = inject(Installation).settings;
+  private readonly common = inject(CommonService);
+  private readonly texts = inject(TranslocoService);
   private readonly dialog = inject<MatDialogRef<unknown, { feedback_apply_successfully: boolean }>>(MatDialogRef);
   protected readonly user = this.desk.user();
   protected readonly isLoading = signal(false);
 
   constructor() {
-    const common = inject(CommonService);
+    const { common } = this;
     const { title } = document;
     common.setSEOInfo('Feedback - Quirewell', [{ name: 'description', content: 'Feedback' }]);
     inject(DestroyRef).onDestroy(() => common.setSEOInfo(title));
@@ -78,14 +80,20 @@ export class FeedbackComponent {
     this.isLoading.set(true);
     const reply = await this.desk.post(paths.feedback, {
       comment: `Desktop Suggestion/Issue - ${message}`,
-      deviceVersion: `${this.version} (Desktop)`,
+      deviceVersion: `${this.installation.version} (Desktop)`,
       email,
       organizationId: String(this.user?.orgId ?? ''),
       ratings: '',
     });
     this.isLoading.set(false);
+    if (reply.status === status.noMail) {
+      return this.common.showAlert([
+        this.texts.translate('FEEDBACK_BY_MAIL'),
+        { mail: this.installation.supportEmail },
+      ]);
+    }
     if (reply.status !== status.done) return this.notices.error('SOMETHING_WENT_WRONG', true);
-    this.notices.success('SUCCESS', true);
+    this.notices.success('MESSAGE_SENT', true);
     this.dialog.close({ feedback_apply_successfully: true });
   }
 }

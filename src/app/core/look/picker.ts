@@ -22,8 +22,8 @@ const mostShown = 50;
 let pickers = 0;
 
 /**
- * A field that finds one of thousands by typing. Enter or Tab takes the marked choice, Escape keeps what was
- * chosen before, an emptied field means nothing is chosen.
+ * A field that finds one of thousands by typing. Enter, Tab or a click elsewhere takes the marked choice, Escape
+ * keeps what was chosen before, an emptied field means nothing is chosen.
  */
 @Component({
   selector: 'app-picker',
@@ -43,8 +43,6 @@ export class Picker {
   /** Offers to create what is not there; `create` then brings the typed text. */
   readonly creatable = input(false, { transform: booleanAttribute });
   readonly create = output<string>();
-  /** Where nothing was chosen yet, a name that is not there counts also when the field is merely left. */
-  readonly keepsNew = input(false, { transform: booleanAttribute });
   /** Something was chosen with Enter or the mouse: a form goes on from here. Tab goes on by itself. */
   readonly picked = output<void>();
   readonly touch = output<void>();
@@ -115,12 +113,8 @@ export class Picker {
   protected leave(): void {
     // Who only looks into another window is still in the field.
     if (document.activeElement === this.field().nativeElement) return;
-    const typed = this.typed();
-    const [first] = this.list().found;
-    if (typed !== null && !typed.trim()) this.close(null);
-    else if (typed && first && sameName(first.name, typed)) this.close(first.key);
-    else if (typed && this.keepsNew() && !this.value()) this.take(this.list().found.length);
-    else this.close();
+    if (this.term() && this.rows()) this.take(this.marked(), false);
+    else this.close(this.typed() === null || this.term() ? undefined : null);
     this.touch.emit();
   }
 

@@ -21,10 +21,10 @@ const icons: Record<Toast['kind'], IconName> = {
       <div [class]="toast.kind" (animationend)="notices.close(toast)">
         <app-icon [name]="icons[toast.kind]" />
         <p>
-          <strong>{{ toast.title }}</strong>
-          @if (toast.message !== toast.title) {
-            {{ toast.message }}
+          @if (toast.kind !== 'success') {
+            <strong>{{ toast.title }}</strong>
           }
+          {{ toast.message }}
         </p>
         <button type="button" class="btn bare" [attr.aria-label]="'CLOSE' | transloco" (click)="notices.close(toast)">
           <app-icon name="close" />

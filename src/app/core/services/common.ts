@@ -1,6 +1,6 @@
 import type { ComponentType } from '@angular/cdk/portal';
 import { inject, Injectable, type Injector } from '@angular/core';
-import { MatDialog, type MatDialogConfig } from '@angular/material/dialog';
+import { MatDialog, type MatDialogConfig, MatDialogState } from '@angular/material/dialog';
 import { Meta, type MetaDefinition, Title } from '@angular/platform-browser';
 import { TranslocoService } from '@jsverse/transloco';
 import { firstValueFrom } from 'rxjs';
@@ -87,6 +87,9 @@ export class CommonService {
     });
   }
 
+  /** Whether one is open and has the keys to itself; a drawer that slides away has given them back. */
+  hasDialog = (): boolean => this.dialogs.openDialogs.some((dialog) => dialog.getState() === MatDialogState.OPEN);
+
   /** A panel of the window's whole height that comes in from the right. */
   showDrawer<Result>(component: ComponentType<unknown>, data: unknown = {}, options: DialogOptions = {}) {
     return this.open<Result>(component, {
@@ -145,10 +148,10 @@ export class CommonService {
     await this.showAlert(email ? [{ strong: email }, ...message] : message, this.texts.translate('ACCOUNT_TERMINATED'));
   }
 
-  /** Tells how a request ended; answers whether it was done. */
-  processResponse(reply: { status?: number; message?: string }): boolean {
+  /** Tells how a request ended, and what was done; answers whether it was. */
+  processResponse(reply: { status?: number; message?: string }, done?: { key: string; of?: object }): boolean {
     const isDone = success.includes(reply.status);
-    if (isDone) this.notices.success('SUCCESS', true);
+    if (isDone) this.notices.success(done?.key ?? 'SUCCESS', true, done?.of);
     else if (reply.message) this.notices.error(reply.message);
     else this.notices.error('SOMETHING_WENT_WRONG', true);
     return isDone;
@@ -168,12 +171,15 @@ export class CommonService {
       return { result: Promise.resolve(undefined), close: () => undefined };
     }
     this.last = { openedAt: performance.now(), says };
+    const before = document.activeElement as HTMLElement | null;
     // Who types on types in the dialog, and back in the screen as soon as it is closed.
     const dialog = this.dialogs.open<unknown, unknown, Result>(component, {
       delayFocusTrap: false,
       exitAnimationDuration: 0,
       ...config,
     });
+    // Otherwise a drawer would keep the focus until it is out of sight.
+    if (config.exitAnimationDuration) dialog.beforeClosed().subscribe(() => before?.focus());
     return { result: firstValueFrom(dialog.afterClosed()), close: (result) => dialog.close(result) };
   }
 }

@@ -1,6 +1,14 @@
-import { inject, Injectable, Injector, provideAppInitializer } from '@angular/core';
+import { inject, Injectable, Injector, provideAppInitializer, signal } from '@angular/core';
+import { TranslocoService } from '@jsverse/transloco';
 import type { Answered, Asked, Sent } from '../../../../protocol/line.ts';
-import { socketPath, type ShellChannel, type ShellMessages, type ShellRequests } from '../../../../protocol/shell.ts';
+import {
+  socketPath,
+  type ServerTrouble,
+  type ShellChannel,
+  type ShellMessages,
+  type ShellRequests,
+} from '../../../../protocol/shell.ts';
+import { SessionCache } from '../caches.ts';
 import { Line } from '../line.ts';
 import { Installation } from './installation.ts';
 
@@ -10,12 +18,28 @@ export class DesktopBridgeService {
   private readonly inDesktop = inject(Installation).settings.buildType === 'DESKTOP';
   private readonly line = new Line<ShellRequests, ShellMessages>(
     () => new WebSocket(`ws://${location.host}${socketPath}`),
+    () => this.leave(),
   );
+  private readonly texts = inject(TranslocoService);
 
   readonly onShellMessage = this.line.on.bind(this.line) as Line<ShellRequests, ShellMessages>['on'];
 
+  /** Why the server on this machine does not serve, while it does not. */
+  readonly serverTrouble = signal<ServerTrouble | null>(null);
+
   constructor() {
+    this.onShellMessage('server-trouble', (trouble) => this.serverTrouble.set(trouble));
     if (this.inDesktop) this.line.connect();
+  }
+
+  /**
+   * The program has ended, and whoever serves this address next is somebody else: nothing that is worth reading stays
+   * behind, neither in the page nor in what the browser keeps for it.
+   */
+  private leave(): void {
+    SessionCache.destroyAllCache();
+    const farewell = new Blob([this.texts.translate('PROGRAM_HAS_ENDED')], { type: 'text/plain;charset=utf-8' });
+    location.replace(URL.createObjectURL(farewell));
   }
 
   async sendMessage<C extends ShellChannel>(

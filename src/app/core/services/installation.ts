@@ -10,6 +10,7 @@ export class Installation {
     googleOauthUrl: '',
     supportEmail: 'support@quirewell.example',
     version: '',
+    choosesPasswords: false,
   };
 
   async load(): Promise<void> {

@@ -20,17 +20,17 @@ export class NotificationService {
   readonly toasts = signal<readonly Toast[]>([]);
   private readonly texts = inject(TranslocoService);
 
-  success = (message: string, translate = false) => this.show('success', message, translate);
+  success = (message: string, translate = false, of?: object) => this.show('success', message, translate, of);
   error = (message: string, translate = false) => this.show('error', message, translate);
   info = (message: string, translate = false) => this.show('info', message, translate);
-  warn = (message: string, translate = false) => this.show('warning', message, translate);
+  warn = (message: string, translate = false, of?: object) => this.show('warning', message, translate, of);
 
   close(toast: Toast): void {
     this.toasts.update((toasts) => toasts.filter((other) => other !== toast));
   }
 
-  private show(kind: Toast['kind'], text: string, translate: boolean): void {
-    const message = translate ? this.texts.translate(text) : text;
+  private show(kind: Toast['kind'], text: string, translate: boolean, of?: object): void {
+    const message = translate ? this.texts.translate(text, of) : text;
     const title = translate ? this.texts.translate(titles[kind].titleKey) : titles[kind].title;
     // Whoever presses a button again sees one message, not a pile of them.
     const others = this.toasts().filter((toast) => toast.kind !== kind || toast.message !== message);

@@ -30,11 +30,18 @@ export const lineFrom = <Entered extends EnteredLine>(entered: Entered, decimals
   ...lineAmounts(entered, decimals),
 });
 
+type Figures = Partial<Record<'qty' | 'rate' | 'discount' | 'taxes', unknown>>;
+
+/** Whether something was changed from which a line's figures follow. */
+export const isReckoned = (line: Figures, entered: Figures): boolean =>
+  (['qty', 'rate', 'discount', 'taxes'] as const).some((field) => entered[field] !== line[field]);
+
 /** A line after its dialog. One whose figures nobody touched keeps them, whatever is rounded otherwise by now. */
 export function changedLine(line: DocumentLine, entered: EnteredLine, decimals: Decimals): DocumentLine {
   const { description, listItemCustomField } = entered;
-  const isReckoned = (['qty', 'rate', 'discount', 'taxes'] as const).some((field) => entered[field] !== line[field]);
-  return isReckoned ? lineFrom({ ...line, ...entered }, decimals) : { ...line, description, listItemCustomField };
+  return isReckoned(line, entered)
+    ? lineFrom({ ...line, ...entered }, decimals)
+    : { ...line, description, listItemCustomField };
 }
 
 type Touched = Partial<{ discount: Discount | null; taxes: readonly Tax[] }>;

@@ -9,6 +9,7 @@ import { pressedKeys } from '../../core/pressed-keys.ts';
 import { NotificationService } from '../../core/services/notification.ts';
 import { invoiceKinds } from '../../../../books/records/document-kinds.ts';
 import { DocumentNumbers } from '../../forms/change-number.ts';
+import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { DocumentHead } from './document-head.ts';
 import { DocumentLines } from './document-lines.ts';
 import { DocumentNotes } from './document-notes.ts';
@@ -38,7 +39,7 @@ const narrow = 1400;
   ],
   templateUrl: './document-editor.html',
   styleUrl: './document-editor.css',
-  host: { '(document:keydown)': 'press($event)', '(window:beforeunload)': 'hold($event)' },
+  host: { '(document:keydown)': 'press($event)' },
 })
 export class DocumentEditor {
   protected readonly open = inject(OpenDocument);
@@ -66,27 +67,15 @@ export class DocumentEditor {
     ]);
     // On small windows the goods need the menu's place.
     if (window.innerWidth < narrow) inject(EventHub).emit('hideSidebar', true);
+    inject(UnsavedEntries).watch({
+      isUnsaved: () => !this.isDone && (this.open.isTouched() || this.open.isLineBegun()),
+      saving: () => this.saving,
+    });
     afterNextRender(() => (this.open.form().party ? this.lines() : this.head())?.focus());
   }
 
   protected get titleKey(): string {
     return this.open.isStored ? this.open.kind.texts.edit : this.open.kind.texts.new;
-  }
-
-  /** Whether the editor may close: nothing is lost, or the user gives it up. */
-  async mayLeave(): Promise<boolean> {
-    // What is just being saved is in danger only when that fails.
-    if (this.isSaving() && !this.isDone) await this.saving;
-    if (!this.isInDanger()) return true;
-    const leaves = await this.common.ask({
-      title: this.texts.translate('LEAVE_WITHOUT_SAVING'),
-      body: [this.texts.translate<string>('LEAVE_WITHOUT_SAVING_TXT')],
-      buttons: [
-        { text: this.texts.translate('LEAVE'), result: true },
-        { text: this.texts.translate('GO_ON_WRITING'), result: false, main: true },
-      ],
-    });
-    return leaves ?? false;
   }
 
   protected focusSave(): void {
@@ -96,7 +85,7 @@ export class DocumentEditor {
   protected press(event: KeyboardEvent): void {
     const isSave = ['Ctrl+S', 'Alt+Tab'].includes(pressedKeys(event));
     if (event.defaultPrevented || !(isSave || event.key === 'Escape')) return;
-    const isBehind = !!document.querySelector('mat-dialog-container, select:open');
+    const isBehind = this.common.hasDialog() || !!document.querySelector('select:open');
     // What is open in front has the keys to itself; only the browser must never save the page.
     if (isSave || !isBehind) event.preventDefault();
     if (isBehind) return;
@@ -104,10 +93,6 @@ export class DocumentEditor {
     // As with a click, the field that is being typed in takes what it holds.
     this.focusSave();
     this.submit();
-  }
-
-  protected hold(event: Event): void {
-    if (this.isInDanger()) event.preventDefault();
   }
 
   protected leave(): void {
@@ -137,14 +122,16 @@ export class DocumentEditor {
   private async store(): Promise<void> {
     if (!(await this.lines()!.finish()) || !this.payments()!.finish()) return;
     if (!this.open.check()) return this.showProblem();
+    const { name, save, texts, viewOf } = this.open.kind;
     const { charges, ...form } = this.open.form();
-    const saved = await this.open.kind.save({ ...form, charges: charges.filter(({ amount }) => amount) });
+    const saved = await save({ ...form, charges: charges.filter(({ amount }) => amount) });
     if (saved.status !== 200) return void this.explain(saved.refusal);
     this.isDone = true;
     this.open.finish();
-    this.notices.success('SUCCESS', true);
+    const [stored] = saved.data[`${name}List`];
+    this.notices.success(texts.saved, true, { number: stored[invoiceKinds[name].number] });
     // Who has chosen another screen meanwhile is on the way there.
-    if (!this.router.currentNavigation()) await this.router.navigateByUrl(this.from ?? this.open.kind.viewOf(form.key));
+    if (!this.router.currentNavigation()) await this.router.navigateByUrl(this.from ?? viewOf(form.key));
   }
 
   private showProblem(): void {
@@ -164,10 +151,5 @@ export class DocumentEditor {
       danger: true,
     });
     if (withoutWriteOffs) this.open.change({ withoutWriteOffs });
-  }
-
-  private isInDanger(): boolean {
-    const isWritten = this.open.isTouched() || !!this.lines()?.isBegun();
-    return !this.isDone && isWritten && this.open.settings().isShowUnsavedMessage;
   }
 }

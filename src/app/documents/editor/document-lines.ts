@@ -43,9 +43,6 @@ export class DocumentLines {
     (this.entry() ?? this.amount())?.focus();
   }
 
-  /** Whether a line is being written that is not on the document yet. */
-  isBegun = (): boolean => !!this.entry()?.isBegun();
-
   /** Taxes or the place of discounts may have changed: the line that is being written follows. */
   follow = (): void => this.entry()?.follow();
 

@@ -6,6 +6,8 @@ import { Icon } from '../../core/look/icon.ts';
 import { CommonService } from '../../core/services/common.ts';
 import type { ChargeQuestion } from './charges-dialog.ts';
 import { DiscountInput } from './discount-input.ts';
+import { longFigure } from './long-figure.ts';
+import { LongFigureNote } from './long-figure-note.ts';
 import { Lookups } from './lookups.ts';
 import { OpenDocument } from './open-document.ts';
 import type { RoundOff } from './round-off.ts';
@@ -14,7 +16,7 @@ import { TaxTicks } from './tax-ticks.ts';
 /** From the sub-total to the total: discount, taxes, other charges and round-off, each changed where it stands. */
 @Component({
   selector: 'app-document-totals',
-  imports: [AmountInput, DiscountInput, Icon, TaxTicks, TranslocoPipe],
+  imports: [AmountInput, DiscountInput, Icon, LongFigureNote, TaxTicks, TranslocoPipe],
   templateUrl: './document-totals.html',
   styleUrl: './document-totals.css',
 })
@@ -30,6 +32,8 @@ export class DocumentTotals {
     () => !this.open.form().discountOnFlag && (this.asksDiscount() || !!this.open.form().discount),
   );
   protected readonly hasCharges = computed(() => this.open.settings().fieldVisibility.showOtherCharge);
+
+  protected readonly long = computed(() => longFigure(this.open.form(), this.open.settings()));
 
   protected addDiscount(): void {
     this.asksDiscount.set(true);

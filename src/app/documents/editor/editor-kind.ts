@@ -20,6 +20,8 @@ export interface EditorKind {
     new: string;
     edit: string;
     save: string;
+    /** Told with the number that it bears. */
+    saved: string;
     party: string;
     goodsAccount: string;
     /** What is said at a field that must not stay empty. */

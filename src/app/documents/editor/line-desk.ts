@@ -1,12 +1,12 @@
 import { inject, Injectable } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
 import { numberText } from '../../../../books/core/money-text.ts';
-import { roundToEven } from '../../../../books/core/rounding.ts';
 import { CommonService } from '../../core/services/common.ts';
 import { NotificationService } from '../../core/services/notification.ts';
 import { productNamed } from '../../../../books/records/names.ts';
 import type { ProductForm } from '../../../../books/records/product-records.ts';
 import type { Product } from '../../../../books/records/record-types.ts';
+import { quantity } from '../../../../books/records/stock.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
 import type { LineDraft } from './line-draft.ts';
 
@@ -30,7 +30,7 @@ export class LineDesk {
     const values = {
       productName: product!.productName,
       quantity: numberText(qty, settings),
-      acutalRemainingQty: numberText(roundToEven(inStock, settings.quantityRoundOff), settings),
+      acutalRemainingQty: numberText(quantity(inStock), settings),
     };
     return this.common.openConfirm({
       title: this.texts.translate('ALERT'),

@@ -4,15 +4,18 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { DialogFrame } from '../../core/look/dialog-frame.ts';
 import { moneyText, numberText } from '../../../../books/core/money-text.ts';
-import { roundToEven } from '../../../../books/core/rounding.ts';
 import type { Tax } from '../../../../books/records/amounts.ts';
 import type { Product } from '../../../../books/records/record-types.ts';
+import { quantity } from '../../../../books/records/stock.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
 import { StockQuestions, type StockAnswers } from '../../forms/stock-questions.ts';
+import { isReckoned } from './changes.ts';
 import { DiscountInput } from './discount-input.ts';
 import { LineDesk } from './line-desk.ts';
 import { draftAmounts, lineProblem, type LineDraft } from './line-draft.ts';
 import { LineFields } from './line-fields.ts';
+import { longFigure } from './long-figure.ts';
+import { LongFigureNote } from './long-figure-note.ts';
 import { TaxTicks } from './tax-ticks.ts';
 import type { OfferedTax } from './taxes.ts';
 
@@ -34,7 +37,16 @@ export interface LineAnswer {
 /** All that there is to say about one line; about a new product also how much of it there is. */
 @Component({
   selector: 'app-edit-item',
-  imports: [AmountInput, DialogFrame, DiscountInput, LineFields, StockQuestions, TaxTicks, TranslocoPipe],
+  imports: [
+    AmountInput,
+    DialogFrame,
+    DiscountInput,
+    LineFields,
+    LongFigureNote,
+    StockQuestions,
+    TaxTicks,
+    TranslocoPipe,
+  ],
   templateUrl: './line-dialog.html',
   styleUrl: './line-dialog.css',
 })
@@ -42,12 +54,17 @@ export class LineDialog {
   protected readonly question = inject<LineQuestion>(MAT_DIALOG_DATA);
   protected readonly dialog = inject<MatDialogRef<unknown, LineAnswer>>(MatDialogRef);
   private readonly desk = inject(LineDesk);
-  protected readonly settings = inject(RecordDesk).office().settings;
+  private readonly records = inject(RecordDesk);
+  protected readonly settings = computed(() => this.records.office().settings);
 
   protected readonly isNewProduct = !this.question.draft.product;
   protected readonly draft = signal(this.question.draft);
-  protected readonly figures = computed(() => draftAmounts(this.draft(), this.settings));
-  protected readonly total = computed(() => moneyText(this.figures().total, this.settings));
+  protected readonly figures = computed(() => draftAmounts(this.draft(), this.settings()));
+  protected readonly total = computed(() => moneyText(this.figures().total, this.settings()));
+  /** A line that is left as it was keeps its figures, whatever is rounded otherwise by now. */
+  protected readonly long = computed(() =>
+    isReckoned(this.question.draft, this.draft()) ? longFigure(this.draft(), this.settings()) : undefined,
+  );
   protected readonly taxes = computed(() => this.question.taxesFor(this.draft().taxes));
   protected readonly stock = signal<StockAnswers>({
     inventoryEnable: true,
@@ -60,9 +77,9 @@ export class LineDialog {
   /** What stays on the shelf after the document. */
   protected readonly left = computed(() => {
     const { inStock } = this.question;
-    return inStock === undefined ? null : roundToEven(inStock - this.figures().qty, this.settings.quantityRoundOff);
+    return inStock === undefined ? null : quantity(inStock - this.figures().qty);
   });
-  protected readonly leftText = computed(() => numberText(this.left() ?? 0, this.settings));
+  protected readonly leftText = computed(() => numberText(this.left() ?? 0, this.settings()));
   protected readonly isLow = computed(() => (this.left() ?? 0) < Math.max(0, this.question.product?.minStockQty ?? 0));
 
   protected change(changes: Partial<LineDraft>): void {

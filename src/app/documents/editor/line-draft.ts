@@ -20,6 +20,9 @@ export const emptyLine = (key: string, taxes: EnteredLine['taxes']): LineDraft =
   listItemCustomField: '',
 });
 
+export const isBegun = ({ productName, qty, rate }: LineDraft): boolean =>
+  !!productName || qty !== null || rate !== null;
+
 export const entered = (draft: LineDraft): EnteredLine => ({ ...draft, qty: draft.qty ?? 0, rate: draft.rate ?? 0 });
 
 export const draftAmounts = (draft: LineDraft, settings: DeviceSettings): LineAmounts =>

@@ -14,16 +14,17 @@ import { AmountInput } from '../../core/look/amount-input.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { Picker } from '../../core/look/picker.ts';
 import { NotificationService } from '../../core/services/notification.ts';
-import { roundToEven } from '../../../../books/core/rounding.ts';
+import { quantity } from '../../../../books/records/stock.ts';
 import { productNamed } from '../../../../books/records/names.ts';
 import { lineFrom, withLine } from './changes.ts';
 import { DiscountInput } from './discount-input.ts';
-import { draftAmounts, emptyLine, entered, lineProblem, ofProduct, type LineDraft } from './line-draft.ts';
+import { draftAmounts, entered, isBegun, lineProblem, ofProduct, type LineDraft } from './line-draft.ts';
 import { LineDesk } from './line-desk.ts';
 import { LineFields } from './line-fields.ts';
+import { longFigure, longFigureTexts } from './long-figure.ts';
+import { LongFigureNote } from './long-figure-note.ts';
 import { Lookups } from './lookups.ts';
 import { OpenDocument } from './open-document.ts';
-import { newLineKey } from './start.ts';
 import { TaxTicks } from './tax-ticks.ts';
 
 /** Stands for a product that will be made together with its line. */
@@ -32,7 +33,7 @@ const newProduct = 'new';
 /** The row in which the next line is written: a product, how many, at what rate, Enter. */
 @Component({
   selector: 'tbody[appLineEntry]',
-  imports: [AmountInput, DiscountInput, Icon, LineFields, Picker, TaxTicks, TranslocoPipe],
+  imports: [AmountInput, DiscountInput, Icon, LineFields, LongFigureNote, Picker, TaxTicks, TranslocoPipe],
   templateUrl: './line-entry.html',
   styleUrl: './line-entry.css',
   host: { '(focusin)': 'stayInSight()', '(keydown.enter)': 'goOn($event)', '(keydown.escape)': 'leave($event)' },
@@ -52,21 +53,22 @@ export class LineEntry {
   private readonly qty = viewChild.required<AmountInput>('qty');
   private readonly rate = viewChild.required<AmountInput>('rate');
 
-  protected readonly draft = signal(this.empty());
+  protected readonly draft = this.open.draft;
   protected readonly figures = computed(() => draftAmounts(this.draft(), this.open.settings()));
   protected readonly taxes = computed(() => this.open.taxesFor(1, this.draft().taxes));
   protected readonly problem = signal<string | null>(null);
+  protected readonly long = computed(() => longFigure(this.draft(), this.open.settings()));
   /** A new product takes its moment to be stored; the next line is written meanwhile. */
   private adding = Promise.resolve();
 
   protected readonly columns = computed(() => 5 + this.open.form().discountOnFlag + (this.open.hasLineTaxes() ? 1 : 0));
-  protected readonly isNew = computed(() => !this.draft().product && !!this.draft().productName);
-  protected readonly chosen = computed(() => (this.isNew() ? newProduct : this.draft().product || null));
-  protected readonly choices = computed(() =>
-    this.isNew()
-      ? [{ key: newProduct, name: this.draft().productName }, ...this.lookups.products()]
-      : this.lookups.products(),
-  );
+  /** The name of a product that there is not yet. */
+  protected readonly newName = computed(() => (this.draft().product ? '' : this.draft().productName));
+  protected readonly chosen = computed(() => (this.newName() ? newProduct : this.draft().product || null));
+  protected readonly choices = computed(() => {
+    const products = this.lookups.productChoices(this.open.kind.rateField);
+    return this.newName() ? [{ key: newProduct, name: this.newName() }, ...products] : products;
+  });
 
   private readonly stored = computed(() => this.open.office().row('product', this.draft().product));
   private readonly inStock = computed(() => this.open.stockFor(this.stored()));
@@ -74,7 +76,7 @@ export class LineEntry {
   protected readonly stock = computed(() => {
     const inStock = this.inStock();
     if (inStock === undefined) return null;
-    const left = roundToEven(inStock - this.figures().qty, this.open.settings().quantityRoundOff);
+    const left = quantity(inStock - this.figures().qty);
     return { left, isLow: left < Math.max(0, this.stored()!.minStockQty) };
   });
 
@@ -82,16 +84,14 @@ export class LineEntry {
     this.product().focus();
   }
 
-  isBegun(): boolean {
-    const { productName, qty, rate } = this.draft();
-    return !!productName || qty !== null || rate !== null;
-  }
-
   /** Takes along what was written when the document is saved; answers whether nothing is left over. */
   async finish(): Promise<boolean> {
-    if (this.isBegun()) this.add();
+    const { productName, rate } = this.draft();
+    // Nobody has said that it is free.
+    if (productName && rate === null) this.refuse('LINE_WITHOUT_RATE');
+    else if (isBegun(this.draft())) this.add();
     await this.adding;
-    return !this.isBegun();
+    return !this.open.isLineBegun();
   }
 
   /** What does not belong on lines any more leaves the row, too, and each tax is reckoned as its account says now. */
@@ -118,18 +118,19 @@ export class LineEntry {
 
   protected choose(key: string | null): void {
     const product = this.open.office().row('product', key);
-    this.open.consider(product ? key : null);
-    if (product) this.change({ ...this.empty(), ...ofProduct(product, product[this.open.kind.rateField]) });
-    else if (key !== newProduct) this.change(this.empty());
+    const empty = this.open.emptyLine();
+    if (product) this.change({ ...empty, ...ofProduct(product, product[this.open.kind.rateField]) });
+    else if (key !== newProduct) this.change(empty);
   }
 
   protected create(productName: string): void {
-    this.change({ ...this.empty(), productName, qty: 1 });
+    // Who only corrects the name of a new one keeps the rest.
+    this.change(this.newName() ? { productName } : { ...this.open.emptyLine(), productName, qty: 1 });
     // Nobody is in a field while one is left for another: that one keeps the focus.
     if (document.activeElement !== document.body) this.qty().focus();
   }
 
-  /** Enter goes the shortest way: from the product to how many, and with a known rate the line is complete. */
+  /** Enter always goes the same way, so that nobody has to look: the product, how many, at what rate, the next line. */
   protected goOn(event: Event): void {
     const field = event.target as HTMLElement;
     if (event.defaultPrevented || (event as KeyboardEvent).isComposing || !field.matches('input')) return;
@@ -137,26 +138,34 @@ export class LineEntry {
     const isProduct = field.role === 'combobox';
     if (isProduct && !this.draft().productName) this.done.emit();
     else if (isProduct) this.qty().focus();
-    else if (field.closest('.qty') && !this.draft().rate) this.rate().focus();
+    else if (field.closest('.qty')) this.rate().focus();
     else this.add();
   }
 
   /** The first Escape empties the row; what is on the document stays. */
   protected leave(event: Event): void {
-    if (event.defaultPrevented || !this.isBegun()) return;
+    if (event.defaultPrevented || !isBegun(this.draft())) return;
     event.preventDefault();
     this.begin();
   }
 
   protected add(): void {
     const draft = this.draft();
-    this.problem.set(lineProblem(draft, this.figures()));
-    if (!draft.productName) this.focus();
-    else if (this.problem()?.includes('QUANTITY')) this.qty().focus();
-    if (this.problem()) return;
+    if (!isBegun(draft)) return this.focus();
+    const problem = lineProblem(draft, this.figures());
+    if (problem) return this.refuse(problem);
+    this.open.awaited.update((drafts) => [...drafts, draft]);
     const put = () => this.put(draft);
     this.adding = this.adding.then(put, put);
     this.begin();
+  }
+
+  /** Says what is wrong, where it can be mended. */
+  private refuse(problem: string): void {
+    this.problem.set(problem);
+    if (problem === 'PRODUCT_NAME_IS_REQUIRED') this.focus();
+    else if (problem === 'LINE_WITHOUT_RATE') this.rate().focus();
+    else if (problem.includes('QUANTITY')) this.qty().focus();
   }
 
   private async put(draft: LineDraft): Promise<void> {
@@ -164,11 +173,15 @@ export class LineEntry {
     try {
       line = await this.complete(draft);
     } finally {
+      this.open.awaited.update((drafts) => drafts.filter((other) => other !== draft));
       // Whoever steps back finds the row as it was.
       if (!line) this.draft.set(draft);
     }
     if (!line) return;
     const added = lineFrom(entered(line), this.open.settings());
+    const long = longFigure(line, this.open.settings());
+    // Quick hands have not read it while they wrote.
+    if (long) this.notices.warn('FIGURE_TOO_LONG', true, longFigureTexts(long, this.open.settings()));
     if (!added.gross) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);
     this.open.form.update((form) => withLine(form, added));
     this.stayInSight();
@@ -195,11 +208,7 @@ export class LineEntry {
   }
 
   private begin(): void {
-    this.change(this.empty());
+    this.change(this.open.emptyLine());
     this.focus();
-  }
-
-  private empty(): LineDraft {
-    return emptyLine(newLineKey(this.open.kind), this.open.usualLineTaxes());
   }
 }

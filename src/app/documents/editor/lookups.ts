@@ -3,9 +3,11 @@ import { toSignal } from '@angular/core/rxjs-interop';
 import { TranslocoService } from '@jsverse/transloco';
 import type { Account } from '../../../../books/core/accounts.ts';
 import { fold, type Choice } from '../../../../books/core/choices.ts';
+import { numberText } from '../../../../books/core/money-text.ts';
 import { translateTitle } from '../../../../books/core/translate-title.ts';
 import type { Product, Side } from '../../../../books/records/record-types.ts';
 import { Books } from '../../core/books/books.ts';
+import { DISPLAY_SETTINGS } from '../../core/services/display-settings.ts';
 
 const customer = 12;
 const supplier = 13;
@@ -26,6 +28,7 @@ function byName(choices: readonly Choice[]): Choice[] {
 export class Lookups {
   private readonly books = inject(Books);
   private readonly texts = inject(TranslocoService);
+  private readonly settings = inject(DISPLAY_SETTINGS);
   private readonly language = toSignal(this.texts.langChanges$, { requireSync: true });
   private readonly accounts = computed(() =>
     (this.books.rows('account') as readonly unknown[] as readonly Account[]).filter((account) => !account.enable),
@@ -38,13 +41,12 @@ export class Lookups {
   };
   partyChoices = (side: Side): readonly Choice[] => this.parties[side]();
 
-  readonly products = computed(() =>
-    byName(
-      (this.books.rows('product') as readonly unknown[] as readonly Product[])
-        .filter((product) => !product.enable)
-        .map((product) => ({ key: product.uniqueKeyProduct, name: product.productName, note: product.productCode })),
-    ),
-  );
+  /** Products with what they cost, where they are sold or where they are bought. */
+  private readonly products: Record<'rate' | 'purchaseRate', () => readonly Choice[]> = {
+    rate: computed(() => this.productsAt('rate')),
+    purchaseRate: computed(() => this.productsAt('purchaseRate')),
+  };
+  productChoices = (rateField: 'rate' | 'purchaseRate'): readonly Choice[] => this.products[rateField]();
 
   readonly cashAndBank = computed(() => this.accountsOf([11, 7]));
 
@@ -66,6 +68,20 @@ export class Lookups {
   wordsFor(title: string): string {
     const language = this.language();
     return translateTitle(title, (key) => this.texts.translate(key, {}, language));
+  }
+
+  private productsAt(rateField: 'rate' | 'purchaseRate'): readonly Choice[] {
+    const settings = this.settings();
+    return byName(
+      (this.books.rows('product') as readonly unknown[] as readonly Product[])
+        .filter((product) => !product.enable)
+        .map((product) => ({
+          key: product.uniqueKeyProduct,
+          name: product.productName,
+          note: product.productCode,
+          figure: product[rateField] ? numberText(product[rateField], settings, 2) : '',
+        })),
+    );
   }
 
   private partiesFor(side: Side): Choice[] {

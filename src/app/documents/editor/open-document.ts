@@ -1,4 +1,4 @@
-import { computed, inject, Injectable, signal, type Signal } from '@angular/core';
+import { computed, inject, Injectable, signal, type Signal, type WritableSignal } from '@angular/core';
 import { ActivatedRoute, type ActivatedRouteSnapshot, type ResolveFn } from '@angular/router';
 import type { Dossier } from '../../../../protocol/books.ts';
 import type { StoreName } from '../../../../protocol/entities.ts';
@@ -22,9 +22,9 @@ import { Books } from '../../core/books/books.ts';
 import { AskedDossier } from '../../forms/asked-dossier.ts';
 import { EDITOR_KIND } from './editor-kind.ts';
 import { LineDialog, type LineAnswer, type LineQuestion } from './line-dialog.ts';
-import type { LineDraft } from './line-draft.ts';
+import { draftAmounts, emptyLine, isBegun, type LineDraft } from './line-draft.ts';
 import { problemOf, type Problem } from './problems.ts';
-import { startOf, usesTaxes, type Source } from './start.ts';
+import { newLineKey, startOf, usesTaxes, type Source } from './start.ts';
 import { takenBefore } from './stock.ts';
 import { offeredTaxes, taxesOf, usualTaxes, type TaxScope } from './taxes.ts';
 
@@ -66,15 +66,13 @@ export class OpenDocument {
 
   readonly side = payableKinds[this.kind.name].side;
   private readonly source = sourceOf(this.route);
-  /** A product of which a line is being written. */
-  private readonly considered = signal<string | null>(null);
   private readonly asked: AskedDossier = new AskedDossier(() => {
     const { key, party, lines, paidNow } = this.form();
-    const products = [this.considered(), ...lines.map(({ product }) => product)].filter((product) => !!product);
+    const products = [this.written(), ...lines.map(({ product }) => product)].filter((product) => !!product);
     return {
       records: this.isStored ? [[this.kind.name, key]] : recordsOf(this.source, this.kind.name),
       party,
-      products: this.settings().inventoryEnable ? [...new Set(products as string[])] : [],
+      products: this.settings().inventoryEnable ? [...new Set(products)] : [],
       numbers: { [invoiceKinds[this.kind.name].series]: 1, [paymentSeries(this.side)]: paidNow.length + 1 },
     };
   }, this.route.data['dossier']);
@@ -95,7 +93,12 @@ export class OpenDocument {
   readonly isTouched = computed(() => !this.isMissing && this.form() !== this.start);
 
   readonly party = computed(() => this.office().account(this.form().party));
-  readonly figures = computed(() => amounts(this.form(), this.settings()));
+  /** What it comes to, with the line that is being written. */
+  readonly figures = computed(() => {
+    const coming = [...this.awaited(), this.draft()].filter(({ productName }) => productName);
+    const lines = [...this.form().lines, ...coming.map((draft) => draftAmounts(draft, this.settings()))];
+    return amounts({ ...this.form(), lines }, this.settings());
+  });
   readonly settlement = computed(() =>
     settlementOf(this.kind.name, { ...this.form(), party: this.party(), total: this.figures().total }, this.office()),
   );
@@ -116,6 +119,14 @@ export class OpenDocument {
   readonly usualLineTaxes = computed(() =>
     this.usesTaxes() && !['edit', 'estimate'].includes(this.source.origin) ? usualTaxes(this.taxAccounts(), 1) : [],
   );
+
+  /** The line that is being written. */
+  readonly draft: WritableSignal<LineDraft> = signal(this.emptyLine());
+  private readonly written = computed(() => this.draft().product);
+  /** Written lines whose product is still being made, or for which something is still asked. */
+  readonly awaited = signal<readonly LineDraft[]>([]);
+  /** Whether there is something of a line that is not on the document yet. */
+  readonly isLineBegun = computed(() => isBegun(this.draft()) || this.awaited().length > 0);
 
   /** What is wrong, told at its place until the user changes something. */
   private readonly found = signal<(Problem & { form: DocumentForm }) | null>(null);
@@ -157,9 +168,8 @@ export class OpenDocument {
     return stock[key] + this.takenBefore(product!);
   }
 
-  /** A line of this product is being written. */
-  consider(product: string | null): void {
-    this.considered.set(product);
+  emptyLine(): LineDraft {
+    return emptyLine(newLineKey(this.kind), this.usualLineTaxes());
   }
 
   private isTracked = (product: Product | undefined): boolean =>

@@ -2,16 +2,13 @@ import { expect, test } from 'vitest';
 import { roundOffSuggestions } from './round-off.ts';
 
 test.each([
-  [123.45, [123.4, 123.5, 123, 124, 120, 125, 130, 100, 150, 200]],
-  [99.99, [99.9, 100, 99.5, 99, 95, 90, 50]],
-  [7, [5, 10, 50]],
-  [250, [200, 300]],
-  [100, []],
-  [0, []],
-])('%s can be rounded to %j', (total, expected) => {
-  expect(roundOffSuggestions(total).map((suggestion) => suggestion.total)).toEqual(expected);
-});
-
-test('tells what is added or taken off', () => {
-  expect(roundOffSuggestions(7).map(({ change }) => change)).toEqual([-2, 3, 43]);
+  [60.97, { 60: -0.97, 61: 0.03 }],
+  [1234.56, { 1234: -0.56, 1235: 0.44, 1230: -4.56, 1240: 5.44 }],
+  [48_990, { 49_000: 10, 48_950: -40, 48_900: -90 }],
+  [0.4, { 1: 0.6 }],
+  [7, {}],
+  [0, {}],
+])('%d can be rounded to %j', (total, expected) => {
+  const suggestions = roundOffSuggestions(total);
+  expect(Object.fromEntries(suggestions.map((suggestion) => [suggestion.total, suggestion.change]))).toEqual(expected);
 });

@@ -1,4 +1,4 @@
-const steps = [0.1, 0.5, 1, 5, 10, 50];
+import { round2 } from '../../../../books/core/rounding.ts';
 
 export interface RoundOff {
   total: number;
@@ -6,13 +6,17 @@ export interface RoundOff {
   change: number;
 }
 
-const cents = (amount: number) => Number(amount.toFixed(2));
+const steps = [1, 5, 10, 50, 100];
 
-/** Rounder totals for a document, the nearest steps first, each change only once. */
+/** Nobody rounds a bill by more than this part of it, except to the next whole amount. */
+const most = 0.01;
+
+/** The whole amounts beside a total, then the rounder ones near it, each only once. */
 export function roundOffSuggestions(total: number): RoundOff[] {
-  const suggestions = [...steps, ...(total > 100 ? [100] : [])]
+  const near = steps
     .flatMap((step) => [Math.floor(total / step) * step, Math.ceil(total / step) * step])
-    .map((rounded) => ({ total: cents(rounded), change: cents(rounded - total) }))
-    .filter((suggestion) => suggestion.total && suggestion.change);
-  return suggestions.filter(({ change }, place) => suggestions.findIndex((other) => other.change === change) === place);
+    .filter((rounded) => rounded && (Math.abs(rounded - total) < 1 || Math.abs(rounded - total) <= total * most));
+  return [...new Set(near)]
+    .map((rounded) => ({ total: rounded, change: round2(rounded - total) }))
+    .filter(({ change }) => change);
 }

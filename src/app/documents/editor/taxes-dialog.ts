@@ -1,9 +1,10 @@
 import { Component, computed, inject } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
-import { TranslocoPipe } from '@jsverse/transloco';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import type { Account } from '../../../../books/core/accounts.ts';
 import { DialogFrame } from '../../core/look/dialog-frame.ts';
 import { Icon } from '../../core/look/icon.ts';
+import { CommonService } from '../../core/services/common.ts';
 import { NotificationService } from '../../core/services/notification.ts';
 import { getTaxRateList } from '../../../../books/core/tax-accounts.ts';
 import { QuickCreate } from '../../lists/quick-create.ts';
@@ -101,6 +102,8 @@ export class DocumentTaxesComponent {
   private readonly quickCreate = inject(QuickCreate);
   private readonly settings = inject(SettingService);
   private readonly notices = inject(NotificationService);
+  private readonly common = inject(CommonService);
+  private readonly texts = inject(TranslocoService);
 
   protected readonly scopes = [
     { flag: 0, textKey: 'ON_BILL' },
@@ -128,8 +131,26 @@ export class DocumentTaxesComponent {
 
   /** Whoever writes a new document chooses for the next ones, too. */
   protected async setDiscountOn(flag: number): Promise<void> {
-    this.open.form.update((document) => withDiscountOn(document, flag, this.open.settings()));
+    const { draft, figures, form, settings } = this.open;
+    const before = { form: form(), draft: draft(), total: figures().total };
+    form.update((document) => withDiscountOn(document, flag, settings()));
+    if (!flag) draft.update((line) => ({ ...line, discount: null }));
+    if (figures().total !== before.total && !(await this.agreesTo(before.total))) {
+      form.set(before.form);
+      draft.set(before.draft);
+      return;
+    }
     if (!this.open.isOwn || (await this.settings.changeSettings({ discountTypeSetting: flag }))) return;
     this.notices.error('SOMETHING_WENT_WRONG', true);
+  }
+
+  /** Discounts that were given already do not go without a word. */
+  private agreesTo(totalBefore: number): Promise<boolean> {
+    const say = (key: string, values = {}) => this.texts.translate<string>(key, values);
+    const [before, after] = [totalBefore, this.open.figures().total].map((total) => this.open.money(total, true));
+    return this.common.openConfirm({
+      text: say('DISCOUNTS_WILL_GO', { before, after }),
+      confirmButtonText: say('REMOVE_DISCOUNTS'),
+    });
   }
 }

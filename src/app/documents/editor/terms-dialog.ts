@@ -3,6 +3,7 @@ import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { generateUUID } from '../../../../books/core/keys.ts';
 import { DialogFrame } from '../../core/look/dialog-frame.ts';
+import { LoadingBtn } from '../../core/look/loading-btn.ts';
 import { changed } from '../../../../books/records/office.ts';
 import type { TermsCondition } from '../../../../books/records/record-types.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
@@ -10,7 +11,7 @@ import { RecordDesk } from '../../forms/services/record-desk.ts';
 /** Chooses the terms of a document, and keeps the texts to choose from. Default terms stand on every new document. */
 @Component({
   selector: 'app-terms-condition',
-  imports: [DialogFrame, TranslocoPipe],
+  imports: [DialogFrame, LoadingBtn, TranslocoPipe],
   template: `
     <form novalidate (submit)="$event.preventDefault(); submit(text, usual)">
       <app-dialog [heading]="'TERM_AND_CONDITION' | transloco">
@@ -43,14 +44,18 @@ import { RecordDesk } from '../../forms/services/record-desk.ts';
         </label>
         <div class="row">
           <label class="row grow"><input #usual type="checkbox" /> {{ 'DEFAULT' | transloco }}</label>
-          <button type="button" class="btn" (click)="add(text, usual)">{{ 'ADD_TERMS' | transloco }}</button>
+          <button type="button" class="btn" [loadingBtn]="isSaving()" (click)="add(text, usual)">
+            {{ 'ADD_TERMS' | transloco }}
+          </button>
         </div>
         @if (problem(); as key) {
           <p class="error" role="alert">{{ key | transloco }}</p>
         }
         <ng-container foot>
           <button type="button" class="btn" (click)="dialog.close()">{{ 'CLOSE' | transloco }} <kbd>Esc</kbd></button>
-          <button type="submit" class="btn main">{{ 'DONE' | transloco }} <kbd>Enter</kbd></button>
+          <button type="submit" class="btn main" [loadingBtn]="isSaving()">
+            {{ 'DONE' | transloco }} <kbd>Enter</kbd>
+          </button>
         </ng-container>
       </app-dialog>
     </form>
@@ -81,6 +86,7 @@ export class TermsConditionPickerComponent {
 
   protected readonly chosen = signal(inject<{ terms: readonly string[] }>(MAT_DIALOG_DATA).terms);
   protected readonly problem = signal<string | null>(null);
+  protected readonly isSaving = signal(false);
   protected readonly groups = computed(() => {
     const terms = this.desk.office().rows('termsCondition');
     return [
@@ -95,9 +101,13 @@ export class TermsConditionPickerComponent {
     this.chosen.update((chosen) => (isChosen ? [...chosen, text] : chosen.filter((other) => other !== text)));
   }
 
-  protected async add(field: HTMLTextAreaElement, usual: HTMLInputElement): Promise<void> {
+  /** Whoever writes new terms means them for this document; answers whether they are kept. */
+  protected async add(field: HTMLTextAreaElement, usual: HTMLInputElement): Promise<boolean> {
     const termsAndCondition = field.value.trim();
-    if (!termsAndCondition) return this.problem.set('PLEASE_WRITE_TERMS');
+    if (!termsAndCondition) {
+      this.problem.set('PLEASE_WRITE_TERMS');
+      return false;
+    }
     const term = {
       uniqueKeyTermsAndCondition: generateUUID('TermsAndCondition'),
       termsAndCondition,
@@ -108,9 +118,14 @@ export class TermsConditionPickerComponent {
       orgId: this.desk.office().orgId,
       syncFlag: 1,
     };
-    if (!(await this.store(term))) return;
+    this.isSaving.set(true);
+    const isStored = await this.store(term);
+    this.isSaving.set(false);
+    if (!isStored) return false;
+    this.choose(term, true);
     field.value = '';
     usual.checked = false;
+    return true;
   }
 
   protected async store(term: TermsCondition): Promise<boolean> {
@@ -119,9 +134,8 @@ export class TermsConditionPickerComponent {
     return saved.status === 200;
   }
 
-  /** New terms that were only written down are kept first, so that the user sees and can choose them. */
-  protected submit(text: HTMLTextAreaElement, usual: HTMLInputElement): Promise<void> | void {
-    if (text.value.trim()) return this.add(text, usual);
-    this.dialog.close(this.chosen());
+  /** Terms that were only written down count, too. */
+  protected async submit(text: HTMLTextAreaElement, usual: HTMLInputElement): Promise<void> {
+    if (!text.value.trim() || (await this.add(text, usual))) this.dialog.close(this.chosen());
   }
 }

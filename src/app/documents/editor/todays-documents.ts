@@ -1,4 +1,4 @@
-import { Component, inject, resource } from '@angular/core';
+import { Component, computed, DestroyRef, ElementRef, inject, resource, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { today } from '../../../../books/core/days.ts';
@@ -10,15 +10,20 @@ import { tagTones } from '../../../../books/lists/table.ts';
 import { OpenDocument } from './open-document.ts';
 
 const most = 20;
+/** In pixels, as the styles below make them. */
+const [titleHeight, rowHeight] = [20, 48];
 
-/** What was written or changed today, to look something up without leaving for the list. */
+/**
+ * What was written or changed today, to look something up without leaving for the list: as much of it as there is room
+ * for, so that nobody has to scroll because of it.
+ */
 @Component({
   selector: 'app-todays-documents',
   imports: [RouterLink, TranslocoPipe],
   template: `
-    @if (rows.value()?.rows?.length) {
+    @if (shown().length) {
       <h2>{{ 'TODAY' | transloco }}</h2>
-      @for (row of rows.value()!.rows; track row.key) {
+      @for (row of shown(); track row.key) {
         <a [routerLink]="open.kind.viewOf(row.key)">
           <span class="cut">{{ row.partyName }}</span>
           <span>{{ open.money(row.grandTotal) }}</span>
@@ -31,8 +36,9 @@ const most = 20;
     }
   `,
   styles: `
-    :host:has(a) {
-      display: block;
+    :host {
+      flex: 1 1 0;
+      min-height: 0;
       padding: 0 var(--s4);
     }
     h2 {
@@ -44,6 +50,7 @@ const most = 20;
       display: grid;
       grid-template-columns: 1fr auto;
       gap: 0 var(--s2);
+      height: 48px;
       margin: 0 -8px;
       padding: 6px 8px;
       border-radius: var(--round);
@@ -85,4 +92,16 @@ export class TodaysDocuments {
       return this.desk.ask<Slice<InvoiceRow>>('rows', { list: this.open.kind.rows, query, from: 0, to: most });
     },
   });
+  private readonly room = signal(0);
+  protected readonly shown = computed(() => {
+    const fitting = Math.max(0, Math.floor((this.room() - titleHeight) / rowHeight));
+    return this.rows.value()?.rows?.slice(0, fitting) ?? [];
+  });
+
+  constructor() {
+    const host: HTMLElement = inject(ElementRef).nativeElement;
+    const observer = new ResizeObserver(([{ contentRect }]) => this.room.set(contentRect.height));
+    observer.observe(host);
+    inject(DestroyRef).onDestroy(() => observer.disconnect());
+  }
 }

@@ -1,13 +1,13 @@
 import type { Data, Route, Routes } from '@angular/router';
+import { asksBeforeLeaving } from '../../forms/unsaved-entries.ts';
 import { firstDossier } from '../editor/open-document.ts';
-import type { SaleAddEditComponent } from './sale-editor.ts';
 
 /** The invoice editor; `origin` says what the invoice is made from, `from` where the user goes back to. */
 const editor = (path: string, data: Data): Route => ({
   path,
   data: { pageType: 'add-edit-sale', ...data },
   resolve: { dossier: firstDossier('sale') },
-  canDeactivate: [(opened: SaleAddEditComponent) => opened.mayLeave()],
+  canDeactivate: [asksBeforeLeaving],
   loadComponent: () => import('./sale-editor.ts').then((file) => file.SaleAddEditComponent),
 });
 

@@ -1,4 +1,4 @@
-import { Component, inject, viewChild } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
 import { DocumentEditor } from '../editor/document-editor.ts';
 import { EDITOR_KIND, type EditorKind } from '../editor/editor-kind.ts';
@@ -20,6 +20,7 @@ const saleEditor = (desk = inject(RecordDesk)): EditorKind => ({
     new: 'CREATE_NEW_SALE',
     edit: 'EDIT_INVOICE',
     save: 'SAVE_INVOICE',
+    saved: 'INVOICE_SAVED',
     party: 'CUSTOMER',
     goodsAccount: 'SALE_ACCOUNT',
     noParty: 'PLEASE_SELECT_ORGANISATION_CUSTOMER_NAME',
@@ -45,8 +46,4 @@ const saleEditor = (desk = inject(RecordDesk)): EditorKind => ({
     }
   `,
 })
-export class SaleAddEditComponent {
-  private readonly editor = viewChild.required(DocumentEditor);
-
-  mayLeave = () => this.editor().mayLeave();
-}
+export class SaleAddEditComponent {}

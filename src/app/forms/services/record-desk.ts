@@ -1,52 +1,48 @@
 import { inject, Injectable } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
-import type { RecordKeys } from '../../../../protocol/books.ts';
+import type { RecordKeys, RecordSummary } from '../../../../protocol/books.ts';
 import type { EntityStore } from '../../../../protocol/entities.ts';
-import { CommonService } from '../../core/services/common.ts';
+import { moneyText } from '../../../../books/core/money-text.ts';
+import { CommonService, type Question } from '../../core/services/common.ts';
+import { NotificationService } from '../../core/services/notification.ts';
 import { Books } from '../../core/books/books.ts';
+import { sumOf } from '../../../../books/records/amounts.ts';
 import { Office } from '../../../../books/records/office.ts';
 
-/**
- * What users call one kind of record may lie in two stores. The texts tell how its deletion ended.
- */
+/** What users call one kind of record may lie in two stores. */
 const kinds = {
-  payment: { stores: ['payment'], done: 'PAYMENT_DELETED_SUCCESSFULLY', failed: 'PAYMENT_NOT_DELETE' },
-  receipt: { stores: ['receipt'], done: 'RECEIPT_DELETED_SUCCESSFULLY', failed: 'RECEIPT_HAS_NOT_BEEN_DELETE' },
-  sale: { stores: ['sale', 'saleReturn'], done: 'SALE_DELETED_SUCCESSFULLY', failed: 'SALE_NOT_DELETED' },
-  writeOff: { stores: ['writeOff'], done: 'WRITEOFF_DELETED_SUCCESSFULLY', failed: 'WRITEOFF_NOT_DELETE' },
+  payment: { stores: ['payment'], failed: 'PAYMENT_NOT_DELETE' },
+  receipt: { stores: ['receipt'], failed: 'RECEIPT_HAS_NOT_BEEN_DELETE' },
+  sale: { stores: ['sale', 'saleReturn'], failed: 'SALE_NOT_DELETED' },
+  writeOff: { stores: ['writeOff'], failed: 'WRITEOFF_NOT_DELETE' },
   purchase: {
     stores: ['purchase', 'purchaseReturn'],
-    done: 'PURCHASE_DELETED_SUCCESSFULLY',
     failed: 'PURCHASE_HAS_NOT_BEEN_DELETE',
   },
-  saleOrder: { stores: ['saleOrder'], done: 'SALE_ORDER_DELETED_SUCCESSFULLY', failed: 'SALE_ORDER_NOT_DELETED' },
+  saleOrder: { stores: ['saleOrder'], failed: 'SALE_ORDER_NOT_DELETED' },
   transaction: {
     stores: ['capitalTransaction', 'otherIncome'],
-    done: 'TRANSACTION_DELETED_SUCCESSFULLY',
     failed: 'TRANSACTION_NOT_DELETED',
   },
   fundTransfer: {
     stores: ['fundTransfer'],
-    done: 'FUND_TRANSFER_DELETED_SUCCESSFULLY',
     failed: 'FUND_TRANSFER_NOT_DELETED',
   },
-  journal: { stores: ['journal'], done: 'JOURNAL_DELETED_SUCCESSFULLY', failed: 'JOURNAL_NOT_DELETED' },
+  journal: { stores: ['journal'], failed: 'JOURNAL_NOT_DELETED' },
   taxTransaction: {
     stores: ['taxTransaction'],
-    done: 'TAX_TRANSACTION_DELETED_SUCCESSFULLY',
     failed: 'TAX_TRANSACTION_NOT_DELETED',
   },
-  product: { stores: ['product'], done: 'PRODUCT_DELETED_SUCCESSFULLY', failed: 'PRODUCT_NOT_DELETED' },
-} as const satisfies Record<string, { stores: readonly EntityStore[]; done: string; failed: string }>;
+  product: { stores: ['product'], failed: 'PRODUCT_NOT_DELETED' },
+} as const satisfies Record<string, { stores: readonly EntityStore[]; failed: string }>;
 export type DeletableKind = keyof typeof kinds;
-
-const mostNamed = 10;
 
 /** Where every kind of record is saved and deleted, together with all that belongs to it. */
 @Injectable({ providedIn: 'root' })
 export class RecordDesk {
   private readonly books = inject(Books);
   private readonly common = inject(CommonService);
+  private readonly notices = inject(NotificationService);
   private readonly texts = inject(TranslocoService);
 
   office = (): Office => new Office(this.books);
@@ -60,24 +56,39 @@ export class RecordDesk {
 
   /** The same after asking the user, who is told how it ended. */
   async deleteOnDemand(kind: DeletableKind, keys: readonly string[]): Promise<boolean> {
-    const say = (key: string) => this.texts.translate<string>(key);
-    const numbers = await this.books.numbersOf(this.recordsOf(kind, keys)).catch(() => []);
-    const agrees = await this.common.openConfirm({
-      text: [say('DO_YOU_WANT_TO_DELETE_TXT'), { list: firstOf(numbers) }],
+    const going = await this.books.summariesOf(this.recordsOf(kind, keys)).catch(() => []);
+    if (!(await this.common.openConfirm(this.questionAbout(going)))) return false;
+    const isGone = await this.delete(kind, keys);
+    const names = firstOf(going, 3).join(', ');
+    if (isGone) this.notices.success('DELETED_NAMED', true, { names });
+    else this.notices.error(kinds[kind].failed, true);
+    return isGone;
+  }
+
+  /** Says what goes: which ones, how many, and how much they come to. */
+  private questionAbout(going: readonly RecordSummary[]): Question {
+    const say = (key: string, of?: object) => this.texts.translate<string>(key, of);
+    const total = sumOf(going, ({ amount }) => amount ?? 0);
+    const amount = total ? moneyText(total, this.office().settings) : '';
+    const isOne = going.length === 1;
+    return {
+      title: isOne ? say('DELETE_ONE', going[0]) : going.length ? say('DELETE_MANY', { count: going.length }) : undefined,
+      text: [
+        ...(isOne ? [] : [{ list: firstOf(going, 10) }]),
+        ...(amount ? [{ strong: isOne ? amount : say('IN_ALL', { amount }) }] : []),
+        say('DO_YOU_WANT_TO_DELETE_TXT'),
+      ],
       confirmButtonText: say('YES_DELETE_IT'),
       danger: true,
-    });
-    if (!agrees) return false;
-    const isGone = await this.delete(kind, keys);
-    if (isGone) await this.common.showAlert(say(kinds[kind].done), say('DELETED_TITLE'));
-    else await this.common.showAlert(say(kinds[kind].failed));
-    return isGone;
+    };
   }
 
   private recordsOf = (kind: DeletableKind, keys: readonly string[]): RecordKeys =>
     kinds[kind].stores.map((store) => [store, keys]);
 }
 
-/** The question names what goes; of a long list the first ones. */
-const firstOf = (numbers: readonly string[]): string[] =>
-  numbers.length > mostNamed ? [...numbers.slice(0, mostNamed), `+ ${numbers.length - mostNamed}`] : [...numbers];
+/** The names of a few; of a long list the first ones. */
+const firstOf = (going: readonly RecordSummary[], most: number): string[] => {
+  const names = going.map(({ name }) => name);
+  return names.length > most ? [...names.slice(0, most), `+ ${names.length - most}`] : names;
+};

@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
 import { readAccountReply, type AccountReply, type SignInWay } from '../../core/account-replies.ts';
 import { CommonService } from '../../core/services/common.ts';
+import { DesktopBridgeService } from '../../core/services/desktop-bridge.ts';
 import { AuthService } from '../../core/books/auth.ts';
 import type { LoginInfo } from '../../../../books/core/login-info.ts';
 import { LoginService } from '../../core/books/login.ts';
@@ -20,11 +21,16 @@ const required = {
 };
 type FieldName = keyof typeof required;
 
+/** What is said when no server has answered as it should. Why not is known when it is on this machine. */
+const unanswered = ['NO_INTERNET', 'SOMETHING_WENT_WRONG'];
+const shortestPassword = 4;
+
 export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/.test(text);
 
 /** What the pages before sign-in have in common: what stops a form, and where the server's answer leads. */
 @Injectable({ providedIn: 'root' })
 export class AccountEntry {
+  private readonly bridge = inject(DesktopBridgeService);
   private readonly common = inject(CommonService);
   private readonly login = inject(LoginService);
   private readonly texts = inject(TranslocoService);
@@ -33,7 +39,10 @@ export class AccountEntry {
   readonly accounts = inject(AuthService).accounts;
 
   problem(key: string, field?: string): Problem {
-    return { text: this.texts.translate(key), field };
+    const trouble = unanswered.includes(key) ? this.bridge.serverTrouble() : null;
+    return trouble
+      ? { text: this.texts.translate(trouble.key, trouble.of) }
+      : { text: this.texts.translate(key), field };
   }
 
   /** What stops every sign-in from here, whatever is in the form. */
@@ -45,6 +54,10 @@ export class AccountEntry {
   refusal(reply: { status?: number; message?: string }, field?: string): Problem {
     if (reply.message) return { text: reply.message, field };
     return this.problem(reply.status === 0 ? 'NO_INTERNET' : 'SOMETHING_WENT_WRONG');
+  }
+
+  tooShort(password: string): Problem | null {
+    return password.length < shortestPassword ? this.problem('PASSWORD_TOO_SHORT', 'password') : null;
   }
 
   /** The first field that was left empty. */

@@ -82,6 +82,7 @@ export class MailRequestComponent {
     const reply = await this.login[this.texts().request]({ email });
     this.isLoading.set(false);
     if (reply.status === status.done) this.isSent.set(true);
+    else if (reply.status === status.noMail) this.problem.set(this.entry.problem('NO_MAIL_FOR_PASSWORD'));
     else this.problem.set(this.entry.refusal(reply, 'email'));
   }
 }

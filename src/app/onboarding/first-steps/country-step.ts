@@ -50,9 +50,9 @@ export class CountryStep {
     const present = this.country().id;
     const id = await this.questions.selectCountry(present);
     if (id === undefined) return;
-    this.steps.settings.update((settings) => chooseCountry(settings, id));
-    // The same country again leaves the year and the taxes as they are; only India's question is asked anew.
+    // The same country again leaves everything as it was chosen since; only India's question is asked anew.
     if (id !== present) {
+      this.steps.settings.update((settings) => chooseCountry(settings, id));
       this.chooseYear(usualFirstMonth(id));
       this.steps.taxes.set([]);
       this.nameTaxId('');

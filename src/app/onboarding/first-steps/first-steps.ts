@@ -9,7 +9,8 @@ import {
   type CompanyForm,
 } from '../../../../books/core/new-organisation.ts';
 import { languages } from '../../core/services/language.ts';
-import { defaultDeviceSettings, defaultWebSettings, type DeviceSettings } from '../../../../books/core/settings.ts';
+import { firstSettings } from '../../../../books/core/setting-changes.ts';
+import { defaultWebSettings, type DeviceSettings } from '../../../../books/core/settings.ts';
 import { ProfilePictureService } from '../../forms/services/profile-pictures.ts';
 import { AuthService } from '../../core/books/auth.ts';
 import { Server } from '../../core/books/server.ts';
@@ -38,7 +39,7 @@ export class FirstSteps {
     org_phone_no: '',
   });
   readonly settings = signal<DeviceSettings>({
-    ...defaultDeviceSettings(this.login.user.createdTime),
+    ...firstSettings(this.login.user.createdTime),
     selectedLanguageCode: languages.find(({ code }) => code === this.texts.getActiveLang())!.value,
   });
   /** Cash and bank accounts with what is on them when the books open. */

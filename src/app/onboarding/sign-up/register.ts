@@ -9,8 +9,6 @@ import { EntryField, type Problem } from '../entry/entry-field.ts';
 import { EntryForm } from '../entry/entry-form.ts';
 import { GoogleButton } from '../entry/google-button.ts';
 
-const shortestPassword = 4;
-
 /** Opens an account for a new organisation, with a password or with Google. */
 @Component({
   selector: 'app-register',
@@ -76,7 +74,7 @@ export class RegisterComponent {
       entry.missing({ orgname, email }) ??
       (isEmail(email) ? null : entry.problem('INVALID_EMAIL', 'email')) ??
       entry.missing({ password }) ??
-      (password.length < shortestPassword ? entry.problem('PASSWORD_TOO_SHORT', 'password') : null) ??
+      entry.tooShort(password) ??
       entry.missing({ confirmPassword }) ??
       (password === confirmPassword ? null : entry.problem('PASSWORDS_DIFFER', 'confirmPassword'))
     );

@@ -1,9 +1,13 @@
 import { inject } from '@angular/core';
-import { type CanActivateFn, Router, type Routes } from '@angular/router';
+import { type CanActivateFn, type CanMatchFn, Router, type Routes } from '@angular/router';
 import { AuthService } from '../../core/books/auth.ts';
+import { Installation } from '../../core/services/installation.ts';
 
 /** After a sign-up: there is a login, but no books yet. */
 const hasSignedUp: CanActivateFn = () => inject(AuthService).isLoggedIn() || inject(Router).parseUrl('/home/login');
+
+/** Whoever sits at the server needs no mail to prove it. */
+const isAtServer: CanMatchFn = () => inject(Installation).settings.choosesPasswords;
 
 const register = () => import('../../onboarding/sign-up/register.ts').then((file) => file.RegisterComponent);
 const mailRequest = () => import('../../onboarding/entry/mail-request.ts').then((file) => file.MailRequestComponent);
@@ -35,6 +39,13 @@ export const signInRoutes: Routes = [
         path: 'login',
         title: 'Login - Quirewell',
         loadComponent: () => import('../../onboarding/sign-in/login.ts').then((file) => file.LoginComponent),
+      },
+      {
+        path: 'forgot-password',
+        title: 'Forgot Password - Quirewell',
+        canMatch: [isAtServer],
+        loadComponent: () =>
+          import('../../onboarding/sign-in/choose-password.ts').then((file) => file.ChoosePasswordComponent),
       },
       {
         path: 'forgot-password',

@@ -1,6 +1,7 @@
 /**
- * The first step of every command. It runs under whatever Node a machine has, before anything is installed:
- * plain JavaScript, nothing imported but Node's own. What comes after runs under the Node that the project brings.
+ * The first step of every command: `node scripts/run.js server/main.ts`. It runs under whatever Node a machine has,
+ * before anything is installed: plain JavaScript, nothing imported but Node's own. What comes after runs under the Node
+ * that the project brings.
  */
 import { spawn, spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
@@ -27,7 +28,7 @@ function packagesInStep() {
 }
 
 /** Runs a TypeScript program of the project and ends as it ends. */
-export function run(program) {
+function run(program, words) {
   if (!packagesInStep()) {
     console.log('Installing packages ...');
     const npm = ['ci', '--no-audit', '--no-fund', '--loglevel=error'];
@@ -38,7 +39,7 @@ export function run(program) {
     }
   }
   const path = [dirname(node), join(root, 'node_modules/.bin'), process.env.PATH].join(delimiter);
-  const child = spawn(node, [join(root, program), ...process.argv.slice(2)], {
+  const child = spawn(node, [join(root, program), ...words], {
     stdio: 'inherit',
     env: { ...process.env, PATH: path },
   });
@@ -52,3 +53,6 @@ export function run(program) {
   setInterval(() => orphaned() && child.kill('SIGTERM'), 500);
   child.on('exit', (code, signal) => process.exit(code ?? 128 + constants.signals[signal]));
 }
+
+const [program, ...words] = process.argv.slice(2);
+run(program, words);

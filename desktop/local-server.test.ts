@@ -1,0 +1,50 @@
+import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { LocalServer } from './local-server.ts';
+import { settingsFrom } from './settings.ts';
+
+const port = 4435;
+let folder: string;
+let server: LocalServer | undefined;
+beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'quirewell-local-'))));
+afterEach(async () => {
+  await server?.stop();
+  rmSync(folder, { recursive: true });
+});
+
+const start = () => LocalServer.start(settingsFrom({ QUIREWELL_DATA: folder, QUIREWELL_SERVER_PORT: String(port) }));
+const health = (address: string) => fetch(`${address}health`, { headers: { connection: 'close' } });
+
+test('whoever waits for the server to end cannot take its place', async () => {
+  const stranger = createServer().listen(port, '127.0.0.1');
+  await once(stranger, 'listening');
+  server = await start();
+  const { address } = server;
+  expect(new URL(address).port).toBe(String(port + 1));
+  expect((await health(address)).status).toBe(200);
+
+  const [running] = execFileSync('pgrep', ['-P', String(process.pid), '-f', 'run-server'])
+    .toString()
+    .split('\n');
+  process.kill(Number(running), 'SIGKILL');
+  stranger.close();
+  const attempt = createServer().listen(port + 1, '127.0.0.1');
+  expect((await once(attempt, 'error'))[0]).toMatchObject({ code: 'EADDRINUSE' });
+  await vi.waitFor(async () => expect((await health(address)).status).toBe(200), 10_000);
+});
+
+test('a server that cannot start says why, and turns callers away at once', async () => {
+  mkdirSync(join(folder, 'server'));
+  writeFileSync(join(folder, 'server/quirewell.db'), 'x'.repeat(8192));
+  server = await start();
+  const told = vi.fn();
+  server.onTrouble = told;
+  await vi.waitFor(() => expect(told).toHaveBeenCalled(), 10_000);
+  expect(server.trouble).toMatchObject({ key: 'SERVER_DAMAGED', of: { folder: join(folder, 'server') } });
+  await expect(health(server.address)).rejects.toThrow();
+});

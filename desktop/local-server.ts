@@ -1,0 +1,46 @@
+import { createServer, type Server } from 'node:net';
+import { join } from 'node:path';
+import type { ServerTrouble } from '../protocol/shell.ts';
+import { listen } from './free-port.ts';
+import { KeptProcess } from './kept-process.ts';
+import type { Settings } from './settings.ts';
+
+/**
+ * The server that the shell starts. Its port stays with the shell, which hands over every caller: when the server ends,
+ * nobody can take its place and be sent what is meant for it.
+ */
+export class LocalServer {
+  /** Where it is reached on this machine. */
+  readonly address: string;
+  /** Why it does not run, or not well. */
+  trouble: ServerTrouble | null = null;
+  onTrouble: (trouble: ServerTrouble | null) => void = () => undefined;
+  private readonly port: Server;
+  private readonly program: KeptProcess;
+
+  static async start({ dataFolder, serverHost, serverPort }: Settings): Promise<LocalServer> {
+    const port = createServer({ pauseOnConnect: true, noDelay: true });
+    return new LocalServer(port, await listen(port, serverPort, serverHost), join(dataFolder, 'server'));
+  }
+
+  private constructor(port: Server, number: number, folder: string) {
+    this.port = port;
+    this.address = `http://127.0.0.1:${number}/`;
+    this.program = new KeptProcess({
+      name: 'server',
+      script: 'run-server.ts',
+      environment: { QUIREWELL_SERVER_PORT: String(number), QUIREWELL_SERVER_DATA: folder },
+      hear: (trouble) => {
+        this.trouble = trouble as ServerTrouble | null;
+        this.onTrouble(this.trouble);
+      },
+    });
+    port.on('connection', (caller) => this.program.hand('caller', caller));
+  }
+
+  async stop(): Promise<void> {
+    // Nobody waits for its end: it counts the callers that it has given away.
+    this.port.close();
+    await this.program.stop();
+  }
+}

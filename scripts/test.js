@@ -1,3 +1,0 @@
-import { run } from './packages.js';
-
-run('scripts/test.ts');

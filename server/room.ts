@@ -1,0 +1,32 @@
+import type { Transaction } from './database.ts';
+import { signedIn, type Services, type SignedInWork } from './doors.ts';
+import { Refusal } from './refusal.ts';
+import type { Session } from './sessions.ts';
+
+/** In bytes: more than a beginner enters in months, and too little to fill a disk with. */
+const mostUnconfirmed = 100_000_000;
+
+/** Anybody can sign up with an address that is not theirs. Until it is confirmed, its books may only grow so far. */
+export async function checkRoom(
+  { settings }: Services,
+  transaction: Transaction,
+  { account, organisation }: Pick<Session, 'account' | 'organisation'>,
+): Promise<void> {
+  if (!settings.smtp) return;
+  const row = await transaction.one<{ size: number }>(
+    `SELECT (SELECT TOTAL(octet_length(content) + octet_length(arrivals)) FROM record WHERE organisation = ?) +
+       (SELECT TOTAL(size) FROM picture WHERE organisation = ?) AS size
+     FROM account WHERE id = ? AND NOT verified`,
+    organisation,
+    organisation,
+    account,
+  );
+  if (row && row.size > mostUnconfirmed) throw new Refusal(507, 'Please verify your e-mail address to store more.');
+}
+
+/** As `signedIn`, for what makes the books grow. */
+export const storing = (services: Services, work: SignedInWork) =>
+  signedIn(services, async (transaction, session, request) => {
+    await checkRoom(services, transaction, session);
+    return work(transaction, session, request);
+  });
