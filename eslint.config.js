@@ -12,16 +12,17 @@ const doors = {
   'books/core': ['protocol'],
   'books/records': ['books/core'],
   'books/lists': ['books/records'],
-  'books/store': ['books/lists'],
+  'books/reports': ['books/lists'],
+  'books/store': ['books/reports'],
   'books/sync': ['books/store'],
   // The program itself.
   books: ['books/sync'],
   // The window knows what is pure of the books; for the rest it asks.
-  'src/app/core': ['books/lists'],
+  'src/app/core': ['books/reports'],
   'src/app/forms': ['src/app/core'],
-  'src/app/lists': ['src/app/core'],
   'src/app/output': ['src/app/core'],
-  feature: ['src/app/forms', 'src/app/lists', 'src/app/output'],
+  'src/app/lists': ['src/app/forms', 'src/app/output'],
+  feature: ['src/app/lists'],
   // The frame around the features, the start and the routes: these load the features lazily.
   'src/app/shell': ['feature'],
   'src/app': ['src/app/shell'],

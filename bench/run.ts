@@ -1,9 +1,9 @@
-import { findBrowser } from '../desktop/browser.ts';
 import { buildWhenStale } from '../scripts/build.ts';
+import { ensureBrowser } from '../scripts/ensure-browser.ts';
 import { measureBooks } from './books.ts';
 import { measureScreens } from './screens.ts';
 
-const browser = findBrowser(process.env['QUIREWELL_BROWSER'] ?? null);
+const browser = ensureBrowser();
 if (!browser || !buildWhenStale()) process.exit(1);
 
 const parts = { books: measureBooks, screens: measureScreens };

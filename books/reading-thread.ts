@@ -2,6 +2,8 @@
 import { parentPort, workerData } from 'node:worker_threads';
 import { Lists } from './lists/lists.ts';
 import type { ReadingOrder, ReadingReply } from './reading.ts';
+import type { ReportQuestion } from './reports/report.ts';
+import { reportNamed } from './reports/reports.ts';
 import { Reader } from './store/reader.ts';
 
 const reader = new Reader(workerData as string);
@@ -13,12 +15,13 @@ const questions: Record<string, (asked: never) => unknown> = {
   rows: (asked: Parameters<Lists['rows']>[0]) => lists.rows(asked),
   keys: (asked: Parameters<Lists['keys']>[0]) => lists.keys(asked),
   getReady: (asked: Parameters<Lists['getReady']>[0]) => lists.getReady(asked),
+  report: ({ report, ...question }: ReportQuestion & { report: string }) => reportNamed(report).make(reader, question),
   recordedDays: () => reader.recordedDays(),
 };
 
 parentPort!.on('message', (order: ReadingOrder) => {
   if ('touched' in order) {
-    if (order.accounts.length || order.hasSettings) reader.refresh(order.accounts);
+    reader.refresh(order.accounts);
     if (order.hasSettings) lists.forget();
     else lists.follow(new Set(order.touched), new Set(order.accounts));
     return;

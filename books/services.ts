@@ -1,6 +1,7 @@
 import type { BooksRequests, RecordSummary, SentFile } from '../protocol/books.ts';
 import { entityOfStore, type EntityStore } from '../protocol/entities.ts';
 import type { Answered, Asked, JsonText } from '../protocol/line.ts';
+import type { Series } from './core/numbering.ts';
 import { deletionOf } from './records/deletion.ts';
 import { Office, type Saving } from './records/office.ts';
 import type { ProfilePicture } from './records/profile-pictures.ts';
@@ -70,6 +71,7 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
       return { status: chosen.status, ...('error' in chosen && { refusal: session.explain(chosen.error) }) };
     },
     dossier: (question) => dossier(session.books, question),
+    'is-given': ({ series, number }) => session.books.isGiven(series as Series, number),
     summaries: (records) => records.flatMap(([store, keys]) => summariesOf(store, keys)),
     ask: ({ name, asked }) => session.reading.ask(name, asked),
 

@@ -32,7 +32,7 @@ try {
   });
   await tell(null);
 } catch (error) {
-  console.error('The server cannot start:', error);
+  console.error(`The server cannot start: ${(error as Error).message}`);
   await tellOf(error as Error);
   process.exit(1);
 }

@@ -1,7 +1,6 @@
 import { join } from 'node:path';
 import type { ShellMessageChannel, ShellMessages } from '../protocol/shell.ts';
 import { status } from '../protocol/wire.ts';
-import { choosePassword } from '../server/password.ts';
 import { Refusal } from '../server/refusal.ts';
 import type { Page, Services } from './bridge.ts';
 import { signInWithGoogle } from './google.ts';
@@ -67,6 +66,7 @@ export function shellServices({ google, dataFolder }: Settings, pictures: Pictur
     'attempt-google-authentication-for-register': (signInPage, page) => signIn(signInPage, page, register),
 
     async 'choose-password'({ email, password }) {
+      const { choosePassword } = await import('../server/password.ts');
       try {
         await choosePassword(join(dataFolder, 'server'), email, password);
         return { status: status.done };

@@ -168,8 +168,7 @@ export async function startShell(settings: Settings, builtPages: string, bringFo
       // Nobody waits for its end: it counts the lines that it has given away.
       server.close();
       bridge.close();
-      await books.stop();
-      await localServer?.stop();
+      await Promise.all([books.stop(), localServer?.stop()]);
       server.closeAllConnections();
     },
   };

@@ -102,7 +102,7 @@ test('two businesses begin, one works without the internet and finds its books o
   await page.getByRole('link', { name: 'Create an account' }).click();
   await begin(page, server, harbour);
   await leave(page, harbour, 'Switch user');
-  await page.getByRole('button', { name: 'Add User' }).click();
+  await page.getByRole('button', { name: 'Add another account' }).click();
   await enter(page, maple);
   await leave(page, maple, 'Sign out');
   await expect(page.getByRole('button', { name: harbour.email, exact: true })).toBeVisible();
@@ -127,7 +127,7 @@ test('the first steps read figures as they are to be written, and keep what was 
   await page.getByLabel('Opening balance').fill('1.250');
   await next(page);
 
-  await page.getByRole('button', { name: 'Add New Tax' }).first().press('Enter');
+  await page.getByRole('button', { name: 'Add a tax' }).first().press('Enter');
   await expect(page.getByLabel('Account Name')).toBeFocused();
   await page.keyboard.type('Sales tax');
   await page.getByRole('button', { name: 'Add a rate' }).press('Enter');

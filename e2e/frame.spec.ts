@@ -51,7 +51,7 @@ test('a first synchronisation that fails names the ways on', async ({ page, prog
 test('keys open screens, but a letter that is typed stays where it is typed', async ({ page, program }) => {
   await enter(page, await openOffice(program));
   await page.keyboard.press('?');
-  const keys = page.getByRole('dialog', { name: 'Shortcut Keys' });
+  const keys = page.getByRole('dialog', { name: 'Keyboard shortcuts' });
   await expect(keys.getByText('New invoice')).toBeVisible();
   await expectNoBarriers(page);
   await page.keyboard.press('Alt+S');

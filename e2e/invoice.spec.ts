@@ -1,8 +1,10 @@
 import type { Locator, Page } from '@playwright/test';
 import { paths } from '../protocol/wire.ts';
-import { newAccount, newOpeningBalance } from '../books/core/accounts.ts';
+import { type Account, newAccount, newOpeningBalance } from '../books/core/accounts.ts';
 import { emptyTaxForm, saleTax, taxAccount } from '../books/core/tax-accounts.ts';
+import { productRecord } from '../books/records/product-records.ts';
 import type { Payment, PaymentLink, Sale } from '../books/records/record-types.ts';
+import { officeWith } from '../books/records/testing.ts';
 import { balances, stored } from './ledger.ts';
 import { enter, openOffice, type Office } from './office.ts';
 import { expect, expectNoBarriers, test } from './quirewell.ts';
@@ -14,7 +16,13 @@ const tax = (taxName: string, rate: number, more: object) =>
   );
 const [onLines, inside] = [{ taxApplicableOn: 1 }, { taxInclExcl: 1 }];
 
-/** Signs in to books that know these taxes, and begins a new invoice. */
+const customer = (orgName: string) => ({
+  ...newAccount({ accountType: 12, nameOfAccount: orgName, orgId: 0, uniqueKeyOfAccount: orgName }),
+  uniqueKeyFKOtherTable: `client ${orgName}`,
+  clientEntity: { uniqueKeyClient: `client ${orgName}`, clientType: 1, orgName },
+});
+
+/** Signs in to books that know these accounts, and begins a new invoice. */
 async function begin(page: Page, office: Office, ...accountList: object[]): Promise<void> {
   if (accountList.length) await office.post(paths.add, { accountList });
   await enter(page, office);
@@ -63,6 +71,98 @@ test('an invoice without the mouse: customer and products are made on the way', 
   await page.keyboard.press('Enter');
   await saved(page);
   expect(balances(page)).toEqual({ 'Bergstrom Studio': 445, 'Sale Account': -945, 'Cash Account': 500 });
+});
+
+/** Books as they are after a while; whoever types something wrong in them must not add to them. */
+async function beginAmongMany(page: Page, office: Office): Promise<void> {
+  const prices = { 'Cotton saree': 1200, 'Cotton shirt': 650, 'Oak shelf': 185, Fitting: 60 };
+  const productList = Object.entries(prices).map(([productName, rate]) => ({
+    ...productRecord({ productName, rate }, officeWith()),
+    orgId: 0,
+  }));
+  await office.post(paths.add, { productList });
+  await begin(page, office, customer('Lindqvist Interiors'), customer('Harbour Cafe'));
+}
+
+/** The invoice is the only thing that was made. */
+function expectOnlyLines(page: Page, ...lines: [string, number, number][]): void {
+  const [{ saleProductList }] = stored<Sale>(page, 'sale');
+  expect(saleProductList.map(({ productName, qty, rate }) => [productName, qty, rate])).toEqual(lines);
+  expect(stored(page, 'product')).toHaveLength(4);
+  expect(stored<Account>(page, 'account').filter((account) => account.accountType === 12)).toHaveLength(3);
+}
+
+test('by keyboard: who types the wrong thing first makes nothing of it', async ({ page, program }) => {
+  let questions = 0;
+  page.on('websocket', (line) => line.on('framesent', ({ payload }) => (questions += +/dossier/.test(`${payload}`))));
+  await beginAmongMany(page, await openOffice(program));
+  const party = page.getByLabel('Customer', { exact: true });
+  await type(page, party, 'lindk');
+  await expect(page.getByRole('dialog', { name: 'New customer' })).toBeVisible();
+  await page.keyboard.press('Escape');
+  await type(page, party, 'lindq');
+
+  // The price is there already. Who types it all the same finds the field under the hands.
+  await type(page, product(page), 'oak');
+  await type(page, page.getByLabel('Quantity'), '4');
+  await expect(total(page)).toContainText('740.00');
+  await type(page, page.getByLabel('Rate', { exact: true }), '185');
+
+  await type(page, product(page), 'fiting');
+  await expect(page.getByText('“fiting” is new')).toBeVisible();
+  await page.keyboard.press('Shift+Tab');
+  await type(page, product(page), 'fitt');
+  for (const field of ['Quantity', 'Rate']) await type(page, page.getByLabel(field, { exact: true }), '');
+
+  await product(page).fill('shirt');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('2');
+  await page.keyboard.press('Control+S');
+  await expect(page.getByText('Invoice INV-1 saved')).toBeVisible();
+  await saved(page);
+  expectOnlyLines(page, ['Oak shelf', 4, 185], ['Fitting', 1, 60], ['Cotton shirt', 2, 650]);
+  expect(questions, 'The books are not asked anew with every key').toBeLessThan(15);
+});
+
+test('by mouse: a click takes what is marked, and a second one undoes nothing', async ({ page, program }) => {
+  await beginAmongMany(page, await openOffice(program));
+  const add = page.getByRole('button', { name: 'Add line' });
+  await page.getByLabel('Customer', { exact: true }).fill('lindq');
+  await page.getByLabel('Reference').click();
+  await expect(page.getByLabel('Customer', { exact: true })).toHaveValue('Lindqvist Interiors');
+
+  await product(page).fill('cott');
+  await expect(page.getByRole('option', { name: 'Cotton saree' })).toContainText('1,200.00');
+  await page.getByLabel('Quantity').click();
+  await page.keyboard.type('2');
+  await expect(page.getByLabel('Quantity')).toHaveValue('2');
+  await expect(total(page)).toContainText('2,400.00');
+  const { x, y } = (await add.boundingBox())!;
+  for (const time of ['adds the line', 'finds nothing to add or to remove']) {
+    await test.step(time, () => page.mouse.click(x + 10, y + 10));
+    await expect(page.getByRole('row', { name: /^Cotton saree 2/ })).toBeVisible();
+    // Not a double click any more.
+    await page.waitForTimeout(600);
+  }
+
+  await product(page).fill('185');
+  await page.getByLabel('Quantity').click();
+  await expect(page.getByText('“185” is new')).toBeVisible();
+  await page.keyboard.press('Control+S');
+  await expect(page.getByRole('alert')).toHaveText('Please enter the rate, or 0 if it is free.');
+  await product(page).click();
+  await page.keyboard.type('oak');
+  await page.getByRole('option', { name: 'Oak shelf' }).click();
+  await add.click();
+  await product(page).fill('fitting');
+
+  await page.getByRole('button', { name: 'Add terms' }).click();
+  await page.getByLabel('New terms').fill('Payment within 15 days');
+  await page.getByRole('button', { name: 'Done' }).click();
+  await page.getByRole('button', { name: 'Save invoice' }).click();
+  await saved(page);
+  expectOnlyLines(page, ['Cotton saree', 2, 1200], ['Oak shelf', 1, 185], ['Fitting', 1, 60]);
+  await expect(page.getByRole('article')).toContainText('Payment within 15 days');
 });
 
 test('every figure follows while typing, to the cent', async ({ page, program }) => {
@@ -211,6 +311,8 @@ test('a long invoice, typed without ever waiting for the screen', async ({ page,
   await expect(total(page)).toContainText('60.00');
   await expect(product(page)).toBeInViewport({ ratio: 1 });
   await expect(total(page)).toBeInViewport({ ratio: 1 });
+  const isScrolled = (screen: Element) => screen.scrollHeight > screen.clientHeight;
+  expect(await page.getByRole('main').evaluate(isScrolled), 'Only the lines scroll').toBe(false);
 
   await page.getByLabel('Quantity').fill('3');
   await page.keyboard.press('Control+S');
@@ -219,19 +321,14 @@ test('a long invoice, typed without ever waiting for the screen', async ({ page,
 });
 
 test('what a customer paid ahead settles the next invoice, the oldest money first', async ({ page, program }) => {
-  const [uniqueKeyOfAccount, client] = ['customer', 'client'];
-  const customer = {
-    ...newAccount({ accountType: 12, nameOfAccount: 'Harbour Cafe', orgId: 0, uniqueKeyOfAccount }),
-    uniqueKeyFKOtherTable: client,
-    clientEntity: { uniqueKeyClient: client, clientType: 1, orgName: 'Harbour Cafe' },
-    accountOpeningBalance: newOpeningBalance({
-      uniqueKeyAccountEntity: uniqueKeyOfAccount,
-      createDate: 0,
-      openingBalance: 80,
-      crDrType: 2,
-    }),
-  };
-  await begin(page, await openOffice(program), customer);
+  const cafe = customer('Harbour Cafe');
+  const accountOpeningBalance = newOpeningBalance({
+    uniqueKeyAccountEntity: cafe.uniqueKeyOfAccount,
+    createDate: 0,
+    openingBalance: 80,
+    crDrType: 2,
+  });
+  await begin(page, await openOffice(program), { ...cafe, accountOpeningBalance });
   const pay = async (amount: string) => {
     await page.getByRole('button', { name: 'Add a payment' }).click();
     await type(page, page.getByLabel('Amount', { exact: true }), amount);
@@ -348,8 +445,8 @@ test('an invoice from the first line to its deletion: the ledger balances at eve
     await page.getByRole('searchbox').fill(number);
     await page.getByRole('searchbox').press('ArrowDown');
     await page.keyboard.press('Delete');
-    await page.getByRole('button', { name: 'Yes, delete it!' }).click();
-    await page.getByRole('button', { name: 'OK' }).click();
+    await page.getByRole('button', { name: 'Yes, delete' }).click();
+    await expect(page.getByText(`Deleted: ${number}`)).toBeVisible();
   }
   expect(stored(page, 'sale')).toEqual([]);
   expect(balances(page)).toEqual({ 'Lindqvist Interiors': -1100, 'Cash Account': 1100 });

@@ -43,19 +43,32 @@ test('a customer is a name and Enter; a taken name says so, and a deleted custom
   await expect(page.getByLabel('Side of the opening balance')).toHaveValue('1');
 });
 
-test('what another device sends leaves the form as it was typed', async ({ page, program }) => {
+test('what was typed stays until it is saved or given up', async ({ page, program }) => {
   const office = await openOffice(program);
   const bank = newAccount({ accountType: 7, nameOfAccount: 'Savings', orgId: 0 });
   await office.post(paths.add, { accountList: [bank] });
   await enter(page, office);
   await page.goto(new URL(`/accounts/${bank.uniqueKeyOfAccount}/edit`, program.address).href);
-  await page.getByLabel('Account Name').fill('Rainy days');
+  await page.getByLabel('Account name').fill('Rainy days');
 
   const narration = 'At the old bank';
   await office.post(paths.add, { accountList: [{ ...bank, narration }] });
   await page.getByTitle('Synchronise now').click();
   await expect.poll(() => stored(page, 'account')).toContainEqual(expect.objectContaining({ narration }));
-  await expect(page.getByLabel('Account Name')).toHaveValue('Rainy days');
+  await page.keyboard.press('Alt+S');
+  await page.getByRole('button', { name: 'Go on writing' }).press('Enter');
+  await expect(page.getByLabel('Account name')).toHaveValue('Rainy days');
+  await page.getByRole('link', { name: 'Dashboard' }).click();
+  await page.getByRole('button', { name: 'Leave' }).click();
+
+  // The kind that was chosen in the menu is nothing that anybody would miss.
+  await page.getByRole('button', { name: 'New account' }).click();
+  await page.getByRole('menuitem', { name: 'Bank' }).click();
+  await expect(page.getByLabel('Kind of account')).toHaveValue('7');
+  await page.keyboard.press('Alt+I');
+  await name(page).fill('Wax polish');
+  await page.getByRole('link', { name: 'Dashboard' }).click();
+  await expect(page.getByRole('dialog', { name: 'Leave without saving?' })).toBeVisible();
 });
 
 test('a product with a category made on the way, and a picture that stays when the price changes', async ({

@@ -79,11 +79,9 @@ test('an invoice is found by what the list shows, and deleted without the mouse'
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Space');
   await page.keyboard.press('Delete');
-  await expect(page.getByRole('dialog')).toContainText('INV-295');
-  for (const answer of ['Yes, delete it!', 'OK']) {
-    await expect(page.getByRole('button', { name: answer })).toBeFocused();
-    await page.keyboard.press('Enter');
-  }
+  await expect(page.getByRole('dialog', { name: 'Delete INV-295?' })).toContainText('1,294.00');
+  await expect(page.getByRole('button', { name: 'Yes, delete' })).toBeFocused();
+  await page.keyboard.press('Enter');
   await expect(shown(page)).toHaveText('Showing 99 out of 299');
   await expect(page.getByText('INV-295')).toHaveCount(0);
 });
@@ -142,11 +140,19 @@ test('the invoice that was saved stands among those of the day', async ({ page, 
     .click();
   await expect(invoice).toContainText('Harbour Cafe');
   await expect(invoice).toContainText('Paid');
+
+  // The keys belong to the screen again while the preview is still sliding away.
+  await invoice.getByRole('button', { name: 'Preview' }).click();
+  await expect(page.getByRole('dialog').getByRole('document')).toBeFocused();
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Alt+S');
+  await expect(page.getByLabel('Customer', { exact: true })).toBeFocused();
+  await page.goBack();
+
   // A key that is held down asks, but does not answer.
   await invoice.getByRole('button', { name: 'Delete' }).focus();
   for (let held = 0; held < 20; held++) await page.keyboard.down('Enter');
   await page.keyboard.up('Enter');
-  await page.getByRole('button', { name: 'Yes, delete it!' }).click();
-  await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('button', { name: 'Yes, delete' }).click();
   await expect(page).toHaveURL(/sales\/add/);
 });

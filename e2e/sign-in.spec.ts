@@ -105,7 +105,7 @@ test('what is wrong stands at its field, and the next try is free', async ({ pag
   const problem = page.getByRole('alert');
   const signIn = page.getByRole('button', { name: 'Sign in', exact: true });
   await signIn.click();
-  await expect(problem).toHaveText('Email field is required');
+  await expect(problem).toHaveText('Please enter your e-mail address');
   await expect(page.getByLabel('E-mail')).toBeFocused();
   await page.keyboard.type(office.email);
   await page.getByLabel('Password', { exact: true }).fill('wrong');
@@ -123,7 +123,7 @@ test('what is wrong stands at its field, and the next try is free', async ({ pag
 
   await page.getByRole('link', { name: 'Create an account' }).click();
   await signUp(page, 'Another One', office.email, 'abc');
-  await expect(problem).toHaveText('Password must contains atleast 4 characters');
+  await expect(problem).toHaveText('The password needs at least 4 characters');
   await page.getByLabel('Password', { exact: true }).fill(office.password);
   await page.getByLabel('Password again').fill(office.password);
   await page.keyboard.press('Enter');
@@ -140,7 +140,7 @@ test('two organisations share a device, and one can be forgotten', async ({ page
   ];
   await enter(page, first);
   await page.goto(address(page, '/home/switch-user'));
-  await page.getByRole('button', { name: 'Add User' }).click();
+  await page.getByRole('button', { name: 'Add another account' }).click();
   await enter(page, second);
   await expect(page.getByRole('button', { name: 'Harbour Cafe' })).toBeVisible();
 
@@ -213,11 +213,11 @@ test('an e-mail address is asked for after four hours, until its link was opened
   await page.reload();
   const dialog = page.getByRole('dialog');
   await dialog.getByRole('button', { name: 'I have verified it' }).click();
-  await expect(dialog.getByRole('alert')).toHaveText('Email is not verified.');
+  await expect(dialog.getByRole('alert')).toHaveText('Your e-mail address is not verified yet.');
   await expectNoBarriers(page);
 
-  await dialog.getByRole('button', { name: 'Change Email' }).click();
-  await dialog.getByLabel('Enter your email').fill('accounts@maplerow.example');
+  await dialog.getByRole('button', { name: 'Change the e-mail address' }).click();
+  await dialog.getByLabel('Enter your e-mail address').fill('accounts@maplerow.example');
   await dialog.getByLabel('Enter your current password').fill(office.password);
   await page.keyboard.press('Enter');
   await expect(dialog.getByRole('status')).toBeVisible();
@@ -267,7 +267,7 @@ test('Google vouches for someone in the system browser', async ({ browser }) => 
   await page.goto(program.address);
   await page.getByRole('link', { name: 'Create an account' }).click();
   await page.getByRole('button', { name: 'Register with Google' }).click();
-  await expect(page.getByRole('alert')).toHaveText('Organisation Name field is required');
+  await expect(page.getByRole('alert')).toHaveText('Please enter the name of your organisation');
   await page.keyboard.type('Bergstrom Studio');
   await page.getByRole('button', { name: 'Register with Google' }).click();
   await expect(heading(page, 'Thanks for signing up!')).toBeVisible();

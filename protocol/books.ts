@@ -135,7 +135,7 @@ export interface DossierQuestion {
 /** All that a form needs to know beside what every window has. */
 export interface Dossier {
   rows: Partial<Record<StoreName, readonly Row[]>>;
-  /** What all vouchers have moved on the party's account. */
+  /** What all vouchers have moved on the party's account, in cents. */
   moved: { debit: number; credit: number };
   stock: Readonly<Record<string, number>>;
   numbers: Readonly<Record<string, readonly string[]>>;
@@ -173,6 +173,8 @@ export interface BooksRequests {
   /** Changes what the organisation has chosen: only the given fields. */
   choose(choice: { of: string; changes: object }): { status: 200 } | NotSaved;
   dossier(question: DossierQuestion): Dossier;
+  /** Whether a record bears this number. */
+  'is-given'(asked: { series: string; number: string }): boolean;
   /** What is said of records in the question whether they shall go. */
   summaries(records: RecordKeys): RecordSummary[];
   /** Rows of lists, and whatever else takes its time. */

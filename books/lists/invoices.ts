@@ -1,21 +1,26 @@
 import { entityOfStore } from '../../protocol/entities.ts';
 import { dayOf, dayOfMoment } from '../core/days.ts';
 import { round2 } from '../core/rounding.ts';
-import { invoiceKinds, type InvoiceKind } from '../records/document-kinds.ts';
+import { documentKind, returnsOf, type InvoiceKindName, type ReturnKindName } from '../records/document-kinds.ts';
 import { paymentStatus, statusOf } from '../records/settlement.ts';
 import type { Row } from '../../protocol/rows.ts';
-import type { Mark, Tag, Wording } from './table.ts';
-import type { ListKind, ListRow, ListSource } from './prepared-list.ts';
+import type { Mark, Tag, Wording } from '../core/table.ts';
+import type { Source } from '../records/source.ts';
+import type { ListKind, ListRow } from './prepared-list.ts';
 
-/** An invoice or a bill, or a return of one: both stand in the same list. */
-export interface InvoiceRow extends ListRow {
+/** What the rows of all documents show. */
+export interface DocumentRow extends ListRow {
   number: string;
   partyName: string;
-  accountName: string;
   tag: Tag;
   grandTotal: number;
   /** What is still open of it. */
   balance: number;
+}
+
+/** An invoice or a bill, or a return of one: both stand in the same list. */
+export interface InvoiceRow extends DocumentRow {
+  accountName: string;
   isReturn: boolean;
   /** Whether it has lines, not only an amount. */
   hasLines: boolean;
@@ -23,28 +28,6 @@ export interface InvoiceRow extends ListRow {
   /** How the customer or supplier can be reached. */
   contact: string;
 }
-
-interface ReturnKind {
-  store: 'saleReturn' | 'purchaseReturn';
-  key: string;
-  number: string;
-  goodsAccount: string;
-}
-
-const returnKinds: Record<'sale' | 'purchase', ReturnKind> = {
-  sale: {
-    store: 'saleReturn',
-    key: 'uniqueKeySalesReturn',
-    number: 'salesReturnFormatNumber',
-    goodsAccount: 'uniqueKeyFKSaleReturnAccountKey',
-  },
-  purchase: {
-    store: 'purchaseReturn',
-    key: 'uniqueKeyPurchaseReturn',
-    number: 'purchaseReturnFormatNumber',
-    goodsAccount: 'uniqueKeyFKPurchaseReturnAccountKey',
-  },
-};
 
 const tags: Record<number, Tag> = {
   [paymentStatus.partlyPaid]: 'PARTIAL_PAID',
@@ -64,7 +47,7 @@ const marksOf = (hasLines: boolean, isFromPOSMode: boolean): Mark[] => [
 ];
 
 /** What invoices, bills and their returns show alike. */
-function common(record: Row, key: string, goodsAccount: string, { office, restOf }: ListSource, { words }: Wording) {
+function common(record: Row, key: string, goodsAccount: string, { office, restOf }: Source, { words }: Wording) {
   const nameOf = (account: string) => {
     const name = office.account(account)?.nameOfAccount ?? '';
     return words[name] ?? name;
@@ -87,15 +70,15 @@ function common(record: Row, key: string, goodsAccount: string, { office, restOf
   };
 }
 
-function documentRow(name: 'sale' | 'purchase', record: Row, source: ListSource, wording: Wording): InvoiceRow {
-  const kind: InvoiceKind = invoiceKinds[name];
-  const row = common(record, record[entityOfStore(name)!.key], record[kind.goodsAccount], source, wording);
+function documentRow(name: InvoiceKindName, record: Row, source: Source, wording: Wording): InvoiceRow {
+  const { names } = documentKind(name);
+  const row = common(record, record[entityOfStore(name)!.key], record[names.goodsAccount!], source, wording);
   const dueDay = record['dueDateFlag'] && record['dueDate'] > 0 ? dayOf(record['dueDate']) : null;
   // Without tracking nobody can tell what was paid, and the filter knows nothing that is overdue.
   const status = statusOf(row.grandTotal, row.balance, source.office.linksPayments ? dueDay : null);
   return {
     ...row,
-    number: record[kind.number],
+    number: record[names.number],
     status,
     tag: tags[status],
     marks: marksOf(record['invoiceGenerated'], record['isFromPOSMode']),
@@ -103,16 +86,17 @@ function documentRow(name: 'sale' | 'purchase', record: Row, source: ListSource,
     isReturn: false,
     isFromPOSMode: !!record['isFromPOSMode'],
     // One against which there are returns cannot go before those.
-    isDeletable: !source.isNamed(row.key, returnKinds[name].store),
+    isDeletable: !source.isNamed(row.key, returnsOf(name)!),
   };
 }
 
-function returnRow(kind: ReturnKind, record: Row, source: ListSource, wording: Wording): InvoiceRow {
-  const row = common(record, record[kind.key], record[kind.goodsAccount], source, wording);
+function returnRow(name: ReturnKindName, record: Row, source: Source, wording: Wording): InvoiceRow {
+  const { names } = documentKind(name);
+  const row = common(record, record[entityOfStore(name)!.key], record[names.goodsAccount!], source, wording);
   const status = statusOf(row.grandTotal, row.balance);
   return {
     ...row,
-    number: record[kind.number],
+    number: record[names.number],
     status,
     tag: returnTags[status],
     // With tracking the status says so.
@@ -122,23 +106,32 @@ function returnRow(kind: ReturnKind, record: Row, source: ListSource, wording: W
     ],
     hasLines: record['invoiceProductAvailable'],
     isReturn: true,
+    isTakenOff: true,
     isFromPOSMode: false,
     isDeletable: true,
   };
 }
 
-const invoiceList = (name: 'sale' | 'purchase', partyKey: string): ListKind<InvoiceRow> => ({
-  stores: [name, returnKinds[name].store],
+const invoiceList = (name: InvoiceKindName, partyKey: string): ListKind<InvoiceRow> => ({
+  stores: [name, returnsOf(name)!],
   rowOf: (store, record, source, wording) =>
-    store === name ? documentRow(name, record, source, wording) : returnRow(returnKinds[name], record, source, wording),
+    store === name ? documentRow(name, record, source, wording) : returnRow(returnsOf(name)!, record, source, wording),
   columns: [
     { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
     { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 122, weight: 'strong' },
     { field: 'partyName', titleKey: partyKey, kind: 'text' },
     { field: 'accountName', titleKey: 'ACCOUNT', kind: 'text', width: 130, weight: 'soft' },
-    { field: 'tag', titleKey: 'STATUS', kind: 'tag', width: 118, needsTracking: true },
-    { field: 'grandTotal', titleKey: 'AMT_LABEL', kind: 'money', width: 106 },
-    { field: 'balance', titleKey: 'DUE', kind: 'money', width: 94, zero: '–', needsTracking: true },
+    { field: 'tag', titleKey: 'STATUS', kind: 'tag', width: 118, needs: 'invoicePaymentTracking' },
+    { field: 'grandTotal', titleKey: 'AMT_LABEL', kind: 'money', width: 106, isSummed: true },
+    {
+      field: 'balance',
+      titleKey: 'DUE',
+      kind: 'money',
+      width: 94,
+      zero: '–',
+      needs: 'invoicePaymentTracking',
+      isSummed: true,
+    },
     { field: 'notes', titleKey: 'NOTE', kind: 'text', isLong: true },
   ],
   alsoSearched: ['contact'],

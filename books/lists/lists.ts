@@ -1,14 +1,20 @@
 import { today, type Day } from '../core/days.ts';
+import type { Wording } from '../core/table.ts';
+import type { Source } from '../records/source.ts';
 import { purchases, sales } from './invoices.ts';
-import { PreparedList, type ListKind, type ListRow, type ListSource, type Query } from './prepared-list.ts';
-import type { Wording } from './table.ts';
+import { purchaseOrders, saleOrders } from './orders.ts';
+import { parties } from './parties.ts';
+import { PreparedList, type Found, type ListKind, type ListRow, type Query } from './prepared-list.ts';
+import { products } from './products.ts';
 
-export const listKinds = { sales, purchases };
+export const listKinds = { sales, purchases, saleOrders, purchaseOrders, products, parties };
 export type ListName = keyof typeof listKinds;
 export type RowOf<Name extends ListName> = (typeof listKinds)[Name] extends ListKind<infer R> ? R : never;
 
 export interface ListQuestion {
   list: ListName;
+  /** What the list is about, if it is about one thing. */
+  of?: string;
   query: Query;
   wording: Wording;
 }
@@ -18,6 +24,7 @@ export interface Slice<R> {
   /** The place of the first one among those found. */
   from: number;
   found: number;
+  sums: Found<R>['sums'];
   total: number;
 }
 
@@ -33,6 +40,7 @@ export interface RecordedDays {
 }
 
 interface Kept {
+  name: ListName;
   /** The day and the language that the rows were made for. */
   made: string;
   list: PreparedList<ListRow>;
@@ -41,41 +49,51 @@ interface Kept {
 /** The one that most people open first. */
 const firstList = 'sales';
 
+/** So many lists about one thing each are kept. */
+const mostAbout = 8;
+
 /** All lists of an organisation. Each is made when somebody first asks for it, and follows the books from then on. */
 export class Lists {
-  private readonly source: ListSource;
-  private readonly kept = new Map<ListName, Kept>();
+  private readonly source: Source;
+  private readonly kept = new Map<string, Kept>();
 
-  constructor(source: ListSource) {
+  constructor(source: Source) {
     this.source = source;
   }
 
   /** The rows that a window shows, or, by `keys`, those that were ticked. */
   rows(question: ListQuestion & { from: number; to: number; keys?: readonly string[] }): Slice<ListRow> {
     const list = this.listFor(question);
-    const found = list.find(question.query);
+    const { found, sums } = list.find(question.query);
     const keys = question.keys && new Set(question.keys);
     const wanted = keys ? found.filter(({ key }) => keys.has(key)) : found;
     const from = Math.max(0, Math.min(question.from, wanted.length - 1));
-    return { rows: wanted.slice(from, question.to), from, found: found.length, total: list.total };
+    return {
+      rows: wanted.slice(from, question.to),
+      from,
+      found: found.length,
+      sums,
+      total: list.total(question.query.part),
+    };
   }
 
   /** All that can be ticked. */
   keys(question: ListQuestion): string[] {
     return this.listFor(question)
       .find(question.query)
-      .filter((row) => row.isDeletable)
+      .found.filter((row) => row.isDeletable)
       .map((row) => row.key);
   }
 
   /** Makes the lists that were open before, and the one that opens first, before anybody asks for them. */
   getReady({ wording }: Pick<ListQuestion, 'wording'>): void {
-    for (const list of new Set<ListName>([firstList, ...this.kept.keys()])) this.listFor({ list, wording }).getReady();
+    const names = [...this.kept].filter(([place, { name }]) => place === name).map(([, { name }]) => name);
+    for (const list of new Set<ListName>([firstList, ...names])) this.listFor({ list, wording }).getReady();
   }
 
   /** Some records are other ones now, among them these accounts. */
   follow(touched: ReadonlySet<string>, accounts: ReadonlySet<string>): void {
-    for (const [name, { list }] of this.kept) if (!list.follow(touched, accounts)) this.kept.delete(name);
+    for (const [place, { list }] of this.kept) if (!list.follow(touched, accounts)) this.kept.delete(place);
   }
 
   /** The settings have changed, on which everything depends. */
@@ -83,12 +101,19 @@ export class Lists {
     this.kept.clear();
   }
 
-  private listFor({ list: name, wording }: Pick<ListQuestion, 'list' | 'wording'>): PreparedList<ListRow> {
+  private listFor({
+    list: name,
+    of = '',
+    wording,
+  }: Pick<ListQuestion, 'list' | 'of' | 'wording'>): PreparedList<ListRow> {
     const made = `${today()} ${wording.language}`;
-    const present = this.kept.get(name);
+    const place = of ? `${name} ${of}` : name;
+    const present = this.kept.get(place);
     if (present?.made === made) return present.list;
-    const list = new PreparedList(listKinds[name] as never, this.source, wording) as PreparedList<ListRow>;
-    this.kept.set(name, { made, list });
+    const about = [...this.kept.keys()].filter((other) => other.includes(' '));
+    if (of && about.length >= mostAbout) this.kept.delete(about[0]);
+    const list = new PreparedList(listKinds[name] as never, this.source, wording, of) as PreparedList<ListRow>;
+    this.kept.set(place, { name, made, list });
     return list;
   }
 }

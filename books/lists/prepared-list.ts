@@ -2,15 +2,16 @@ import type { StoreName } from '../../protocol/entities.ts';
 import { dayOf, type Day } from '../core/days.ts';
 import { fold } from '../core/choices.ts';
 import { dayLabel } from '../core/typed-day.ts';
-import type { Office } from '../records/office.ts';
 import type { Row } from '../../protocol/rows.ts';
-import { cellText, type Column, type Mark, type Wording } from './table.ts';
+import { round2 } from '../core/rounding.ts';
+import { cellText, isFigure, type Column, type Mark, type Wording } from '../core/table.ts';
+import type { Source } from '../records/source.ts';
 
 /** What the rows of all lists have in common. */
 export interface ListRow {
   key: string;
-  /** The day of the record. */
-  day: Day;
+  /** The day of the record; empty where it has none, as people and goods have. */
+  day: Day | '';
   /** When it was entered; of one day, the newest comes first. */
   created: number;
   modifiedOn: Day;
@@ -23,34 +24,39 @@ export interface ListRow {
   marks: readonly Mark[];
   /** Whether it can be ticked, and so be deleted together with others. */
   isDeletable: boolean;
+  /** It takes its amounts off what the others come to. */
+  isTakenOff?: boolean;
 }
 
-/** What the rows of lists are made from. */
-export interface ListSource {
-  /** The settings and the accounts. */
-  readonly office: Office;
-  records(store: StoreName): Iterable<Row>;
-  record(store: StoreName, key: string): Row | undefined;
-  /** What no link has settled of a record. */
-  restOf(key: string): number;
-  /** Whether a row of the store names the record. */
-  isNamed(key: string, store: StoreName): boolean;
-}
+/** What a list leaves empty that is not about documents. */
+export const noDocument = {
+  day: '',
+  party: '',
+  accounts: [],
+  status: 0,
+  marks: [],
+} satisfies Partial<ListRow>;
 
 /** One kind of list: what its rows are made of, and how they are shown. */
 export interface ListKind<R extends ListRow = ListRow> {
   /** Each record of these has a row. */
   stores: readonly StoreName[];
-  /** Made anew when the record, its links, or an account that it shows has changed. */
-  rowOf(store: StoreName, record: Row, source: ListSource, wording: Wording): R;
+  /** Made anew when the record, its links, or an account that it shows has changed; null for one without a row. */
+  rowOf(store: StoreName, record: Row, source: Source, wording: Wording): R | null;
+  /** Instead, for a list about one thing, such as an account: all rows at once, made anew whenever that has changed. */
+  rowsAbout?(of: string, source: Source, wording: Wording): Iterable<R>;
   columns: readonly Column<R>[];
   /** Searched, too, though no column shows them. */
   alsoSearched: readonly (keyof R & string)[];
+  /** Its parts, by their names; without the wish for one of them all rows are shown. */
+  parts?: Readonly<Record<string, (row: R) => boolean>>;
 }
 
 /** What is wanted of a list. Empty texts and nulls want nothing in particular. */
 export interface Query {
   term: string;
+  /** One of the list's parts. */
+  part: string;
   party: string;
   status: number | '';
   from: Day | '';
@@ -63,6 +69,7 @@ export interface Query {
 export const newestFirst = { field: 'day', ascending: false };
 export const everything: Query = {
   term: '',
+  part: '',
   party: '',
   status: '',
   from: '',
@@ -90,40 +97,55 @@ const isBefore = <R extends ListRow>({ row: a }: Entry<R>, { row: b }: Entry<R>)
 
 type Order<R> = (a: Entry<R>, b: Entry<R>) => number;
 
+export interface Found<R> {
+  found: readonly R[];
+  /** What they come to, by the fields of the columns that say so. */
+  sums: Readonly<Record<string, number>>;
+}
+
 /** So many rows are made anew one by one; more of them take longer than all at once. */
 const mostSingle = 2000;
 
 /** A list's rows in memory, ready to be searched, filtered and sorted while someone types. */
 export class PreparedList<R extends ListRow> {
   private readonly kind: ListKind<R>;
-  private readonly source: ListSource;
+  private readonly source: Source;
   private readonly wording: Wording;
+  private readonly of: string;
   private readonly start: Day;
   /** Of all records, also those before the start of the books, which no list shows. */
   private readonly byKey = new Map<string, Entry<R>>();
   /** By the names of their orders; the newest first is always there. */
   private readonly sorted = new Map<string, { entries: Entry<R>[]; order: Order<R> }>();
   private readonly days = new Map<Day, string>();
-  private last: { query: string; found: readonly R[] } | null = null;
+  private last: ({ query: string } & Found<R>) | null = null;
 
-  constructor(kind: ListKind<R>, source: ListSource, wording: Wording) {
+  constructor(kind: ListKind<R>, source: Source, wording: Wording, of = '') {
     this.kind = kind;
+    this.of = of;
     this.source = source;
     this.wording = wording;
     this.start = dayOf(source.office.settings.bookKeepingStartDate);
-    for (const store of kind.stores) {
+    for (const row of kind.rowsAbout?.(of, source, wording) ?? []) this.byKey.set(row.key, { row, text: null });
+    for (const store of kind.rowsAbout ? [] : kind.stores) {
       for (const record of source.records(store)) {
         const row = this.rowOf(store, record);
         if (row) this.byKey.set(row.key, { row, text: null });
       }
     }
-    const entries = [...this.byKey.values()].filter(({ row }) => row.day >= this.start).sort(isBefore);
+    const entries = [...this.byKey.values()].filter(({ row }) => this.isShown(row)).sort(isBefore);
     this.sorted.set(nameOf(newestFirst), { entries, order: isBefore });
   }
 
-  get total(): number {
-    return this.byKey.size;
+  /** How many there are in a part of the list, or in all of it. */
+  total(part: string): number {
+    if (!part) return this.byKey.size;
+    let count = 0;
+    for (const { row } of this.byKey.values()) if (this.kind.parts![part](row)) count++;
+    return count;
   }
+
+  private isShown = ({ day }: R): boolean => !day || day >= this.start;
 
   /** One that cannot be read is left out and named in the log; the others are shown. */
   private rowOf(store: StoreName, record: Row): R | null {
@@ -137,7 +159,9 @@ export class PreparedList<R extends ListRow> {
 
   /** Follows changes of the books; answers whether it could, or has to be made anew. */
   follow(touched: ReadonlySet<string>, accounts: ReadonlySet<string>): boolean {
+    if (this.kind.rowsAbout) return !touched.has(this.of) && !accounts.size;
     const keys = new Set(touched);
+    keys.delete('');
     if (accounts.size) {
       for (const [key, { row }] of this.byKey) if (row.accounts.some((account) => accounts.has(account))) keys.add(key);
     }
@@ -171,7 +195,7 @@ export class PreparedList<R extends ListRow> {
 
   private add(entry: Entry<R>): void {
     this.byKey.set(entry.row.key, entry);
-    if (entry.row.day < this.start) return;
+    if (!this.isShown(entry.row)) return;
     for (const { entries, order } of this.sorted.values()) {
       let [from, to] = [0, entries.length];
       while (from < to) {
@@ -184,10 +208,24 @@ export class PreparedList<R extends ListRow> {
   }
 
   /** The rows that are wanted, in their order. Asking again, as scrolling does, costs nothing. */
-  find(query: Query): readonly R[] {
+  find(query: Query): Found<R> {
     const name = JSON.stringify(query);
-    if (this.last?.query !== name) this.last = { query: name, found: this.search(query) };
-    return this.last.found;
+    if (this.last?.query !== name) {
+      const found = this.search(query);
+      this.last = { query: name, found, sums: this.sumsOf(found) };
+    }
+    return this.last;
+  }
+
+  private sumsOf(rows: readonly R[]): Record<string, number> {
+    const summed = this.kind.columns.filter(({ isSummed }) => isSummed);
+    return Object.fromEntries(
+      summed.map(({ field }) => {
+        let sum = 0;
+        for (const row of rows) sum += row.isTakenOff ? -Number(row[field]) : Number(row[field]);
+        return [field, round2(sum)];
+      }),
+    );
   }
 
   /** Makes what the first search would have to wait for. */
@@ -195,15 +233,17 @@ export class PreparedList<R extends ListRow> {
     for (const entry of this.byKey.values()) entry.text ??= this.textOf(entry.row);
   }
 
-  private search({ term, party, status, from, to, modifiedOn, sort }: Query): R[] {
+  private search({ term, part, party, status, from, to, modifiedOn, sort }: Query): R[] {
     const wanted = fold(term.trim());
     const amount = plainAmount(wanted, this.wording.currencyFormat);
+    const isOfPart = part ? this.kind.parts![part] : () => true;
     const found: R[] = [];
     for (const entry of this.inOrder(sort)) {
       const { row } = entry;
+      if (!isOfPart(row)) continue;
       if (party && row.party !== party) continue;
       if (status !== '' && row.status !== status) continue;
-      if ((from && row.day < from) || (to && row.day > to)) continue;
+      if (row.day && ((from && row.day < from) || (to && row.day > to))) continue;
       if (modifiedOn && row.modifiedOn !== modifiedOn) continue;
       if (wanted) {
         const text = (entry.text ??= this.textOf(row));
@@ -215,11 +255,11 @@ export class PreparedList<R extends ListRow> {
   }
 
   private textOf(row: R): string {
-    let text = this.dayTexts(row.day);
+    let text = row.day && this.dayTexts(row.day);
     for (const field of this.kind.alsoSearched) text += `\n${row[field]}`;
     for (const column of this.kind.columns) {
-      if (column.kind === 'money') text += `\n${Number(row[column.field]).toFixed(2)}`;
-      else if (column.field !== 'day') text += `\n${cellText(row, column, this.wording)}`;
+      if (isFigure(column)) text += `\n${Number(row[column.field]).toFixed(2)}`;
+      else if (column.kind !== 'day') text += `\n${cellText(row, column, this.wording)}`;
     }
     return fold(text);
   }

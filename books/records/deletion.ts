@@ -1,35 +1,7 @@
 import { entityOfStore, type EntityStore } from '../../protocol/entities.ts';
 import type { KeyLists, Row } from '../../protocol/rows.ts';
 import type { ReadableBooks } from './office.ts';
-
-/** Rows of a store that cannot stay when the record that they name in `by` goes. */
-interface Dependents {
-  store: EntityStore;
-  by: string;
-  only?: (row: Row) => boolean;
-}
-
-const links: Dependents[] = [
-  { store: 'paymentLink', by: 'uniqueKeyLinkWithAccountEntity' },
-  { store: 'paymentLink', by: 'uniqueKeyFKPaymentEntity' },
-];
-const writeOffs: Dependents = { store: 'writeOff', by: 'uniqueKeyOtherFK' };
-/** The payment that a record made by itself. What a customer or supplier paid for it stays, as an advance. */
-const ownPayment: Dependents = { store: 'payment', by: 'otherUniqueKeyFK', only: (row) => !row['uniqueKeyClient'] };
-
-const dependents: Partial<Record<EntityStore, Dependents[]>> = {
-  sale: [...links, writeOffs, { store: 'orderSaleMapping', by: 'uniqueKeySales' }],
-  purchase: [...links, writeOffs, { store: 'orderPurchaseMapping', by: 'uniqueKeyPurchase' }],
-  saleReturn: [...links, writeOffs],
-  purchaseReturn: [...links, writeOffs],
-  expense: [...links, ownPayment],
-  capitalTransaction: [...links, ownPayment],
-  otherIncome: [...links, ownPayment],
-  taxTransaction: [...links, ownPayment],
-  payment: [...links, { store: 'receipt', by: 'uniqueKeyFKPayment' }],
-  writeOff: links,
-  saleOrder: [{ store: 'orderSaleMapping', by: 'uniqueSaleOrderId' }],
-};
+import { rowsWith } from './references.ts';
 
 const ownersOfPayments: EntityStore[] = ['capitalTransaction', 'otherIncome', 'taxTransaction', 'expense'];
 
@@ -61,8 +33,7 @@ export function deletionOf(
     if (!fresh.length) continue;
     gone.set(from, new Set([...known, ...fresh]));
     for (const key of fresh) {
-      for (const { store: other, by, only } of dependents[from] ?? []) {
-        const rows = books.naming(other, key).filter((row) => row[by] === key && (!only || only(row)));
+      for (const [other, rows] of rowsWith(key, (store, named) => books.naming(store, named))) {
         waiting.push([other, rows.map((row) => row[entityOfStore(other)!.key])]);
       }
       if (from === 'payment') waiting.push(...ownerOf(key, books, takesOwner));

@@ -6,9 +6,10 @@ import { round2 } from '../core/rounding.ts';
 import { parseSriLankaInvoiceDetails } from '../core/sri-lanka-invoice.ts';
 import type { Row } from '../../protocol/rows.ts';
 import type { Discount, LineAmounts, Tax, TaxAmount } from './amounts.ts';
-import { invoiceKinds, orderKinds, type InvoiceKindName, type OrderKindName } from './document-kinds.ts';
-import { payableKinds, type Paying } from './document-payments.ts';
-import type { AppliedTax, InvoiceProduct, OtherCharge, RoundOff, Side } from './record-types.ts';
+import { documentKind, type DocumentKind, type DocumentKindName } from './document-kinds.ts';
+import type { Paying } from './document-payments.ts';
+import type { Office } from './office.ts';
+import type { AppliedTax, RoundOff, Side } from './record-types.ts';
 
 /** A document's line: what was entered, and what it came to when it was last touched. */
 export interface DocumentLine extends LineAmounts {
@@ -68,9 +69,9 @@ export interface DocumentForm extends Paying {
 
 const nothingPaid: Paying = { paidNow: [], useAdvances: false, unlinked: [], withoutWriteOffs: false };
 
-export const emptyDocument = (kind: InvoiceKindName | OrderKindName, day = today()): DocumentForm => ({
+export const emptyDocument = (kind: DocumentKindName, day = today()): DocumentForm => ({
   ...nothingPaid,
-  key: generateUUID({ ...invoiceKinds, ...orderKinds }[kind].prefix),
+  key: generateUUID(documentKind(kind).prefix),
   number: null,
   party: null,
   goodsAccount: null,
@@ -171,16 +172,16 @@ export const customFieldsText = (fields: DocumentForm['customFields']): string =
   JSON.stringify(fields.filter(({ value }) => value).map(({ key, value }) => ({ [key]: value })));
 
 /** A flat discount of 0 is one all the same; of 0 percent there is nothing stored that tells it from none. */
-function discountOf({ discountFlag, discountAmount, discountPercentage }: InvoiceProduct): Discount | null {
+function discountOf({ discountFlag, discountAmount, discountPercentage }: Row): Discount | null {
   if (discountFlag !== 1 && discountPercentage) return { flat: false, value: discountPercentage };
   return discountFlag === 1 || discountAmount ? { flat: true, value: discountAmount } : null;
 }
 
-export const lineOf = (line: InvoiceProduct): DocumentLine => ({
-  key: line.uniqueKeyInvoiceProduct,
-  product: line.uniqueKeyFKProduct,
+export const lineOf = ({ line: names, parts }: DocumentKind, line: Row): DocumentLine => ({
+  key: line[names.key],
+  product: line[parts.product],
   productName: line.productName,
-  productCode: line.productCode,
+  productCode: line.productCode ?? '',
   description: line.description,
   unit: line.unit,
   qty: line.qty,
@@ -191,44 +192,58 @@ export const lineOf = (line: InvoiceProduct): DocumentLine => ({
   taxes: readAppliedTax(line.appliedTax).map(taxOf),
   total: line.total,
   orderLine: line.uniqueOrderLineItemId || undefined,
+  ...(line.rateAdded === false && { rateAdded: false }),
   listItemCustomField: line.listItemCustomField,
 });
 
+/** The account of a document's customer or supplier. Orders and estimates only know the client. */
+function partyOf({ voucher, parts }: DocumentKind, record: Row, office: Office): string | null {
+  if (voucher) return record.uniqueKeyFKAccount;
+  return office.accountOfClient(record[parts.client])?.uniqueKeyOfAccount ?? null;
+}
+
 /** A stored document as its editor holds it. Nothing is computed anew: its lines keep their totals. */
-export function openDocument(kind: InvoiceKindName, record: Row): DocumentForm {
-  const names = invoiceKinds[kind];
-  const discount = record.discountEntity;
+export function openDocument(name: DocumentKindName, record: Row, office: Office): DocumentForm {
+  const kind = documentKind(name);
+  const { names, parts } = kind;
+  const discount: Row | null = record.discountEntity;
+  const isFlat = discount?.[parts.discountFlag] === 1;
   return {
     ...nothingPaid,
-    key: record[entityOfStore(names.store)!.key],
+    key: record[entityOfStore(kind.store)!.key],
     number: record[names.number] || null,
-    party: record.uniqueKeyFKAccount,
-    goodsAccount: record[names.goodsAccount],
+    party: partyOf(kind, record, office),
+    goodsAccount: (names.goodsAccount && record[names.goodsAccount]) ?? null,
     createDate: record.createDate,
-    dueDateFlag: record.dueDateFlag,
+    dueDateFlag: record.dueDateFlag ?? 0,
     dueDate: record.dueDate || null,
-    reference: record[names.reference],
+    reference: record[names.reference] ?? '',
     poNumber: record.poNumber ?? null,
     poDate: record.poDate || null,
-    header: record.headerInvoice,
-    footer: record.footerInvoice,
+    header: record[names.header],
+    footer: record[names.footer],
     notes: record.notes,
     terms: record[names.terms],
     customFields: customFieldsOf(record.userCustomFields),
-    lines: ((record[names.lines] ?? []) as InvoiceProduct[]).map(lineOf),
-    typedAmount: record.invoiceGenerated ? null : record.productAmount,
+    lines: ((record[names.lines] ?? []) as Row[]).map((line) => lineOf(kind, line)),
+    typedAmount: names.hasLines && !record[names.hasLines] ? record.productAmount : null,
     discountOnFlag: record.discountOnFlag,
     discount: discount && {
-      flat: discount.discountFlag === 1,
-      value: discount.discountFlag === 1 ? discount.discountAmount : discount.percentage,
+      flat: isFlat,
+      value: discount[isFlat ? parts.discountAmount : parts.discountPercentage],
     },
-    taxes: (record.taxList ?? []).map(taxOf),
-    charges: (record.otherChargeList ?? []).map((charge: OtherCharge) => ({
-      account: charge.uniqueKeyOtherChargeAccountEntry,
+    taxes: ((record.taxList ?? []) as Row[]).map((tax) => ({
+      account: tax[parts.taxAccount],
+      rate: tax.percentage,
+      inclusive: tax.taxInclExcl === 1,
+      amount: tax[parts.taxAmount],
+    })),
+    charges: ((record.otherChargeList ?? []) as Row[]).map((charge) => ({
+      account: charge[parts.chargeAccount],
       name: charge.otherChargeName,
       amount: charge.chargeAmount,
     })),
-    roundOff: roundOffOf(record.roundOffEntity, payableKinds[kind].side),
+    roundOff: roundOffOf(record.roundOffEntity, kind.side),
     estimate: record.uniqueFKEstimate || undefined,
     isFromPOSMode: record.isFromPOSMode,
     supply: supplyOf(record),

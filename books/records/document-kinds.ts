@@ -1,32 +1,73 @@
 import type { EntityStore } from '../../protocol/entities.ts';
 import type { Series } from '../core/numbering.ts';
-import type { PayableKindName } from './document-payments.ts';
-import { debit, type Side } from './record-types.ts';
+import { payableKinds, type PayableKindName } from './document-payments.ts';
+import { credit, debit, type Side } from './record-types.ts';
+
+export const documentNames = [
+  'sale',
+  'purchase',
+  'saleReturn',
+  'purchaseReturn',
+  'estimate',
+  'saleOrder',
+  'purchaseOrder',
+] as const;
+export type DocumentKindName = (typeof documentNames)[number];
 
 /**
- * What differs between the documents that post a voucher and are settled by payments: the names
- * of their fields and the codes in their records. Which side everything stands on follows from
- * the party's side in `payableKinds`.
+ * All that tells one kind of document from the others. Records, editor, view, lists and paper read it; none of them
+ * asks what a document is called.
  */
-export interface InvoiceKind {
+export interface DocumentKind {
   store: EntityStore;
+  /** What the keys of its records begin with. */
   prefix: string;
-  ledgerType: number;
   series: Series;
-  /** The kind's own name for a field that all kinds have. */
-  number: string;
-  reference: string;
-  goodsAccount: string;
-  terms: string;
-  created: string;
-  lines: string;
-  linePrefix: string;
-  /** Marks a line that was taken from an order. */
-  lineFromOrder: string;
-  /** `transactionType` of its bill taxes. */
-  taxTransactionType: number;
+  /** The party's side in its voucher, or in the one that it leads to: debit for customers, who owe. */
+  side: Side;
+  /** How its records name what all documents have. */
+  names: {
+    number: string;
+    reference: string;
+    terms: string;
+    header: string;
+    footer: string;
+    created: string;
+    lines: string;
+    /** Tells a document with lines from a mere amount; without this field all have lines. */
+    hasLines?: string;
+    goodsAccount?: string;
+  };
+  parts: PartNames;
+  line: { prefix: string; key: string; document: string };
+  /** What the user is asked for beside the party, the day and the goods. */
+  asks: {
+    /** The type of the accounts that its goods are booked on. */
+    goodsAccountType?: number;
+    /** What customers or suppliers pay for it, and by when. */
+    payments?: true;
+    /** Whether a mere amount will do. */
+    amountOnly?: true;
+    roundOff?: true;
+    /** The customer's own order: its number and its day. */
+    purchaseOrder?: true;
+    /** The day of the supply, where tax invoices tell it. */
+    supply?: true;
+  };
+  /** 1 taxes on sales, 2 on purchases. */
+  taxType: 1 | 2;
+  /** What products cost here, and where a new product keeps its first price. */
+  rateField: 'rate' | 'purchaseRate';
+  /** Accounts of its other charges: their type, what marks them, and how a new one is asked for. */
+  charges: { accountType: number; defaultAccount: number; otherExpenseCharge: 1 | 4 };
+  /** Only of documents that post a voucher. */
+  voucher?: { ledgerType: number; taxTransactionType: number };
+  /** Which way its goods change the stock. */
+  movesStock?: 1 | -1;
+  /** What a document of another kind is that this one can be made from, by how it comes about. */
+  madeFrom?: Partial<Record<'order' | 'estimate', DocumentKindName>>;
   /** The records that tell how much of an order's line has been delivered. */
-  mapping: {
+  mapping?: {
     store: EntityStore;
     prefix: string;
     key: string;
@@ -34,24 +75,97 @@ export interface InvoiceKind {
     document: string;
     line: string;
     quantity: string;
+    /** Marks a line that was taken from an order. */
+    fromOrder: string;
+  };
+  /** Fields of orders that differ from one to the other. */
+  order?: { roundOffType: number; taxPrefix: string; taxAccountType: number; fields: object };
+  /** What is returned names the document that it was delivered with, as a whole and line by line. */
+  returns?: {
+    kind: DocumentKindName;
+    whole: string;
+    mappings: string;
+    document: string;
+    mappedLine: string;
+    sourceLine: string;
   };
 }
 
-export const invoiceKinds = {
+/** How the parts of a record name what all of them have. */
+export interface PartNames {
+  client: string;
+  product: string;
+  taxAccount: string;
+  taxAmount: string;
+  chargeAccount: string;
+  discountFlag: string;
+  discountPercentage: string;
+  discountAmount: string;
+}
+
+/** Documents that post a voucher, and those that only announce one, were written by different hands. */
+const posted: PartNames = {
+  client: 'uniqueKeyFKClient',
+  product: 'uniqueKeyFKProduct',
+  taxAccount: 'uniqueKeyTaxAccountEntry',
+  taxAmount: 'calculateTax',
+  chargeAccount: 'uniqueKeyOtherChargeAccountEntry',
+  discountFlag: 'discountFlag',
+  discountPercentage: 'percentage',
+  discountAmount: 'discountAmount',
+};
+const announced: PartNames = {
+  client: 'uniqueFKClient',
+  product: 'uniqueFKProduct',
+  taxAccount: 'uniqueFKTaxAccountEntry',
+  taxAmount: 'calculatedTaxAmt',
+  chargeAccount: 'uniqueFKOtherChargeAccountEntry',
+  discountFlag: 'discFlag',
+  discountPercentage: 'discPercentage',
+  discountAmount: 'discAmount',
+};
+
+const onSales = {
+  taxType: 1,
+  rateField: 'rate',
+  charges: { accountType: 6, defaultAccount: 0, otherExpenseCharge: 4 },
+} as const;
+const onPurchases = {
+  taxType: 2,
+  rateField: 'purchaseRate',
+  charges: { accountType: 9, defaultAccount: 22, otherExpenseCharge: 1 },
+} as const;
+const invoiceTexts = { header: 'headerInvoice', footer: 'footerInvoice' } as const;
+const orderTexts = {
+  header: 'header',
+  footer: 'footer',
+  terms: 'termAndCondition',
+  created: 'deviceCreatedDate',
+} as const;
+
+export const documentKinds = {
   sale: {
+    ...onSales,
     store: 'sale',
     prefix: 'SaleEntity',
-    ledgerType: 1,
     series: 'sale',
-    number: 'salesFormatNumber',
-    reference: 'invoiceRefNo',
-    goodsAccount: 'uniqueKeyFKSaleAccountKey',
-    terms: 'termsAndConditions',
-    created: 'deviceCreatedDate',
-    lines: 'saleProductList',
-    linePrefix: 'SaleProductEntity',
-    lineFromOrder: 'isSaleOrderProduct',
-    taxTransactionType: 1,
+    side: payableKinds.sale.side,
+    names: {
+      ...invoiceTexts,
+      number: 'salesFormatNumber',
+      reference: 'invoiceRefNo',
+      terms: 'termsAndConditions',
+      created: 'deviceCreatedDate',
+      lines: 'saleProductList',
+      hasLines: 'invoiceGenerated',
+      goodsAccount: 'uniqueKeyFKSaleAccountKey',
+    },
+    parts: posted,
+    line: { prefix: 'SaleProductEntity', key: 'uniqueKeyInvoiceProduct', document: 'uniqueKeyFKInvoice' },
+    asks: { goodsAccountType: 1, payments: true, amountOnly: true, roundOff: true, purchaseOrder: true, supply: true },
+    voucher: { ledgerType: 1, taxTransactionType: 1 },
+    movesStock: -1,
+    madeFrom: { order: 'saleOrder', estimate: 'estimate' },
     mapping: {
       store: 'orderSaleMapping',
       prefix: 'SOSMapping',
@@ -60,22 +174,31 @@ export const invoiceKinds = {
       document: 'uniqueKeySales',
       line: 'uniqueSaleLineItemId',
       quantity: 'soldQuantity',
+      fromOrder: 'isSaleOrderProduct',
     },
   },
   purchase: {
+    ...onPurchases,
     store: 'purchase',
     prefix: 'PurchaseEntity',
-    ledgerType: 2,
     series: 'purchase',
-    number: 'purchaseNo',
-    reference: 'refNo',
-    goodsAccount: 'uniqueKeyTransactionFKAccountKey',
-    terms: 'termAndCondition',
-    created: 'deviceCreateDate',
-    lines: 'purchaseProductList',
-    linePrefix: 'PurchaseProductEntity',
-    lineFromOrder: 'isPurchaseOrderProduct',
-    taxTransactionType: 3,
+    side: payableKinds.purchase.side,
+    names: {
+      ...invoiceTexts,
+      number: 'purchaseNo',
+      reference: 'refNo',
+      terms: 'termAndCondition',
+      created: 'deviceCreateDate',
+      lines: 'purchaseProductList',
+      hasLines: 'invoiceGenerated',
+      goodsAccount: 'uniqueKeyTransactionFKAccountKey',
+    },
+    parts: posted,
+    line: { prefix: 'PurchaseProductEntity', key: 'uniqueKeyInvoiceProduct', document: 'uniqueKeyFKInvoice' },
+    asks: { goodsAccountType: 3, payments: true, amountOnly: true, roundOff: true },
+    voucher: { ledgerType: 2, taxTransactionType: 3 },
+    movesStock: 1,
+    madeFrom: { order: 'purchaseOrder' },
     mapping: {
       store: 'orderPurchaseMapping',
       prefix: 'POPMapping',
@@ -84,43 +207,131 @@ export const invoiceKinds = {
       document: 'uniqueKeyPurchase',
       line: 'uniquePurchaseLineItemId',
       quantity: 'purchaseQuantity',
+      fromOrder: 'isPurchaseOrderProduct',
     },
   },
-} as const satisfies Partial<Record<PayableKindName, InvoiceKind>>;
-export type InvoiceKindName = keyof typeof invoiceKinds;
-
-/** Documents that only announce a sale or purchase: no voucher, no payments. */
-export interface OrderKind {
-  store: EntityStore;
-  prefix: string;
-  series: Series;
-  /** The party's side in the sale or purchase that it leads to. */
-  side: Side;
-  number: string;
-  header: string;
-  footer: string;
-  lines: string;
-  linePrefix: string;
-  lineKey: string;
-  lineDocument: string;
-  /** `estOrdType` of its round-off. */
-  roundOffType: number;
-}
-
-export const orderKinds = {
+  saleReturn: {
+    ...onSales,
+    store: 'saleReturn',
+    prefix: 'SalesReturnEntity',
+    series: 'salesReturn',
+    side: credit,
+    names: {
+      ...invoiceTexts,
+      number: 'salesReturnFormatNumber',
+      reference: 'invoiceRefNo',
+      terms: 'termsAndConditions',
+      created: 'deviceCreatedDate',
+      lines: 'saleReturnProductList',
+      hasLines: 'invoiceProductAvailable',
+      goodsAccount: 'uniqueKeyFKSaleReturnAccountKey',
+    },
+    parts: posted,
+    line: { prefix: 'SaleReturnProductEntity', key: 'uniqueKeySaleReturnProduct', document: 'uniqueKeyFKInvoice' },
+    asks: {},
+    voucher: { ledgerType: 26, taxTransactionType: 1 },
+    movesStock: 1,
+    returns: {
+      kind: 'sale',
+      whole: 'uniqueFKSaleEntity',
+      mappings: 'saleReturnMappingList',
+      document: 'uniqueKeySales',
+      mappedLine: 'uniqueSalesReturnLineItemId',
+      sourceLine: 'uniqueSaleLineItemId',
+    },
+  },
+  purchaseReturn: {
+    ...onPurchases,
+    store: 'purchaseReturn',
+    prefix: 'PurchaseReturnEntity',
+    series: 'purchaseReturn',
+    side: debit,
+    names: {
+      ...invoiceTexts,
+      number: 'purchaseReturnFormatNumber',
+      reference: 'refNo',
+      terms: 'termsAndConditions',
+      created: 'deviceCreatedDate',
+      lines: 'purchaseReturnProductList',
+      hasLines: 'invoiceProductAvailable',
+      goodsAccount: 'uniqueKeyFKPurchaseReturnAccountKey',
+    },
+    parts: posted,
+    line: {
+      prefix: 'PurchaseReturnProductEntity',
+      key: 'uniqueKeyPurchaseReturnProduct',
+      document: 'uniqueKeyFKInvoice',
+    },
+    asks: {},
+    voucher: { ledgerType: 27, taxTransactionType: 3 },
+    movesStock: -1,
+    returns: {
+      kind: 'purchase',
+      whole: 'uniqueFKPurchaseEntity',
+      mappings: 'purchaseReturnMappingList',
+      document: 'uniqueKeyPurchase',
+      mappedLine: 'uniquePurchaseReturnLineItemId',
+      sourceLine: 'uniquePurchaseLineItemId',
+    },
+  },
+  estimate: {
+    ...onSales,
+    store: 'estimate',
+    prefix: 'Estimate',
+    series: 'estimate',
+    side: debit,
+    names: {
+      ...orderTexts,
+      number: 'estimateNumber',
+      reference: 'estimateRefNo',
+      header: 'headerEstimate',
+      footer: 'footerEstimate',
+      lines: 'productList',
+    },
+    parts: announced,
+    line: { prefix: 'EstProdEntity', key: 'uniqueKeyEstProdEntity', document: 'uniqueFKEstimate' },
+    asks: { purchaseOrder: true },
+    order: { roundOffType: 333, taxPrefix: 'EstOrdTaxEntity', taxAccountType: 1, fields: { estimateStatus: 0 } },
+  },
   saleOrder: {
+    ...onSales,
     store: 'saleOrder',
     prefix: 'SaleOrder',
     series: 'saleOrder',
     side: debit,
-    number: 'saleOrderNumber',
-    header: 'header',
-    footer: 'footer',
-    lines: 'orderProductList',
-    linePrefix: 'SalOrdProdEntity',
-    lineKey: 'uniqueKeySOProdEntity',
-    lineDocument: 'uniqueFKSaleOrder',
-    roundOffType: 444,
+    names: { ...orderTexts, number: 'saleOrderNumber', reference: 'refNo', lines: 'orderProductList' },
+    parts: announced,
+    line: { prefix: 'SalOrdProdEntity', key: 'uniqueKeySOProdEntity', document: 'uniqueFKSaleOrder' },
+    asks: { purchaseOrder: true, roundOff: true },
+    order: {
+      roundOffType: 444,
+      taxPrefix: 'EstOrdTaxEntity',
+      taxAccountType: 1,
+      fields: { orderStatus: 1, estimateStatus: 0 },
+    },
   },
-} as const satisfies Record<string, OrderKind>;
-export type OrderKindName = keyof typeof orderKinds;
+  purchaseOrder: {
+    ...onPurchases,
+    store: 'purchaseOrder',
+    prefix: 'PurcOrder',
+    series: 'purchaseOrder',
+    side: credit,
+    names: { ...orderTexts, number: 'purchaseOrderNumber', reference: 'refNo', lines: 'orderProductList' },
+    parts: announced,
+    line: { prefix: 'PurcProdEntity', key: 'uniqueKeyPOProdEntity', document: 'uniqueFKPurchaseOrder' },
+    asks: {},
+    order: { roundOffType: 555, taxPrefix: 'PurcOrdTaxEntity', taxAccountType: 3, fields: { orderStatus: 1 } },
+  },
+} as const satisfies Record<DocumentKindName, DocumentKind>;
+
+/** Documents that are paid. */
+export type InvoiceKindName = Extract<DocumentKindName, PayableKindName>;
+export type ReturnKindName = 'saleReturn' | 'purchaseReturn';
+export type OrderKindName = 'estimate' | 'saleOrder' | 'purchaseOrder';
+
+export const documentKind = (name: DocumentKindName): DocumentKind => documentKinds[name];
+export const isPayable = (name: DocumentKindName): name is InvoiceKindName => !!documentKind(name).asks.payments;
+
+/** The documents that bring back what was delivered with those of a kind. */
+export const returnsOf = (name: DocumentKindName): ReturnKindName | undefined =>
+  (['saleReturn', 'purchaseReturn'] as const).find((other) => documentKinds[other].returns.kind === name);

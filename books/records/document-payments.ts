@@ -84,6 +84,13 @@ export interface DocumentSettlement extends Settlement<Advance, MoneyPaid> {
   advancesFree: number;
 }
 
+/** Of a document that nobody pays. */
+export const nothingSettled = (total: number): DocumentSettlement => ({
+  ...settle({ total, writtenOff: 0, earlier: [], advances: [], payments: [] }),
+  writtenOff: 0,
+  advancesFree: 0,
+});
+
 /**
  * How a document is settled: what the editor shows, and what the save stores. Links of another
  * party go, and so do all of them when payments are not tracked by document.

@@ -102,7 +102,7 @@ function fill(kind: InvoiceKindName, document: DocumentForm): DocumentForm {
 
 function saveDocument(kind: InvoiceKindName): void {
   const stored = chance(0.4) && books.rows(kind).length ? pick(books.rows(kind)) : null;
-  const document = fill(kind, stored ? openDocument(kind, stored as never) : emptyDocument(kind));
+  const document = fill(kind, stored ? openDocument(kind, stored as never, office()) : emptyDocument(kind));
   if (refusalOf(document, figuresOf(document, office()))) return;
   keep(invoiceRecords(kind, document, office()));
 

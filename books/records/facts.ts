@@ -8,37 +8,6 @@ import { round2 } from '../core/rounding.ts';
  * stocks and open amounts are looked up instead of being gathered from all records.
  */
 
-type Text = string | null | undefined | false;
-
-const linesNamed = (mappings: Row[] | null | undefined, document: string) =>
-  (mappings ?? []).map((mapping) => mapping[document]);
-
-/** Other records that one cannot do without, by their keys. */
-const named: Partial<Record<StoreName, (row: Row) => Text[]>> = {
-  // Whatever a link names has that much less left; of an account, its opening balance.
-  paymentLink: (row) => [
-    row.uniqueKeyLinkWithAccountEntity,
-    row.uniqueKeyFKPaymentEntity,
-    (row.linkType === 1 || row.linkType === 2) && row.uniqueKeyClientAccountEntity,
-  ],
-  payment: (row) => [row.otherUniqueKeyFK],
-  writeOff: (row) => [row.uniqueKeyOtherFK],
-  receipt: (row) => [row.uniqueKeyFKPayment],
-  orderSaleMapping: (row) => [row.uniqueKeySales, row.uniqueSaleOrderId],
-  orderPurchaseMapping: (row) => [row.uniqueKeyPurchase, row.uniquePurchaseOrderId],
-  saleReturn: (row) => [row.uniqueFKSaleEntity, ...linesNamed(row.saleReturnMappingList, 'uniqueKeySales')],
-  purchaseReturn: (row) => [
-    row.uniqueFKPurchaseEntity,
-    ...linesNamed(row.purchaseReturnMappingList, 'uniqueKeyPurchase'),
-  ],
-};
-
-/** The keys of the records that a record names, and that of its voucher, which it may share. */
-export function keysNamedBy(store: StoreName, row: Row): string[] {
-  const keys = [...(named[store]?.(row) ?? []), row['ledgerEntity']?.uniqueKeyLedger as Text];
-  return [...new Set(keys.filter((key): key is string => !!key))];
-}
-
 /** One line of a voucher. */
 export interface EntryFact {
   account: string;

@@ -1,7 +1,8 @@
 import { keyColumn, type SingletonStore, type StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
-import { keysNamedBy, settledBy, worthOf } from './facts.ts';
+import { settledBy, worthOf } from './facts.ts';
 import type { ReadableBooks } from './office.ts';
+import { keysNamedBy } from './references.ts';
 
 export type HeldRows = Partial<Record<StoreName, readonly Row[]>>;
 

@@ -12,8 +12,8 @@ import {
   type DocumentForm,
   type DocumentLine,
 } from './document-form.ts';
-import { invoiceKinds, type InvoiceKind, type InvoiceKindName } from './document-kinds.ts';
-import { payableKinds, settlementOf, settlementRecords } from './document-payments.ts';
+import { documentKind, type DocumentKind, type InvoiceKindName } from './document-kinds.ts';
+import { settlementOf, settlementRecords } from './document-payments.ts';
 import { changed, envelope, type Office, type Saving } from './office.ts';
 import { opposite, type Side } from './record-types.ts';
 import { Refused, voucher, type Entry } from './voucher.ts';
@@ -41,7 +41,7 @@ function entriesOf(side: Side, form: DocumentForm, figures: BillAmounts, office:
 }
 
 function storedLine(
-  kind: InvoiceKind,
+  kind: DocumentKind,
   form: DocumentForm,
   line: DocumentLine,
   figures: BillAmounts,
@@ -49,14 +49,14 @@ function storedLine(
   stored?: Row,
 ) {
   const named = { uniqueKeyInvoiceProduct: line.key, uniqueKeyFKProduct: line.product };
-  const known = storedBefore(stored?.[kind.lines], named);
+  const known = storedBefore(stored?.[kind.names.lines], named);
   return {
     ...known,
     ...named,
     uniqueKeyFKInvoice: form.key,
     ...lineFields(line, known, orgId),
     baseRate: baseRate(line, figures),
-    [kind.lineFromOrder]: !!line.orderLine,
+    ...(kind.mapping && { [kind.mapping.fromOrder]: !!line.orderLine }),
     uniqueOrderLineItemId: line.orderLine ?? '',
     listItemCustomField: line.listItemCustomField,
   };
@@ -64,8 +64,7 @@ function storedLine(
 
 /** The taxes, discount, charges and round-off of the bill, as the record holds them. */
 function billFields(
-  kind: InvoiceKind,
-  side: Side,
+  kind: DocumentKind,
   form: DocumentForm,
   figures: BillAmounts,
   ledger: string,
@@ -74,6 +73,7 @@ function billFields(
 ) {
   const belongs = { uniqueKeyLedger: ledger, uniqueKeyOtherTable: form.key, orgId: office.orgId };
   const deviceCreatedDate = Date.now();
+  const { side } = kind;
   const { discount } = form;
   return {
     taxList: figures.taxes
@@ -81,10 +81,10 @@ function billFields(
       .map((tax) => ({
         uniqueKeyTax: generateUUID('TaxEntity'),
         uniqueKeyLedgerEntry: null,
-        ...(kind.store === 'sale' && { deviceCreatedDate, serverCreatedDate: 0 }),
+        ...(kind.taxType === 1 && { deviceCreatedDate, serverCreatedDate: 0 }),
         ...storedBefore(stored?.taxList, { uniqueKeyTaxAccountEntry: tax.account }),
         ...appliedTax(tax),
-        transactionType: kind.taxTransactionType,
+        transactionType: kind.voucher!.taxTransactionType,
         ...belongs,
       })),
     discountEntity: discount && {
@@ -126,21 +126,25 @@ function billFields(
   };
 }
 
-/** Fields that only a sale has. */
-const saleFields = (form: DocumentForm, office: Office) => ({
-  organizationId: office.orgId,
-  poNumber: form.poNumber?.trim() ? form.poNumber : null,
-  poDate: Math.max(0, form.poDate ?? 0),
-  uniqueFKEstimate: form.estimate ?? null,
-  isFromPOSMode: !!form.isFromPOSMode,
-  ...(form.supply && { sriLankaInvoiceDetails: JSON.stringify(form.supply) }),
+/** What only some kinds ask for. */
+const askedFields = ({ asks, madeFrom }: DocumentKind, form: DocumentForm, office: Office) => ({
+  ...(asks.purchaseOrder && {
+    organizationId: office.orgId,
+    poNumber: form.poNumber?.trim() ? form.poNumber : null,
+    poDate: Math.max(0, form.poDate ?? 0),
+    isFromPOSMode: !!form.isFromPOSMode,
+  }),
+  ...(madeFrom?.estimate && { uniqueFKEstimate: form.estimate ?? null }),
+  ...(asks.supply && form.supply && { sriLankaInvoiceDetails: JSON.stringify(form.supply) }),
 });
 
 /**
  * What the lines take from orders. The mapping follows its line: another quantity changes it, and
  * a line that has left the document gives its quantity back to the order.
  */
-function orderMappings({ mapping }: InvoiceKind, form: DocumentForm, office: Office) {
+function orderMappings({ mapping }: DocumentKind, form: DocumentForm, office: Office) {
+  if (!mapping) return { lists: {}, remove: {} };
+  const { entityName, entityId } = entityOfStore(mapping.store)!;
   const present = office.naming(mapping.store as 'orderSaleMapping', form.key) as readonly Row[];
   const rows: Row[] = form.lines.flatMap((line) => {
     const stored = present.find((row) => row[mapping.line] === line.key);
@@ -164,7 +168,8 @@ function orderMappings({ mapping }: InvoiceKind, form: DocumentForm, office: Off
     return row;
   });
   const staying = new Set(rows.map((row) => row[mapping.key]));
-  return { rows, gone: present.map((row) => row[mapping.key]).filter((key) => !staying.has(key)) };
+  const gone = present.map((row) => row[mapping.key]).filter((key) => !staying.has(key));
+  return { lists: { [entityName]: rows }, remove: { [entityId]: gone } };
 }
 
 /** The estimate learns which invoice was made from it, unless one was before. */
@@ -184,8 +189,8 @@ export const figuresOf = (form: DocumentForm, office: Office): BillAmounts => am
 
 /** Everything that saving a sale or a purchase stores and deletes. */
 export function invoiceRecords(name: InvoiceKindName, form: DocumentForm, office: Office): Saving {
-  const kind: InvoiceKind = invoiceKinds[name];
-  const { side } = payableKinds[name];
+  const kind = documentKind(name);
+  const { names } = kind;
   const { entityName, key } = entityOfStore(kind.store)!;
   const stored = office.row(name, form.key) as Row | undefined;
   const party = office.account(form.party);
@@ -202,28 +207,28 @@ export function invoiceRecords(name: InvoiceKindName, form: DocumentForm, office
     const number = numbers.take(kind.series, form.number);
     const ledgerEntity = voucher(
       {
-        ledgerType: kind.ledgerType,
+        ledgerType: kind.voucher!.ledgerType,
         transactionNo: number,
         createDate: form.createDate,
         narration: null,
         orgId: office.orgId,
       },
-      entriesOf(side, form, figures, office),
+      entriesOf(kind.side, form, figures, office),
       stored?.ledgerEntity,
       'LeaderEntity',
     );
     return {
-      [kind.created]: Date.now(),
+      [names.created]: Date.now(),
       imageAttachments: null,
       ...stored,
       ...envelope(office, stored as { serverUpdatedTime: number } | undefined),
       [key]: form.key,
       uniqueKey: form.key,
-      [kind.number]: number,
-      [kind.reference]: form.reference,
-      [kind.goodsAccount]: form.goodsAccount,
-      [kind.terms]: form.terms,
-      [kind.lines]: form.lines.map((line) => storedLine(kind, form, line, figures, office.orgId, stored)),
+      [names.number]: number,
+      [names.reference]: form.reference,
+      [names.goodsAccount!]: form.goodsAccount,
+      [names.terms]: form.terms,
+      [names.lines]: form.lines.map((line) => storedLine(kind, form, line, figures, office.orgId, stored)),
       uniqueKeyFKClient: party.clientEntity?.uniqueKeyClient ?? '',
       uniqueKeyFKAccount: party.uniqueKeyOfAccount,
       uniqueKeyFKLedger: ledgerEntity.uniqueKeyLedger,
@@ -233,15 +238,15 @@ export function invoiceRecords(name: InvoiceKindName, form: DocumentForm, office
       amount: figures.total,
       balance: settlement.balance,
       productAmount: figures.productAmount,
-      invoiceGenerated: form.typedAmount === null,
+      [names.hasLines!]: form.typedAmount === null,
       discountOnFlag: form.discountOnFlag,
-      ...billFields(kind, side, form, figures, ledgerEntity.uniqueKeyLedger, office, stored),
-      headerInvoice: form.header,
-      footerInvoice: form.footer,
+      ...billFields(kind, form, figures, ledgerEntity.uniqueKeyLedger, office, stored),
+      [names.header]: form.header,
+      [names.footer]: form.footer,
       notes: form.notes,
       userCustomFields: customFieldsText(form.customFields),
       ledgerEntity,
-      ...(name === 'sale' && saleFields(form, office)),
+      ...askedFields(kind, form, office),
     };
   };
 
@@ -249,13 +254,13 @@ export function invoiceRecords(name: InvoiceKindName, form: DocumentForm, office
     lists: (numbers) => ({
       [entityName]: [recordOf(numbers)],
       ...settlementRecords(name, { ...form, party }, settlement, office, numbers),
-      [entityOfStore(kind.mapping.store)!.entityName]: mappings.rows,
-      estimateList: name === 'sale' ? estimateOf(form, office) : [],
+      ...mappings.lists,
+      estimateList: estimateOf(form, office),
     }),
     remove: {
       paymentLinkIdList: settlement.dropped.map((link) => link.uniqueKeyLink),
       writeOffIdList: obsoleteWriteOffs(form, office),
-      [entityOfStore(kind.mapping.store)!.entityId]: mappings.gone,
+      ...mappings.remove,
     },
   };
 }

@@ -124,7 +124,7 @@ test('an opened invoice that is saved again says the same', () => {
     taxList: [{ ...taxList[0], taxName: 'bill' }],
   };
   const office = officeWith({ sale: [stored] }, { quantityRoundOff: 0, rateRoundOff: 0 });
-  const [again] = listsOf(invoiceRecords('sale', openDocument('sale', stored), office)).saleList;
+  const [again] = listsOf(invoiceRecords('sale', openDocument('sale', stored, office), office)).saleList;
 
   const lasting = ({ syncFlag, device_modified_on, ledgerEntity, ...record }: typeof stored) => record;
   expect(lasting(again)).toEqual(lasting(stored));
@@ -135,16 +135,17 @@ test('an opened invoice that is saved again says the same', () => {
 test('an invoice opens though other programs wrote its texts in their own way', () => {
   const [stored] = save(sale({ createDate: 5 }, { qty: 1, rate: 1 })).saleList;
   const supply = (sriLankaInvoiceDetails: unknown) =>
-    openDocument('sale', { ...stored, sriLankaInvoiceDetails }).supply;
+    openDocument('sale', { ...stored, sriLankaInvoiceDetails }, officeWith()).supply;
   expect(supply({ dateOfSupply: '1970-01-02' })).toEqual({ dateOfSupply: 86_400_000, additionalInfo: '' });
   expect(supply('{"additionalInfo":"Van"}')).toEqual({ dateOfSupply: 5, additionalInfo: 'Van' });
   expect(supply('{')).toBeUndefined();
-  expect(openDocument('sale', { ...stored, userCustomFields: '[{' }).customFields).toEqual([]);
-  expect(openDocument('sale', { ...stored, userCustomFields: [{ Van: 7 }, { Lot: null }] }).customFields).toEqual([
-    { key: 'Van', value: '7' },
-  ]);
+  expect(openDocument('sale', { ...stored, userCustomFields: '[{' }, officeWith()).customFields).toEqual([]);
+  expect(
+    openDocument('sale', { ...stored, userCustomFields: [{ Van: 7 }, { Lot: null }] }, officeWith()).customFields,
+  ).toEqual([{ key: 'Van', value: '7' }]);
   const taxed = (appliedTax: unknown) =>
-    openDocument('sale', { ...stored, saleProductList: [{ ...stored.saleProductList[0], appliedTax }] }).lines[0].taxes;
+    openDocument('sale', { ...stored, saleProductList: [{ ...stored.saleProductList[0], appliedTax }] }, officeWith())
+      .lines[0].taxes;
   expect(taxed([{ uniqueKeyTaxAccountEntry: 'vat', percentage: '18', calculateTax: '1.8', taxInclExcl: '1' }])).toEqual(
     [{ account: 'vat', rate: 18, inclusive: true, amount: 1.8 }],
   );

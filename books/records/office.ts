@@ -31,6 +31,7 @@ export class Office {
   readonly orgId: number;
   readonly settings: DeviceSettings;
   private readonly books: ReadableBooks;
+  private clients: ReadonlyMap<string, Account> | null = null;
 
   constructor(books: ReadableBooks) {
     this.books = books;
@@ -69,6 +70,17 @@ export class Office {
 
   account(key: string | null | undefined): Account | undefined {
     return this.row('account', key);
+  }
+
+  /** The account of a customer or supplier, by the key under which orders and payments know them. */
+  accountOfClient(client: string | null | undefined): Account | undefined {
+    // Of accounts that share a client the first counts.
+    this.clients ??= new Map(
+      this.rows('account')
+        .toReversed()
+        .map((row) => [row.uniqueKeyFKOtherTable, row]),
+    );
+    return client ? this.clients.get(client) : undefined;
   }
 
   /** The built-in account with this code, which may have been renamed. */

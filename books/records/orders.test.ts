@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { lineAmounts } from './amounts.ts';
 import { emptyDocument, type DocumentForm } from './document-form.ts';
 import { orderRecords } from './order-records.ts';
-import { prepareSaleOrderForm } from './preview-form.ts';
+import { previewForm } from './preview-form.ts';
+import type { Row } from '../../protocol/rows.ts';
 import type { SaleOrder } from './record-types.ts';
 import { listsOf, officeWith } from './testing.ts';
 
@@ -14,7 +15,7 @@ const typed = {
     { account: 'levy', rate: 5, inclusive: false },
   ],
 };
-const texts = { product: 'tea', productName: 'Tea', productCode: '', description: '', unit: 'box', discount: null };
+const texts = { product: 'tea', productName: 'Tea', productCode: 'T-1', description: '', unit: 'box', discount: null };
 const form: DocumentForm = {
   ...emptyDocument('saleOrder'),
   lines: [{ key: 'line', ...texts, ...lineAmounts(typed, officeWith().settings), listItemCustomField: '' }],
@@ -34,10 +35,9 @@ test('an order posts nothing, and keeps its status when it is edited', () => {
 });
 
 test('on paper it reads like an invoice', () => {
-  const product = { uniqueKeyProduct: 'tea', productCode: 'T-1' } as never;
-  expect(prepareSaleOrderForm(save(), null, [product])).toMatchObject({
+  expect(previewForm('saleOrder', save() as unknown as Row, { row: () => undefined })).toMatchObject({
     transactionNo: 'SALEORD-1',
-    saleProductList: [{ productCode: 'T-1', incTaxAmt: 18, totalTaxAmt: 5.9 }],
+    saleProductList: [{ productCode: 'T-1', total: 123.9 }],
     discountEntity: { percentage: 10, calculatedDiscount: 12.39 },
   });
 });

@@ -1,39 +1,25 @@
 import type { Row } from '../../protocol/rows.ts';
-import type { InvoiceKindName } from './document-kinds.ts';
+import { documentKind, returnsOf, type DocumentKindName } from './document-kinds.ts';
 import type { Office } from './office.ts';
 
-const returns = {
-  sale: {
-    store: 'saleReturn',
-    lines: 'saleReturnProductList',
-    lineKey: 'uniqueKeySaleReturnProduct',
-    mappings: 'saleReturnMappingList',
-    document: 'uniqueKeySales',
-    mappedLine: 'uniqueSalesReturnLineItemId',
-    sourceLine: 'uniqueSaleLineItemId',
-  },
-  purchase: {
-    store: 'purchaseReturn',
-    lines: 'purchaseReturnProductList',
-    lineKey: 'uniqueKeyPurchaseReturnProduct',
-    mappings: 'purchaseReturnMappingList',
-    document: 'uniqueKeyPurchase',
-    mappedLine: 'uniquePurchaseReturnLineItemId',
-    sourceLine: 'uniquePurchaseLineItemId',
-  },
-} as const;
+const returnsAgainst = (name: DocumentKindName, document: string, office: Office): readonly Row[] => {
+  const kind = returnsOf(name);
+  return kind ? (office.naming(kind, document) as readonly Row[]) : [];
+};
 
 /** What has come back of each line of an invoice or bill, by the line's key. */
-export function returnedQuantities(name: InvoiceKindName, document: string, office: Office): Map<string, number> {
-  const names = returns[name];
+export function returnedQuantities(name: DocumentKindName, document: string, office: Office): Map<string, number> {
   const quantities = new Map<string, number>();
-  for (const row of office.naming(names.store, document) as readonly Row[]) {
-    const mappings = ((row[names.mappings] ?? []) as Row[]).filter((mapping) => mapping[names.document] === document);
+  for (const row of returnsAgainst(name, document, office)) {
+    const { names, line: lineNames, returns } = documentKind(returnsOf(name)!);
+    const mappings = ((row[returns!.mappings] ?? []) as Row[]).filter(
+      (mapping) => mapping[returns!.document] === document,
+    );
     for (const mapping of mappings) {
       const line = ((row[names.lines] ?? []) as Row[]).find(
-        (other) => other[names.lineKey] === mapping[names.mappedLine],
+        (other) => other[lineNames.key] === mapping[returns!.mappedLine],
       );
-      const source: string = mapping[names.sourceLine];
+      const source: string = mapping[returns!.sourceLine];
       if (line) quantities.set(source, (quantities.get(source) ?? 0) + line.qty);
     }
   }
@@ -41,6 +27,5 @@ export function returnedQuantities(name: InvoiceKindName, document: string, offi
 }
 
 /** Whether anything was returned of an invoice or bill, line by line or as an amount. */
-export function isReturned(name: InvoiceKindName, document: string, office: Office): boolean {
-  return office.naming(returns[name].store, document).length > 0;
-}
+export const isReturned = (name: DocumentKindName, document: string, office: Office): boolean =>
+  returnsAgainst(name, document, office).length > 0;

@@ -49,11 +49,30 @@ function madeRecords(lists: RecordLists): Saving {
   return only(lists);
 }
 
+/** Several forms that are stored together or not at all. */
+function severalRecords(forms: readonly { kind: string; form: unknown }[], office: Office): Saving {
+  const made = forms.map(({ kind, form }) => (savings[kind as keyof typeof savings] as Make)(form as never, office));
+  const join = <Lists extends Record<string, readonly unknown[] | undefined>>(all: readonly Lists[]): Lists => {
+    const joined: Record<string, readonly unknown[]> = {};
+    for (const lists of all) {
+      for (const [list, rows] of Object.entries(lists)) joined[list] = [...(joined[list] ?? []), ...(rows ?? [])];
+    }
+    return joined as Lists;
+  };
+  return {
+    lists: (numbers) => join(made.map(({ lists }) => lists(numbers))),
+    remove: join(made.map(({ remove }) => remove)),
+  };
+}
+type Make = (form: never, office: Office) => Saving;
+
 /** Everything that can be saved, by its kind: from a form to the records that the books keep. */
 export const savings = {
   sale: (form: DocumentForm, office: Office) => invoiceRecords('sale', form, office),
   purchase: (form: DocumentForm, office: Office) => invoiceRecords('purchase', form, office),
+  estimate: (form: DocumentForm, office: Office) => orderRecords('estimate', form, office),
   saleOrder: (form: DocumentForm, office: Office) => orderRecords('saleOrder', form, office),
+  purchaseOrder: (form: DocumentForm, office: Office) => orderRecords('purchaseOrder', form, office),
   orderStatus: orderStatusRecords,
   payment: clientPaymentRecords,
   receipt: receiptRecords,
@@ -76,7 +95,8 @@ export const savings = {
   inputCredit: inputCreditRecords,
   taxPayment: taxPaymentRecords,
   made: madeRecords,
-} satisfies Record<string, (form: never, office: Office) => Saving>;
+  several: severalRecords,
+} satisfies Record<string, Make>;
 
 export type Savings = typeof savings;
 export type FormOf<Kind extends keyof Savings> = Parameters<Savings[Kind]>[0];

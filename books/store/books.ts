@@ -8,7 +8,15 @@ import {
 import { isKept, keptStores } from '../../protocol/books.ts';
 import type { KeyLists, RecordLists, Row } from '../../protocol/rows.ts';
 import { KeptRows } from '../core/kept-rows.ts';
-import { furthest, goOnFrom, numberedBy, NumberTaker, reachedBy, readNumbering } from '../core/numbering.ts';
+import {
+  furthest,
+  goOnFrom,
+  numberedBy,
+  NumberTaker,
+  reachedBy,
+  readNumbering,
+  type Series,
+} from '../core/numbering.ts';
 import type { ReadableBooks } from '../records/office.ts';
 import { Draft, type Changes } from './draft.ts';
 import { Facts } from './facts.ts';
@@ -87,7 +95,9 @@ export class Books implements ReadableBooks {
 
   /** What was made or changed here and the server does not know. */
   unsent(store: StoreName): UnsentRecord[] {
-    const found = this.file.all(`SELECT key, length(record) FROM ${store} WHERE unsent ORDER BY _uuid`);
+    // Left to itself, SQLite would go through all records to have them in their order.
+    const sql = `SELECT key, length(record) FROM ${store} INDEXED BY ${store}_unsent WHERE unsent ORDER BY _uuid`;
+    const found = this.file.all(sql);
     return found.map(([key, size]) => ({ key: key as string, size: size as number }));
   }
 
@@ -119,8 +129,13 @@ export class Books implements ReadableBooks {
     return () => this.listeners.delete(listener);
   }
 
+  isGiven(series: Series, number: string): boolean {
+    const { store, number: field } = numberedBy(series);
+    return !!field && this.file.one(`SELECT 1 FROM ${store} WHERE number = ?`, number) !== undefined;
+  }
+
   /** The next numbers of a series, as saves will take them. */
-  nextNumbers(series: Parameters<NumberTaker['take']>[0], count: number): string[] {
+  nextNumbers(series: Series, count: number): string[] {
     const numbers = this.numberTaker(this.singleton('transactionNo'));
     return Array.from({ length: count }, () => numbers.take(series));
   }
@@ -227,10 +242,8 @@ export class Books implements ReadableBooks {
   }
 
   private numberTaker(row: Row | undefined): NumberTaker {
-    return new NumberTaker(goOnFrom(readNumbering(row?.['formatNameSettings']), reachedIn(row)), (series, number) => {
-      const { store, number: field } = numberedBy(series);
-      return !!field && this.file.one(`SELECT 1 FROM ${store} WHERE number = ?`, number) !== undefined;
-    });
+    const settings = goOnFrom(readNumbering(row?.['formatNameSettings']), reachedIn(row));
+    return new NumberTaker(settings, (series, number) => this.isGiven(series, number));
   }
 }
 

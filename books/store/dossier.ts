@@ -3,6 +3,7 @@ import type { StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import type { Series } from '../core/numbering.ts';
 import { Office } from '../records/office.ts';
+import { nothingMoved } from '../records/source.ts';
 import type { Books } from './books.ts';
 import { keyOf } from './file.ts';
 
@@ -67,10 +68,9 @@ export function dossier(books: Books, { records, party, products = [], numbers =
       folder.linksOf(keyOf('payment', payment));
     }
   }
-  const { debit, credit } = account ? books.facts.sumsOf(account.uniqueKeyOfAccount) : { debit: 0, credit: 0 };
   return {
     rows: Object.fromEntries([...folder.stores].map(([store, rows]) => [store, [...rows.values()]])),
-    moved: { debit: debit / 100, credit: credit / 100 },
+    moved: account ? books.facts.sumsOf(account.uniqueKeyOfAccount) : nothingMoved,
     stock: Object.fromEntries(products.map((product) => [product, books.facts.stockOf(product)])),
     numbers: Object.fromEntries(
       Object.entries(numbers).map(([series, count]) => [series, books.nextNumbers(series as Series, count)]),

@@ -1,7 +1,8 @@
 import { keyColumn, type Entity, type SingletonStore, type StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { readable } from '../core/row-shapes.ts';
-import { keysNamedBy } from '../records/facts.ts';
+import { entriesOf, movementsOf } from '../records/facts.ts';
+import { keysNamedBy } from '../records/references.ts';
 import type { Facts } from './facts.ts';
 import { keyOf, type BooksFile, type Stored } from './file.ts';
 
@@ -14,7 +15,7 @@ export type Changes = Map<StoreName, StoreChange>;
 /** Everything one save, deletion or reply does to the books: all of it happens, or nothing. */
 export class Draft {
   readonly changes: Changes = new Map();
-  /** The keys of all records that are other ones now, or are named by such: whoever shows them looks again. */
+  /** The keys of all records that are other ones now, or whose figures are: whoever shows them looks again. */
   readonly touched = new Set<string>();
   private readonly file: BooksFile;
   private readonly facts: Facts;
@@ -120,6 +121,8 @@ export class Draft {
       if (!stored) continue;
       this.touched.add(keyOf(store, stored.row));
       for (const key of keysNamedBy(store, stored.row)) this.touched.add(key);
+      for (const { account } of entriesOf(stored.row)) this.touched.add(account);
+      for (const { product } of movementsOf(store, stored.row)) this.touched.add(product);
     }
   }
 

@@ -4,13 +4,14 @@ import {
   bearsCopy,
   entriesOf,
   hasLocalDay,
-  keysNamedBy,
   movementOrder,
   movementsOf,
   settledBy,
   worthOf,
   type MovementFact,
 } from '../records/facts.ts';
+import { keysNamedBy } from '../records/references.ts';
+import { nothingMoved, type PostedLine, type Sums } from '../records/source.ts';
 import { quantity } from '../records/stock.ts';
 import { fileStores, keyOf, type BooksFile, type Stored } from './file.ts';
 
@@ -55,12 +56,6 @@ const tables = `
   CREATE INDEX open_of_party ON open (party, store) WHERE rest > 0;`;
 
 const names = ['name', 'mention', 'entry', 'movement', 'open'];
-
-export interface Sums {
-  /** In cents. */
-  debit: number;
-  credit: number;
-}
 
 /** Everything that follows from the records, in tables of its own: written with each record, and made anew on demand. */
 export class Facts {
@@ -286,6 +281,7 @@ export class Facts {
       'SELECT side, sum(cents) FROM entry WHERE account = ? GROUP BY side',
       this.known(account) ?? 0,
     );
+    if (!sums.length) return nothingMoved;
     const of = (side: number) => (sums.find(([other]) => other === side)?.[1] ?? 0) as number;
     return { debit: of(1), credit: of(2) };
   }
@@ -302,14 +298,30 @@ export class Facts {
     return quantity(counted + (moved as number));
   }
 
-  /** Everything that has moved any product, in order. */
-  *movements(): Iterable<Omit<MovementFact, 'party' | 'total'>> {
+  /** Everything that has moved a product, or any of them, in order. */
+  *movements(product?: string): Iterable<MovementFact> {
+    const id = product === undefined ? undefined : (this.known(product) ?? 0);
     const sorted = this.file.each(
-      `SELECT name.key, day, sort, created, qty, rate, line FROM movement JOIN name ON name.id = product
-       ORDER BY day, sort, created`,
+      `SELECT thing.key, day, sort, created, qty, rate, total, owner.key, line
+       FROM movement JOIN name AS thing ON thing.id = product JOIN name AS owner ON owner.id = party
+       ${id === undefined ? '' : 'WHERE product = ?'} ORDER BY day, sort, created`,
+      ...(id === undefined ? [] : [id]),
     );
-    for (const [product, day, order, created, qty, rate, line] of sorted) {
-      yield { product, day, order, created, qty, rate, line } as Omit<MovementFact, 'party' | 'total'>;
+    for (const [key, day, order, created, qty, rate, total, party, line] of sorted) {
+      yield { product: key, day, order, created, qty, rate, total, party, line } as MovementFact;
     }
+  }
+
+  /** Every line that was posted on an account, in the order of its days. */
+  postedOn(account: string): PostedLine[] {
+    const lines = this.file.all(
+      'SELECT store, uuid, day, kind, side, cents FROM entry WHERE account = ? ORDER BY day, store, uuid, place',
+      this.known(account) ?? 0,
+    ) as number[][];
+    return lines.map(([code, uuid, day, kind, side, cents]) => {
+      const store = storeNames[code];
+      const [key] = this.file.one(`SELECT key FROM ${store} WHERE _uuid = ?`, uuid)!;
+      return { store, record: key as string, account, day, kind, side, cents };
+    });
   }
 }

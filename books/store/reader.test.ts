@@ -8,7 +8,7 @@ import { defaultDeviceSettings, type DeviceSettings } from '../core/settings.ts'
 import type { InvoiceRow } from '../lists/invoices.ts';
 import { Lists, type ListQuestion } from '../lists/lists.ts';
 import { everything, type Query } from '../lists/prepared-list.ts';
-import type { Wording } from '../lists/table.ts';
+import type { Wording } from '../core/table.ts';
 import { Books } from './books.ts';
 import { Reader } from './reader.ts';
 

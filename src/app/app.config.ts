@@ -6,7 +6,7 @@ import { DISPLAY_SETTINGS } from './core/services/display-settings.ts';
 import { provideTexts } from './core/services/language.ts';
 import { provideFeedbackDesk } from './shell/help.ts';
 import { Navigation } from './shell/navigation.ts';
-import { provideQuickCreate } from './shell/quick-create.ts';
+import { provideQuickCreate } from './shell/lazy-quick-create.ts';
 import { provideQuickHands } from './shell/quick-hands.ts';
 import { provideStartUp } from './shell/start-up.ts';
 

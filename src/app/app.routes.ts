@@ -11,6 +11,9 @@ const features: Routes = [
     loadComponent: () => import('./shell/dashboard.ts').then((file) => file.DashboardComponent),
   },
   { path: 'sales', loadChildren: () => import('./documents/sale/routes.ts').then((file) => file.routes) },
+  { path: 'sale-order', loadChildren: () => import('./documents/sale-order/routes.ts').then((file) => file.routes) },
+  { path: 'purchases', loadChildren: () => import('./documents/purchase/routes.ts').then((file) => file.routes) },
+  { path: 'reports', loadChildren: () => import('./reports/routes.ts').then((file) => file.routes) },
   { path: '', loadChildren: () => import('./masters/routes.ts').then((file) => file.routes) },
 ];
 

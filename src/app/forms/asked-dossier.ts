@@ -1,10 +1,11 @@
 import { computed, effect, inject, signal } from '@angular/core';
 import type { Dossier, DossierQuestion } from '../../../protocol/books.ts';
 import { HeldBooks } from '../../../books/records/held-books.ts';
+import { nothingMoved } from '../../../books/records/source.ts';
 import { Books, withDossier } from '../core/books/books.ts';
 import { newestAnswer } from '../core/books/newest-answer.ts';
 
-const nothing: Dossier = { rows: {}, moved: { debit: 0, credit: 0 }, stock: {}, numbers: {} };
+const nothing: Dossier = { rows: {}, moved: nothingMoved, stock: {}, numbers: {} };
 
 /** What a screen needs to know around its documents. It follows what is asked and every change of the books. */
 export class AskedDossier {
@@ -18,9 +19,11 @@ export class AskedDossier {
   constructor(question: () => DossierQuestion, first?: Dossier) {
     if (first) this.dossier.set(first);
     const ask = newestAnswer(this.kept.dossier, (dossier) => this.dossier.set(dossier));
+    // The question may be made of the answer, and of forms that change with every key: only another one is asked.
+    const asked = computed(question, { equal: (one, other) => JSON.stringify(one) === JSON.stringify(other) });
     effect(() => {
       this.kept.version();
-      ask(question());
+      ask(asked());
     });
   }
 }

@@ -4,6 +4,7 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { DialogFrame } from '../core/look/dialog-frame.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { counterKey, documentNumber, prefixKey, splitNumber, type Series } from '../../../books/core/numbering.ts';
+import { Books } from '../core/books/books.ts';
 import { CommonService } from '../core/services/common.ts';
 import {
   isSriLankaTaxInvoiceActive,
@@ -75,6 +76,9 @@ const longest = 30;
             <input #own class="input" [maxLength]="longest" [value]="number()" (input)="number.set(own.value)" />
           </label>
         }
+        @if (given()) {
+          <p class="error" role="alert">{{ 'NUMBER_IS_GIVEN' | transloco: { number: given() } }}</p>
+        }
         @if (problem(); as key) {
           <p class="error" role="alert">{{ key | transloco }}</p>
         }
@@ -112,6 +116,7 @@ const longest = 30;
 export class ChangeNumberComponent {
   protected readonly question = inject<NumberQuestion>(MAT_DIALOG_DATA);
   protected readonly dialog = inject<MatDialogRef<unknown, ChangedNumber>>(MatDialogRef);
+  private readonly books = inject(Books);
   private readonly settings = inject(SettingService);
   private readonly isTaxInvoice =
     this.question.series === 'sale' && isSriLankaTaxInvoiceActive(inject(RecordDesk).office().settings);
@@ -127,18 +132,24 @@ export class ChangeNumberComponent {
   protected readonly counter = signal(String(Number(splitNumber(this.question.number).number)));
   protected readonly preview = computed(() => documentNumber(this.prefix(), Number(this.counter()) || 1));
   protected readonly problem = signal<string | null>(null);
+  /** A number that another record bears; asked for once more, it is used all the same. */
+  protected readonly given = signal('');
   protected readonly isSaving = signal(false);
 
-  protected submit(): Promise<void> | void {
+  protected submit(): Promise<void> {
+    this.problem.set(null);
     return this.isSeries() ? this.changeSeries() : this.changeOnce();
   }
 
   /** The next number is found at the end of the last one, so every number ends in a digit. */
-  private changeOnce(): void {
+  private async changeOnce(): Promise<void> {
     const typed = this.number().trim();
     if (!typed) return this.problem.set('PLEASE_ENTER_FORMAT_NO');
-    const number = /\d$/.test(typed) ? typed : `${typed}1`;
-    this.dialog.close({ number: this.isTaxInvoice ? normalizeSriLankaInvoiceNumber(number) : number });
+    const ended = /\d$/.test(typed) ? typed : `${typed}1`;
+    const number = this.isTaxInvoice ? normalizeSriLankaInvoiceNumber(ended) : ended;
+    const isNew = number !== this.question.number && number !== this.given();
+    if (isNew && (await this.books.isGiven(this.question.series, number))) this.given.set(number);
+    else this.dialog.close({ number });
   }
 
   private async changeSeries(): Promise<void> {

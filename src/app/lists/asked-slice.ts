@@ -6,6 +6,7 @@ import type { ListRow, Query } from '../../../books/lists/prepared-list.ts';
 
 export interface Wanted {
   list: ListName;
+  of?: string;
   query: Query;
   from: number;
   to: number;

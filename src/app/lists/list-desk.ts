@@ -3,7 +3,7 @@ import { toSignal } from '@angular/core/rxjs-interop';
 import { TranslocoService } from '@jsverse/transloco';
 import { getDefaultAccounts } from '../../../books/core/default-accounts.ts';
 import { translateTitle } from '../../../books/core/translate-title.ts';
-import { tagTones, type Wording } from '../../../books/lists/table.ts';
+import { rowWords, tagTones, type Wording } from '../../../books/core/table.ts';
 import { Office } from '../../../books/records/office.ts';
 import { Books } from '../core/books/books.ts';
 
@@ -25,7 +25,7 @@ export class ListDesk {
     const { currencyFormat, currencySymbol, dateFormat } = new Office(this.books).settings;
     const words = Object.fromEntries([
       ...accountNames.map((name) => [name, translateTitle(name, translate)]),
-      ...Object.keys(tagTones).map((key) => [key, translate(key)]),
+      ...[...Object.keys(tagTones), ...rowWords].map((key) => [key, translate(key)]),
     ]);
     return { language, words, currencyFormat, currencySymbol, dateFormat };
   });

@@ -16,7 +16,7 @@ import { transactionList } from '../../../books/core/transaction-kinds.ts';
 import { Office } from '../../../books/records/office.ts';
 import { Books } from '../core/books/books.ts';
 import { ListDesk } from './list-desk.ts';
-import * as controls from './filter-controls.ts';
+import * as controls from '../../../books/core/filter-controls.ts';
 import { isAllTime, isCustom, periodLabel, restored, stepped, withDay, withDuration } from './filter-period.ts';
 import type { RecordedDays } from '../../../books/lists/lists.ts';
 

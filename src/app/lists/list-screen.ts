@@ -1,7 +1,8 @@
-import type { IconName } from '../core/look/icons.ts';
-import type { FilterControls } from './filter-controls.ts';
+import type { FilterControls } from '../../../books/core/filter-controls.ts';
 import type { ListName, RowOf } from '../../../books/lists/lists.ts';
-import type { WrittenTable } from './list-report.ts';
+import type { Query } from '../../../books/lists/prepared-list.ts';
+import type { IconName } from '../core/look/icons.ts';
+import type { DeletableKind } from '../forms/services/record-desk.ts';
 
 /** Something that can be done with one row, from its menu or by keys on the focused one. */
 export interface RowAction<Row> {
@@ -14,33 +15,44 @@ export interface RowAction<Row> {
   run: (row: Row) => void;
 }
 
+/** A screen beside this one, with another part of the same things. */
+export interface Tab {
+  titleKey: string;
+  address: string;
+}
+
 /** What makes one list differ from the others. */
 export interface ListScreen<Name extends ListName = ListName, Row = RowOf<Name>> {
   list: Name;
+  /** The part of the list that belongs here, and what it is about, such as an account. */
+  part?: string;
+  of?: string;
+  tabs?: readonly Tab[];
   titleKey: string;
   /** Names what can be searched for. */
   searchKey: string;
-  controls: FilterControls;
-  /** The columns by which the list can be sorted; it begins with the first. */
-  sorts: readonly (keyof Row & string)[];
+  controls?: FilterControls;
+  /** Without a wish the newest come first. */
+  firstSort?: Query['sort'];
   /** The address of the form for a new record, and what its button says. */
-  create: { address: string; titleKey: string };
+  create?: { address: string; titleKey: string };
   /** Of an empty list: what belongs here, and how to begin. */
   emptyTitleKey: string;
   emptyTextKey: string;
   actions: readonly RowAction<Row>[];
   /** Enter or a click on a row. */
   open: (row: Row) => void;
-  /** Answers whether the rows are gone; it has asked before. */
-  remove: (rows: readonly Row[]) => Promise<boolean>;
-  /** The workbook and the printed list. */
+  /** What its rows are to whoever deletes them, and why some of them cannot go. */
+  deletes?: { kind: DeletableKind; refusalKey?: string };
+  /** The same for rows that go in a way of their own: answers whether they are gone, and has asked before. */
+  remove?: (rows: readonly Row[]) => Promise<boolean>;
+  /** The workbook and the printed list; without fields it has all columns. */
   report: {
     titleKey: string;
     /** The name of the sheet, and of its file. */
     name: string;
-    fields: readonly (keyof Row & string)[];
+    fields?: readonly (keyof Row & string)[];
   };
-  print: (table: WrittenTable) => void;
-  /** Under this name the window remembers whether the list shows notes. */
-  notesKey: string;
+  /** Under this name the window remembers whether the list shows notes; without one it has none. */
+  notesKey?: string;
 }

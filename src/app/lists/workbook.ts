@@ -1,58 +1,63 @@
 import writeXlsxFile, { type Cell, type SheetData } from 'write-excel-file/universal';
 import { stampOf, type Day } from '../../../books/core/days.ts';
-import { cellText, type Column, type Wording } from '../../../books/lists/table.ts';
-
-export interface Sheet<Row> {
-  name: string;
-  /** Above the table, over its whole width. */
-  titles: readonly string[];
-  headings: readonly string[];
-  columns: readonly Column<Row>[];
-  rows: readonly Row[];
-}
+import {
+  cellText,
+  isFigure,
+  lookOf,
+  titleOf,
+  type Column,
+  type Say,
+  type TitledTable,
+  type Wording,
+} from '../../../books/core/table.ts';
 
 const headColour = '#1889E5';
+const sumColour = '#D0D0D0';
 const middle = { align: 'center', alignVertical: 'center' } as const;
 const inThousands = '#,##0.00';
 const inLakhs = '[>=10000000]##\\,##\\,##\\,##0.00;[>=100000]##\\,##\\,##0.00;##,##0.00';
+/** Spreadsheet programs take no longer names, and none with these signs. */
+const sheetName = (name: string) => name.replace(/[\\/?*[\]:]/g, ' ').slice(0, 31);
 
 /** Amounts and days stay what they are, so that they can be added up and sorted; the format makes them look as on screen. */
-function cellOf<Row>(row: Row, column: Column<Row>, wording: Wording): Cell {
+function cellOf<Row extends object>(row: Row, column: Column<Row>, wording: Wording, say: Say): Cell {
   const value = row[column.field];
-  switch (column.kind) {
-    case 'money': {
-      const format = [1, 3].includes(wording.currencyFormat) ? inLakhs : inThousands;
-      return { value: Number(value), type: Number, format, align: 'right', alignVertical: 'center' };
-    }
-    case 'day':
-      return {
-        value: new Date(stampOf(value as Day)),
-        type: Date,
-        format: wording.dateFormat === 1 ? 'mm-dd-yyyy' : 'dd-mm-yyyy',
-        ...middle,
-      };
-    default: {
-      const text = { value: cellText(row, column, wording) || '-', type: String };
-      return column.isLong ? { ...text, align: 'left', alignVertical: 'top', wrap: true } : { ...text, ...middle };
-    }
+  const text = { value: cellText(row, column, wording, say) || (lookOf(row) ? '' : '-'), type: String };
+  if (typeof value === 'number' && isFigure(column)) {
+    const formats = {
+      money: [1, 3].includes(wording.currencyFormat) ? inLakhs : inThousands,
+      balance: `${inThousands} "${wording.words['DR']}";${inThousands} "${wording.words['CR']}"`,
+    };
+    const format = formats[column.kind as keyof typeof formats];
+    return { value, type: Number, ...(format && { format }), align: 'right', alignVertical: 'center' };
   }
+  if (column.kind === 'day' && value) {
+    const format = wording.dateFormat === 1 ? 'mm-dd-yyyy' : 'dd-mm-yyyy';
+    return { value: new Date(stampOf(value as Day)), type: Date, format, ...middle };
+  }
+  return column.isLong ? { ...text, align: 'left', alignVertical: 'top', wrap: true } : { ...text, ...middle };
 }
 
 /** A table as an Excel file: titles, headings, and a numbered row for each of its rows. */
-export function workbook<Row>(sheet: Sheet<Row>, wording: Wording): Promise<Blob> {
-  const { columns, rows } = sheet;
+export function workbook<Row extends object>(table: TitledTable<Row>, wording: Wording, say: Say): Promise<Blob> {
+  const { columns, rows } = table;
   const head = { ...middle, backgroundColor: headColour };
+  let place = 0;
   const data: SheetData = [
-    ...sheet.titles.map((value) => [
-      { value, columnSpan: columns.length + 1, fontWeight: 'bold', fontSize: 13, height: 20, ...head } as const,
-      ...columns.map(() => null),
-    ]),
-    sheet.headings.map((value) => ({ value, ...head })),
-    ...rows.map((row, place) => [
-      { value: place + 1, height: 20, ...middle },
-      ...columns.map((column) => cellOf(row, column, wording)),
-    ]),
+    ...[table.title, table.period]
+      .filter(Boolean)
+      .map((value) => [
+        { value, columnSpan: columns.length + 1, fontWeight: 'bold', fontSize: 13, height: 20, ...head } as const,
+        ...columns.map(() => null),
+      ]),
+    [say('SR_NO'), ...columns.map((column) => titleOf(column, say))].map((value) => ({ value, ...head })),
+    ...rows.map((row): Cell[] => {
+      const cells = columns.map((column) => cellOf(row, column, wording, say));
+      if (!lookOf(row)) return [{ value: ++place, height: 20, ...middle }, ...cells];
+      const look = { fontWeight: 'bold', backgroundColor: sumColour } as const;
+      return [{ value: '', height: 20, ...look }, ...cells.map((cell) => ({ ...(cell as object), ...look }) as Cell)];
+    }),
   ];
   const widths = [{ width: 15 }, ...columns.map(({ isLong }) => ({ width: isLong ? 40 : 30 }))];
-  return writeXlsxFile(data, { sheet: sheet.name, columns: widths }).toBlob();
+  return writeXlsxFile(data, { sheet: sheetName(table.name), columns: widths }).toBlob();
 }

@@ -27,7 +27,7 @@ import {
   wordsFor,
 } from './account-form.ts';
 import { AccountFields } from './account-fields.ts';
-import { FormPage } from './form-page.ts';
+import { FormPage } from '../forms/form-page.ts';
 import { OpenAccount } from './open-account.ts';
 
 /** The lists that an account can be opened from, by the name that the address carries. */

@@ -7,7 +7,7 @@ import { Picker } from '../core/look/picker.ts';
 import { PictureSlot } from '../core/pictures/picture-slot.ts';
 import { CommonService } from '../core/services/common.ts';
 import type { ProductCategory } from '../../../books/records/record-types.ts';
-import { DashboardService } from '../forms/services/dashboard.ts';
+import { TillMode } from '../forms/services/till-mode.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import { StockQuestions } from '../forms/stock-questions.ts';
 import { AddEditProductCategoryComponent, type CategoryDialogData } from './category-dialog.ts';
@@ -32,7 +32,7 @@ export class ProductFields {
   private readonly name = viewChild.required<ElementRef<HTMLInputElement>>('name');
 
   protected readonly form = this.open.form;
-  protected readonly isPosMode = inject(DashboardService).isPosModeEnabled;
+  protected readonly isPosMode = inject(TillMode).isPosModeEnabled;
   protected readonly settings = computed(() => this.desk.office().settings);
   /** The organisation's own words for products and their codes. */
   protected readonly words = computed(() => this.settings().customFields);

@@ -3,7 +3,7 @@ import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { Product } from '../../../books/records/record-types.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
-import { FormPage } from './form-page.ts';
+import { FormPage } from '../forms/form-page.ts';
 import { OpenProduct } from './open-product.ts';
 import { ProductFields } from './product-fields.ts';
 import { ProductPicture } from './product-picture.ts';

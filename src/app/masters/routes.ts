@@ -16,6 +16,18 @@ const form = (route: Route): Route => ({ ...route, canDeactivate: [asksBeforeLea
 
 /** Below the root: other screens of accounts, customers and products have their own tables. */
 export const routes: Routes = [
+  {
+    path: 'products',
+    pathMatch: 'full',
+    title: 'Product List - Quirewell',
+    loadComponent: () => import('./product-list.ts').then((file) => file.ProductListComponent),
+  },
+  {
+    path: 'clients/:clientType',
+    pathMatch: 'full',
+    title: 'Customer / Supplier List - Quirewell',
+    loadComponent: () => import('./party-list.ts').then((file) => file.ClientListComponent),
+  },
   form({ path: 'accounts/add', title: 'Add Account - Quirewell', loadComponent: accountPage }),
   form({
     path: 'accounts/:accountId/edit',

@@ -2,6 +2,7 @@ import { round2 } from '../../../books/core/rounding.ts';
 import { groupByTax, type TaxLine } from '../../../books/core/tax-summary.ts';
 import { sumOf } from '../../../books/records/amounts.ts';
 import { customFieldsOf, readAppliedTax, roundOffOf } from '../../../books/records/document-form.ts';
+import { documentKind } from '../../../books/records/document-kinds.ts';
 import type { Office } from '../../../books/records/office.ts';
 import type { Row } from '../../../protocol/rows.ts';
 import type { PaperKind } from './paper-kinds.ts';
@@ -135,7 +136,7 @@ export function documentFigures(form: Row, kind: PaperKind, office: Office) {
       amount: round2(charge.chargeAmount),
     })),
     /** Negative when it was taken off. */
-    roundOff: round2(roundOffOf(form.roundOffEntity, kind.partySide)),
+    roundOff: kind.document ? round2(roundOffOf(form.roundOffEntity, documentKind(kind.document).side)) : 0,
     total: round2(form.amount),
     settling: kind.isSettled ? settlingOf(form, office) : null,
   };

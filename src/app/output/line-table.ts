@@ -5,7 +5,7 @@ import type { NamedTax, PrintedLine } from './document-figures.ts';
 import { markup, type Markup } from './markup.ts';
 import type { PaperWords } from './paper-words.ts';
 
-interface Column {
+interface LineColumn {
   heading: string;
   cell: (line: PrintedLine, place: number) => Markup;
   /** Amounts stand on the right, to be added up. */
@@ -20,7 +20,7 @@ function taxColumn(
   taxesOf: (line: PrintedLine) => readonly NamedTax[],
   words: PaperWords,
   mark = '',
-): Column {
+): LineColumn {
   const names = [...new Set(lines.flatMap(taxesOf).map((tax) => words.tax(tax.name)))];
   const label = ({ name, percentage }: NamedTax) =>
     (names.length > 1 ? `${words.tax(name)}: ` : '') + words.percent(percentage);
@@ -39,7 +39,7 @@ function taxColumn(
 /** The document's lines; discounts and taxes have their columns only when there are any. */
 export const lineTable: Block = ({ lines }, words) => {
   if (!lines.length) return null;
-  const columns: (Column | false)[] = [
+  const columns: (LineColumn | false)[] = [
     { heading: words.text('SR_NO'), look: 'place', cell: (_, place) => markup`${place + 1}` },
     {
       heading: words.label('productService'),

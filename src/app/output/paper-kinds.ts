@@ -1,4 +1,4 @@
-import { credit, debit, type Side } from '../../../books/records/record-types.ts';
+import type { DocumentKindName } from '../../../books/records/document-kinds.ts';
 import type { LabelName } from './paper-words.ts';
 
 /** What a printed document's kind decides; everything else is the same for all of them. */
@@ -7,8 +7,8 @@ export interface PaperKind {
   /** What stands above the customer or supplier. */
   partyHeading: LabelName;
   reference: LabelName;
-  /** The party's side in the voucher; on that side a round-off was taken off. */
-  partySide: Side;
+  /** The document that it shows; orders from the online store are none of the books' own. */
+  document?: DocumentKindName;
   /** Goods go to the customer, perhaps to an address of their own. */
   isShipped?: true;
   /** Payments and set-offs are told, and what is still open. */
@@ -26,46 +26,46 @@ export const paperKinds = {
   INVOICE: {
     ...toCustomer,
     title: 'invoice',
-    partySide: debit,
+    document: 'sale',
     isSettled: true,
     editor: (key, isFromPOSMode) => (isFromPOSMode ? `/sales/pos-sale/${key}/edit` : `/sales/${key}/editInvoice`),
   },
   ESTIMATE: {
     ...toCustomer,
     title: 'estimate',
-    partySide: debit,
+    document: 'estimate',
     editor: (key) => `/estimates/${key}/editInvoice`,
   },
   SALE_ORDER: {
     ...toCustomer,
     title: 'salesOrder',
-    partySide: debit,
+    document: 'saleOrder',
     editor: (key) => `/sale-order/${key}/editOrder`,
   },
   SALE_RETURN: {
     ...toCustomer,
     title: 'saleReturn',
-    partySide: credit,
+    document: 'saleReturn',
     isSettled: true,
     editor: (key) => `/sale-return/${key}/edit-sale-return`,
   },
   PURCHASE: {
     ...fromSupplier,
     title: 'purchaseRecord',
-    partySide: credit,
+    document: 'purchase',
     isSettled: true,
     editor: (key) => `/purchases/${key}/editInvoice`,
   },
   PURCHASE_ORDER: {
     ...fromSupplier,
     title: 'purchaseOrder',
-    partySide: credit,
+    document: 'purchaseOrder',
     editor: (key) => `/purchase-order/${key}/editOrder`,
   },
   PURCHASE_RETURN: {
     ...fromSupplier,
     title: 'purchaseReturn',
-    partySide: debit,
+    document: 'purchaseReturn',
     isSettled: true,
     editor: (key) => `/purchase-return/${key}/edit-purchase-return`,
   },
@@ -73,9 +73,14 @@ export const paperKinds = {
     title: 'salesOrder',
     partyHeading: 'billTo',
     reference: 'invoiceRefNo',
-    partySide: debit,
     isStoreOrder: true,
   },
 } as const satisfies Record<string, PaperKind>;
 
 export type PaperKindName = keyof typeof paperKinds;
+/** Papers of documents that lie in the books. */
+export type DocumentPaper = Exclude<PaperKindName, 'ONLINE_STORE'>;
+
+/** The paper of a kind of document. */
+export const paperOf = (document: DocumentKindName): DocumentPaper =>
+  (Object.keys(paperKinds) as DocumentPaper[]).find((name) => paperKinds[name].document === document)!;

@@ -4,6 +4,7 @@ import { TranslocoService } from '@jsverse/transloco';
 import { firstValueFrom } from 'rxjs';
 import { hasScreen } from '../core/built-places.ts';
 import { readDeviceSettings } from '../../../books/core/settings.ts';
+import type { TitledTable, Wording } from '../../../books/core/table.ts';
 import { CommonService } from '../core/services/common.ts';
 import { NotificationService } from '../core/services/notification.ts';
 import { HeldBooks } from '../../../books/records/held-books.ts';
@@ -14,7 +15,7 @@ import { type InvoicePreviewData, type PaperAction, PreviewComponent } from './p
 import { Printer } from './printer.ts';
 import { documentSheet, type Sheet } from './sheet.ts';
 import { printedForm, storeOf, type StoredDocument } from './stored-document.ts';
-import { type PrintedTable, tableSheet } from './table-sheet.ts';
+import { tableSheet } from './table-sheet.ts';
 
 /** Documents go out in English where the window speaks Hindi: their readers need not know it. */
 const paperLanguage = (language: string) => (language === 'hi' ? 'en' : language);
@@ -44,9 +45,14 @@ export class PaperService {
   }
 
   /** A list or a report. */
-  async printTable(table: PrintedTable, action: 'PREVIEW' | PaperAction = 'PREVIEW'): Promise<void> {
+  async printTable<Row extends object>(
+    table: TitledTable<Row>,
+    wording: Wording,
+    action: 'PREVIEW' | PaperAction = 'PREVIEW',
+  ): Promise<void> {
     const organisation = this.books.singleton('organization')?.org_name ?? '';
-    await this.open(action, async () => ({ sheet: tableSheet(table, organisation) }));
+    const say = (key: string, of?: object): string => this.texts.translate(key, of as never);
+    await this.open(action, async () => ({ sheet: tableSheet(table, wording, say, organisation) }));
   }
 
   /** What documents are written with; the settings need it for their sample. */

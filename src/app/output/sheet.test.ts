@@ -67,7 +67,7 @@ function saved(more: Partial<DocumentForm>, lines: Line[], kind: InvoiceKindName
   return (lists.saleList ?? lists.purchaseList)![0];
 }
 const invoice = (...given: Parameters<typeof saved>): PrintedForm => ({
-  ...previewForm(given[2] ?? 'sale', saved(...given)),
+  ...previewForm(given[2] ?? 'sale', saved(...given), { row: () => undefined }),
   exportType: given[2] === 'purchase' ? 'PURCHASE' : 'INVOICE',
 });
 
@@ -249,6 +249,6 @@ test('names are text, unreadable taxes are none, and a tax without a rate is one
 
 test('the sample of the settings needs no books', () => {
   const { html, sum } = print(getDefaultTemplateObj((key) => texts[key].en));
-  expect(html).toContain('Any Header message here');
+  expect(html).toContain('Your message at the top goes here');
   expectToAddUp(sum);
 });

@@ -1,17 +1,23 @@
+import {
+  cellText,
+  isFigure,
+  lookOf,
+  titleOf,
+  type Say,
+  type TitledTable,
+  type Wording,
+} from '../../../books/core/table.ts';
 import { markup } from './markup.ts';
 import type { Sheet } from './sheet.ts';
 
-/** A list or a report as it is printed; the cells are texts, as people read them. */
-export interface PrintedTable {
-  title: string;
-  /** From when to when, in words. */
-  period: string;
-  columns: readonly { title: string; isFigure?: boolean }[];
-  rows: readonly (readonly string[])[];
-}
-
-export function tableSheet({ title, period, columns, rows }: PrintedTable, organisation: string): Sheet {
-  const look = columns.map(({ isFigure }) => (isFigure ? 'figure' : 'text'));
+/** A list or a report as it is printed. */
+export function tableSheet<Row extends object>(
+  { title, period, columns, rows }: TitledTable<Row>,
+  wording: Wording,
+  say: Say,
+  organisation: string,
+): Sheet {
+  const kinds = columns.map((column) => (isFigure(column) ? 'figure' : 'text'));
   return {
     name: title,
     file: `${title}_${organisation}`,
@@ -20,9 +26,14 @@ export function tableSheet({ title, period, columns, rows }: PrintedTable, organ
     body: markup`
       <section class="head"><p><b>${organisation}</b></p><h1>${title}</h1><p>${period}</p></section>
       <table>
-        <thead><tr>${columns.map((column, place) => markup`<th class="${look[place]}">${column.title}</th>`)}</tr></thead>
+        <thead><tr>${columns.map(
+          (column, place) => markup`<th class="${kinds[place]}">${titleOf(column, say)}</th>`,
+        )}</tr></thead>
         <tbody>${rows.map(
-          (cells) => markup`<tr>${cells.map((cell, place) => markup`<td class="${look[place]}">${cell}</td>`)}</tr>`,
+          (row) =>
+            markup`<tr class="${lookOf(row)}">${columns.map(
+              (column, place) => markup`<td class="${kinds[place]}">${cellText(row, column, wording, say)}</td>`,
+            )}</tr>`,
         )}</tbody>
       </table>`,
   };

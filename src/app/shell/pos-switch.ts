@@ -3,7 +3,7 @@ import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { getDefaultAccounts } from '../../../books/core/default-accounts.ts';
 import { CommonService } from '../core/services/common.ts';
 import { NotificationService } from '../core/services/notification.ts';
-import { DashboardService } from '../forms/services/dashboard.ts';
+import { TillMode } from '../forms/services/till-mode.ts';
 import { Books } from '../core/books/books.ts';
 
 const whatItMeans = [
@@ -36,7 +36,7 @@ const walkInCustomer = 'AccountsEntity_AC_WLK_CST_walk_in_customer_12';
   `,
 })
 export class PosSwitch {
-  protected readonly dashboard = inject(DashboardService);
+  protected readonly dashboard = inject(TillMode);
   private readonly books = inject(Books);
   private readonly common = inject(CommonService);
   private readonly notices = inject(NotificationService);

@@ -3,7 +3,6 @@ import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { Icon } from '../core/look/icon.ts';
 import type { IconName } from '../core/look/icons.ts';
 import { CommonService } from '../core/services/common.ts';
-import { DesktopBridgeService } from '../core/services/desktop-bridge.ts';
 import { SyncDbService } from '../core/books/sync-db.ts';
 import { SyncStatus } from './sync-status.ts';
 
@@ -61,15 +60,14 @@ export class SyncState {
   private readonly now = signal(Date.now());
 
   protected readonly state = computed((): State => {
-    const { isRunning, isOnline, hasFailed, levelAt } = this.status;
-    if (this.trouble()) return { icon: 'cloud_off', titleKey: 'SERVER_STOPPED' };
+    const { isRunning, isOnline, hasFailed, levelAt, trouble } = this.status;
+    if (trouble()) return { icon: 'cloud_off', titleKey: 'SERVER_STOPPED' };
     if (isRunning()) return { icon: 'cloud_done', titleKey: 'SYNC_RUNNING' };
     if (!isOnline()) return { icon: 'cloud_off', titleKey: 'SYNC_OFFLINE' };
     if (hasFailed()) return { icon: 'cloud_off', titleKey: 'SYNC_FAILED' };
     return levelAt() ? agreement(this.now() - levelAt()) : { icon: 'cloud_off', titleKey: 'SYNC_NEVER' };
   });
 
-  private readonly trouble = inject(DesktopBridgeService).serverTrouble;
   private readonly common = inject(CommonService);
   private readonly sync = inject(SyncDbService);
   private readonly texts = inject(TranslocoService);
@@ -80,7 +78,7 @@ export class SyncState {
   }
 
   protected syncing(): void {
-    const trouble = this.trouble();
+    const trouble = this.status.trouble();
     if (!trouble) return void this.sync.syncData();
     const text = this.texts.translate<string>(trouble.key, trouble.of);
     void this.common.showAlert(text, this.texts.translate('SERVER_STOPPED'));

@@ -1,5 +1,6 @@
 import { computed, inject, Injectable, signal } from '@angular/core';
 import type { SyncNews } from '../../../protocol/books.ts';
+import { DesktopBridgeService } from '../core/services/desktop-bridge.ts';
 import { EventHub } from '../core/services/events.ts';
 import { syncFeatureDataList, type SyncFeatureRow } from '../../../books/core/sync-progress.ts';
 import { Books } from '../core/books/books.ts';
@@ -23,6 +24,8 @@ export class SyncStatus {
   private readonly books = inject(Books);
   private readonly events = inject(EventHub);
 
+  /** Why the server on this machine does not serve, while it does not. */
+  readonly trouble = inject(DesktopBridgeService).serverTrouble;
   readonly isRunning = signal(false);
   readonly hasFailed = signal(false);
   readonly isOnline = signal(navigator.onLine);

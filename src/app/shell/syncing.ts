@@ -7,7 +7,6 @@ import { EventHub } from '../core/services/events.ts';
 import { Books } from '../core/books/books.ts';
 import { SessionService } from '../core/books/session.ts';
 import { SyncDbService } from '../core/books/sync-db.ts';
-import { DesktopBridgeService } from '../core/services/desktop-bridge.ts';
 import { SyncStatus } from './sync-status.ts';
 
 /** What a synchronisation moves, kind by kind, while there are no books yet to work with. */
@@ -20,7 +19,6 @@ import { SyncStatus } from './sync-status.ts';
 export class SyncingComponent {
   protected readonly status = inject(SyncStatus);
   protected readonly session = inject(SessionService);
-  protected readonly trouble = inject(DesktopBridgeService).serverTrouble;
   private readonly books = inject(Books);
   private readonly router = inject(Router);
   private readonly sync = inject(SyncDbService);

@@ -15,6 +15,7 @@ import {
 import { keyColumn, type SingletonStore, type StoreName } from '../../../../protocol/entities.ts';
 import type { Row } from '../../../../protocol/rows.ts';
 import { KeptRows } from '../../../../books/core/kept-rows.ts';
+import type { Series } from '../../../../books/core/numbering.ts';
 import type { ReadableBooks } from '../../../../books/records/office.ts';
 import type { FormOf, Savings } from '../../../../books/records/savings.ts';
 import { LineBroken } from '../line.ts';
@@ -102,6 +103,8 @@ export class Books implements ReadableBooks {
   choose = (of: string, changes: object) => this.settled(this.line.ask('choose', { of, changes }));
 
   dossier = (question: DossierQuestion): Promise<Dossier> => this.line.ask('dossier', question);
+
+  isGiven = (series: Series, number: string): Promise<boolean> => this.line.ask('is-given', { series, number });
 
   summariesOf = (records: RecordKeys): Promise<RecordSummary[]> => this.line.ask('summaries', records);
 

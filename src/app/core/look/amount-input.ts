@@ -1,11 +1,9 @@
 import {
-  afterNextRender,
   booleanAttribute,
   Component,
   computed,
   type ElementRef,
   inject,
-  Injector,
   input,
   model,
   output,
@@ -62,7 +60,6 @@ export class AmountInput {
   readonly touch = output<void>();
 
   private readonly settings = inject(DISPLAY_SETTINGS);
-  private readonly injector = inject(Injector);
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
   private readonly typed = signal<string | null>(null);
   protected readonly text = computed(() => this.typed() ?? this.shown());
@@ -73,10 +70,7 @@ export class AmountInput {
   });
 
   focus(): void {
-    const field = this.field().nativeElement;
-    field.focus();
-    // A value that comes together with the focus is replaced by typing, too.
-    afterNextRender(() => this.typed() === null && field.select(), { injector: this.injector });
+    this.field().nativeElement.focus();
   }
 
   /** Totals follow while someone types. */

@@ -1,12 +1,10 @@
 import { CdkConnectedOverlay, CdkOverlayOrigin } from '@angular/cdk/overlay';
 import {
-  afterNextRender,
   booleanAttribute,
   Component,
   computed,
   type ElementRef,
   inject,
-  Injector,
   input,
   model,
   output,
@@ -99,7 +97,6 @@ export class DayInput {
   readonly touch = output<void>();
 
   private readonly settings = inject(DISPLAY_SETTINGS);
-  private readonly injector = inject(Injector);
   private readonly language = toSignal(inject(TranslocoService).langChanges$, { requireSync: true });
   private readonly monthFirst = computed(() => this.settings().dateFormat === 1);
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
@@ -112,10 +109,7 @@ export class DayInput {
   });
 
   focus(): void {
-    const field = this.field().nativeElement;
-    field.focus();
-    // A day that is only now written out is replaced by typing, too.
-    afterNextRender(() => this.typed() === null && field.select(), { injector: this.injector });
+    this.field().nativeElement.focus();
   }
 
   protected finish(): void {

@@ -110,10 +110,12 @@ export class Picker {
     this.focus();
   }
 
-  protected leave(): void {
+  protected leave({ relatedTarget }: FocusEvent): void {
     // Who only looks into another window is still in the field.
     if (document.activeElement === this.field().nativeElement) return;
-    if (this.term() && this.rows()) this.take(this.marked(), false);
+    // The focus also goes when the whole screen does; nobody has moved on to another place then.
+    const isLeft = !!relatedTarget || !!document.querySelector(':active');
+    if (isLeft && this.term() && this.rows()) this.take(this.marked(), false);
     else this.close(this.typed() === null || this.term() ? undefined : null);
     this.touch.emit();
   }

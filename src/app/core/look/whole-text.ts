@@ -1,4 +1,4 @@
-import { Directive, ElementRef, inject } from '@angular/core';
+import { afterNextRender, Directive, ElementRef, inject, Injector } from '@angular/core';
 
 /**
  * Typing replaces what stands in the field, whether one came by key or by mouse. Who wants to change a part of it
@@ -6,20 +6,36 @@ import { Directive, ElementRef, inject } from '@angular/core';
  */
 @Directive({
   selector: 'input[wholeText]',
-  host: { '(focus)': 'field.select()', '(mousedown)': 'press($event)', '(blur)': 'isClicked = false' },
+  host: {
+    '(focus)': 'begin()',
+    '(mousedown)': 'press($event)',
+    '(input)': 'isTyped = true',
+    '(blur)': 'isTyped = isClicked = false',
+  },
 })
 export class WholeText {
-  protected readonly field = inject<ElementRef<HTMLInputElement>>(ElementRef).nativeElement;
+  private readonly field = inject<ElementRef<HTMLInputElement>>(ElementRef).nativeElement;
+  private readonly injector = inject(Injector);
+  protected isTyped = false;
   protected isClicked = false;
+
+  protected begin(): void {
+    this.field.select();
+    // What is written into the field together with the focus is replaced, too.
+    const select = () => this.isHere() && !this.isTyped && this.field.select();
+    afterNextRender(select, { injector: this.injector });
+  }
 
   protected press(event: MouseEvent): void {
     const { selectionStart, selectionEnd, value } = this.field;
     const isWhole = selectionStart === 0 && selectionEnd === value.length;
-    const keeps = !this.isClicked && (isWhole || document.activeElement !== this.field);
+    const keeps = !this.isClicked && (isWhole || !this.isHere());
     this.isClicked = true;
     if (!keeps || event.button) return;
     // The browser would put the cursor between the characters.
     event.preventDefault();
     this.field.focus();
   }
+
+  private isHere = (): boolean => document.activeElement === this.field;
 }

@@ -32,8 +32,9 @@ export class NotificationService {
   private show(kind: Toast['kind'], text: string, translate: boolean, of?: object): void {
     const message = translate ? this.texts.translate(text, of) : text;
     const title = translate ? this.texts.translate(titles[kind].titleKey) : titles[kind].title;
-    // Whoever presses a button again sees one message, not a pile of them.
-    const others = this.toasts().filter((toast) => toast.kind !== kind || toast.message !== message);
+    // Whoever presses a button again sees one message, not a pile of them; and only what was done last is news.
+    const isOld = (toast: Toast) => toast.kind === kind && (kind === 'success' || toast.message === message);
+    const others = this.toasts().filter((toast) => !isOld(toast));
     this.toasts.set([...others, { kind, title, message }]);
   }
 }

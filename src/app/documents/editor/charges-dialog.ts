@@ -8,11 +8,11 @@ import { LoadingBtn } from '../../core/look/loading-btn.ts';
 import { sameName } from '../../../../books/records/names.ts';
 import { credit, debit } from '../../../../books/records/record-types.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
-import type { EditorKind } from './editor-kind.ts';
-import { Lookups } from './lookups.ts';
+import { Lookups } from '../../forms/lookups.ts';
+import type { OpenKind } from './open-document.ts';
 
 export interface ChargeQuestion {
-  charges: EditorKind['charges'];
+  kind: Pick<OpenKind, 'charges' | 'usualCharges'>;
   /** Accounts whose charge stands on the document already. */
   taken: readonly string[];
 }
@@ -82,7 +82,8 @@ export class OtherChargesComponent {
   protected readonly isSaving = signal(false);
 
   protected readonly groups = computed(() => {
-    const { taken, charges } = this.question;
+    const { taken, kind } = this.question;
+    const { charges, usualCharges } = kind;
     const known = this.office
       .rows('account')
       .filter(
@@ -94,7 +95,7 @@ export class OtherChargesComponent {
           !taken.includes(account.uniqueKeyOfAccount),
       )
       .map((account) => ({ text: this.lookups.nameOf(account), take: () => this.dialog.close(account) }));
-    const usual = charges.usualNames
+    const usual = usualCharges
       .filter((name) => !this.isTaken(name))
       .map((name) => ({ text: this.lookups.wordsFor(name), take: () => void this.create(name) }));
     return [
@@ -108,7 +109,7 @@ export class OtherChargesComponent {
     if (!accountName.trim()) return this.problem.set('ACCOUNT_NAME_IS_REQUIRED');
     if (this.isTaken(accountName)) return this.problem.set('ACCOUNT_NAME_ALREADY_EXIST');
     this.isSaving.set(true);
-    const { accountType, otherExpenseCharge } = this.question.charges;
+    const { accountType, otherExpenseCharge } = this.question.kind.charges;
     const saved = await this.desk.save('account', {
       accountName,
       accountType,

@@ -7,9 +7,11 @@ import { CommonService } from '../../core/services/common.ts';
 import { EventHub } from '../../core/services/events.ts';
 import { pressedKeys } from '../../core/pressed-keys.ts';
 import { NotificationService } from '../../core/services/notification.ts';
-import { invoiceKinds } from '../../../../books/records/document-kinds.ts';
+import type { Savings } from '../../../../books/records/savings.ts';
+import { RecordDesk } from '../../forms/services/record-desk.ts';
 import { DocumentNumbers } from '../../forms/change-number.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
+import { placeOf } from '../document-screen.ts';
 import { DocumentHead } from './document-head.ts';
 import { DocumentLines } from './document-lines.ts';
 import { DocumentNotes } from './document-notes.ts';
@@ -22,10 +24,11 @@ const narrow = 1400;
 
 /**
  * The screen on which documents are written: the document on the left, what it comes to on the right, saving always
- * in reach. What differs from kind to kind comes from its `EditorKind`.
+ * in reach. What differs from kind to kind comes from its `DocumentScreen`.
  */
 @Component({
   selector: 'app-document-editor',
+  providers: [OpenDocument],
   imports: [
     DocumentHead,
     DocumentLines,
@@ -44,6 +47,7 @@ const narrow = 1400;
 export class DocumentEditor {
   protected readonly open = inject(OpenDocument);
   private readonly common = inject(CommonService);
+  private readonly desk = inject(RecordDesk);
   private readonly notices = inject(NotificationService);
   private readonly texts = inject(TranslocoService);
   private readonly router = inject(Router);
@@ -78,6 +82,13 @@ export class DocumentEditor {
     return this.open.isStored ? this.open.kind.texts.edit : this.open.kind.texts.new;
   }
 
+  /** Enter leads on from the goods. */
+  protected leaveLines(): void {
+    const payments = this.payments();
+    if (payments) payments.focus();
+    else this.focusSave();
+  }
+
   protected focusSave(): void {
     this.save()?.nativeElement.focus();
   }
@@ -96,12 +107,12 @@ export class DocumentEditor {
   }
 
   protected leave(): void {
-    void this.router.navigateByUrl(this.from ?? this.open.kind.list);
+    void this.router.navigateByUrl(this.from ?? this.open.kind.places.list);
   }
 
   protected async changeNumber(): Promise<void> {
     const { kind, isStored, number } = this.open;
-    const question = { series: invoiceKinds[kind.name].series, number: number(), isStored };
+    const question = { series: kind.series, number: number(), isStored };
     const changed = await this.numbers.change(question);
     if (changed) this.open.change(changed);
   }
@@ -120,18 +131,21 @@ export class DocumentEditor {
   }
 
   private async store(): Promise<void> {
-    if (!(await this.lines()!.finish()) || !this.payments()!.finish()) return;
+    if (!(await this.lines()!.finish()) || this.payments()?.finish() === false) return;
     if (!this.open.check()) return this.showProblem();
-    const { name, save, texts, viewOf } = this.open.kind;
+    const { name, names, texts, places } = this.open.kind;
     const { charges, ...form } = this.open.form();
-    const saved = await save({ ...form, charges: charges.filter(({ amount }) => amount) });
+    const saved = await this.desk.save(name as keyof Savings & typeof name, {
+      ...form,
+      charges: charges.filter(({ amount }) => amount),
+    });
     if (saved.status !== 200) return void this.explain(saved.refusal);
     this.isDone = true;
     this.open.finish();
     const [stored] = saved.data[`${name}List`];
-    this.notices.success(texts.saved, true, { number: stored[invoiceKinds[name].number] });
+    this.notices.success(texts.saved, true, { number: stored[names.number] });
     // Who has chosen another screen meanwhile is on the way there.
-    if (!this.router.currentNavigation()) await this.router.navigateByUrl(this.from ?? viewOf(form.key));
+    if (!this.router.currentNavigation()) await this.router.navigateByUrl(this.from ?? placeOf(places.view, form.key));
   }
 
   private showProblem(): void {

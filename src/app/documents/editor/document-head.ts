@@ -5,8 +5,8 @@ import { DayInput } from '../../core/look/day-input.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { Picker } from '../../core/look/picker.ts';
 import { getDueDate, invoiceDueDateOption } from '../../../../books/core/periods.ts';
-import { QuickCreate } from '../../lists/quick-create.ts';
-import { Lookups } from './lookups.ts';
+import { QuickCreate } from '../../forms/quick-create.ts';
+import { Lookups } from '../../forms/lookups.ts';
 import { OpenDocument } from './open-document.ts';
 
 /** The user picks the day on which the document falls due. */

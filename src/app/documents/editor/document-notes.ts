@@ -6,10 +6,10 @@ import { Icon } from '../../core/look/icon.ts';
 import { Picker } from '../../core/look/picker.ts';
 import { CommonService } from '../../core/services/common.ts';
 import { isSriLankaTaxInvoiceActive } from '../../../../books/core/sri-lanka-invoice.ts';
-import { QuickCreate } from '../../lists/quick-create.ts';
+import { QuickCreate } from '../../forms/quick-create.ts';
 import { ExtraFields } from '../../forms/extra-fields.ts';
 import { readTerms, termsText } from '../../../../books/records/terms.ts';
-import { Lookups } from './lookups.ts';
+import { Lookups } from '../../forms/lookups.ts';
 import { OpenDocument } from './open-document.ts';
 import { withAllFields } from './start.ts';
 
@@ -28,13 +28,13 @@ export class DocumentNotes {
   private readonly common = inject(CommonService);
 
   protected readonly goodsAccounts = computed(() => {
-    const offered = this.lookups.accountsOf([this.open.kind.goodsAccountType]);
+    const offered = this.lookups.accountsOf([this.open.kind.asks.goodsAccountType!]);
     return this.lookups.withChosen(offered, this.open.office().account(this.open.form().goodsAccount));
   });
   protected readonly shows = computed(() => this.open.settings().fieldVisibility);
   protected readonly terms = computed(() => readTerms(this.open.form().terms));
   protected readonly isTaxInvoice = computed(
-    () => this.open.kind.name === 'sale' && isSriLankaTaxInvoiceActive(this.open.settings()),
+    () => !!this.open.kind.asks.supply && isSriLankaTaxInvoiceActive(this.open.settings()),
   );
   /** Nothing that was entered hides. */
   protected readonly asksMore = signal(this.saysMore());
@@ -69,7 +69,7 @@ export class DocumentNotes {
   }
 
   protected async createGoodsAccount(name: string): Promise<void> {
-    const account = await this.quickCreate.account({ types: [this.open.kind.goodsAccountType], name });
+    const account = await this.quickCreate.account({ types: [this.open.kind.asks.goodsAccountType!], name });
     if (account) this.open.change({ goodsAccount: account.uniqueKeyOfAccount });
   }
 

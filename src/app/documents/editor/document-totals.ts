@@ -8,7 +8,7 @@ import type { ChargeQuestion } from './charges-dialog.ts';
 import { DiscountInput } from './discount-input.ts';
 import { longFigure } from './long-figure.ts';
 import { LongFigureNote } from './long-figure-note.ts';
-import { Lookups } from './lookups.ts';
+import { Lookups } from '../../forms/lookups.ts';
 import { OpenDocument } from './open-document.ts';
 import type { RoundOff } from './round-off.ts';
 import { TaxTicks } from './tax-ticks.ts';
@@ -43,7 +43,7 @@ export class DocumentTotals {
   protected async addCharge(): Promise<void> {
     const { OtherChargesComponent } = await import('./charges-dialog.ts');
     const taken = this.open.form().charges.map(({ account }) => account);
-    const question: ChargeQuestion = { charges: this.open.kind.charges, taken };
+    const question: ChargeQuestion = { kind: this.open.kind, taken };
     const account = await this.common.showDialog<Account>(OtherChargesComponent, question, { width: '520px' }).result;
     if (!account) return;
     const charge = { account: account.uniqueKeyOfAccount, name: account.nameOfAccount, amount: 0 };

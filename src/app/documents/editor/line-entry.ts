@@ -23,7 +23,7 @@ import { LineDesk } from './line-desk.ts';
 import { LineFields } from './line-fields.ts';
 import { longFigure, longFigureTexts } from './long-figure.ts';
 import { LongFigureNote } from './long-figure-note.ts';
-import { Lookups } from './lookups.ts';
+import { Lookups } from '../../forms/lookups.ts';
 import { OpenDocument } from './open-document.ts';
 import { TaxTicks } from './tax-ticks.ts';
 

@@ -6,9 +6,9 @@ import { sumOf } from '../../../../books/records/amounts.ts';
 import { balanceOf } from '../../../../books/records/balances.ts';
 import { paymentSeries, type MoneyPaid } from '../../../../books/records/payment-records.ts';
 import { credit, type PaymentLink } from '../../../../books/records/record-types.ts';
-import { Lookups } from './lookups.ts';
+import { Lookups } from '../../forms/lookups.ts';
 import { OpenDocument } from './open-document.ts';
-import { PaymentEntry } from './payment-entry.ts';
+import { PaymentEntry } from '../../forms/payment-entry.ts';
 import { firstDate } from './start.ts';
 
 /** What was paid for the document, what is paid now, and what is still due. */
@@ -49,7 +49,7 @@ export class PaymentsPanel {
     const party = this.open.party();
     if (!party || this.isTracked()) return null;
     const { amount, side } = balanceOf(party, this.open.moved());
-    const stored = this.open.office().row(this.open.kind.name, this.open.form().key);
+    const stored = this.open.office().row(this.open.kind.store as 'sale', this.open.form().key);
     const own = stored?.uniqueKeyFKAccount === party.uniqueKeyOfAccount ? stored.amount : 0;
     const before = (side === this.open.side ? amount : -amount) - own;
     const paid = sumOf(this.open.form().paidNow, (payment) => payment.amount);

@@ -7,11 +7,8 @@ import { emptyDocument, type DocumentForm } from '../../../../books/records/docu
 import { invoiceRecords } from '../../../../books/records/invoice-records.ts';
 import { listsOf, officeWith } from '../../../../books/records/testing.ts';
 import type { Row } from '../../../../protocol/rows.ts';
-import type { EditorKind } from './editor-kind.ts';
 import { startOf, type Source } from './start.ts';
 import { offeredTaxes, taxesOf } from './taxes.ts';
-
-const kind = { name: 'sale', taxType: 1, goodsAccountType: 1 } as EditorKind;
 
 const tax = (key: string, rates: string, more: object = {}): Row => ({
   uniqueKeyOfAccount: key,
@@ -62,7 +59,7 @@ function stored(more: Partial<DocumentForm>): Row {
 }
 
 const start = (source: Source, books: object = {}, settings: Partial<DeviceSettings> = {}) =>
-  startOf(kind, source, officeWith({ account, ...books }, settings))!;
+  startOf('sale', source, officeWith({ account, ...books }, settings))!;
 
 test('a new document begins today, with the taxes and terms that are usual', () => {
   const termsCondition = [
@@ -161,7 +158,7 @@ test('an estimate becomes an invoice with all that it says', () => {
 test('of an order only the chosen lines are invoiced, with their share of flat discounts', () => {
   const order = { ...agreed, uniqueSaleOrderId: 'order', orderProductList: [{ ...ordered, qty: 10, total: 90 }] };
   const startWith = (qty: number) => {
-    const chosen = { uniqueSaleOrderId: 'order', selectedLineItemList: [{ ...ordered, qty }] };
+    const chosen = { selectedLineItemList: [{ ...ordered, qty }] };
     return start({ origin: 'order', key: 'order', chosen }, { saleOrder: [order] });
   };
   expect(startWith(10)).toMatchObject({ discount: { value: 8 }, roundOff: 0.4 });
@@ -183,5 +180,5 @@ test('a tax whose account is gone stays on its document until it is unticked', (
 });
 
 test('a document that is gone opens nothing', () => {
-  expect(startOf(kind, { origin: 'edit', key: 'gone' }, officeWith())).toBeNull();
+  expect(startOf('sale', { origin: 'edit', key: 'gone' }, officeWith())).toBeNull();
 });

@@ -4,13 +4,11 @@ import { isWanted } from '../../core/places.ts';
 import type { DeviceSettings } from '../../../../books/core/settings.ts';
 import { isSriLankaTaxInvoiceActive } from '../../../../books/core/sri-lanka-invoice.ts';
 import { emptyDocument, openDocument, type DocumentForm } from '../../../../books/records/document-form.ts';
-import { invoiceKinds } from '../../../../books/records/document-kinds.ts';
+import { documentKind, type DocumentKind, type DocumentKindName } from '../../../../books/records/document-kinds.ts';
 import type { Office } from '../../../../books/records/office.ts';
-import type { SaleOrder } from '../../../../books/records/record-types.ts';
 import { termsText } from '../../../../books/records/terms.ts';
 import type { Row } from '../../../../protocol/rows.ts';
-import type { EditorKind } from './editor-kind.ts';
-import { formOfOrder, linesChosen, partOf, type ChosenLines } from './from-order.ts';
+import { linesChosen, partOf, type ChosenLines } from './from-order.ts';
 import { taxesOf, usualTaxes } from './taxes.ts';
 
 /** What a document is made from: nothing, itself, another of its kind, an estimate, or chosen lines of an order. */
@@ -22,72 +20,73 @@ export type Source =
 /** The part of the system without which documents carry no taxes. */
 export const usesTaxes = (settings: DeviceSettings): boolean => isWanted({ needs: 110 }, settings);
 
-export const newLineKey = ({ name }: EditorKind): string => generateUUID(invoiceKinds[name].linePrefix);
+export const newLineKey = ({ line }: DocumentKind): string => generateUUID(line.prefix);
 
 /** Today; nothing can be dated before the books begin. */
 export const firstDate = ({ settings }: Office): number =>
   Math.max(stampOf(today()), stampOf(dayOf(settings.bookKeepingStartDate)));
 
-function newDocument(kind: EditorKind, office: Office): DocumentForm {
+function newDocument(name: DocumentKindName, office: Office): DocumentForm {
   const { settings } = office;
+  const { asks, taxType } = documentKind(name);
   const goodsAccounts = office
     .rows('account')
-    .filter((row) => row.accountType === kind.goodsAccountType && !row.enable);
+    .filter((row) => row.accountType === asks.goodsAccountType && !row.enable);
   const terms = office.rows('termsCondition').filter((row) => row.defaultTerms);
   return {
-    ...emptyDocument(kind.name),
+    ...emptyDocument(name),
     createDate: firstDate(office),
-    supply: firstSupply(kind, office),
+    supply: firstSupply(name, office),
     goodsAccount: (goodsAccounts.find((row) => row.isDefault) ?? goodsAccounts[0])?.uniqueKeyOfAccount ?? null,
-    taxes: usesTaxes(settings) ? usualTaxes(taxesOf(office, kind.taxType), 0) : [],
+    taxes: usesTaxes(settings) ? usualTaxes(taxesOf(office, taxType), 0) : [],
     terms: termsText(terms.map((row) => row.termsAndCondition)),
   };
 }
 
 /** A tax invoice of Sri Lanka also says when the goods were supplied. */
-const firstSupply = ({ name }: EditorKind, office: Office): DocumentForm['supply'] =>
-  name === 'sale' && isSriLankaTaxInvoiceActive(office.settings)
+const firstSupply = (name: DocumentKindName, office: Office): DocumentForm['supply'] =>
+  documentKind(name).asks.supply && isSriLankaTaxInvoiceActive(office.settings)
     ? { dateOfSupply: firstDate(office), additionalInfo: '' }
     : undefined;
 
 /** The same goods, taxes and charges again; who gets them and when is new. */
-const madeFrom = (form: DocumentForm, kind: EditorKind, office: Office): DocumentForm => ({
+const madeFrom = (form: DocumentForm, name: DocumentKindName, office: Office): DocumentForm => ({
   ...form,
-  key: emptyDocument(kind.name).key,
+  key: emptyDocument(name).key,
   number: null,
   createDate: firstDate(office),
   dueDateFlag: 0,
   dueDate: null,
-  lines: form.lines.map((line) => ({ ...line, key: newLineKey(kind) })),
+  lines: form.lines.map((line) => ({ ...line, key: newLineKey(documentKind(name)) })),
   isFromPOSMode: false,
-  supply: firstSupply(kind, office),
+  supply: firstSupply(name, office),
 });
 
-function formOf(kind: EditorKind, source: Source, office: Office): DocumentForm | null {
-  if (source.origin === 'new') return newDocument(kind, office);
-  const { key } = source;
-  if (source.origin === 'edit' || source.origin === 'duplicate') {
-    const record = office.row(kind.name, key) as Row | undefined;
-    if (!record) return null;
-    const form = openDocument(kind.name, record);
-    if (source.origin === 'edit') return form;
-    const lines = form.lines.map((line) => ({ ...line, orderLine: undefined }));
-    return {
-      ...madeFrom({ ...form, lines }, kind, office),
-      party: null,
-      poNumber: null,
-      poDate: null,
-      estimate: undefined,
-    };
+/** The kind of the record that a document is made from. */
+export const sourceKind = (name: DocumentKindName, origin: Source['origin']): DocumentKindName =>
+  origin === 'order' || origin === 'estimate' ? documentKind(name).madeFrom![origin]! : name;
+
+function formOf(name: DocumentKindName, source: Source, office: Office): DocumentForm | null {
+  if (source.origin === 'new') return newDocument(name, office);
+  const { key, origin } = source;
+  const from = sourceKind(name, origin);
+  const record = office.row(from as 'sale', key) as Row | undefined;
+  if (!record) return null;
+  const form = openDocument(from, record, office);
+  switch (origin) {
+    case 'edit':
+      return form;
+    case 'duplicate': {
+      const lines = form.lines.map((line) => ({ ...line, orderLine: undefined }));
+      const again = madeFrom({ ...form, lines }, name, office);
+      return { ...again, party: null, poNumber: null, poDate: null, estimate: undefined };
+    }
   }
-  const store = source.origin === 'order' ? 'saleOrder' : 'estimate';
-  const order = office.row(store, key);
-  if (!order) return null;
-  const { goodsAccount } = newDocument(kind, office);
-  const form = { ...formOfOrder(store, order as unknown as Row, kind.name, office), goodsAccount };
-  if (source.origin !== 'order') return { ...madeFrom(form, kind, office), estimate: key };
-  const lines = linesChosen(source.chosen, order as SaleOrder, office);
-  return { ...madeFrom(partOf(form, lines), kind, office), order: key };
+  const { goodsAccount } = newDocument(name, office);
+  const agreed = { ...form, reference: '', goodsAccount };
+  if (source.origin !== 'order') return { ...madeFrom(agreed, name, office), estimate: key };
+  const lines = linesChosen(source.chosen, documentKind(from), form, office);
+  return { ...madeFrom(partOf(agreed, lines), name, office), order: key };
 }
 
 /** Where discounts stand: where the document has some, else where the organisation usually gives them. */
@@ -95,8 +94,8 @@ const discountsOn = ({ discount, lines }: DocumentForm, { discountTypeSetting }:
   discount ? 0 : lines.some((line) => line.discount) ? 1 : discountTypeSetting;
 
 /** A document as its editor first shows it; null when the record that it is made from is gone. */
-export function startOf(kind: EditorKind, source: Source, office: Office): DocumentForm | null {
-  const form = formOf(kind, source, office);
+export function startOf(name: DocumentKindName, source: Source, office: Office): DocumentForm | null {
+  const form = formOf(name, source, office);
   const { fieldVisibility, userCustomFields: names } = office.settings;
   // What the editor does not show gets onto no new document, either.
   const isWithoutTerms = source.origin !== 'edit' && !fieldVisibility.showTermsCondition;

@@ -7,7 +7,7 @@ import { Icon } from '../../core/look/icon.ts';
 import { CommonService } from '../../core/services/common.ts';
 import { NotificationService } from '../../core/services/notification.ts';
 import { getTaxRateList } from '../../../../books/core/tax-accounts.ts';
-import { QuickCreate } from '../../lists/quick-create.ts';
+import { QuickCreate } from '../../forms/quick-create.ts';
 import { SettingService } from '../../forms/services/setting.ts';
 import { withChangedTax, withDiscountOn } from './changes.ts';
 import type { OpenDocument } from './open-document.ts';

@@ -4,9 +4,10 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { today } from '../../../../books/core/days.ts';
 import { ListDesk } from '../../lists/list-desk.ts';
 import type { Slice } from '../../../../books/lists/lists.ts';
-import type { InvoiceRow } from '../../../../books/lists/invoices.ts';
+import type { DocumentRow } from '../../../../books/lists/invoices.ts';
 import { everything, type Query } from '../../../../books/lists/prepared-list.ts';
-import { tagTones } from '../../../../books/lists/table.ts';
+import { tagTones } from '../../../../books/core/table.ts';
+import { placeOf } from '../document-screen.ts';
 import { OpenDocument } from './open-document.ts';
 
 const most = 20;
@@ -24,11 +25,11 @@ const [titleHeight, rowHeight] = [20, 48];
     @if (shown().length) {
       <h2>{{ 'TODAY' | transloco }}</h2>
       @for (row of shown(); track row.key) {
-        <a [routerLink]="open.kind.viewOf(row.key)">
+        <a [routerLink]="placeOf(open.kind.places.view, row.key)">
           <span class="cut">{{ row.partyName }}</span>
           <span>{{ open.money(row.grandTotal) }}</span>
           <small>{{ row.number }}</small>
-          @if (open.office().linksPayments) {
+          @if (open.isSettled()) {
             <small [class]="tones[row.tag]">{{ row.tag | transloco }}</small>
           }
         </a>
@@ -84,12 +85,13 @@ export class TodaysDocuments {
   protected readonly open = inject(OpenDocument);
   private readonly desk = inject(ListDesk);
   protected readonly tones = tagTones;
+  protected readonly placeOf = placeOf;
 
   protected readonly rows = resource({
     params: () => this.desk.version(),
     loader: () => {
       const query: Query = { ...everything, modifiedOn: today() };
-      return this.desk.ask<Slice<InvoiceRow>>('rows', { list: this.open.kind.rows, query, from: 0, to: most });
+      return this.desk.ask<Slice<DocumentRow>>('rows', { list: this.open.kind.rows, query, from: 0, to: most });
     },
   });
   private readonly room = signal(0);

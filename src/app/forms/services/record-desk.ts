@@ -72,7 +72,11 @@ export class RecordDesk {
     const amount = total ? moneyText(total, this.office().settings) : '';
     const isOne = going.length === 1;
     return {
-      title: isOne ? say('DELETE_ONE', going[0]) : going.length ? say('DELETE_MANY', { count: going.length }) : undefined,
+      title: isOne
+        ? say('DELETE_ONE', going[0])
+        : going.length
+          ? say('DELETE_MANY', { count: going.length })
+          : undefined,
       text: [
         ...(isOne ? [] : [{ list: firstOf(going, 10) }]),
         ...(amount ? [{ strong: isOne ? amount : say('IN_ALL', { amount }) }] : []),

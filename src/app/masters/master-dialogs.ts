@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import type { ComponentType } from '@angular/cdk/portal';
 import type { Account } from '../../../books/core/accounts.ts';
 import { CommonService } from '../core/services/common.ts';
-import type { QuickCreate } from '../lists/quick-create.ts';
+import type { QuickCreate } from '../forms/quick-create.ts';
 import { debit } from '../../../books/records/record-types.ts';
 import { editTax } from '../forms/edit-tax.ts';
 import { AddAccountDialogComponent, type AccountDialogData } from './account-dialog.ts';

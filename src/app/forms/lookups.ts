@@ -1,13 +1,13 @@
 import { computed, inject, Injectable } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { TranslocoService } from '@jsverse/transloco';
-import type { Account } from '../../../../books/core/accounts.ts';
-import { fold, type Choice } from '../../../../books/core/choices.ts';
-import { numberText } from '../../../../books/core/money-text.ts';
-import { translateTitle } from '../../../../books/core/translate-title.ts';
-import type { Product, Side } from '../../../../books/records/record-types.ts';
-import { Books } from '../../core/books/books.ts';
-import { DISPLAY_SETTINGS } from '../../core/services/display-settings.ts';
+import type { Account } from '../../../books/core/accounts.ts';
+import { fold, type Choice } from '../../../books/core/choices.ts';
+import { numberText } from '../../../books/core/money-text.ts';
+import { translateTitle } from '../../../books/core/translate-title.ts';
+import type { Product, Side } from '../../../books/records/record-types.ts';
+import { Books } from '../core/books/books.ts';
+import { DISPLAY_SETTINGS } from '../core/services/display-settings.ts';
 
 const customer = 12;
 const supplier = 13;

@@ -10,13 +10,13 @@ import {
   viewChild,
 } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { dayOf, stampOf } from '../../../../books/core/days.ts';
-import { AmountInput } from '../../core/look/amount-input.ts';
-import { DayInput } from '../../core/look/day-input.ts';
-import { Picker } from '../../core/look/picker.ts';
-import { round2 } from '../../../../books/core/rounding.ts';
-import { QuickCreate } from '../../lists/quick-create.ts';
-import type { MoneyPaid } from '../../../../books/records/payment-records.ts';
+import { dayOf, stampOf } from '../../../books/core/days.ts';
+import { AmountInput } from '../core/look/amount-input.ts';
+import { DayInput } from '../core/look/day-input.ts';
+import { Picker } from '../core/look/picker.ts';
+import { round2 } from '../../../books/core/rounding.ts';
+import { QuickCreate } from './quick-create.ts';
+import type { MoneyPaid } from '../../../books/records/payment-records.ts';
 import { Lookups } from './lookups.ts';
 
 /** A payment that is being written down: into which account, how much, when. */
@@ -69,7 +69,10 @@ import { Lookups } from './lookups.ts';
       <p class="error" role="alert">{{ key | transloco }}</p>
     }
     <div class="row">
-      <button type="button" class="btn bare" (click)="left.emit()">{{ 'CANCEL' | transloco }} <kbd>Esc</kbd></button>
+      <!-- Whoever gives up does not want the field taken that is being typed in. -->
+      <button type="button" class="btn bare" (mousedown)="$event.preventDefault()" (click)="left.emit()">
+        {{ 'CANCEL' | transloco }} <kbd>Esc</kbd>
+      </button>
       <button type="button" class="btn grow" (click)="add()">{{ 'ADD' | transloco }} <kbd>Enter</kbd></button>
     </div>
   `,

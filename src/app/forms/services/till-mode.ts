@@ -5,7 +5,7 @@ import { Books } from '../../core/books/books.ts';
 
 /** The point-of-sale mode of the organisation on this device, and the call to look up notifications again. */
 @Injectable({ providedIn: 'root' })
-export class DashboardService {
+export class TillMode {
   readonly loadNotifications = new Subject<string>();
   private readonly books = inject(Books);
   private readonly switched = signal(0);

@@ -1,11 +1,11 @@
 import { inject, Injectable, Injector } from '@angular/core';
-import { QuickCreate } from '../lists/quick-create.ts';
+import { QuickCreate } from '../forms/quick-create.ts';
 
 /** Fetches the dialogs for the first screen that may ask for one: who types on must find them there. */
 @Injectable()
 export class LazyQuickCreate implements QuickCreate {
   private readonly injector = inject(Injector);
-  private readonly dialogs: Promise<QuickCreate> = import('../masters/quick-create.ts').then((file) =>
+  private readonly dialogs: Promise<QuickCreate> = import('../masters/master-dialogs.ts').then((file) =>
     this.injector.get(file.MasterDialogs),
   );
 

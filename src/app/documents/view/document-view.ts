@@ -1,6 +1,7 @@
 import { ScrollingModule } from '@angular/cdk/scrolling';
-import { Component, computed, inject, input, linkedSignal, signal } from '@angular/core';
-import { Router, RouterLink } from '@angular/router';
+import { Component, computed, inject, linkedSignal, signal } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, Router, RouterLink } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { dayOfMoment, stampOf, today } from '../../../../books/core/days.ts';
 import { Icon } from '../../core/look/icon.ts';
@@ -10,10 +11,15 @@ import { NotificationService } from '../../core/services/notification.ts';
 import { parseSriLankaInvoiceDetails } from '../../../../books/core/sri-lanka-invoice.ts';
 import { AskedSlice } from '../../lists/asked-slice.ts';
 import { ListDesk } from '../../lists/list-desk.ts';
-import type { InvoiceRow } from '../../../../books/lists/invoices.ts';
+import type { DocumentRow } from '../../../../books/lists/invoices.ts';
 import { everyRow } from '../../../../books/lists/lists.ts';
 import { everything } from '../../../../books/lists/prepared-list.ts';
-import { cellText, tagTones } from '../../../../books/lists/table.ts';
+import { cellText, tagTones } from '../../../../books/core/table.ts';
+import { documentKind, returnsOf, type DocumentKindName } from '../../../../books/records/document-kinds.ts';
+import { shortcutTo } from '../../core/places.ts';
+import { keysText } from '../../core/pressed-keys.ts';
+import { paperOf } from '../../output/paper-kinds.ts';
+import { DOCUMENT_SCREEN, placeOf } from '../document-screen.ts';
 import { PaperService } from '../../output/paper-service.ts';
 import { PaperWords } from '../../output/paper-words.ts';
 import { prepareDocument } from '../../output/prepared-document.ts';
@@ -24,16 +30,22 @@ import { isReturned } from '../../../../books/records/returned-lines.ts';
 import { AskedDossier } from '../../forms/asked-dossier.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
 
-/** Where every save ends: today's invoices, and the one that was saved in full. */
+/** Where every save ends: what was written today, and the document that was saved in full. */
 @Component({
-  selector: 'app-view-today-sale',
+  selector: 'app-document-view',
   imports: [Icon, RouterLink, ScrollingModule, TranslocoPipe],
-  templateUrl: './invoice-view.html',
-  styleUrl: './invoice-view.css',
+  templateUrl: './document-view.html',
+  styleUrl: './document-view.css',
 })
-export class ViewTodaySaleComponent {
-  readonly saleInvoiceId = input.required<string>();
+export class DocumentView {
+  protected readonly screen = inject(DOCUMENT_SCREEN);
+  protected readonly kind = documentKind(this.screen.name);
+  /** Returns are listed with what they bring back. */
+  private readonly returns = returnsOf(this.screen.name);
+  private readonly params = toSignal(inject(ActivatedRoute).params, { requireSync: true });
 
+  protected readonly placeOf = placeOf;
+  protected readonly newKeys = keysText(shortcutTo(this.screen.places.new));
   private readonly desk = inject(ListDesk);
   private readonly texts = inject(TranslocoService);
   private readonly paper = inject(PaperService);
@@ -41,19 +53,16 @@ export class ViewTodaySaleComponent {
   private readonly notices = inject(NotificationService);
   private readonly router = inject(Router);
 
-  protected readonly active = linkedSignal(() => this.saleInvoiceId());
+  protected readonly active = linkedSignal<string>(() => Object.values(this.params())[0]);
   private readonly dossier = new AskedDossier(() => ({
-    records: [
-      ['sale', this.active()],
-      ['saleReturn', this.active()],
-    ],
+    records: [[this.kind.store, this.active()], ...(this.returns ? [[this.returns, this.active()] as const] : [])],
   }));
   protected readonly office = computed(() => new Office(this.dossier.books()));
   protected readonly term = signal('');
   protected readonly tones = tagTones;
 
-  protected readonly asked = new AskedSlice<InvoiceRow>(() => ({
-    list: 'sales',
+  protected readonly asked = new AskedSlice<DocumentRow>(() => ({
+    list: this.screen.rows,
     query: { ...everything, modifiedOn: today() },
     from: 0,
     to: everyRow,
@@ -66,26 +75,30 @@ export class ViewTodaySaleComponent {
     const { language } = this.desk.wording();
     return new PaperWords(this.office().settings, language, (key) => this.texts.translate(key, {}, language));
   });
+  private readonly shown = computed((): DocumentKindName => {
+    const isReturn = this.returns && this.dossier.books().row(this.returns, this.active());
+    return isReturn ? this.returns! : this.screen.name;
+  });
   private readonly stored = computed<StoredDocument>(() => ({
     key: this.active(),
-    exportType: this.dossier.books().row('saleReturn', this.active()) ? 'SALE_RETURN' : 'INVOICE',
+    exportType: this.shown() === this.screen.name ? this.screen.paper : paperOf(this.shown()),
   }));
   /** The document does not wait for the list: it is there as soon as it is saved. */
   protected readonly document = computed(() => {
-    const { key } = this.stored();
     const books = this.dossier.books();
-    const record = books.row('sale', key) ?? books.row('saleReturn', key);
+    const { store, names } = documentKind(this.shown());
+    const record = books.row(store, this.active());
     if (!record || dayOfMoment(record.device_modified_on) !== today()) return null;
     return {
       ...prepareDocument(printedForm(this.stored(), books), books),
-      goodsAccount: this.office().account(record.uniqueKeyFKSaleAccountKey ?? record.uniqueKeyFKSaleReturnAccountKey),
-      supply: parseSriLankaInvoiceDetails(record.sriLankaInvoiceDetails),
-      isFromPOSMode: !!record.isFromPOSMode,
+      goodsAccount: this.office().account(names.goodsAccount && record[names.goodsAccount]),
+      supply: parseSriLankaInvoiceDetails(record['sriLankaInvoiceDetails']),
+      isFromPOSMode: !!record['isFromPOSMode'],
     };
   });
-  protected readonly isEditable = computed(
-    () => this.stored().exportType === 'INVOICE' && !this.document()?.isFromPOSMode,
-  );
+  /** Whether what is open of it is told. */
+  protected readonly isSettled = computed(() => !!this.kind.asks.payments && this.office().linksPayments);
+  protected readonly isEditable = computed(() => this.shown() === this.screen.name && !this.document()?.isFromPOSMode);
   protected readonly hasLineTaxes = computed(() =>
     this.document()?.lines.some(({ addedTaxes, includedTaxes }) => addedTaxes.length + includedTaxes.length),
   );
@@ -132,11 +145,11 @@ export class ViewTodaySaleComponent {
     inject(EventHub).emit('hideSidebar', true);
   }
 
-  protected money(row: InvoiceRow, field: 'grandTotal' | 'balance'): string {
+  protected money(row: DocumentRow, field: 'grandTotal' | 'balance'): string {
     return cellText(row, { field, titleKey: '', kind: 'money' }, this.desk.wording());
   }
 
-  protected day(row: InvoiceRow): string {
+  protected day(row: DocumentRow): string {
     return cellText(row, { field: 'day', titleKey: '', kind: 'day' }, this.desk.wording());
   }
 
@@ -145,7 +158,8 @@ export class ViewTodaySaleComponent {
   }
 
   protected async remove(): Promise<void> {
-    if (isReturned('sale', this.active(), this.office())) return this.notices.error('NOTIFICATION_TXT_ONE', true);
-    if (await this.records.deleteOnDemand('sale', [this.active()])) void this.router.navigateByUrl('/sales/add');
+    const { name, deletes, places, texts } = this.screen;
+    if (isReturned(name, this.active(), this.office())) return this.notices.error(texts.stays!, true);
+    if (await this.records.deleteOnDemand(deletes, [this.active()])) void this.router.navigateByUrl(places.new);
   }
 }

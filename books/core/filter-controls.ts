@@ -1,4 +1,4 @@
-import type { ListFilter } from '../../../books/core/list-filter.ts';
+import type { ListFilter } from './list-filter.ts';
 
 export type Metric = keyof ListFilter['metricsToShow'];
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { listFilterObject, type ListFilter } from '../../../books/core/list-filter.ts';
+import { listFilterObject, type ListFilter } from './list-filter.ts';
 import { withAccounts, withBox, withMetric } from './filter-controls.ts';
 
 type Metric = keyof ListFilter['metricsToShow'];

@@ -1,0 +1,139 @@
+import type { Day } from './days.ts';
+import { moneyText, numberText } from './money-text.ts';
+import type { DeviceSettings } from './settings.ts';
+import { dayLabel } from './typed-day.ts';
+
+/**
+ * How the window writes names, days and amounts at the moment. The books are told with every
+ * question, so that they find and sort what people see.
+ */
+export interface Wording extends Pick<DeviceSettings, 'currencyFormat' | 'currencySymbol' | 'dateFormat'> {
+  language: string;
+  /** The user's words for what the system has named itself: accounts and statuses. */
+  words: Readonly<Record<string, string>>;
+}
+
+/** A text of the window, by its key, with what stands in it. */
+export interface Said {
+  say: string;
+  of?: Readonly<Record<string, string | number>>;
+}
+export type Say = (key: string, of?: object) => string;
+
+/** A column of a table, whoever writes it: the screen, a workbook, the printer. */
+export interface Column<Row = ReportRow> {
+  field: keyof Row & string;
+  titleKey: string;
+  /** In the reader's own words, such as "April"; it stands in the place of the text. */
+  title?: string;
+  /** The value of a tag or a word is the key of its text; a balance is positive in debit, negative in credit. */
+  kind: 'text' | 'day' | 'money' | 'balance' | 'quantity' | 'tag' | 'word';
+  /** In pixels of a narrow window; in wider ones it grows with the table. Columns without one share the rest. */
+  width?: number;
+  /** How it stands out from the others. */
+  weight?: 'strong' | 'soft';
+  /** Stands for an amount of 0, where that means that there is nothing to do. */
+  zero?: string;
+  /** Too long for the screen: it stands in workbooks and on paper. */
+  isLong?: true;
+  /** What all rows that are found come to stands above them. */
+  isSummed?: true;
+  /** Only there while this setting is on. */
+  needs?: 'invoicePaymentTracking' | 'inventoryEnable';
+}
+
+/** How a row stands out: it names a group, adds one up, or is what the whole table comes to. */
+export type RowLook = 'group' | 'sum' | 'result';
+
+/** A row of a report: a value for each column. */
+export interface ReportRow {
+  look?: RowLook;
+  /** Of a group, and in its rows which one they belong to. */
+  key?: string;
+  within?: string;
+  /** Where more is said about it. */
+  address?: string;
+  [field: string]: string | number | null | undefined | Said;
+}
+
+/** A table as it is described once and written by the screen, the workbook and the printer. */
+export interface Table<Row extends object = ReportRow> {
+  columns: readonly Column<Row>[];
+  rows: readonly Row[];
+}
+
+/** A table to take along. */
+export interface TitledTable<Row extends object = ReportRow> extends Table<Row> {
+  /** The name of the sheet and of its file, in whatever language the window speaks. */
+  name: string;
+  title: string;
+  /** From when to when, in words. */
+  period: string;
+}
+
+/** What the tags mean, by their texts. */
+export const tagTones = {
+  PAID: 'good',
+  PARTIAL_PAID: 'warn',
+  UNPAID: '',
+  OVERDUE: 'bad',
+  RETURN_OPEN: 'info',
+  RETURN_PARTLY_SETTLED: 'info',
+  RETURN_SETTLED: 'info',
+  PENDING: 'warn',
+  PARTIAL: 'info',
+  COMPLETED: 'good',
+  MANUALLY_COMPLTED: 'good',
+  CANCELLED: '',
+  ENABLED: 'good',
+  DISABLED: '',
+} as const;
+export type Tag = keyof typeof tagTones;
+
+/** Words that stand in rows as they are. */
+export const rowWords = ['DR', 'CR'] as const;
+
+/** What is unusual about a record, by its text, and the icon that stands for it in a row. */
+export const markIcons = { RETURN_OPEN: 'undo', AMOUNT_ONLY: 'short_text', POINT_OF_SALE: 'storefront' } as const;
+export type Mark = keyof typeof markIcons;
+
+/** Figures stand on the right, to be added up. */
+export const isFigure = ({ kind }: Pick<Column, 'kind'>): boolean =>
+  kind === 'money' || kind === 'balance' || kind === 'quantity';
+
+export const titleOf = <Row>({ title, titleKey }: Column<Row>, say: Say): string =>
+  title ?? (titleKey && say(titleKey));
+
+export const lookOf = (row: object): RowLook | undefined => (row as ReportRow).look;
+
+/** A value as people read it. Only reports hold texts that have to be said. */
+export function cellText<Row>(
+  row: Row,
+  { field, kind, zero }: Column<Row>,
+  wording: Wording,
+  say: Say = (key) => key,
+): string {
+  const value = row[field];
+  if (value === null || value === undefined || value === '') return '';
+  if (typeof value === 'object' && 'say' in value) return say((value as Said).say, (value as Said).of);
+  switch (kind) {
+    case 'day':
+      return dayLabel(value as Day, wording.dateFormat === 1, wording.language);
+    case 'money':
+      if (zero && !value) return zero;
+      return (Number(value) < 0 ? '−' : '') + moneyText(Number(value), wording, false, 2, false).trim();
+    case 'balance': {
+      if (!value) return zero ?? '0.00';
+      const amount = moneyText(Math.abs(Number(value)), wording, false, 2, false).trim();
+      return `${amount} ${wording.words[Number(value) < 0 ? 'CR' : 'DR']}`;
+    }
+    case 'quantity':
+      if (zero && !value) return zero;
+      return numberText(Number(value), wording);
+    case 'tag':
+    case 'word':
+      return wording.words[value as string];
+    default:
+      return String(value);
+  }
+}

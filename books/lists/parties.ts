@@ -1,0 +1,70 @@
+import type { Account } from '../core/accounts.ts';
+import { dayOfMoment } from '../core/days.ts';
+import type { Mark, rowWords } from '../core/table.ts';
+import { debit } from '../records/record-types.ts';
+import { noDocument, type ListKind, type ListRow } from './prepared-list.ts';
+
+/** A customer or a supplier. */
+export interface PartyRow extends ListRow {
+  /** 1 customer, 2 supplier. */
+  clientType: number;
+  name: string;
+  contact: string;
+  email: string;
+  number: string;
+  openingBalance: number;
+  /** On which side that stands, as a text. */
+  side: (typeof rowWords)[number] | '';
+  address: string;
+  shippingAddress: string;
+  businessId: string;
+  businessDetail: string;
+  narration: string;
+}
+
+export const parties: ListKind<PartyRow> = {
+  stores: ['account'],
+  rowOf: (_, record, _source, { words }) => {
+    const account = record as unknown as Account;
+    const client = account.clientEntity;
+    // Whoever buys without a name is no customer to be looked up.
+    if (!client?.uniqueKeyClient || !client.orgName?.trim() || client.enable || client.clientType > 2) return null;
+    const opening = account.accountOpeningBalance;
+    return {
+      ...noDocument,
+      marks: [] as Mark[],
+      key: account.uniqueKeyOfAccount,
+      created: account.deviceCreateDate,
+      modifiedOn: dayOfMoment(account.device_modified_on),
+      notes: account.narration,
+      isDeletable: false,
+      clientType: client.clientType,
+      name: words[account.nameOfAccount] ?? account.nameOfAccount,
+      contact: client.contactPersonName,
+      email: client.email,
+      number: client.number,
+      openingBalance: client.openingBalanceAmount || opening?.openingBalance || 0,
+      side: opening?.openingBalance ? (opening.crDrType === debit ? 'DR' : 'CR') : '',
+      address: client.address,
+      shippingAddress: client.shippingAddress,
+      businessId: client.businessId,
+      businessDetail: client.businessDetail,
+      narration: account.narration,
+    };
+  },
+  columns: [
+    { field: 'name', titleKey: 'NAME', kind: 'text', weight: 'strong' },
+    { field: 'contact', titleKey: 'CONTACT_PERSON', kind: 'text' },
+    { field: 'email', titleKey: 'EMAIL', kind: 'text', weight: 'soft' },
+    { field: 'number', titleKey: 'NUMBER', kind: 'text', width: 130, weight: 'soft' },
+    { field: 'openingBalance', titleKey: 'OPENING_BALANCE', kind: 'money', width: 130, zero: '–' },
+    { field: 'side', titleKey: 'BALANCE_TYPE', kind: 'word', width: 90 },
+    { field: 'address', titleKey: 'ADDRESS', kind: 'text', isLong: true },
+    { field: 'businessId', titleKey: 'TAX_ID', kind: 'text', isLong: true },
+    { field: 'businessDetail', titleKey: 'BUSINESS_DETAILS', kind: 'text', isLong: true },
+    { field: 'shippingAddress', titleKey: 'SHIPPING_ADDRESS', kind: 'text', isLong: true },
+    { field: 'narration', titleKey: 'NOTES', kind: 'text', isLong: true },
+  ],
+  alsoSearched: [],
+  parts: { '1': (row) => row.clientType === 1, '2': (row) => row.clientType === 2 },
+};

@@ -1,0 +1,31 @@
+import type { FilterControls } from '../core/filter-controls.ts';
+import type { ListFilter } from '../core/list-filter.ts';
+import type { Said, Table, Wording } from '../core/table.ts';
+import type { Source } from '../records/source.ts';
+
+/** What a report is wanted for, and in whose words. */
+export interface ReportQuestion {
+  filter: ListFilter;
+  wording: Wording;
+}
+
+export interface ReportAnswer extends Table {
+  /** Something that the reader should know, and where it can be mended. */
+  remark?: Said & { address?: string; linkKey?: string };
+}
+
+/** One report: what it can be narrowed by, and how its table is made. Screen, workbook and paper follow from it. */
+export interface Report {
+  titleKey: string;
+  /** The heading in the menu of reports below which it stands. */
+  group: ReportGroup;
+  filters: FilterControls;
+  /** Only there while stock is tracked. */
+  needs?: 'inventoryEnable';
+  /** Its groups open with a click; on paper they are always open. */
+  isFolded?: true;
+  make(books: Source, question: ReportQuestion): ReportAnswer;
+}
+
+export const reportGroups = ['BUSINESS', 'SALES', 'PURCHASES_AND_COSTS', 'STOCK'] as const;
+export type ReportGroup = (typeof reportGroups)[number];

@@ -1,0 +1,28 @@
+import type { DocumentScreen } from '../document-screen.ts';
+
+export const saleOrderScreen: DocumentScreen = {
+  name: 'saleOrder',
+  title: 'Sale Order',
+  paper: 'SALE_ORDER',
+  texts: {
+    new: 'NEW_SALE_ORDER',
+    edit: 'EDIT_SALE_ORDER',
+    save: 'SAVE_ORDER',
+    saved: 'ORDER_SAVED',
+    party: 'CUSTOMER',
+    noParty: 'PLEASE_SELECT_ORGANISATION_CUSTOMER_NAME',
+    failed: 'SALE_ORDER_CREATION_FAILED',
+    today: 'TODAYS_SALE_ORDERS',
+    list: 'SALE_ORDERS',
+    none: 'NO_SALE_ORDER_TXT',
+  },
+  usualCharges: ['Delivery', 'Packing', 'Installation', 'Insurance', 'Handling'],
+  rows: 'saleOrders',
+  deletes: 'saleOrder',
+  places: {
+    list: '/sale-order/list/1',
+    new: '/sale-order/add',
+    edit: '/sale-order/:/editOrder',
+    view: '/sale-order/:/viewTodaySaleOrder',
+  },
+};

@@ -1,0 +1,118 @@
+import { Component, computed, effect, inject, input, linkedSignal, signal, untracked, viewChild } from '@angular/core';
+import { Router, RouterLink } from '@angular/router';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import type { ListFilter } from '../../../books/core/list-filter.ts';
+import type { ReportRow, TitledTable } from '../../../books/core/table.ts';
+import type { ReportAnswer } from '../../../books/reports/report.ts';
+import { reportNamed } from '../../../books/reports/reports.ts';
+import { Books } from '../core/books/books.ts';
+import { newestAnswer } from '../core/books/newest-answer.ts';
+import { hasScreen } from '../core/built-places.ts';
+import { Icon } from '../core/look/icon.ts';
+import { LoadingBtn } from '../core/look/loading-btn.ts';
+import { pressedKeys } from '../core/pressed-keys.ts';
+import { CommonService } from '../core/services/common.ts';
+import { ListDesk } from './list-desk.ts';
+import { firstFilter, ListFilterComponent } from './list-filter.ts';
+import { TableView } from './table-view.ts';
+import { TakeAlong } from './take-along.ts';
+
+/** The screen of every report. It follows its filter and every change of the books, and shows no answer but the newest. */
+@Component({
+  selector: 'app-report',
+  imports: [Icon, ListFilterComponent, LoadingBtn, RouterLink, TableView, TranslocoPipe],
+  providers: [TakeAlong],
+  templateUrl: './report-frame.html',
+  styleUrl: './report-frame.css',
+  host: { '(document:keydown)': 'press($event)' },
+})
+export class ReportFrame {
+  /** The name under which the report stands among all of them. */
+  readonly name = input.required<string>();
+
+  private readonly books = inject(Books);
+  private readonly common = inject(CommonService);
+  private readonly desk = inject(ListDesk);
+  private readonly router = inject(Router);
+  private readonly texts = inject(TranslocoService);
+  private readonly table = viewChild<TableView<ReportRow>>(TableView);
+  protected readonly out = inject(TakeAlong);
+
+  protected readonly report = computed(() => reportNamed(this.name()));
+  protected readonly filter = linkedSignal<ListFilter>(() => {
+    const { filters } = this.report();
+    return untracked(() => firstFilter(filters, this.books));
+  });
+  /** The answer, with the question that it belongs to: another month's figures never stand under this one's name. */
+  private readonly answered = signal<{ name: string; answer: ReportAnswer } | null>(null);
+  protected readonly answer = computed(() =>
+    this.answered()?.name === this.name() ? this.answered()!.answer : undefined,
+  );
+  protected readonly hasFailed = signal(false);
+  private readonly tries = signal(0);
+
+  /** The groups that are open, of a report whose groups are closed at first. */
+  private readonly opened = linkedSignal<string, ReadonlySet<string>>({
+    source: this.name,
+    computation: () => new Set(),
+  });
+  protected readonly rows = computed(() => {
+    const rows = this.answer()?.rows ?? [];
+    return this.report().isFolded ? rows.filter(({ within }) => !within || this.opened().has(within)) : rows;
+  });
+  protected readonly period = computed(() => {
+    const { filters } = this.report();
+    const { singleFormatDateValue, formatDateValue } = this.filter();
+    return filters.isSingleDateFilter ? singleFormatDateValue : formatDateValue || this.say('SHOWING_FOR_ALL_TIME');
+  });
+  /** Where what the report remarks can be mended, if there is such a screen. */
+  protected readonly remedy = computed(() => {
+    const address = this.answer()?.remark?.address;
+    return address && hasScreen(this.router.config, address) ? address : null;
+  });
+
+  constructor() {
+    const ask = newestAnswer(
+      async ({ name, filter }: { name: string; filter: ListFilter }) => ({
+        name,
+        answer: await this.desk.ask<ReportAnswer>('report', { report: name, filter }),
+      }),
+      (answered) => {
+        this.answered.set(answered);
+        this.hasFailed.set(false);
+      },
+      () => this.hasFailed.set(true),
+    );
+    effect(() => {
+      this.desk.version();
+      this.tries();
+      ask({ name: this.name(), filter: this.filter() });
+    });
+  }
+
+  protected tryAgain(): void {
+    this.tries.update((count) => count + 1);
+  }
+
+  protected open({ look, key, address }: ReportRow): void {
+    if (address) return void this.router.navigateByUrl(address);
+    if (look !== 'group' || !key || !this.report().isFolded) return;
+    const others = [...this.opened()].filter((other) => other !== key);
+    this.opened.set(new Set(this.opened().has(key) ? others : [...others, key]));
+  }
+
+  /** All of it, whatever is folded away on the screen. */
+  protected readonly whole = (): TitledTable => {
+    const { columns, rows } = this.answer()!;
+    const title = this.say(this.report().titleKey);
+    return { name: title, title, period: this.period(), columns, rows };
+  };
+
+  private say = (key: string): string => this.texts.translate(key);
+
+  protected press(event: KeyboardEvent): void {
+    const target = event.target as HTMLElement;
+    if (event.defaultPrevented || this.common.hasDialog() || target.matches('input, select, button, a')) return;
+    if (this.table()?.press(pressedKeys(event))) event.preventDefault();
+  }
+}

@@ -1,0 +1,207 @@
+import {
+  booleanAttribute,
+  Component,
+  computed,
+  ElementRef,
+  inject,
+  input,
+  linkedSignal,
+  output,
+  signal,
+} from '@angular/core';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import {
+  cellText,
+  isFigure,
+  lookOf,
+  markIcons,
+  tagTones,
+  titleOf,
+  type Column,
+  type Mark,
+} from '../../../books/core/table.ts';
+import type { Query } from '../../../books/lists/prepared-list.ts';
+import { Icon } from '../core/look/icon.ts';
+import { ListDesk } from './list-desk.ts';
+import type { Ticks } from './ticks.ts';
+
+/** The height of a row, as the tokens have it. */
+const rowHeight = 36;
+/** What a cell needs around its text, and for each character of a figure. */
+const aroundText = 24;
+const digitWidth = 8.4;
+/** The least for a column that takes the rest, and what the ticks and the buttons of a row take. */
+const nameWidth = 110;
+const besideColumns = 120;
+/** Rows that stand ready above and below those in view, so that scrolling meets no blanks. */
+const spare = 8;
+
+/** What a row may say beside its values. */
+interface ShownRow {
+  within?: string;
+  address?: string;
+  key?: string;
+  notes?: string;
+  marks?: readonly Mark[];
+  isDeletable?: boolean;
+}
+
+/** The part of a table that is in view, and a few rows more. */
+export interface View {
+  from: number;
+  to: number;
+}
+
+export const firstView: View = { from: 0, to: Math.ceil((innerHeight - 220) / rowHeight) + 2 * spare };
+
+/**
+ * A table on the screen. Only the rows in view are there, so fifty thousand scroll like fifty: who has them all gives
+ * them all, who asks for them gives those that `view` tells.
+ */
+@Component({
+  selector: 'app-table',
+  imports: [Icon, TranslocoPipe],
+  templateUrl: './table-view.html',
+  styleUrl: './table-view.css',
+  host: { class: 'sheet', '(scroll)': 'scroll()' },
+})
+export class TableView<Row extends object> {
+  readonly name = input.required<string>();
+  readonly columns = input.required<readonly Column<Row>[]>();
+  readonly rows = input.required<readonly Row[]>();
+  /** How many there are in all, and the place of the first one given, where not all are given. */
+  readonly found = input<number>();
+  readonly from = input(0);
+  readonly sort = input<Query['sort']>();
+  /** Without them no row can be ticked. */
+  readonly ticks = input<Ticks>();
+  readonly hasMenu = input(false, { transform: booleanAttribute });
+  readonly showsNotes = input(false);
+  /** Whether a click opens and closes groups. */
+  readonly folds = input(false);
+
+  readonly view = output<View>();
+  readonly sortBy = output<Column<Row>>();
+  readonly tickAll = output<boolean>();
+  readonly open = output<Row>();
+  readonly menu = output<{ row: Row; event: MouseEvent }>();
+
+  private readonly texts = inject(TranslocoService);
+  private readonly wording = inject(ListDesk).wording;
+  private readonly host: HTMLElement = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly inView = signal(firstView);
+
+  protected readonly count = computed(() => this.found() ?? this.rows().length);
+  protected readonly shown = computed(() => {
+    if (this.found() !== undefined) return { from: this.from(), rows: this.rows() as readonly (Row & ShownRow)[] };
+    const { from, to } = this.inView();
+    return { from, rows: this.rows().slice(from, to) as readonly (Row & ShownRow)[] };
+  });
+  protected readonly above = computed(() => this.shown().from * rowHeight);
+  protected readonly below = computed(() => {
+    const { from, rows } = this.shown();
+    return Math.max(0, this.count() - from - rows.length) * rowHeight;
+  });
+  /** What stands beside the values: ticks in front, buttons behind. */
+  protected readonly span = computed(() => this.columns().length + (this.ticks() ? 1 : 0) + (this.hasMenu() ? 1 : 0));
+
+  /** In pixels. A figure is never cut short: the longest one met so far says how much room its column needs. */
+  private readonly widths = linkedSignal<readonly Row[], Record<string, number>>({
+    source: () => this.shown().rows,
+    computation: (rows, last) =>
+      Object.fromEntries(
+        this.columns().map((column) => {
+          const figures = isFigure(column) ? rows : [];
+          const needed = figures.map((row) => aroundText + digitWidth * this.text(row, column).length);
+          return [column.field, Math.max(last?.value[column.field] ?? column.width ?? 0, ...needed)];
+        }),
+      ),
+  });
+  /** So that names keep some room beside the figures; a window that has less scrolls sideways. */
+  protected readonly leastWidth = computed(() =>
+    Object.values(this.widths()).reduce((sum, width) => sum + (width || nameWidth), besideColumns),
+  );
+
+  /** The place of the row that the keys work on; −1 for none. */
+  readonly focused = signal(-1);
+  readonly focusedRow = computed(() => this.shown().rows[this.focused() - this.shown().from] as Row | undefined);
+  /** The key of the row whose notes are open. */
+  protected readonly opened = signal('');
+
+  protected readonly tones = tagTones as Record<string, string>;
+  protected readonly marks = markIcons;
+  protected readonly isFigure = isFigure;
+  protected readonly lookOf = lookOf;
+  private readonly say = (key: string, of?: object): string => this.texts.translate(key, of as never);
+
+  /** In a wide window columns grow, but not by what their figures have taken already: names need that room. */
+  protected widthOf({ field, width = 0 }: Column<Row>): string | null {
+    const needed = this.widths()[field];
+    return needed ? `max(${needed}px, ${width / 10}cqw)` : null;
+  }
+
+  protected text(row: Row, column: Column<Row>): string {
+    return cellText(row, column, this.wording(), this.say);
+  }
+
+  protected titleOf(column: Column<Row>): string {
+    return titleOf(column, this.say);
+  }
+
+  protected directionOf({ field }: Column<Row>): 'ascending' | 'descending' | null {
+    const sort = this.sort();
+    return sort?.field === field ? (sort.ascending ? 'ascending' : 'descending') : null;
+  }
+
+  protected click(row: Row, { target }: MouseEvent): void {
+    if (!(target as HTMLElement).closest('.box, .tools')) this.open.emit(row);
+  }
+
+  /** Other rows: what was open is not among them. */
+  begin(): void {
+    this.host.scrollTo(0, 0);
+    this.focused.set(-1);
+    this.opened.set('');
+    this.scroll();
+  }
+
+  protected scroll(): void {
+    const { scrollTop, clientHeight } = this.host;
+    const first = Math.floor(scrollTop / rowHeight);
+    const from = Math.max(0, first - (first % spare) - spare);
+    const view = { from, to: from + Math.ceil(clientHeight / rowHeight) + 3 * spare };
+    if (view.from === this.inView().from && view.to === this.inView().to) return;
+    this.inView.set(view);
+    this.view.emit(view);
+  }
+
+  focus(place: number): void {
+    this.focused.set(Math.max(0, Math.min(place, this.count() - 1)));
+    const element = this.host.querySelector<HTMLElement>(`[aria-rowindex="${this.focused() + 2}"]`);
+    // A row that was scrolled far away is not there to be shown.
+    if (!element) return this.host.scrollTo(0, this.focused() * rowHeight);
+    element.scrollIntoView({ block: 'nearest' });
+    element.focus({ preventScroll: true });
+  }
+
+  /** Answers whether the keys mean something to the table itself. */
+  press(keys: string): boolean {
+    const row = this.focusedRow() as (Row & ShownRow) | undefined;
+    switch (keys) {
+      case 'ArrowDown':
+      case 'ArrowUp':
+        this.focus(this.focused() + (keys === 'ArrowDown' ? 1 : -1));
+        return true;
+      case 'Enter':
+      case 'ArrowRight':
+        if (row) this.open.emit(row);
+        return !!row;
+      case 'Space': {
+        const ticks = this.ticks();
+        if (row?.isDeletable) ticks?.set(row.key!, !ticks.has(row.key!));
+        return !!row && !!ticks;
+      }
+    }
+    return false;
+  }
+}

@@ -1,0 +1,50 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { Router } from '@angular/router';
+import type { PartyRow } from '../../../books/lists/parties.ts';
+import { ListFrame } from '../lists/list-frame.ts';
+import type { ListScreen } from '../lists/list-screen.ts';
+
+const customers = {
+  titleKey: 'CUSTOMERS',
+  emptyTitleKey: 'NO_CUSTOMERS_YET',
+  create: { address: '/clients/1/add', titleKey: 'NEW_CUSTOMER' },
+  report: { titleKey: 'CUSTOMERS', name: 'Customer List Report' },
+};
+const suppliers = {
+  titleKey: 'SUPPLIERS',
+  emptyTitleKey: 'NO_SUPPLIERS_YET',
+  create: { address: '/clients/2/add', titleKey: 'NEW_SUPPLIER' },
+  report: { titleKey: 'SUPPLIERS', name: 'Supplier List Report' },
+};
+
+/** The organisation's customers, or its suppliers. */
+@Component({
+  selector: 'app-client-list',
+  imports: [ListFrame],
+  template: '<app-list [screen]="screen()" />',
+  styles: ':host { display: contents }',
+})
+export class ClientListComponent {
+  /** 1 customers, 2 suppliers. */
+  readonly clientType = input('1');
+  private readonly router = inject(Router);
+
+  protected readonly screen = computed<ListScreen<'parties'>>(() => ({
+    ...(this.clientType() === '2' ? suppliers : customers),
+    list: 'parties',
+    part: this.clientType(),
+    tabs: [
+      { titleKey: 'CUSTOMERS', address: '/clients/1' },
+      { titleKey: 'SUPPLIERS', address: '/clients/2' },
+    ],
+    searchKey: 'SEARCH_PARTIES',
+    firstSort: { field: 'name', ascending: true },
+    emptyTextKey: 'PARTIES_COME_BY_THEMSELVES',
+    open: (row) => this.edit(row),
+    actions: [{ titleKey: 'EDIT', icon: 'edit', keys: 'Ctrl+E', run: (row) => this.edit(row) }],
+  }));
+
+  private edit({ key }: PartyRow): void {
+    void this.router.navigate(['/accounts', key, 'edit']);
+  }
+}

@@ -1,0 +1,47 @@
+import { Component, inject } from '@angular/core';
+import { Router } from '@angular/router';
+import type { ProductRow } from '../../../books/lists/products.ts';
+import { ListFrame } from '../lists/list-frame.ts';
+import type { ListScreen } from '../lists/list-screen.ts';
+
+/** Everything that is on offer. */
+@Component({
+  selector: 'app-product-list',
+  imports: [ListFrame],
+  template: '<app-list [screen]="screen" />',
+  styles: ':host { display: contents }',
+})
+export class ProductListComponent {
+  private readonly router = inject(Router);
+
+  protected readonly screen: ListScreen<'products'> = {
+    list: 'products',
+    titleKey: 'PRODUCTS',
+    searchKey: 'SEARCH_PRODUCTS',
+    firstSort: { field: 'name', ascending: true },
+    create: { address: '/products/add', titleKey: 'NEW_PRODUCT' },
+    emptyTitleKey: 'NO_PRODUCT_SERVICE_TXT',
+    emptyTextKey: 'AUTOMATICALLY_CREATED_TXT',
+    open: (row) => this.edit(row),
+    actions: [{ titleKey: 'EDIT', icon: 'edit', keys: 'Ctrl+E', run: (row) => this.edit(row) }],
+    report: {
+      titleKey: 'PRODUCTS',
+      name: 'Product List Report',
+      fields: [
+        'name',
+        'code',
+        'unit',
+        'minStockQty',
+        'openingStockQty',
+        'openingStockRate',
+        'rate',
+        'purchaseRate',
+        'description',
+      ],
+    },
+  };
+
+  private edit({ key }: ProductRow): void {
+    void this.router.navigate(['/products', key, 'edit']);
+  }
+}

@@ -1,0 +1,19 @@
+import type { Routes } from '@angular/router';
+import { reports } from '../../../books/reports/reports.ts';
+
+/** Below "reports": the menu, and beside it the report that is chosen. */
+export const routes: Routes = [
+  {
+    path: '',
+    loadComponent: () => import('./reports-page.ts').then((file) => file.AllReportsComponent),
+    children: [
+      { path: '', pathMatch: 'full', redirectTo: Object.keys(reports)[0] },
+      ...Object.keys(reports).map((path) => ({
+        path,
+        data: { name: path },
+        title: 'Reports - Quirewell',
+        loadComponent: () => import('../lists/report-frame.ts').then((file) => file.ReportFrame),
+      })),
+    ],
+  },
+];
