@@ -1,7 +1,12 @@
 /** Answers questions that take their time, from the file as it is, beside whoever writes it. */
 import { parentPort, workerData } from 'node:worker_threads';
+import { accountRows, type AccountsQuestion } from './lists/accounts.ts';
+import { ledgerKeys, ledgerRows, voucherAnswer, type LedgerQuestion } from './lists/ledger.ts';
 import { Lists } from './lists/lists.ts';
+import { shelves } from './lists/stock.ts';
+import { productUse, stockLedger } from './lists/stock-ledger.ts';
 import type { ReadingOrder, ReadingReply } from './reading.ts';
+import { dashboard, profitFigures, type DashboardQuestion } from './reports/dashboard.ts';
 import type { ReportQuestion } from './reports/report.ts';
 import { reportNamed } from './reports/reports.ts';
 import { Reader } from './store/reader.ts';
@@ -14,14 +19,26 @@ reader.onDamage = () => tell({ isDamaged: true });
 const questions: Record<string, (asked: never) => unknown> = {
   rows: (asked: Parameters<Lists['rows']>[0]) => lists.rows(asked),
   keys: (asked: Parameters<Lists['keys']>[0]) => lists.keys(asked),
-  getReady: (asked: Parameters<Lists['getReady']>[0]) => lists.getReady(asked),
+  getReady: (asked: Parameters<Lists['getReady']>[0]) => {
+    lists.getReady(asked);
+    if (reader.office.settings.inventoryEnable) reader.stockHistory.getReady();
+  },
   report: ({ report, ...question }: ReportQuestion & { report: string }) => reportNamed(report).make(reader, question),
+  dashboard: (asked: DashboardQuestion) => dashboard(reader, asked),
+  profit: (asked: DashboardQuestion) => profitFigures(reader, asked),
   recordedDays: () => reader.recordedDays(),
+  accounts: (asked: AccountsQuestion) => accountRows(reader, asked),
+  ledger: (asked: Parameters<typeof ledgerRows>[1]) => ledgerRows(reader, asked),
+  ledgerKeys: (asked: LedgerQuestion) => ledgerKeys(reader, asked),
+  voucher: (asked: Parameters<typeof voucherAnswer>[1]) => voucherAnswer(reader, asked),
+  shelves: (asked: Parameters<typeof shelves>[1]) => shelves(reader, asked),
+  stockLedger: (asked: Parameters<typeof stockLedger>[1]) => stockLedger(reader, asked),
+  productUse: (asked: Parameters<typeof productUse>[1]) => productUse(reader, asked),
 };
 
 parentPort!.on('message', (order: ReadingOrder) => {
   if ('touched' in order) {
-    reader.refresh(order.accounts);
+    reader.refresh(order.accounts, order.touched);
     if (order.hasSettings) lists.forget();
     else lists.follow(new Set(order.touched), new Set(order.accounts));
     return;

@@ -42,16 +42,19 @@ export class KeptProcess {
 
   /** Hands over whoever is at the other end of a line. The program says when it has taken it. */
   hand(order: Serializable, line: Socket): void {
+    if (this.hasEnded()) return void line.destroy();
     this.given.push(line);
     this.child.send(order, line, { keepOpen: true }, (error) => error && line.destroy());
   }
 
   async stop(): Promise<void> {
     this.isStopping = true;
-    if (this.child.exitCode !== null || this.child.signalCode !== null) return;
+    if (this.hasEnded()) return;
     this.child.kill('SIGTERM');
     await once(this.child, 'exit');
   }
+
+  private hasEnded = () => this.child.exitCode !== null || this.child.signalCode !== null;
 
   private start(): ChildProcess {
     const { script, environment, begin, hear } = this.program;

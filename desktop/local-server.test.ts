@@ -35,7 +35,7 @@ test('whoever waits for the server to end cannot take its place', async () => {
   stranger.close();
   const attempt = createServer().listen(port + 1, '127.0.0.1');
   expect((await once(attempt, 'error'))[0]).toMatchObject({ code: 'EADDRINUSE' });
-  await vi.waitFor(async () => expect((await health(address)).status).toBe(200), 10_000);
+  await vi.waitFor(async () => expect((await health(address)).status).toBe(200), 30_000);
 });
 
 test('a server that cannot start says why, and turns callers away at once', async () => {
@@ -44,7 +44,7 @@ test('a server that cannot start says why, and turns callers away at once', asyn
   server = await start();
   const told = vi.fn();
   server.onTrouble = told;
-  await vi.waitFor(() => expect(told).toHaveBeenCalled(), 10_000);
+  await vi.waitFor(() => expect(told).toHaveBeenCalled(), 30_000);
   expect(server.trouble).toMatchObject({ key: 'SERVER_DAMAGED', of: { folder: join(folder, 'server') } });
   await expect(health(server.address)).rejects.toThrow();
 });

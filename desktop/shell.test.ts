@@ -1,7 +1,11 @@
 import { once } from 'node:events';
+import { chmodSync, mkdtempSync, rmSync, statSync } from 'node:fs';
 import { connect } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { WebSocket as NodeSocket } from 'ws';
+import { prepareFolder } from './shell.ts';
 import { TrialShell } from './testing.ts';
 
 const shell = new TrialShell(4431);
@@ -84,4 +88,12 @@ test('a request settles once, also when the shell goes, and the page finds the s
   await shell.start();
   await vi.waitFor(() => expect(greeted).toHaveBeenCalledTimes(2), 3000);
   stop();
+});
+
+test('a data folder that was there before is closed to everybody else', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quirewell-open-'));
+  chmodSync(folder, 0o755);
+  prepareFolder(folder);
+  expect(statSync(folder).mode & 0o777).toBe(0o700);
+  rmSync(folder, { recursive: true });
 });

@@ -57,7 +57,7 @@ async function addCustomer(page: Page, name: string): Promise<void> {
   await page.getByRole('link', { name: 'Add a customer' }).first().click();
   await page.getByLabel('Name', { exact: true }).fill(name);
   await page.keyboard.press('Enter');
-  await expect(heading(page, 'Dashboard')).toBeVisible();
+  await expect(page.getByRole('row', { name })).toBeVisible();
 }
 
 async function leave(page: Page, { organisation }: { organisation: string }, how: string): Promise<void> {

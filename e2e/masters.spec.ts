@@ -7,7 +7,6 @@ import { enter, openOffice } from './office.ts';
 import { expect, expectNoBarriers, test } from './quirewell.ts';
 
 const name = (page: Page) => page.getByLabel('Name', { exact: true });
-const dashboard = (page: Page) => page.getByRole('heading', { name: 'Dashboard' });
 
 test('a customer is a name and Enter; a taken name says so, and a deleted customer comes back', async ({
   page,
@@ -22,7 +21,7 @@ test('a customer is a name and Enter; a taken name says so, and a deleted custom
   await expect(name(page)).toBeFocused();
   await page.keyboard.type('Lindqvist Interiors');
   await Promise.all([page.keyboard.press('Enter'), page.keyboard.press('Enter')]);
-  await expect(page.getByRole('link', { name: 'Done Add a customer' })).toBeVisible();
+  await expect(page.getByRole('row', { name: 'Lindqvist Interiors' })).toBeVisible();
   const made = stored<Account>(page, 'account').filter((row) => row.nameOfAccount === 'Lindqvist Interiors');
   expect(made, 'Enter pressed twice makes one customer').toHaveLength(1);
 
@@ -36,7 +35,7 @@ test('a customer is a name and Enter; a taken name says so, and a deleted custom
   await page.getByLabel('Opening balance', { exact: true }).fill('250');
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Bring back “Harbour Cafe”' }).click();
-  await expect(dashboard(page)).toBeVisible();
+  await expect(page.getByRole('row', { name: 'Harbour Cafe' })).toBeVisible();
   await page.goto(new URL(`/accounts/${gone.uniqueKeyOfAccount}/edit`, program.address).href);
   await expect(name(page)).toHaveValue('Harbour Cafe');
   await expect(page.getByLabel('Opening balance', { exact: true })).toHaveValue('250.00');
@@ -98,7 +97,7 @@ test('a product with a category made on the way, and a picture that stays when t
   await page.locator('input[type=file]').setInputFiles({ name: 'tin.PNG', mimeType: 'image/png', buffer });
   await expect(page.getByRole('img', { name: 'Picture' })).toBeVisible();
   await page.getByRole('button', { name: 'Save product' }).click();
-  await expect(dashboard(page)).toBeVisible();
+  await expect(page.getByRole('row', { name: 'Wax polish' })).toBeVisible();
   const [product] = stored<Product>(page, 'product');
   expect(product).toMatchObject({ productName: 'Wax polish', categoryName: 'Care', isUnitEditable: false });
   expect(product.imagePath).toMatch(/^\/pictures\/|^http/);
@@ -107,6 +106,6 @@ test('a product with a category made on the way, and a picture that stays when t
   await expect(page.getByRole('img', { name: 'Picture' })).toBeVisible();
   await page.getByLabel('Sale price').fill('12.50');
   await page.keyboard.press('Enter');
-  await expect(dashboard(page)).toBeVisible();
+  await expect(page.getByRole('row', { name: 'Wax polish' })).toBeVisible();
   expect(stored(page, 'product')[0]).toMatchObject({ rate: 12.5, imagePath: product.imagePath });
 });

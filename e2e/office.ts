@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { encodeHeaders, paths } from '../protocol/wire.ts';
 import { firstData } from '../books/sync/first-data.ts';
+import type { DeviceSettings } from '../books/core/settings.ts';
 import type { Program } from './program.ts';
 
 export interface Office {
@@ -15,6 +16,7 @@ export async function openOffice(
   program: Program,
   name = 'Maple Row Trading',
   email = 'office@maplerow.example',
+  settings: Partial<DeviceSettings> = {},
 ): Promise<Office> {
   const send = async (path: string, body: object, headers = {}) => {
     const request = { method: 'POST', headers: { 'Content-Type': 'application/json', ...encodeHeaders(headers) } };
@@ -27,7 +29,8 @@ export async function openOffice(
   const { login_info: login } = await send(paths.register, { user: { email, pass: password, userName: name } });
   const post: Office['post'] = (path, body) => send(path, body, { accessToken: login.access_token });
   const { setting, transactionNo, accounts } = firstData(login.user.orgId, Date.now());
-  await post(paths.addSettings, setting);
+  const deviceSettings = JSON.stringify({ ...JSON.parse(setting['deviceSettings']), ...settings });
+  await post(paths.addSettings, { ...setting, deviceSettings });
   await post(paths.addNumbering, transactionNo);
   await post(paths.addOrganization, { org: { id: login.user.orgId, org_name: name } });
   await post(paths.add, { accountList: accounts });

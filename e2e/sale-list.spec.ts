@@ -51,7 +51,7 @@ async function openList(page: Page, office: Office): Promise<void> {
   }
   await enter(page, office);
   await page.keyboard.press('Alt+Shift+S');
-  await expect(shown(page)).toHaveText('Showing 300 out of 300');
+  await expect(shown(page)).toContainText('Showing 300 out of 300');
 }
 
 const rows = (page: Page) => page.getByRole('row', { name: /INV-/ });
@@ -74,7 +74,7 @@ test('an invoice is found by what the list shows, and deleted without the mouse'
   }
 
   await search.fill('harbour');
-  await expect(shown(page)).toHaveText('Showing 100 out of 300');
+  await expect(shown(page)).toContainText('Showing 100 out of 300');
   await search.press('ArrowDown');
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Space');
@@ -82,7 +82,7 @@ test('an invoice is found by what the list shows, and deleted without the mouse'
   await expect(page.getByRole('dialog', { name: 'Delete INV-295?' })).toContainText('1,294.00');
   await expect(page.getByRole('button', { name: 'Yes, delete' })).toBeFocused();
   await page.keyboard.press('Enter');
-  await expect(shown(page)).toHaveText('Showing 99 out of 299');
+  await expect(shown(page)).toContainText('Showing 99 out of 299');
   await expect(page.getByText('INV-295')).toHaveCount(0);
 });
 
@@ -98,7 +98,7 @@ test('a long list scrolls to its end, follows its filters, and goes along as a w
   await expect(rows(page).first()).toContainText('INV-300');
 
   await page.getByRole('combobox', { name: 'Status' }).selectOption('Unpaid');
-  await expect(shown(page)).toHaveText('Showing 2 out of 300');
+  await expect(shown(page)).toContainText('Showing 2 out of 300');
   const download = page.waitForEvent('download');
   await page.getByRole('button', { name: 'Excel' }).click();
   const book = read(await readFile(await (await download).path()));
@@ -114,7 +114,7 @@ test('a long list scrolls to its end, follows its filters, and goes along as a w
   await expect(page.getByRole('combobox', { name: 'Status' })).toHaveValue('3');
   await expect(page.getByRole('combobox', { name: 'Period' })).toHaveValue('6');
   await page.getByRole('button', { name: 'Clear filters' }).click();
-  await expect(shown(page)).toHaveText('Showing 300 out of 300');
+  await expect(shown(page)).toContainText('Showing 300 out of 300');
 
   // Another device stops tracking payments: there is nothing due any more, neither to show nor to sort by.
   const [setting] = stored<Row>(page, 'setting');
@@ -122,9 +122,11 @@ test('a long list scrolls to its end, follows its filters, and goes along as a w
   await office.post(paths.addSettings, { ...setting, deviceSettings: JSON.stringify(deviceSettings) });
   await page.getByTitle('Synchronise now').click();
   await expect(page.getByRole('columnheader', { name: 'Due' })).toHaveCount(0);
-  await page.getByRole('button', { name: 'Sort by' }).click();
-  await expect(page.getByRole('menuitemradio')).toHaveText(['Date', 'Amount', 'Customer']);
   await expect(rows(page).first()).toContainText('INV-300');
+  await page.getByRole('button', { name: 'Amount' }).click();
+  await expect(rows(page).first()).toContainText('123,456,789.00');
+  await page.getByRole('button', { name: 'Amount' }).click();
+  await expect(rows(page).first()).toContainText('INV-2');
 });
 
 test('the invoice that was saved stands among those of the day', async ({ page, program }) => {

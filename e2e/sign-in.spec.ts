@@ -56,7 +56,7 @@ test('a business in India signs up, answers a few questions and stands in its bo
   await page.getByLabel('Rent').check();
   await next(page);
   await page.getByLabel('Logo').setInputFiles('src/assets/mark.svg');
-  await expect(page.getByRole('alert')).toContainText('Invalid file type');
+  await expect(page.getByRole('alert')).toContainText('cannot be used');
   await page.getByRole('button', { name: 'Back' }).click();
   await expect(page.getByLabel('Rent')).toBeChecked();
   await next(page);

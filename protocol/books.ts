@@ -126,6 +126,8 @@ export interface DossierQuestion {
   records: readonly (readonly [store: StoreName, key: string])[];
   /** The account of a customer or supplier: what they have paid ahead, and where they stand. */
   party?: string | null;
+  /** Also everything that is open between them and the business. */
+  withOpen?: boolean;
   /** Whose stock is wanted. */
   products?: readonly string[];
   /** Series whose next numbers are shown, and how many of each. */

@@ -7,7 +7,13 @@ const root = join(import.meta.dirname, '..');
 /** Says which sources the built interface was made from; every other build clears it away. */
 const stamp = join(root, 'dist/app/built-from.txt');
 
-const read = ['{src,protocol,books}/**/*.*', 'scripts/assets.ts', 'angular.json', 'tsconfig*.json', 'package-lock.json'];
+const read = [
+  '{src,protocol,books}/**/*.*',
+  'scripts/assets.ts',
+  'angular.json',
+  'tsconfig*.json',
+  'package-lock.json',
+];
 
 /** Contents and not times: a checkout gives old files new times. */
 function sources(): string {

@@ -43,4 +43,6 @@ test('moved groups and own categories stay where the organisation put them', () 
     ['Fixed Assets', 0],
     ['Deposits and Investments', 2],
   ]);
+  const withoutVehicles = balanceSheetSections(7, [], moved).assets;
+  expect(outline(withoutVehicles)[1], 'it goes home when its category is deleted').toEqual(['Fixed Assets', 1]);
 });

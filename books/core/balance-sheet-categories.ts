@@ -103,10 +103,12 @@ const builtInCategories = (side: number, orgId: number): BalanceSheetCategory[] 
 export const balanceSheetAssetsCategory = (orgId: number) => builtInCategories(assets, orgId);
 export const balanceSheetLiabilitiesCategory = (orgId: number) => builtInCategories(liabilities, orgId);
 
+export const groupKey = (word: string): string => `BALANCE_SHEET_SUB_CATEGORY_CHILD_${word}_UNIQUE_KEY`;
+
 export const balanceSheetSubCategory = (orgId: number): BalanceSheetChildCategory[] =>
   children.map(([categoryType, id, childType, nameOfSubCategoryChild, word]) => {
     const [side, , , , categoryWord] = categories.find(([, , type]) => type === categoryType)!;
-    const key = `BALANCE_SHEET_SUB_CATEGORY_CHILD_${word}_UNIQUE_KEY`;
+    const key = groupKey(word);
     const now = Date.now();
     return {
       uniqueKeySubCategoryChild: key,
@@ -143,18 +145,20 @@ export function balanceSheetSections(
   storedCategories: readonly BalanceSheetCategory[],
   storedChildren: readonly BalanceSheetChildCategory[],
 ): { assets: BalanceSheetSection[]; liabilities: BalanceSheetSection[] } {
-  const groups = withMissing(storedChildren, balanceSheetSubCategory(orgId));
-  const side = (parentType: number) =>
+  const [assetCategories, liabilityCategories] = [assets, liabilities].map((side) =>
     withMissing(
-      storedCategories.filter((category) => category.parentType === parentType),
-      builtInCategories(parentType, orgId),
-    )
-      .sort((a, b) => a.categorySequence - b.categorySequence)
-      .map((category) => ({
-        ...category,
-        balanceSheetSubCategoryChildEntity: groups.filter(
-          (group) => group.uniqueKeyFKSubCategory === category.uniqueKeyCategory,
-        ),
-      }));
-  return { assets: side(assets), liabilities: side(liabilities) };
+      storedCategories.filter(({ parentType }) => parentType === side),
+      builtInCategories(side, orgId),
+    ).sort((a, b) => a.categorySequence - b.categorySequence),
+  );
+  const keys = new Set([...assetCategories, ...liabilityCategories].map((category) => category.uniqueKeyCategory));
+  const groups = withMissing(storedChildren, balanceSheetSubCategory(orgId));
+  // A group whose category was deleted goes back to where it is built in.
+  const placeOf = (group: BalanceSheetChildCategory) =>
+    keys.has(group.uniqueKeyFKSubCategory) ? group.uniqueKeyFKSubCategory : group.defaultUniqueKeyFKSubCategory;
+  const filled = (category: BalanceSheetCategory): BalanceSheetSection => ({
+    ...category,
+    balanceSheetSubCategoryChildEntity: groups.filter((group) => placeOf(group) === category.uniqueKeyCategory),
+  });
+  return { assets: assetCategories.map(filled), liabilities: liabilityCategories.map(filled) };
 }

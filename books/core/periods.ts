@@ -26,9 +26,8 @@ function week(day: Day): Period {
   return { startDate: addDays(day, -sinceMonday), endDate: addDays(day, 6 - sinceMonday) };
 }
 
-/** The period around today that a duration code stands for; the year's first day tells the financial year. */
-export function changeDuration(code: number, fyYearFromDate: number): Period {
-  const day = today();
+/** The period around a day that a duration code stands for; the year's first day tells the financial year. */
+export function changeDuration(code: number, fyYearFromDate: number, day = today()): Period {
   const [year, month] = [yearOf(day), monthOf(day)];
   switch (code) {
     case 2:
@@ -47,6 +46,44 @@ export function changeDuration(code: number, fyYearFromDate: number): Period {
     default:
       return { startDate: '', endDate: '' };
   }
+}
+
+/** By how many months or days the durations step, by their codes. */
+const financialYearCode = 2;
+const monthsOf: Record<number, number> = { [financialYearCode]: 12, 3: 12, 4: 3, 5: 1 };
+const daysOf: Record<number, number> = { 6: 7, 8: 1 };
+
+export const hasSteps = (code: number): boolean => code in monthsOf || code in daysOf;
+
+/** The whole period before or after the one that begins on a day. */
+export function neighbour(code: number, start: Day, by: 1 | -1): Period {
+  if (daysOf[code]) {
+    const startDate = addDays(start, by * daysOf[code]);
+    return { startDate, endDate: addDays(startDate, daysOf[code] - 1) };
+  }
+  const count = monthsOf[code];
+  const first = code === financialYearCode ? monthOf(start) : monthOf(start) - (monthOf(start) % count);
+  return months(yearOf(start), first + by * count, count);
+}
+
+const partsShown: Record<number, Intl.DateTimeFormatOptions> = {
+  [financialYearCode]: { year: 'numeric' },
+  3: { year: 'numeric' },
+  4: { month: 'short', year: 'numeric' },
+  5: { month: 'long', year: 'numeric' },
+  6: { day: 'numeric', month: 'short', year: 'numeric' },
+  8: { day: 'numeric', month: 'short', year: 'numeric' },
+};
+
+const formats = new Map<string, Intl.DateTimeFormat>();
+
+/** The period on screen, in the user's language: "April 2026". */
+export function periodLabel(code: number, from: Day | '', to: Day | '', locale: string): string {
+  if (!from || !partsShown[code]) return '';
+  const name = `${code} ${locale}`;
+  let format = formats.get(name);
+  if (!format) formats.set(name, (format = new Intl.DateTimeFormat(locale, { ...partsShown[code], timeZone: 'UTC' })));
+  return from === to ? format.format(new Date(from)) : format.formatRange(new Date(from), new Date(to));
 }
 
 const durations = [

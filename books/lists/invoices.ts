@@ -2,7 +2,7 @@ import { entityOfStore } from '../../protocol/entities.ts';
 import { dayOf, dayOfMoment } from '../core/days.ts';
 import { round2 } from '../core/rounding.ts';
 import { documentKind, returnsOf, type InvoiceKindName, type ReturnKindName } from '../records/document-kinds.ts';
-import { paymentStatus, statusOf } from '../records/settlement.ts';
+import { dueDayOf, paymentStatus, statusOf } from '../records/settlement.ts';
 import type { Row } from '../../protocol/rows.ts';
 import type { Mark, Tag, Wording } from '../core/table.ts';
 import type { Source } from '../records/source.ts';
@@ -12,10 +12,15 @@ import type { ListKind, ListRow } from './prepared-list.ts';
 export interface DocumentRow extends ListRow {
   number: string;
   partyName: string;
+  /** What it was for, where that says more than who was paid. */
+  about?: string;
   tag: Tag;
   grandTotal: number;
   /** What is still open of it. */
   balance: number;
+  /** Returns, and sales from the till, have editors of their own. */
+  isEditable: boolean;
+  isReturn?: boolean;
 }
 
 /** An invoice or a bill, or a return of one: both stand in the same list. */
@@ -29,7 +34,7 @@ export interface InvoiceRow extends DocumentRow {
   contact: string;
 }
 
-const tags: Record<number, Tag> = {
+export const paymentTags: Record<number, Tag> = {
   [paymentStatus.partlyPaid]: 'PARTIAL_PAID',
   [paymentStatus.paid]: 'PAID',
   [paymentStatus.unpaid]: 'UNPAID',
@@ -73,17 +78,18 @@ function common(record: Row, key: string, goodsAccount: string, { office, restOf
 function documentRow(name: InvoiceKindName, record: Row, source: Source, wording: Wording): InvoiceRow {
   const { names } = documentKind(name);
   const row = common(record, record[entityOfStore(name)!.key], record[names.goodsAccount!], source, wording);
-  const dueDay = record['dueDateFlag'] && record['dueDate'] > 0 ? dayOf(record['dueDate']) : null;
+  const dueDay = dueDayOf(record);
   // Without tracking nobody can tell what was paid, and the filter knows nothing that is overdue.
   const status = statusOf(row.grandTotal, row.balance, source.office.linksPayments ? dueDay : null);
   return {
     ...row,
     number: record[names.number],
     status,
-    tag: tags[status],
+    tag: paymentTags[status],
     marks: marksOf(record['invoiceGenerated'], record['isFromPOSMode']),
     hasLines: record['invoiceGenerated'],
     isReturn: false,
+    isEditable: !record['isFromPOSMode'],
     isFromPOSMode: !!record['isFromPOSMode'],
     // One against which there are returns cannot go before those.
     isDeletable: !source.isNamed(row.key, returnsOf(name)!),
@@ -106,6 +112,7 @@ function returnRow(name: ReturnKindName, record: Row, source: Source, wording: W
     ],
     hasLines: record['invoiceProductAvailable'],
     isReturn: true,
+    isEditable: false,
     isTakenOff: true,
     isFromPOSMode: false,
     isDeletable: true,
@@ -135,6 +142,7 @@ const invoiceList = (name: InvoiceKindName, partyKey: string): ListKind<InvoiceR
     { field: 'notes', titleKey: 'NOTE', kind: 'text', isLong: true },
   ],
   alsoSearched: ['contact'],
+  parts: { overdue: ({ status }) => status === paymentStatus.overdue },
 });
 
 export const sales = invoiceList('sale', 'CUSTOMER');

@@ -1,13 +1,29 @@
 import { today, type Day } from '../core/days.ts';
 import type { Wording } from '../core/table.ts';
 import type { Source } from '../records/source.ts';
+import { expenses } from './expenses.ts';
 import { purchases, sales } from './invoices.ts';
 import { purchaseOrders, saleOrders } from './orders.ts';
 import { parties } from './parties.ts';
+import { advances } from './advances.ts';
+import { payments, receipts } from './payments.ts';
 import { PreparedList, type Found, type ListKind, type ListRow, type Query } from './prepared-list.ts';
 import { products } from './products.ts';
+import { stock } from './stock.ts';
 
-export const listKinds = { sales, purchases, saleOrders, purchaseOrders, products, parties };
+export const listKinds = {
+  sales,
+  purchases,
+  expenses,
+  saleOrders,
+  purchaseOrders,
+  products,
+  stock,
+  parties,
+  payments,
+  advances,
+  receipts,
+};
 export type ListName = keyof typeof listKinds;
 export type RowOf<Name extends ListName> = (typeof listKinds)[Name] extends ListKind<infer R> ? R : never;
 
@@ -64,14 +80,14 @@ export class Lists {
   /** The rows that a window shows, or, by `keys`, those that were ticked. */
   rows(question: ListQuestion & { from: number; to: number; keys?: readonly string[] }): Slice<ListRow> {
     const list = this.listFor(question);
-    const { found, sums } = list.find(question.query);
+    const { entries, sums } = list.find(question.query);
     const keys = question.keys && new Set(question.keys);
-    const wanted = keys ? found.filter(({ key }) => keys.has(key)) : found;
+    const wanted = keys ? entries.filter(({ row }) => keys.has(row.key)) : entries;
     const from = Math.max(0, Math.min(question.from, wanted.length - 1));
     return {
-      rows: wanted.slice(from, question.to),
+      rows: wanted.slice(from, question.to).map(({ row }) => row),
       from,
-      found: found.length,
+      found: entries.length,
       sums,
       total: list.total(question.query.part),
     };
@@ -81,8 +97,8 @@ export class Lists {
   keys(question: ListQuestion): string[] {
     return this.listFor(question)
       .find(question.query)
-      .found.filter((row) => row.isDeletable)
-      .map((row) => row.key);
+      .entries.filter(({ row }) => row.isDeletable)
+      .map(({ row }) => row.key);
   }
 
   /** Makes the lists that were open before, and the one that opens first, before anybody asks for them. */

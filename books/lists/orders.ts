@@ -3,6 +3,7 @@ import type { Row } from '../../protocol/rows.ts';
 import { dayOf, dayOfMoment } from '../core/days.ts';
 import { round2 } from '../core/rounding.ts';
 import type { Tag } from '../core/table.ts';
+import { deliveryOf } from '../records/deliveries.ts';
 import { documentKind, type DocumentKindName } from '../records/document-kinds.ts';
 import type { Source } from '../records/source.ts';
 import type { DocumentRow } from './invoices.ts';
@@ -21,27 +22,14 @@ const tags: Record<number, Tag> = {
   5: 'CANCELLED',
 };
 
-/** What is still to be delivered of each line, and how the order stands: 1 pending, 2 partly, 3 delivered. */
-function deliveryOf(lines: readonly Row[], lineKey: string, quantity: string, mappings: readonly Row[]) {
-  const left = lines.map((line) => {
-    const delivered = mappings.filter((mapping) => mapping['uniqueOrderLineItemId'] === line[lineKey]);
-    return { line, qty: round2(line['qty'] - delivered.reduce((sum, mapping) => sum + mapping[quantity], 0)) };
-  });
-  const open = left.filter(({ qty }) => qty > 0);
-  const hasBegun = mappings.some((mapping) => mapping[quantity] > 0);
-  return { open, status: open.length ? (hasBegun ? 2 : 1) : 3 };
-}
-
 /** Orders, by the documents that deliver them. */
-const orderList = (name: DocumentKindName, deliveredBy: DocumentKindName, partyKey: string): ListKind<OrderRow> => {
-  const { store, names, parts, line } = documentKind(name);
-  const mapping = documentKind(deliveredBy).mapping!;
+const orderList = (name: DocumentKindName, partyKey: string): ListKind<OrderRow> => {
+  const { store, names, parts } = documentKind(name);
   const rowOf = (record: Row, { office, naming }: Source): OrderRow => {
     const key: string = record[entityOfStore(store)!.key];
     const client: string = record[parts.client];
     const party = office.accountOfClient(client);
-    const delivery = deliveryOf(record[names.lines] ?? [], line.key, mapping.quantity, naming(key, mapping.store));
-    const status = record['orderStatus'] >= 4 ? record['orderStatus'] : delivery.status;
+    const { open, status } = deliveryOf(store, record, (mappings) => naming(key, mappings));
     return {
       key,
       day: dayOf(record['createDate']),
@@ -55,10 +43,9 @@ const orderList = (name: DocumentKindName, deliveredBy: DocumentKindName, partyK
       tag: tags[status],
       grandTotal: round2(record['amount']),
       balance: 0,
+      isEditable: true,
       pending:
-        status < 3
-          ? delivery.open.map((row) => `${row.line['productName']} ${row.qty} ${row.line['unit']}`).join(', ')
-          : '',
+        status < 3 ? open.map((row) => `${row.line['productName']} ${row.qty} ${row.line['unit']}`).join(', ') : '',
       notes: record['notes'] ?? '',
       marks: [],
       isDeletable: true,
@@ -81,5 +68,5 @@ const orderList = (name: DocumentKindName, deliveredBy: DocumentKindName, partyK
   };
 };
 
-export const saleOrders = orderList('saleOrder', 'sale', 'CUSTOMER');
-export const purchaseOrders = orderList('purchaseOrder', 'purchase', 'SUPPLIER');
+export const saleOrders = orderList('saleOrder', 'CUSTOMER');
+export const purchaseOrders = orderList('purchaseOrder', 'SUPPLIER');

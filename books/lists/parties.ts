@@ -36,7 +36,10 @@ export const parties: ListKind<PartyRow> = {
       key: account.uniqueKeyOfAccount,
       created: account.deviceCreateDate,
       modifiedOn: dayOfMoment(account.device_modified_on),
-      notes: account.narration,
+      // All that is known of them opens below their name.
+      notes: [client.address, client.shippingAddress, client.businessId, client.businessDetail, account.narration]
+        .filter(Boolean)
+        .join('\n'),
       isDeletable: false,
       clientType: client.clientType,
       name: words[account.nameOfAccount] ?? account.nameOfAccount,

@@ -97,11 +97,37 @@ const isBefore = <R extends ListRow>({ row: a }: Entry<R>, { row: b }: Entry<R>)
 
 type Order<R> = (a: Entry<R>, b: Entry<R>) => number;
 
-export interface Found<R> {
-  found: readonly R[];
+/** Those that fit, in an order; it follows every change. */
+interface View<R> {
+  fits: (entry: Entry<R>) => boolean;
+  order: Order<R>;
+  entries: Entry<R>[];
   /** What they come to, by the fields of the columns that say so. */
+  sums: Record<string, number>;
+}
+
+export interface Found<R> {
+  entries: readonly { row: R }[];
   sums: Readonly<Record<string, number>>;
 }
+
+/** The place behind all that come before an entry, and behind its equals. */
+function placeFor<R>(entry: Entry<R>, { entries, order }: View<R>): number {
+  let [from, to] = [0, entries.length];
+  while (from < to) {
+    const middle = (from + to) >> 1;
+    if (order(entries[middle], entry) <= 0) from = middle + 1;
+    else to = middle;
+  }
+  return from;
+}
+
+/** What a row adds to the sum of a column. */
+const shareOf = <R extends ListRow>({ row }: Entry<R>, field: keyof R): number =>
+  row.isTakenOff ? -Number(row[field]) : Number(row[field]);
+
+/** Every window shows something else; so many answers are kept for when it asks again. */
+const mostAsked = 8;
 
 /** So many rows are made anew one by one; more of them take longer than all at once. */
 const mostSingle = 2000;
@@ -116,9 +142,10 @@ export class PreparedList<R extends ListRow> {
   /** Of all records, also those before the start of the books, which no list shows. */
   private readonly byKey = new Map<string, Entry<R>>();
   /** By the names of their orders; the newest first is always there. */
-  private readonly sorted = new Map<string, { entries: Entry<R>[]; order: Order<R> }>();
+  private readonly sorted = new Map<string, View<R>>();
+  /** What was asked for lately, the newest at the end. */
+  private readonly asked = new Map<string, View<R>>();
   private readonly days = new Map<Day, string>();
-  private last: ({ query: string } & Found<R>) | null = null;
 
   constructor(kind: ListKind<R>, source: Source, wording: Wording, of = '') {
     this.kind = kind;
@@ -133,8 +160,8 @@ export class PreparedList<R extends ListRow> {
         if (row) this.byKey.set(row.key, { row, text: null });
       }
     }
-    const entries = [...this.byKey.values()].filter(({ row }) => this.isShown(row)).sort(isBefore);
-    this.sorted.set(nameOf(newestFirst), { entries, order: isBefore });
+    const entries = [...this.byKey.values()].filter(this.isShown).sort(isBefore);
+    this.sorted.set(nameOf(newestFirst), { fits: this.isShown, order: isBefore, entries, sums: {} });
   }
 
   /** How many there are in a part of the list, or in all of it. */
@@ -145,7 +172,7 @@ export class PreparedList<R extends ListRow> {
     return count;
   }
 
-  private isShown = ({ day }: R): boolean => !day || day >= this.start;
+  private isShown = ({ row: { day } }: Entry<R>): boolean => !day || day >= this.start;
 
   /** One that cannot be read is left out and named in the log; the others are shown. */
   private rowOf(store: StoreName, record: Row): R | null {
@@ -170,7 +197,6 @@ export class PreparedList<R extends ListRow> {
       const present = this.byKey.get(key);
       const row = this.recordRow(key);
       if (!present && !row) continue;
-      this.last = null;
       if (present) this.remove(present);
       if (row) this.add({ row, text: null });
     }
@@ -187,45 +213,32 @@ export class PreparedList<R extends ListRow> {
 
   private remove(entry: Entry<R>): void {
     this.byKey.delete(entry.row.key);
-    for (const { entries } of this.sorted.values()) {
-      const place = entries.indexOf(entry);
-      if (place >= 0) entries.splice(place, 1);
+    for (const view of this.viewsWith(entry)) {
+      const near = view.entries.lastIndexOf(entry, placeFor(entry, view));
+      view.entries.splice(near < 0 ? view.entries.indexOf(entry) : near, 1);
+      for (const field in view.sums) view.sums[field] = round2(view.sums[field] - shareOf(entry, field as keyof R));
     }
   }
 
   private add(entry: Entry<R>): void {
     this.byKey.set(entry.row.key, entry);
-    if (!this.isShown(entry.row)) return;
-    for (const { entries, order } of this.sorted.values()) {
-      let [from, to] = [0, entries.length];
-      while (from < to) {
-        const middle = (from + to) >> 1;
-        if (order(entries[middle], entry) <= 0) from = middle + 1;
-        else to = middle;
-      }
-      entries.splice(from, 0, entry);
+    for (const view of this.viewsWith(entry)) {
+      view.entries.splice(placeFor(entry, view), 0, entry);
+      for (const field in view.sums) view.sums[field] = round2(view.sums[field] + shareOf(entry, field as keyof R));
     }
   }
 
-  /** The rows that are wanted, in their order. Asking again, as scrolling does, costs nothing. */
+  private viewsWith = (entry: Entry<R>): View<R>[] =>
+    [...this.sorted.values(), ...this.asked.values()].filter(({ fits }) => fits(entry));
+
+  /** The rows that are wanted, in their order. Asking again costs nothing, as after each save in every window. */
   find(query: Query): Found<R> {
     const name = JSON.stringify(query);
-    if (this.last?.query !== name) {
-      const found = this.search(query);
-      this.last = { query: name, found, sums: this.sumsOf(found) };
-    }
-    return this.last;
-  }
-
-  private sumsOf(rows: readonly R[]): Record<string, number> {
-    const summed = this.kind.columns.filter(({ isSummed }) => isSummed);
-    return Object.fromEntries(
-      summed.map(({ field }) => {
-        let sum = 0;
-        for (const row of rows) sum += row.isTakenOff ? -Number(row[field]) : Number(row[field]);
-        return [field, round2(sum)];
-      }),
-    );
+    const view = this.asked.get(name) ?? this.search(query);
+    this.asked.delete(name);
+    this.asked.set(name, view);
+    if (this.asked.size > mostAsked) this.asked.delete(this.asked.keys().next().value!);
+    return view;
   }
 
   /** Makes what the first search would have to wait for. */
@@ -233,25 +246,30 @@ export class PreparedList<R extends ListRow> {
     for (const entry of this.byKey.values()) entry.text ??= this.textOf(entry.row);
   }
 
-  private search({ term, part, party, status, from, to, modifiedOn, sort }: Query): R[] {
+  private search({ term, part, party, status, from, to, modifiedOn, sort }: Query): View<R> {
     const wanted = fold(term.trim());
     const amount = plainAmount(wanted, this.wording.currencyFormat);
     const isOfPart = part ? this.kind.parts![part] : () => true;
-    const found: R[] = [];
-    for (const entry of this.inOrder(sort)) {
+    const fits = (entry: Entry<R>): boolean => {
       const { row } = entry;
-      if (!isOfPart(row)) continue;
-      if (party && row.party !== party) continue;
-      if (status !== '' && row.status !== status) continue;
-      if (row.day && ((from && row.day < from) || (to && row.day > to))) continue;
-      if (modifiedOn && row.modifiedOn !== modifiedOn) continue;
-      if (wanted) {
-        const text = (entry.text ??= this.textOf(row));
-        if (!text.includes(wanted) && !text.includes(amount)) continue;
-      }
-      found.push(row);
-    }
-    return found;
+      if (!this.isShown(entry) || !isOfPart(row)) return false;
+      if (party && row.party !== party) return false;
+      if (status !== '' && row.status !== status) return false;
+      if (row.day && ((from && row.day < from) || (to && row.day > to))) return false;
+      if (modifiedOn && row.modifiedOn !== modifiedOn) return false;
+      if (!wanted) return true;
+      const text = (entry.text ??= this.textOf(row));
+      return text.includes(wanted) || text.includes(amount);
+    };
+    const { order, entries } = this.inOrder(sort);
+    const found = entries.filter(fits);
+    const summed = this.kind.columns.filter(({ isSummed }) => isSummed);
+    const sums = summed.map(({ field }) => {
+      let sum = 0;
+      for (const entry of found) sum += shareOf(entry, field);
+      return [field, round2(sum)];
+    });
+    return { fits, order, entries: found, sums: Object.fromEntries(sums) };
   }
 
   private textOf(row: R): string {
@@ -276,9 +294,9 @@ export class PreparedList<R extends ListRow> {
   }
 
   /** Each order is worked out once and follows every change; rows that are equal in it stay newest first. */
-  private inOrder(sort: Query['sort']): readonly Entry<R>[] {
+  private inOrder(sort: Query['sort']): View<R> {
     const present = this.sorted.get(nameOf(sort));
-    if (present) return present.entries;
+    if (present) return present;
     const direction = sort.ascending ? 1 : -1;
     const field = sort.field as keyof R;
     const newest = this.sorted.get(nameOf(newestFirst))!.entries;
@@ -295,8 +313,9 @@ export class PreparedList<R extends ListRow> {
     const rankOf = ({ row }: Entry<R>) => (isText ? places.get(String(row[field]))! : Number(row[field]));
     const ranked = newest.map((entry) => ({ entry, rank: rankOf(entry) }));
     const entries = ranked.sort((a, b) => direction * (a.rank - b.rank)).map(({ entry }) => entry);
-    this.sorted.set(nameOf(sort), { entries, order });
-    return entries;
+    const view = { fits: this.isShown, order, entries, sums: {} };
+    this.sorted.set(nameOf(sort), view);
+    return view;
   }
 }
 

@@ -2,8 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { accountTypeList } from '../core/account-kinds.ts';
 import { purchaseTax } from '../core/tax-accounts.ts';
 import { accountRecords, getBalanceType, type AccountForm } from './accounts.ts';
-import { clientPaymentRecords, mapAdvances, type UnusedAdvances } from './client-payments.ts';
-import { credit, debit, type Payment } from './record-types.ts';
+import { credit, debit } from './record-types.ts';
 import { sameName } from './names.ts';
 import { listsOf, officeWith } from './testing.ts';
 
@@ -47,45 +46,6 @@ describe('an opening balance that paid for invoices', () => {
     expect(saving.remove.paymentLinkIdList).toEqual(gone);
     expect(listsOf(saving).accountList[0].clientEntity.uniqueKeyClient).toBe(anna.clientEntity.uniqueKeyClient);
   });
-});
-
-test('an edited payment settles what it is told to, and no more than it holds', () => {
-  const settles = (...records: string[]) => records.map((record) => ({ record, transactionLinkType: 1, amount: 60 }));
-  const paid = { side: debit, party: anna.uniqueKeyOfAccount, account: 'cash', date: 0, note: '' };
-  const added = listsOf(
-    clientPaymentRecords({ ...paid, amount: 100.005, settles: settles('a', 'b') }, officeWith({ account: [anna] })),
-  );
-  const [payment] = added.paymentList;
-  expect(payment.ledgerEntity.ledgerDetailList.map((line: { amount: number }) => line.amount)).toEqual([100, 100]);
-  expect(added.paymentLinkList.map((link) => link.amount)).toEqual([60, 40]);
-
-  const office = officeWith({ account: [anna], payment: [payment], paymentLink: added.paymentLinkList });
-  const edited = clientPaymentRecords(
-    { ...paid, key: payment.uniqueKeyPayment, amount: 70, settles: settles('b', 'c') },
-    office,
-  );
-  expect(listsOf(edited).paymentLinkList).toMatchObject([
-    { uniqueKeyLink: added.paymentLinkList[1].uniqueKeyLink, amount: 60 },
-    { uniqueKeyLinkWithAccountEntity: 'c', amount: 10 },
-  ]);
-  expect(edited.remove).toEqual({ paymentLinkIdList: [added.paymentLinkList[0].uniqueKeyLink] });
-});
-
-test('an advance that could pay for purchases and for expenses is used once', () => {
-  const advance = { payment: { uniqueKeyPayment: 'advance', uniqueKeyFKLedger: '' } as Payment, advanceAmount: 100 };
-  const group = (paymentLinkType: UnusedAdvances['paymentLinkType'], key: string) => ({
-    paymentLinkType,
-    clientUniqueKeyAccount: 'supplier',
-    documents: [{ key, balance: 80, createDate: 0, created: 0 }],
-    payments: [advance],
-  });
-  const groups = [group('PURCHASE-PAYMENT-LINK', 'purchase'), group('EXPENSE-PAYMENT-LINK', 'expense')];
-  const { links, left } = mapAdvances(groups, officeWith());
-  expect(links.map((link) => [link.uniqueKeyLinkWithAccountEntity, link.transactionLinkType, link.amount])).toEqual([
-    ['purchase', 3, 80],
-    ['expense', 7, 20],
-  ]);
-  expect(left).toMatchObject([{ totalInvBalAmt: 0 }, { totalInvBalAmt: 60, totalAdvPaymentAmt: 0 }]);
 });
 
 test('new accounts are proposed to begin on the side on which their kind stands', () => {

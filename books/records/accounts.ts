@@ -5,6 +5,7 @@ import { saleTax, sortDefaultTaxes, usualTaxSide, type TaxRules } from '../core/
 import { changed, envelope, type Office, type Saving } from './office.ts';
 import { credit, debit, type Side, type TaxDetail } from './record-types.ts';
 import { keepLinks } from './settlement.ts';
+import { Refused } from './voucher.ts';
 
 const customer = 12;
 const supplier = 13;
@@ -59,12 +60,13 @@ const pushed = (stored?: Account) => ({ pushFlag: stored ? 2 : 1 });
 function clientOf(form: AccountForm, office: Office, openingBalanceAmount: number, stored?: Account): Client | null {
   if (form.accountType !== customer && form.accountType !== supplier) return null;
   return {
-    uniqueKeyClient: generateUUID('ClientEntity'),
     clientType: form.accountType === customer ? 1 : 2,
     deviceCreatedDate: stored?.deviceCreateDate ?? Date.now(),
     ...noContact,
     ...stored?.clientEntity,
     ...form.contact,
+    // Without a key of its own no document could name it.
+    uniqueKeyClient: stored?.clientEntity?.uniqueKeyClient || generateUUID('ClientEntity'),
     orgId: office.orgId,
     orgName: form.accountName.trim(),
     narration: form.narration,
@@ -89,8 +91,11 @@ function taxDetailOf({ accountType, tax: entered }: AccountForm, key: string, st
   };
 }
 
-/** What an account's save stores. Documents keep no more of its opening balance than there is left. */
-export function accountRecords(form: AccountForm, office: Office): Saving {
+/**
+ * What an account's save stores. Documents keep no more of its opening balance than there is left. What was settled
+ * with that of an account that is joined to it counts as well.
+ */
+export function accountRecords(form: AccountForm, office: Office, joined?: Account): Saving {
   const stored = office.account(form.key);
   const uniqueKeyOfAccount = stored?.uniqueKeyOfAccount ?? generateUUID('AccountsEntity');
   const enable = form.switchedOff ? 1 : 0;
@@ -129,12 +134,40 @@ export function accountRecords(form: AccountForm, office: Office): Saving {
     ...(clientEntity && pushed(stored)),
   });
 
-  const limit = before?.crDrType === form.balanceType ? amount : 0;
-  const links = office.linksOf([uniqueKeyOfAccount]).of(uniqueKeyOfAccount);
-  const { kept, dropped } = keepLinks(links, limit);
+  const settled = [stored, joined].flatMap((account) => {
+    const key = account?.uniqueKeyOfAccount ?? '';
+    const links = office.linksOf([key]).of(key);
+    return links.map((link) => ({ link, stays: account?.accountOpeningBalance?.crDrType === form.balanceType }));
+  });
+  const links = settled.filter(({ stays }) => stays).map(({ link }) => link);
+  const { kept, dropped } = keepLinks(links, amount);
+  const turned = settled.filter(({ stays }) => !stays).map(({ link }) => link);
   const cut = kept.filter((link) => !links.includes(link)).map((link) => changed(link));
   return {
     lists: () => ({ accountList: [account], paymentLinkList: cut }),
-    remove: { paymentLinkIdList: dropped.map((link) => link.uniqueKeyLink) },
+    remove: { paymentLinkIdList: [...turned, ...dropped].map((link) => link.uniqueKeyLink) },
   };
+}
+
+const firstOfTheirKind = [1, 3, 7, 11];
+
+/** Accounts that the system posts to by itself, and the first of each kind that every business needs. */
+export const isBuiltIn = ({ systemAccountKey, isDefault, accountType }: Account): boolean =>
+  !!systemAccountKey || (isDefault === 1 && firstOfTheirKind.includes(accountType));
+
+/** An account goes when nothing names it. Customers and suppliers are only no longer offered. */
+export function accountDeletion({ key }: { key: string }, office: Office): Saving {
+  const account = office.account(key);
+  if (!account) throw new Refused('ACCOUNT_IS_GONE');
+  if (isBuiltIn(account)) throw new Refused('BUILT_IN_ACCOUNT_STAYS');
+  const others = office.holding(key, 2).filter(({ row }) => row['uniqueKeyOfAccount'] !== key);
+  if (others.length) throw new Refused('ACCOUNT_HAVE_TRANSACTION_CANT_BE_DELETED');
+  const { clientEntity, accountOpeningBalance } = account;
+  if (!clientEntity) return { lists: () => ({}), remove: { accountIdList: [key] } };
+  const off = changed(account, {
+    enable: 1,
+    clientEntity: { ...clientEntity, enable: 1 },
+    accountOpeningBalance: accountOpeningBalance && { ...accountOpeningBalance, enable: 1 },
+  });
+  return { lists: () => ({ accountList: [{ ...off }] }), remove: {} };
 }

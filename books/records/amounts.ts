@@ -47,6 +47,8 @@ export interface Bill {
   charges?: readonly { amount: number }[];
   /** Positive when it was added, negative when it was taken off. */
   roundOff?: number;
+  /** Taxes inside the bill are found in each line's own amount, because each is booked on another account. */
+  isTaxedByLine?: boolean;
 }
 
 export interface BillAmounts {
@@ -92,13 +94,29 @@ export function lineAmounts(line: Line, decimals: Decimals): LineAmounts {
   return { qty, rate, gross, discountAmount, taxes, total: round2(net + added(taxes)) };
 }
 
+function foundInLines(tax: TaxAmount, place: number, { lines, taxes }: Bill, places: number): TaxAmount {
+  if (!tax.inclusive) return tax;
+  const inLine = ({ qty, rate }: Bill['lines'][0]) => taxesOn(round2(qty * rate), taxes, places)[place].amount;
+  return { ...tax, amount: round2(sumOf(lines, inLine)) };
+}
+
+/** What a line costs without the taxes inside it, its own and those of its bill. */
+export const lineCost = (
+  line: Pick<LineAmounts, 'gross' | 'taxes'>,
+  ofBill: readonly Tax[],
+  { percentRoundOff }: Pick<Decimals, 'percentRoundOff'>,
+): number => round2(line.gross - contained(line.taxes) - contained(taxesOn(line.gross, ofBill, percentRoundOff)));
+
 export function amounts(bill: Bill, decimals: Pick<Decimals, 'percentRoundOff'>): BillAmounts {
   const typed = bill.typedAmount ?? null;
   const productAmount = round2(typed ?? sumOf(bill.lines, ({ qty, rate }) => round2(qty * rate)));
   const subTotal = round2(typed ?? sumOf(bill.lines, ({ total }) => total));
   const discountAmount = discountOn(subTotal, bill.discount, decimals.percentRoundOff);
   const base = round2(subTotal - discountAmount);
-  const taxes = taxesOn(base, bill.taxes, decimals.percentRoundOff);
+  const onWhole = taxesOn(base, bill.taxes, decimals.percentRoundOff);
+  const taxes = bill.isTaxedByLine
+    ? onWhole.map((tax, place) => foundInLines(tax, place, bill, decimals.percentRoundOff))
+    : onWhole;
   const charges = sumOf(bill.charges ?? [], ({ amount }) => round2(amount));
   const beforeRoundOff = round2(base + added(taxes) + charges);
   const total = round2(beforeRoundOff + round2(bill.roundOff));

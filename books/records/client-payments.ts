@@ -1,146 +1,221 @@
-import { dayOf } from '../core/days.ts';
+import type { Account } from '../core/accounts.ts';
 import { round2 } from '../core/rounding.ts';
 import { sumOf } from './amounts.ts';
+import { advancesOf } from './document-payments.ts';
 import { changed, type Office, type Saving } from './office.ts';
-import { linkTo, paymentLink, paymentNumber, paymentRecord, type MoneyPaid } from './payment-records.ts';
-import { opposite, type Payment, type PaymentLink, type Side } from './record-types.ts';
+import { openItems, type OpenItem } from './open-items.ts';
+import {
+  linkTo,
+  paymentLink,
+  paymentNumber,
+  paymentRecord,
+  writeOffRecords,
+  type MoneyPaid,
+} from './payment-records.ts';
+import { credit, debit, opposite, type Payment, type PaymentLink, type Side } from './record-types.ts';
 import { allocate } from './settlement.ts';
 import { Refused } from './voucher.ts';
 
-/** A payment of a customer (debit: it is received) or to a supplier, and what it settles. */
-export interface ClientPaymentForm extends MoneyPaid {
-  /** The key of the payment that is edited. */
-  key?: string;
-  side: Side;
-  party: string;
-  /** In this order until the money is used up. Without a record it is the party's opening balance. */
-  settles: readonly { record: string; transactionLinkType: number; amount: number }[];
+/** So much of a document, or, without a record, of the party's opening balance. */
+export interface Settled {
+  record: string;
+  amount: number;
 }
 
-export function clientPaymentRecords(form: ClientPaymentForm, office: Office): Saving {
-  const stored = office.row('payment', form.key);
-  const party = office.account(form.party);
-  if (!party) throw new Refused('PLEASE_SELECT_CUSTOMER');
-  const links = stored ? office.linksOf([stored.uniqueKeyPayment]).of(stored.uniqueKeyPayment) : [];
-  const parts = office.linksPayments ? allocate([{ amount: form.amount }], form.settles) : [];
-  const present = ({ record }: { record: string }) =>
-    links.find((link) => link.uniqueKeyLinkWithAccountEntity === record);
+/** A payment of a customer (debit: it is received) or to a supplier, and what it settles. */
+export interface ClientPaymentForm extends MoneyPaid {
+  /** Its own key; one that is stored is changed. */
+  key: string;
+  side: Side;
+  party: string;
+  settles: readonly Settled[];
+}
 
-  const linksOf = (payment: Payment) =>
-    parts.map(({ target, amount }) =>
-      paymentLink(
-        office,
-        {
-          ...linkTo(target.record, target.transactionLinkType, payment, amount),
-          uniqueKeyClientAccountEntity: form.party,
-          linkType: target.record ? 0 : opposite(form.side),
-        },
-        present(target),
-      ),
-    );
-  const staying = parts.map(({ target }) => present(target));
+function partyOf(key: string, office: Office): Account {
+  const party = office.account(key);
+  if (!party) throw new Refused('PLEASE_SELECT_CUSTOMER');
+  return party;
+}
+
+/** The items that are to be settled. Somebody else may have done so since the form was opened. */
+function stillOpen(settles: readonly Settled[], items: readonly OpenItem[]): { item: OpenItem; amount: number }[] {
+  return settles
+    .filter(({ amount }) => amount > 0)
+    .map(({ record, amount }) => {
+      const item = items.find((row) => row.record === record);
+      if (!item || round2(amount) > item.open) throw new Refused('SETTLED_MEANWHILE');
+      return { item, amount: round2(amount) };
+    });
+}
+
+const linkFor = (item: OpenItem, payment: Payment, amount: number, party: Account, side: Side) => ({
+  ...linkTo(item.record, item.transactionLinkType, payment, amount),
+  uniqueKeyClientAccountEntity: party.uniqueKeyOfAccount,
+  linkType: item.record ? 0 : opposite(side),
+});
+
+export function clientPaymentRecords(form: ClientPaymentForm, office: Office): Saving {
+  const { side } = form;
+  const stored = office.row('payment', form.key);
+  const party = partyOf(form.party, office);
+  if (!(round2(form.amount) > 0)) throw new Refused('PLEASE_ADD_AMOUNT');
+  if (!office.account(form.account)) throw new Refused('PLEASE_ADD_CASH_BANK_ACCOUNT');
+  const links = stored ? office.linksOf([form.key]).of(form.key) : [];
+  const settled = office.linksPayments ? stillOpen(form.settles, openItems(party, side, office, links)) : [];
+  if (round2(sumOf(settled, ({ amount }) => amount)) > round2(form.amount)) throw new Refused('MORE_THAN_PAID');
+
+  const present = (item: OpenItem) => links.find((link) => link.uniqueKeyLinkWithAccountEntity === item.record);
+  const staying = settled.map(({ item }) => present(item));
+  const belongs = { party, accountType: stored?.accountType, owner: stored?.otherUniqueKeyFK };
   return {
     lists: (numbers) => {
-      const payment = paymentRecord(
-        office,
-        form.side,
-        paymentNumber(form, form.side, numbers),
-        form,
-        { party },
-        stored,
+      const payment = paymentRecord(office, side, paymentNumber(form, side, numbers), form, belongs, stored);
+      const paymentLinkList = settled.map(({ item, amount }) =>
+        paymentLink(office, linkFor(item, payment, amount, party, side), present(item)),
       );
-      return { paymentList: [payment], paymentLinkList: linksOf(payment) };
+      return { paymentList: [payment], paymentLinkList };
     },
     remove: { paymentLinkIdList: links.filter((link) => !staying.includes(link)).map((link) => link.uniqueKeyLink) },
   };
 }
 
-/** Returned goods that pay for invoices or bills instead of being refunded. */
-export interface ReturnSetOff {
-  /** The return, its party's account and its side: credit for a sale's, debit for a purchase's. */
-  record: string;
+/** One document that is settled from its row in a list. */
+export interface DocumentPaymentForm {
   party: string;
   side: Side;
-  against: readonly { record: string; voucher: string; amount: number; link?: string }[];
+  record: string;
+  /** What the party has paid ahead pays for it first. */
+  useAdvances: boolean;
+  paid: MoneyPaid | null;
+  /** Nobody expects the rest any more. */
+  writeOff: { date: number } | null;
 }
 
-const setOffLinks = { 1: { transactionLinkType: 4, linkType: 6 }, 2: { transactionLinkType: 2, linkType: 5 } } as const;
+export function documentPaymentRecords(form: DocumentPaymentForm, office: Office): Saving {
+  const { side, record, paid } = form;
+  const party = partyOf(form.party, office);
+  const item = openItems(party, side, office).find((row) => row.record === record);
+  if (!item) throw new Refused('SETTLED_MEANWHILE');
+  const fromAdvances = allocate(form.useAdvances ? advancesOf(party, side, office) : [], [{ amount: item.open }]);
+  const due = round2(item.open - sumOf(fromAdvances, ({ amount }) => amount));
+  const amount = round2(paid?.amount ?? 0);
+  if (amount > due) throw new Refused('ENTER_AMOUNT_IS_GREATER_THAN_BALANCE');
+  if (amount && !office.account(paid!.account)) throw new Refused('PLEASE_ADD_CASH_BANK_ACCOUNT');
+  const rest = form.writeOff ? round2(due - amount) : 0;
+  if (!fromAdvances.length && !amount && !rest) throw new Refused('PLEASE_ADD_AMOUNT');
 
-export const returnSetOffs = (form: ReturnSetOff, office: Office): PaymentLink[] =>
-  form.against.map(({ record, voucher, amount, link }) => {
-    const stored = office.row('paymentLink', link);
-    if (stored) return changed(stored, { amount: round2(amount) });
+  return {
+    lists: (numbers) => {
+      const payments = amount
+        ? [paymentRecord(office, side, paymentNumber(paid!, side, numbers), paid!, { party })]
+        : [];
+      const links = [
+        ...fromAdvances.map(({ source, amount: used }) => advanceLink(item, source.payment, used, party, side)),
+        ...payments.map((payment) => linkFor(item, payment, amount, party, side)),
+      ].map((ends) => paymentLink(office, ends));
+      const lost = rest
+        ? writeOffRecords(
+            { party: form.party, amount: rest, date: form.writeOff!.date, document: record },
+            office,
+            numbers,
+          )
+        : { writeOffList: [], paymentLinkList: [] };
+      return { ...lost, paymentList: payments, paymentLinkList: [...links, ...lost.paymentLinkList] };
+    },
+    remove: {},
+  };
+}
+
+/** So much of an advance is used; without a payment it is the party's opening balance. */
+const advanceLink = (item: OpenItem, payment: Payment | null, amount: number, party: Account, side: Side) =>
+  payment
+    ? linkFor(item, payment, amount, party, side)
+    : {
+        uniqueKeyLinkWithAccountEntity: item.record,
+        transactionLinkType: item.transactionLinkType,
+        uniqueKeyClientAccountEntity: party.uniqueKeyOfAccount,
+        linkType: side,
+        amount,
+      };
+
+/** Customers (debit) or suppliers whose advances are to pay for what is open. */
+export interface MappingForm {
+  side: Side;
+  parties: readonly string[];
+}
+
+/** What a party has paid ahead, and what of it finds something to pay for: the oldest comes first on either side. */
+export function mappedAdvances(party: Account, side: Side, office: Office) {
+  const advances = advancesOf(party, side, office).filter(({ payment }) => payment);
+  const open = advances.length ? openItems(party, side, office) : [];
+  const items = open.map((item) => ({ ...item, amount: item.open }));
+  return { items, advances, parts: allocate(advances, items) };
+}
+
+export function mappingRecords({ side, parties }: MappingForm, office: Office): Saving {
+  const paymentLinkList = parties.flatMap((key) => {
+    const party = partyOf(key, office);
+    const { parts } = mappedAdvances(party, side, office);
+    return parts.map(({ source, target, amount }) =>
+      paymentLink(office, linkFor(target, source.payment!, amount, party, side)),
+    );
+  });
+  return { lists: () => ({ paymentLinkList }), remove: {} };
+}
+
+/** Returned goods that pay for invoices or bills instead of being refunded. */
+export interface SetOffForm {
+  /** The return. */
+  record: string;
+  against: readonly Settled[];
+}
+
+const setOffKinds = {
+  saleReturn: { against: 'sale', side: debit, link: { transactionLinkType: 2, linkType: 5 } },
+  purchaseReturn: { against: 'purchase', side: credit, link: { transactionLinkType: 4, linkType: 6 } },
+} as const;
+
+/** What a return can be set against, what it is set against now, and how much of it there is for that. */
+export function setOffsOf(record: string, office: Office) {
+  const store = office.row('saleReturn', record) ? 'saleReturn' : 'purchaseReturn';
+  const returned = office.row(store, record);
+  const party = office.account(returned?.uniqueKeyFKAccount);
+  if (!returned || !party) throw new Refused('SOMETHING_WENT_WRONG');
+  const kind = setOffKinds[store];
+  const present = office
+    .linksOf([record])
+    .of(record)
+    .filter((link) => link.linkType === kind.link.linkType);
+  const without = present.map((link) => link.uniqueKeyLink);
+  return {
+    ...{ party, kind, present },
+    number:
+      'salesReturnFormatNumber' in returned ? returned.salesReturnFormatNumber : returned.purchaseReturnFormatNumber,
+    free: office.linksOf([record], without).rest(record, returned.amount),
+    items: openItems(party, kind.side, office, present).filter((item) => item.store === kind.against),
+  };
+}
+
+/** The return is set against these documents from now on, and against no others. */
+export function setOffRecords(form: SetOffForm, office: Office): Saving {
+  const { party, kind, present, free, items } = setOffsOf(form.record, office);
+  const settled = stillOpen(form.against, items);
+  if (round2(sumOf(settled, ({ amount }) => amount)) > free) throw new Refused('MORE_THAN_RETURNED');
+  const linkWith = ({ record }: OpenItem): PaymentLink | undefined =>
+    present.find((link) => link.uniqueKeyFKPaymentEntity === record);
+  const paymentLinkList = settled.map(({ item, amount }) => {
+    const stored = linkWith(item);
+    if (stored) return changed(stored, { amount });
     return paymentLink(office, {
-      ...setOffLinks[form.side],
+      ...kind.link,
       uniqueKeyLinkWithAccountEntity: form.record,
-      uniqueKeyFKPaymentEntity: record,
-      uniqueKeyFKLedger: voucher,
-      uniqueKeyClientAccountEntity: form.party,
+      uniqueKeyFKPaymentEntity: item.record,
+      uniqueKeyFKLedger: office.row(kind.against, item.record)!.ledgerEntity.uniqueKeyLedger,
+      uniqueKeyClientAccountEntity: party.uniqueKeyOfAccount,
       amount,
     });
   });
-
-const mappedKinds = { 'SALE-PAYMENT-LINK': 1, 'PURCHASE-PAYMENT-LINK': 3, 'EXPENSE-PAYMENT-LINK': 7 } as const;
-
-/** A party's unpaid documents and the payments that are not used up. */
-export interface UnusedAdvances {
-  paymentLinkType: keyof typeof mappedKinds;
-  clientUniqueKeyAccount: string;
-  documents: readonly { key: string; balance: number; createDate: number; created: number }[];
-  payments: readonly { payment: Payment; advanceAmount: number }[];
-}
-
-export interface MappedAdvances extends UnusedAdvances {
-  totalInvBalAmt: number;
-  totalAdvPaymentAmt: number;
-}
-
-/** Sets the advances against the documents, the oldest of them first; answers the links and what is left. */
-export function mapAdvances(groups: readonly UnusedAdvances[], office: Office) {
-  const links: PaymentLink[] = [];
-  /** By payment: a supplier's advances stand with the unpaid purchases and once more with the unpaid expenses. */
-  const used = new Map<string, number>();
-  const left = groups.map((group): MappedAdvances => {
-    const documents = group.documents
-      .toSorted((a, b) => dayOf(a.createDate).localeCompare(dayOf(b.createDate)) || a.created - b.created)
-      .map((document) => ({ ...document, amount: document.balance }));
-    const payments = group.payments.map((advance) => ({
-      ...advance,
-      amount: round2(advance.advanceAmount - (used.get(advance.payment.uniqueKeyPayment) ?? 0)),
-    }));
-    const parts = allocate(payments, documents);
-    for (const { source, target, amount } of parts) {
-      const { uniqueKeyPayment } = source.payment;
-      used.set(uniqueKeyPayment, (used.get(uniqueKeyPayment) ?? 0) + amount);
-      const ends = linkTo(target.key, mappedKinds[group.paymentLinkType], source.payment, amount);
-      links.push(paymentLink(office, { ...ends, uniqueKeyClientAccountEntity: group.clientUniqueKeyAccount }));
-    }
-    const rest = (amount: number, used: typeof parts) => round2(amount - sumOf(used, (part) => part.amount));
-    const open = documents
-      .map(({ amount, ...row }) => ({
-        ...row,
-        balance: rest(
-          amount,
-          parts.filter(({ target }) => target.key === row.key),
-        ),
-      }))
-      .filter(({ balance }) => balance > 0);
-    const free = payments
-      .map(({ amount, ...row }) => ({
-        ...row,
-        advanceAmount: rest(
-          amount,
-          parts.filter(({ source }) => source.payment === row.payment),
-        ),
-      }))
-      .filter(({ advanceAmount }) => advanceAmount > 0);
-    return {
-      ...group,
-      documents: open,
-      payments: free,
-      totalInvBalAmt: round2(sumOf(open, ({ balance }) => balance)),
-      totalAdvPaymentAmt: round2(sumOf(free, ({ advanceAmount }) => advanceAmount)),
-    };
-  });
-  return { links, left };
+  const staying = settled.map(({ item }) => linkWith(item));
+  const gone = present.filter((link) => !staying.includes(link)).map((link) => link.uniqueKeyLink);
+  return { lists: () => ({ paymentLinkList }), remove: { paymentLinkIdList: gone } };
 }

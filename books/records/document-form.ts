@@ -5,11 +5,12 @@ import { generateUUID } from '../core/keys.ts';
 import { round2 } from '../core/rounding.ts';
 import { parseSriLankaInvoiceDetails } from '../core/sri-lanka-invoice.ts';
 import type { Row } from '../../protocol/rows.ts';
+import type { Account } from '../core/accounts.ts';
 import type { Discount, LineAmounts, Tax, TaxAmount } from './amounts.ts';
 import { documentKind, type DocumentKind, type DocumentKindName } from './document-kinds.ts';
 import type { Paying } from './document-payments.ts';
 import type { Office } from './office.ts';
-import type { AppliedTax, RoundOff, Side } from './record-types.ts';
+import type { AppliedTax, RoundOff, Side, VoucherLine } from './record-types.ts';
 
 /** A document's line: what was entered, and what it came to when it was last touched. */
 export interface DocumentLine extends LineAmounts {
@@ -36,6 +37,8 @@ export interface DocumentForm extends Paying {
   /** Without a number of its own it takes the next of its series when it is saved. */
   number: string | null;
   party: string | null;
+  /** The cash or bank account, where nobody else is to be paid. */
+  paidFrom: string | null;
   /** The account that its goods are booked on. */
   goodsAccount: string | null;
   createDate: number;
@@ -74,6 +77,7 @@ export const emptyDocument = (kind: DocumentKindName, day = today()): DocumentFo
   key: generateUUID(documentKind(kind).prefix),
   number: null,
   party: null,
+  paidFrom: null,
   goodsAccount: null,
   createDate: stampOf(day),
   dueDateFlag: 0,
@@ -196,10 +200,36 @@ export const lineOf = ({ line: names, parts }: DocumentKind, line: Row): Documen
   listItemCustomField: line.listItemCustomField,
 });
 
-/** The account of a document's customer or supplier. Orders and estimates only know the client. */
-function partyOf({ voucher, parts }: DocumentKind, record: Row, office: Office): string | null {
-  if (voucher) return record.uniqueKeyFKAccount;
-  return office.accountOfClient(record[parts.client])?.uniqueKeyOfAccount ?? null;
+/** A document's lines as those with goods store them: what is booked on accounts is one piece at its amount. */
+export function linesIn(
+  { names, parts, lineAccounts }: DocumentKind,
+  record: Row,
+  accountOf: (key: string) => Pick<Account, 'nameOfAccount'> | undefined,
+): Row[] {
+  const lines: Row[] = record[names.lines] ?? [];
+  if (!lineAccounts) return lines;
+  return lines.map(({ amount, calculatedAmount, narration, ...line }) => ({
+    ...line,
+    productName: accountOf(line[parts.product])?.nameOfAccount ?? '',
+    description: narration ?? '',
+    unit: '',
+    qty: 1,
+    rate: amount,
+    discountAmount: 0,
+    total: calculatedAmount,
+  }));
+}
+
+/** The account of a document's customer or supplier; orders, estimates and expenses only know the client. */
+function partyOf({ parts }: DocumentKind, record: Row, office: Office): string | null {
+  return record.uniqueKeyFKAccount ?? office.accountOfClient(record[parts.client])?.uniqueKeyOfAccount ?? null;
+}
+
+/** What was paid at once names nobody: its voucher says from where. */
+export function paidFromOf({ asks, parts, side }: DocumentKind, record: Row): string | null {
+  if (!asks.paidFrom || record[parts.client]) return null;
+  const lines: readonly VoucherLine[] = record.ledgerEntity?.ledgerDetailList ?? [];
+  return lines.find((line) => line.drCrType === side)?.uniqueKeyAccount ?? null;
 }
 
 /** A stored document as its editor holds it. Nothing is computed anew: its lines keep their totals. */
@@ -213,6 +243,7 @@ export function openDocument(name: DocumentKindName, record: Row, office: Office
     key: record[entityOfStore(kind.store)!.key],
     number: record[names.number] || null,
     party: partyOf(kind, record, office),
+    paidFrom: paidFromOf(kind, record),
     goodsAccount: (names.goodsAccount && record[names.goodsAccount]) ?? null,
     createDate: record.createDate,
     dueDateFlag: record.dueDateFlag ?? 0,
@@ -220,14 +251,14 @@ export function openDocument(name: DocumentKindName, record: Row, office: Office
     reference: record[names.reference] ?? '',
     poNumber: record.poNumber ?? null,
     poDate: record.poDate || null,
-    header: record[names.header],
-    footer: record[names.footer],
-    notes: record.notes,
-    terms: record[names.terms],
+    header: record[names.header] ?? '',
+    footer: record[names.footer] ?? '',
+    notes: record[names.notes ?? 'notes'] ?? '',
+    terms: record[names.terms] ?? '[]',
     customFields: customFieldsOf(record.userCustomFields),
-    lines: ((record[names.lines] ?? []) as Row[]).map((line) => lineOf(kind, line)),
+    lines: linesIn(kind, record, (key) => office.account(key)).map((line) => lineOf(kind, line)),
     typedAmount: names.hasLines && !record[names.hasLines] ? record.productAmount : null,
-    discountOnFlag: record.discountOnFlag,
+    discountOnFlag: record.discountOnFlag ?? 0,
     discount: discount && {
       flat: isFlat,
       value: discount[isFlat ? parts.discountAmount : parts.discountPercentage],

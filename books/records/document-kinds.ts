@@ -6,6 +6,7 @@ import { credit, debit, type Side } from './record-types.ts';
 export const documentNames = [
   'sale',
   'purchase',
+  'expense',
   'saleReturn',
   'purchaseReturn',
   'estimate',
@@ -34,18 +35,24 @@ export interface DocumentKind {
     footer: string;
     created: string;
     lines: string;
+    /** Where others have "notes". */
+    notes?: string;
     /** Tells a document with lines from a mere amount; without this field all have lines. */
     hasLines?: string;
     goodsAccount?: string;
   };
   parts: PartNames;
   line: { prefix: string; key: string; document: string };
+  /** Of what is not made of goods: each line is one amount on an account of one of these types. */
+  lineAccounts?: readonly number[];
   /** What the user is asked for beside the party, the day and the goods. */
   asks: {
     /** The type of the accounts that its goods are booked on. */
     goodsAccountType?: number;
     /** What customers or suppliers pay for it, and by when. */
     payments?: true;
+    /** Without a party it is paid at once, from a cash or bank account. */
+    paidFrom?: true;
     /** Whether a mere amount will do. */
     amountOnly?: true;
     roundOff?: true;
@@ -210,6 +217,31 @@ export const documentKinds = {
       fromOrder: 'isPurchaseOrderProduct',
     },
   },
+  expense: {
+    ...onPurchases,
+    store: 'expense',
+    prefix: 'ExpenseEntity',
+    series: 'expense',
+    side: payableKinds.expense.side,
+    names: {
+      ...invoiceTexts,
+      number: 'expenseFormatNo',
+      reference: 'refNo',
+      terms: 'termAndCondition',
+      notes: 'narration',
+      created: 'deviceCreateDate',
+      lines: 'expenseChildList',
+    },
+    parts: { ...posted, client: 'uniqueKeyClientEntity', product: 'uniqueKeyExpensesAccountEntity' },
+    line: {
+      prefix: 'ExpenseDetailEntity',
+      key: 'uniqueKeyExpensesDetailEntity',
+      document: 'uniqueKeyExpensesEntity',
+    },
+    lineAccounts: [9, 5],
+    asks: { payments: true, paidFrom: true },
+    voucher: { ledgerType: 3, taxTransactionType: 5 },
+  },
   saleReturn: {
     ...onSales,
     store: 'saleReturn',
@@ -324,13 +356,14 @@ export const documentKinds = {
   },
 } as const satisfies Record<DocumentKindName, DocumentKind>;
 
-/** Documents that are paid. */
-export type InvoiceKindName = Extract<DocumentKindName, PayableKindName>;
+/** Documents that are paid, and those of them that deliver goods. */
+export type PaidKindName = Extract<DocumentKindName, PayableKindName>;
+export type InvoiceKindName = 'sale' | 'purchase';
 export type ReturnKindName = 'saleReturn' | 'purchaseReturn';
 export type OrderKindName = 'estimate' | 'saleOrder' | 'purchaseOrder';
 
 export const documentKind = (name: DocumentKindName): DocumentKind => documentKinds[name];
-export const isPayable = (name: DocumentKindName): name is InvoiceKindName => !!documentKind(name).asks.payments;
+export const isPayable = (name: DocumentKindName): name is PaidKindName => !!documentKind(name).asks.payments;
 
 /** The documents that bring back what was delivered with those of a kind. */
 export const returnsOf = (name: DocumentKindName): ReturnKindName | undefined =>

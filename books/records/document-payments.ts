@@ -26,6 +26,7 @@ const payable = (side: Side, accountType: number, transactionLinkType: number, v
 export const payableKinds = {
   sale: payable(debit, 1, 1, 'PaymentLeaderEntity'),
   purchase: payable(credit, 3, 3),
+  expense: payable(credit, 5, 7),
   'sale-fixed-asset': payable(debit, 16, 15),
   'sale-current-asset': payable(debit, 19, 28),
   'purchase-fixed-asset': payable(credit, 16, 14),
@@ -57,7 +58,12 @@ const writeOffLink = 26;
  * A party's free money on the side of a document: the opening balance first, then the oldest payment. What the user has
  * taken off the document is free again.
  */
-function advancesOf(party: Account, side: Side, office: Office, freed: readonly PaymentLink[]): Advance[] {
+export function advancesOf(
+  party: Account,
+  side: Side,
+  office: Office,
+  freed: readonly PaymentLink[] = [],
+): Advance[] {
   // Payments of expenses and transactions belong to nobody.
   const client = party.clientEntity?.uniqueKeyClient;
   const again = freed.flatMap((link) => office.row('payment', link.uniqueKeyFKPaymentEntity) ?? []);

@@ -7,15 +7,16 @@ import { generateUUID } from '../core/keys.ts';
 import { round2 } from '../core/rounding.ts';
 import { deletionOf } from './deletion.ts';
 import { Books } from '../store/books.ts';
-import { lineAmounts, refusalOf, sumOf, type Discount, type Tax } from './amounts.ts';
+import { amounts, lineAmounts, refusalOf, sumOf, type Discount, type Tax } from './amounts.ts';
 import { capitalPostings, type PostedCapitalKind } from './capital-kinds.ts';
 import { emptyDocument, openDocument, type DocumentForm } from './document-form.ts';
-import type { InvoiceKindName } from './document-kinds.ts';
-import { payableKinds } from './document-payments.ts';
-import { figuresOf, invoiceRecords } from './invoice-records.ts';
+import { documentKinds, type PaidKindName } from './document-kinds.ts';
 import { Office, type Saving } from './office.ts';
 import { paymentRecord, writeOffRecords, type MoneyPaid } from './payment-records.ts';
-import { credit, debit, type Payment, type PaymentLink, type Side, type Voucher } from './record-types.ts';
+import { credit, debit, opposite, type Payment, type PaymentLink, type Side, type Voucher } from './record-types.ts';
+import { savings } from './savings.ts';
+import { mappedAdvances, setOffsOf } from './client-payments.ts';
+import { openItems, takenBy } from './open-items.ts';
 import { Links } from './settlement.ts';
 import { seededRandom } from './testing.ts';
 import {
@@ -26,7 +27,7 @@ import {
   taxPaymentRecords,
   transferRecords,
 } from './transactions.ts';
-import { checkIsValidLedger } from './voucher.ts';
+import { checkIsValidLedger, voucher } from './voucher.ts';
 
 /** The same documents at every run. */
 const random = seededRandom(20240229);
@@ -42,7 +43,9 @@ const account = (accountType: number, name: string, more: Partial<Account> = {})
 const parties = (accountType: number, side: Side) =>
   [0, 1, 2].map((place) => {
     const name = `party ${accountType} ${place}`;
-    const opening = { uniqueKeyAccountEntity: name, createDate: 0, openingBalance: 900, crDrType: side };
+    // The first has paid ahead, the second owes.
+    const crDrType = place === 1 ? side : opposite(side);
+    const opening = { uniqueKeyAccountEntity: name, createDate: 0, openingBalance: 900, crDrType };
     return account(accountType, name, {
       clientEntity: { uniqueKeyClient: `client of ${name}` } as Account['clientEntity'],
       accountOpeningBalance: place ? newOpeningBalance(opening) : null,
@@ -52,7 +55,7 @@ const customers = parties(12, credit);
 const suppliers = parties(13, debit);
 const taxes = [0, 1, 2, 3].map((place) => account(8, `tax ${place}`));
 const charges = [0, 1].map((place) => account(6, `charge ${place}`));
-const others = [16, 17, 15, 6].map((type) => account(type, `account of type ${type}`));
+const others = [16, 17, 15, 6, 5, 9].map((type) => account(type, `account of type ${type}`));
 const builtIn = getDefaultAccounts(1);
 const [sales, purchases, cash, bank] = builtIn.map((row) => row.uniqueKeyOfAccount);
 
@@ -79,7 +82,29 @@ function line() {
   return { ...texts, ...typed, product: 'p', listItemCustomField: '', ...lineAmounts(typed, office().settings) };
 }
 
-function fill(kind: InvoiceKindName, document: DocumentForm): DocumentForm {
+/** What was bought without goods, from a supplier or for cash. */
+function fillExpense(document: DocumentForm): DocumentForm {
+  const isOwed = chance(0.5);
+  const amountLine = () => ({
+    ...line(),
+    product: pick(others.slice(4)).uniqueKeyOfAccount,
+    discount: null,
+    ...lineAmounts({ qty: 1, rate: money(900), taxes: taxesOn() }, office().settings),
+  });
+  return {
+    ...document,
+    party: isOwed ? pick(suppliers).uniqueKeyOfAccount : null,
+    paidFrom: isOwed ? null : pick([cash, bank]),
+    createDate: day(),
+    lines: [amountLine(), ...some(2, amountLine)],
+    taxes: taxesOn(),
+    paidNow: isOwed ? some(2, paidMoney) : [],
+    useAdvances: chance(0.5),
+  };
+}
+
+function fill(kind: PaidKindName, document: DocumentForm): DocumentForm {
+  if (kind === 'expense') return fillExpense(document);
   const onBill = chance(0.5);
   return {
     ...document,
@@ -100,20 +125,26 @@ function fill(kind: InvoiceKindName, document: DocumentForm): DocumentForm {
   };
 }
 
-function saveDocument(kind: InvoiceKindName): void {
+function saveDocument(kind: PaidKindName): void {
   const stored = chance(0.4) && books.rows(kind).length ? pick(books.rows(kind)) : null;
   const document = fill(kind, stored ? openDocument(kind, stored as never, office()) : emptyDocument(kind));
-  if (refusalOf(document, figuresOf(document, office()))) return;
-  keep(invoiceRecords(kind, document, office()));
+  const figures = amounts({ ...document, isTaxedByLine: kind === 'expense' }, office().settings);
+  if (refusalOf(document, figures)) return;
+  // Who lowers a document below what was given up of it has to take that back.
+  const writtenOff = office().naming('writeOff', document.key);
+  const withoutWriteOffs = sumOf(writtenOff, ({ amount }) => amount) > figures.total;
+  keep(savings[kind]({ ...document, withoutWriteOffs }, office()));
 
   const record = books.row(kind, document.key)!;
-  const party = record.ledgerEntity.ledgerDetailList[0];
-  expect(record.amount).toBe(figuresOf(document, office()).total);
-  expect(party).toMatchObject({
-    uniqueKeyAccount: document.party,
-    drCrType: payableKinds[kind].side,
-    amount: record.amount,
-  });
+  const { ledgerDetailList } = record.ledgerEntity as Voucher;
+  expect(record.amount).toBe(figures.total);
+  expect(ledgerDetailList).toContainEqual(
+    expect.objectContaining({
+      uniqueKeyAccount: document.party ?? document.paidFrom,
+      drCrType: documentKinds[kind].side,
+      amount: record.amount,
+    }),
+  );
   expect(record.balance).toBe(restOf(document.key, record.amount));
 }
 
@@ -210,12 +241,85 @@ const saveOther: (() => Saving)[] = [
   },
 ];
 
+/** Goods that came back, and are refunded or set against other documents. */
+function returned(side: Side, party: Account): string {
+  const store = side === debit ? 'saleReturn' : 'purchaseReturn';
+  const { key: keyField, entityName } = entityOfStore(store)!;
+  const key = generateUUID('Return');
+  const amount = money(300);
+  const heading = { ledgerType: side === debit ? 26 : 27, transactionNo: 'RET', createDate: day(), narration: '' };
+  const ledgerEntity = voucher({ ...heading, orgId: 1, pushFlag: 0 }, [
+    { account: party.uniqueKeyOfAccount, side: opposite(side), amount },
+    { account: side === debit ? sales : purchases, side, amount },
+  ]);
+  const whose = {
+    uniqueKeyFKClient: party.clientEntity!.uniqueKeyClient,
+    uniqueKeyFKAccount: party.uniqueKeyOfAccount,
+  };
+  const row = { [keyField]: key, ...whose, amount, createDate: heading.createDate, ledgerEntity };
+  keep({ lists: () => ({ [entityName]: [row] }), remove: {} });
+  return key;
+}
+
+/** What is open of a customer or supplier is settled in every way that there is. */
+function settleSomething(): void {
+  const side = pick([debit, credit]);
+  const account = pick(side === debit ? customers : suppliers);
+  const party = account.uniqueKeyOfAccount;
+  const own = office()
+    .unsettled('payment', account.clientEntity!.uniqueKeyClient)
+    .filter((payment) => payment.crDrType === side);
+  const payment = chance(0.4) && own.length ? pick(own).uniqueKeyPayment : generateUUID('Payment');
+  const items = openItems(account, side, office(), office().linksOf([payment]).of(payment));
+  const wishes = new Map(items.filter(() => chance(0.3)).map(({ record }) => [record, money(400)]));
+  const ways: (() => void)[] = [
+    () => {
+      const paid = { ...paidMoney(), key: payment };
+      const taken = takenBy(items, paid.amount, chance(0.5) ? null : wishes);
+      const settles = [...taken].map(([record, amount]) => ({ record, amount }));
+      keep(savings.payment({ ...paid, side, party, settles }, office()));
+      const used = round2(sumOf(settles, ({ amount }) => amount));
+      expect(books.facts.restOf(payment)).toBe(round2(paid.amount - used));
+    },
+    () => {
+      const item = openItems(account, side, office())[0];
+      if (!item) return;
+      const form = { party, side, record: item.record, useAdvances: false, paid: null, writeOff: { date: day() } };
+      const paid = { ...paidMoney(), amount: round2(item.open / 2) || item.open };
+      keep(savings.documentPayment(side === debit ? { ...form, paid } : { ...form, paid, writeOff: null }, office()));
+      if (side === debit) expect(books.facts.restOf(item.record || party)).toBe(0);
+    },
+    () => {
+      keep(savings.mapping({ side, parties: [party] }, office()));
+      expect(mappedAdvances(account, side, office()).parts).toEqual([]);
+    },
+    () => {
+      const record = returned(side, account);
+      for (const most of [money(300), money(300)]) {
+        const { items: against, free } = setOffsOf(record, office());
+        const taken = takenBy(against, Math.min(free, most), null);
+        keep(
+          savings.setOff({ record, against: [...taken].map(([key, amount]) => ({ record: key, amount })) }, office()),
+        );
+      }
+    },
+    () => {
+      if (!own.length) return;
+      const { uniqueKeyPayment } = pick(own);
+      const form = { key: generateUUID('Receipt'), number: null, clientName: party, description: '' };
+      keep(savings.receipt({ ...form, payment: uniqueKeyPayment }, office()));
+    },
+  ];
+  pick(ways)();
+}
+
 /** Nothing is paid twice, and nothing pays more than it holds. */
 function checkLinks(): void {
   const links = office().rows('paymentLink');
   const byRecord = new Links(links as PaymentLink[]);
   const held = new Map<string, number>();
-  for (const store of ['sale', 'purchase', 'payment', 'writeOff'] as const) {
+  const settled = ['sale', 'saleReturn', 'purchase', 'purchaseReturn', 'expense', 'payment', 'writeOff'] as const;
+  for (const store of settled) {
     for (const row of books.rows(store)) held.set(row[entityOfStore(store)!.key], row.amount);
   }
   for (const store of ['capitalTransaction', 'otherIncome', 'taxTransaction'] as const) {
@@ -267,7 +371,8 @@ test(
   { timeout: 120_000 },
   () => {
     for (let round = 1; round <= 3000; round++) {
-      if (chance(0.6)) saveDocument(chance(0.6) ? 'sale' : 'purchase');
+      if (chance(0.6)) saveDocument(pick(['sale', 'sale', 'purchase', 'expense']));
+      else if (chance(0.5)) settleSomething();
       else if (chance(0.4)) saveCapital();
       else keep(pick(saveOther)());
       if (round % 500 === 0) {
@@ -286,7 +391,8 @@ test(
     const payments = books.rows('payment') as unknown as Payment[];
     expect(payments.length).toBeGreaterThan(500);
     expect(payments.every((payment) => payment.transactionType === 0 && payment.uniqueKeyClient)).toBe(true);
-    expect(books.rows('paymentLink')).toEqual([]);
+    // What they still pay is the balance that the books began with.
+    expect(books.rows('paymentLink').filter((link) => link.uniqueKeyLinkWithAccountEntity)).toEqual([]);
     checkFacts();
 
     remove('payment', 'uniqueKeyPayment');

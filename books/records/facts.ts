@@ -1,4 +1,4 @@
-import type { StoreName } from '../../protocol/entities.ts';
+import { keyColumn, type StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { dayNumber, dayOf, dayOfMoment, isWholeDay, stampOf, type Day } from '../core/days.ts';
 import { round2 } from '../core/rounding.ts';
@@ -38,14 +38,25 @@ export function entriesOf({ ledgerEntity: voucher }: Row): EntryFact[] {
  */
 export const bearsCopy = (store: StoreName, row: Row): boolean => store === 'payment' && !!row['transactionType'];
 
-/** On one day documents come first, then losses, then what was counted. */
-export const movementOrder = { opening: 0, document: 1, loss: 88, count: 99 } as const;
+/** What moves a product, in the order in which it counts on one day: nothing is sold before it has come in. */
+export const movementOrder = {
+  opening: 0,
+  purchase: 1,
+  purchaseReturn: 2,
+  sale: 3,
+  saleReturn: 4,
+  loss: 88,
+  count: 99,
+} as const;
+export type MovementOrder = (typeof movementOrder)[keyof typeof movementOrder];
 
 /** Something that changes a product's stock. */
 export interface MovementFact {
   product: string;
+  /** The document, the count or the loss; of the stock that the books began with, the product itself. */
+  record: string;
   day: number;
-  order: number;
+  order: MovementOrder;
   created: number;
   /** What came in, or went out as a negative quantity; of a count, the quantity found. */
   qty: number;
@@ -54,23 +65,30 @@ export interface MovementFact {
   total: number;
   /** The account of the customer or supplier. */
   party: string;
-  /** Of goods that a supplier sent or got back: the purchased line. */
-  line: string | null;
+  /** Of goods that customers brought back: the sale that they come from, if it is known. */
+  returned: string | null;
 }
+
+/** The goods of a line at their own rate; never negative, whichever way they went. */
+export const worthInCents = ({ qty, rate }: Pick<MovementFact, 'qty' | 'rate'>): number => cents(Math.abs(qty) * rate);
 
 /** The day of a count or loss: that of its stamp, or the local day of its time, however late it was. */
 export const dayOfCount = (stamp: number): Day => (isWholeDay(stamp) ? dayOf(stamp) : dayOfMoment(stamp));
 
+type GoodsStore = 'sale' | 'saleReturn' | 'purchase' | 'purchaseReturn';
+
 function goods(
+  store: GoodsStore,
   row: Row,
   lines: string,
   direction: 1 | -1,
   created: string,
-  lineOf: (line: Row) => string | null = () => null,
+  returnedBy: (line: Row) => string | null = () => null,
 ): MovementFact[] {
   const common = {
+    record: row[keyColumn(store)!],
     day: dayNumber(row['createDate']),
-    order: movementOrder.document,
+    order: movementOrder[store],
     created: row[created] ?? 0,
     party: row['uniqueKeyFKAccount'] ?? '',
   };
@@ -82,33 +100,28 @@ function goods(
       qty: direction * line['qty'],
       rate: line['baseRate'] ?? line['rate'],
       total: line['total'],
-      line: lineOf(line),
+      returned: returnedBy(line),
     }));
 }
 
 const movements: Partial<Record<StoreName, (row: Row) => MovementFact[]>> = {
-  sale: (row) => goods(row, 'saleProductList', -1, 'deviceCreatedDate'),
-  saleReturn: (row) => goods(row, 'saleReturnProductList', 1, 'deviceCreatedDate'),
-  purchase: (row) =>
-    goods(row, 'purchaseProductList', 1, 'deviceCreateDate', (line) => line['uniqueKeyInvoiceProduct'] ?? ''),
-  purchaseReturn: (row) => {
-    const mappings: Row[] = row['purchaseReturnMappingList'] ?? [];
-    const bought = new Map(
-      mappings.map((mapping) => [mapping['uniquePurchaseReturnLineItemId'], mapping['uniquePurchaseLineItemId']]),
+  sale: (row) => goods('sale', row, 'saleProductList', -1, 'deviceCreatedDate'),
+  saleReturn: (row) => {
+    const mappings: Row[] = row['saleReturnMappingList'] ?? [];
+    const sold = new Map(
+      mappings.map((mapping) => [mapping['uniqueSalesReturnLineItemId'], mapping['uniqueKeySales']]),
     );
-    return goods(
-      row,
-      'purchaseReturnProductList',
-      -1,
-      'deviceCreatedDate',
-      (line) => bought.get(line['uniqueKeyPurchaseReturnProduct']) ?? '',
-    );
+    const returnedBy = (line: Row) => sold.get(line['uniqueKeySaleReturnProduct']) || row['uniqueFKSaleEntity'] || null;
+    return goods('saleReturn', row, 'saleReturnProductList', 1, 'deviceCreatedDate', returnedBy);
   },
+  purchase: (row) => goods('purchase', row, 'purchaseProductList', 1, 'deviceCreateDate'),
+  purchaseReturn: (row) => goods('purchaseReturn', row, 'purchaseReturnProductList', -1, 'deviceCreatedDate'),
   reconcile: (row) => {
     const isLoss = row['type'] === movementOrder.loss;
     return [
       {
         product: row['uniqueKeyProductEntity'],
+        record: row['uniqueKeyReconcileEntity'],
         day: dayNumber(stampOf(dayOfCount(row['createdDate']))),
         order: isLoss ? movementOrder.loss : movementOrder.count,
         created: row['createdDate'],
@@ -116,7 +129,7 @@ const movements: Partial<Record<StoreName, (row: Row) => MovementFact[]>> = {
         rate: 0,
         total: 0,
         party: '',
-        line: null,
+        returned: null,
       },
     ];
   },
@@ -125,6 +138,7 @@ const movements: Partial<Record<StoreName, (row: Row) => MovementFact[]>> = {
       ? [
           {
             product: row['uniqueKeyProduct'],
+            record: row['uniqueKeyProduct'],
             day: dayNumber(row['createdDate']),
             order: movementOrder.opening,
             created: 0,
@@ -132,7 +146,7 @@ const movements: Partial<Record<StoreName, (row: Row) => MovementFact[]>> = {
             rate: row['openingStockRate'] || 0,
             total: 0,
             party: '',
-            line: null,
+            returned: null,
           },
         ]
       : [],
@@ -140,23 +154,44 @@ const movements: Partial<Record<StoreName, (row: Row) => MovementFact[]>> = {
 
 export const movementsOf = (store: StoreName, row: Row): MovementFact[] => movements[store]?.(row) ?? [];
 
-/** Stores whose records are settled by links, and the field that says whose they are. */
-const parties: Partial<Record<StoreName, string>> = {
-  sale: 'uniqueKeyFKClient',
-  saleReturn: 'uniqueKeyFKClient',
-  purchase: 'uniqueKeyFKClient',
-  purchaseReturn: 'uniqueKeyFKClient',
-  payment: 'uniqueKeyClient',
+/** Records that links settle: who pays them, by the key of the customer or supplier or of their account, and how much. */
+const worths: Partial<Record<StoreName, (row: Row) => { party: unknown; amount: unknown } | null>> = {
+  sale: (row) => ({ party: row['uniqueKeyFKClient'], amount: row['amount'] }),
+  saleReturn: (row) => ({ party: row['uniqueKeyFKClient'], amount: row['amount'] }),
+  purchase: (row) => ({ party: row['uniqueKeyFKClient'], amount: row['amount'] }),
+  purchaseReturn: (row) => ({ party: row['uniqueKeyFKClient'], amount: row['amount'] }),
+  payment: (row) => ({ party: row['uniqueKeyClient'], amount: row['amount'] }),
+  // An expense that names nobody was paid at once.
+  expense: ({ uniqueKeyClientEntity: party, amount }) => (party ? { party, amount } : null),
+  otherIncome: (row) =>
+    row['inCash'] ? null : { party: row['uniqueKeyAccountTwo'], amount: row['transactionAmount'] },
+  capitalTransaction: (row) =>
+    assetsBoughtOrSold.includes(row['capitalTransactionType'])
+      ? { party: row['uniqueKeyAccountTwo'], amount: row['transactionAmount'] }
+      : null,
+  // What a customer or supplier owed, or had paid ahead, when the books began.
+  account: ({ clientEntity, accountOpeningBalance }) =>
+    clientEntity && accountOpeningBalance
+      ? { party: clientEntity.uniqueKeyClient, amount: accountOpeningBalance.openingBalance }
+      : null,
 };
-export const settledStores = Object.keys(parties) as StoreName[];
+const assetsBoughtOrSold = [14, 15, 27, 28];
 
-/** What a record is worth before any link settles it, and its customer's or supplier's key. */
-export const worthOf = (store: StoreName, row: Row): { party: string; cents: number } | null =>
-  store in parties ? { party: row[parties[store]!] ?? '', cents: cents(row['amount']) } : null;
+/** What a record is worth before any link settles it, and whose it is. */
+export function worthOf(store: StoreName, row: Row): { party: string; cents: number } | null {
+  const worth = worths[store]?.(row);
+  return worth ? { party: (worth.party as string) || '', cents: cents(worth.amount) } : null;
+}
+
+/** The day on which that counts, and of a payment whether it came in (1) or went out (2). */
+export const whenAndHow = (row: Row): { day: number; side: number } => ({
+  day: dayNumber(row['dateOfPayment'] ?? row['createDate']) || 0,
+  side: row['crDrType'] ?? 0,
+});
 
 /** What a link settles of each record that it names. */
 export const settledBy = (store: StoreName, row: Row): number => (store === 'paymentLink' ? cents(row['amount']) : 0);
 
 /** Whether a record's day was written as local time, and is another one elsewhere. */
-export const hasLocalDay = ({ createDate, createdDate, ledgerEntity }: Row): boolean =>
-  [createDate, createdDate, ledgerEntity?.createDate].some((stamp) => !!stamp && !isWholeDay(stamp));
+export const hasLocalDay = ({ createDate, createdDate, dateOfPayment, ledgerEntity }: Row): boolean =>
+  [createDate, createdDate, dateOfPayment, ledgerEntity?.createDate].some((stamp) => !!stamp && !isWholeDay(stamp));

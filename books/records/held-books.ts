@@ -1,7 +1,7 @@
-import { keyColumn, type SingletonStore, type StoreName } from '../../protocol/entities.ts';
+import { entities, keyColumn, type SingletonStore, type StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { settledBy, worthOf } from './facts.ts';
-import type { ReadableBooks } from './office.ts';
+import type { HeldRecord, ReadableBooks } from './office.ts';
 import { keysNamedBy } from './references.ts';
 
 export type HeldRows = Partial<Record<StoreName, readonly Row[]>>;
@@ -10,6 +10,8 @@ export type HeldRows = Partial<Record<StoreName, readonly Row[]>>;
 export class HeldBooks implements ReadableBooks {
   readonly orgId: number | null;
   private readonly held: HeldRows;
+  /** By store, the rows that name each record; made when somebody asks for them. */
+  private readonly byNamed = new Map<StoreName, Map<string, Row[]>>();
 
   constructor(orgId: number | null, held: HeldRows) {
     this.orgId = orgId;
@@ -30,7 +32,26 @@ export class HeldBooks implements ReadableBooks {
   }
 
   naming(store: StoreName, key: string): readonly Row[] {
-    return this.rows(store).filter((row) => keysNamedBy(store, row).includes(key));
+    let named = this.byNamed.get(store);
+    if (!named) {
+      this.byNamed.set(store, (named = new Map()));
+      for (const row of this.rows(store)) {
+        for (const other of keysNamedBy(store, row)) {
+          const rows = named.get(other);
+          if (rows) rows.push(row);
+          else named.set(other, [row]);
+        }
+      }
+    }
+    return named.get(key) ?? [];
+  }
+
+  holding(key: string): HeldRecord[] {
+    return entities.flatMap(({ store }) =>
+      this.rows(store)
+        .filter((row) => JSON.stringify(row).includes(key))
+        .map((row) => ({ store, row })),
+    );
   }
 
   unsettled(store: StoreName, party: string): readonly Row[] {

@@ -16,6 +16,7 @@ import { documentKind, type DocumentKind, type InvoiceKindName } from './documen
 import { settlementOf, settlementRecords } from './document-payments.ts';
 import { changed, envelope, type Office, type Saving } from './office.ts';
 import { opposite, type Side } from './record-types.ts';
+import { contradictsReturns } from './returned-lines.ts';
 import { Refused, voucher, type Entry } from './voucher.ts';
 
 /**
@@ -63,7 +64,7 @@ function storedLine(
 }
 
 /** The taxes, discount, charges and round-off of the bill, as the record holds them. */
-function billFields(
+export function billFields(
   kind: DocumentKind,
   form: DocumentForm,
   figures: BillAmounts,
@@ -198,6 +199,8 @@ export function invoiceRecords(name: InvoiceKindName, form: DocumentForm, office
   const refusal = refusalOf(form, figures);
   if (refusal) throw new Refused(refusal);
   if (!party) throw new Refused('INVALID_LEDGER');
+  // Something may have been returned since the document was opened.
+  if (contradictsReturns(name, form, office)) throw new Refused('SHOW_ERROR_TXT_ONE');
 
   const settlement = settlementOf(name, { ...form, party, total: figures.total }, office);
   if (settlement.writtenOff > figures.total) throw new Refused('SHOW_ERROR_TXT_TWO');

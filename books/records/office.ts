@@ -1,10 +1,15 @@
-import type { SingletonStore, StoreName } from '../../protocol/entities.ts';
+import type { EntityStore, SingletonStore, StoreName } from '../../protocol/entities.ts';
 import type { KeyLists, RecordLists, Row } from '../../protocol/rows.ts';
 import type { Account } from '../core/accounts.ts';
 import type { NumberTaker } from '../core/numbering.ts';
 import { readDeviceSettings, type DeviceSettings } from '../core/settings.ts';
 import type { RecordOf, RecordStore } from './record-types.ts';
 import { Links } from './settlement.ts';
+
+export interface HeldRecord {
+  store: EntityStore;
+  row: Row;
+}
 
 /** Books to look things up in: a whole organisation's, or what is known around one document. */
 export interface ReadableBooks {
@@ -18,6 +23,8 @@ export interface ReadableBooks {
   naming(store: StoreName, key: string): readonly Row[];
   /** What a customer or supplier has not settled, or not used, to the end. */
   unsettled(store: StoreName, party: string): readonly Row[];
+  /** Every record in which a key stands, wherever that is; of each store no more than `most`. It looks through all of them. */
+  holding(key: string, most?: number): readonly HeldRecord[];
 }
 
 /** The two halves of one save: records, numbered while it runs, and what goes with their old state. */
@@ -59,6 +66,8 @@ export class Office {
   unsettled<S extends RecordStore>(store: S, party: string): readonly RecordOf<S>[] {
     return this.books.unsettled(store, party) as readonly unknown[] as readonly RecordOf<S>[];
   }
+
+  holding = (key: string, most?: number): readonly HeldRecord[] => this.books.holding(key, most);
 
   /** The links of some records, on either end, without those that are to go. */
   linksOf(records: readonly string[], without: readonly string[] = []): Links {

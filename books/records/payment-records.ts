@@ -4,7 +4,7 @@ import type { NumberTaker, Series } from '../core/numbering.ts';
 import { round2 } from '../core/rounding.ts';
 import { envelope, type Office } from './office.ts';
 import { credit, debit, opposite, type Payment, type PaymentLink, type Side, type Voucher } from './record-types.ts';
-import { voucher } from './voucher.ts';
+import { Refused, voucher } from './voucher.ts';
 
 /** A payment as it is entered. */
 export interface MoneyPaid {
@@ -15,6 +15,8 @@ export interface MoneyPaid {
   note: string;
   /** The number that the user gave it; without one it takes the next of its series. */
   number?: string | null;
+  /** Made with the form that it is entered in, so that it is stored once however often that is sent. */
+  key?: string;
 }
 
 /** Whose payment it is: a party's, or a part of another record, whose voucher it then shares. */
@@ -53,7 +55,7 @@ export function paymentRecord(
     );
   const ledgerEntity = 'party' in belongs ? ownVoucher(belongs.party, belongs.voucherPrefix) : belongs.voucher;
   return {
-    uniqueKeyPayment: generateUUID('PaymentEntity'),
+    uniqueKeyPayment: paid.key ?? generateUUID('PaymentEntity'),
     deviceCreateDate: Date.now(),
     ...stored,
     ...envelope(office, stored),
@@ -103,20 +105,24 @@ export const linkTo = (record: string, transactionLinkType: number, payment: Pay
   amount,
 });
 
+/** The account that bears what is given up. */
+const lossAccount = 'AC_WROF';
+
 /** A part of a customer's debt that is given up. */
 export interface WriteOffForm {
-  /** The customer's account and the one that bears the loss. */
+  /** The account of whoever owes it. */
   party: string;
-  account: string;
   amount: number;
   date: number;
   number?: string | null;
-  /** The document that it concerns; without one it is the customer's balance as a whole. */
+  /** The document that it concerns, empty for the opening balance; without one it is the customer's balance as a whole. */
   document?: string;
 }
 
 export function writeOffRecords(form: WriteOffForm, office: Office, numbers: NumberTaker) {
   const uniqueKeyWriteOff = generateUUID('WriteOffEntity');
+  const account = office.systemAccount(lossAccount);
+  if (!account) throw new Refused('NO_WRITE_OFF_ACCOUNT');
   const ledgerEntity = voucher(
     {
       ledgerType: 28,
@@ -127,7 +133,7 @@ export function writeOffRecords(form: WriteOffForm, office: Office, numbers: Num
       pushFlag: 1,
     },
     [
-      { account: form.account, side: debit, amount: form.amount },
+      { account, side: debit, amount: form.amount },
       { account: form.party, side: credit, amount: form.amount },
     ],
   );
@@ -147,12 +153,13 @@ export function writeOffRecords(form: WriteOffForm, office: Office, numbers: Num
     ledgerEntity,
   };
   const link = {
-    uniqueKeyLinkWithAccountEntity: form.document!,
+    uniqueKeyLinkWithAccountEntity: form.document ?? '',
+    linkType: form.document ? 0 : opposite(debit),
     uniqueKeyFKPaymentEntity: uniqueKeyWriteOff,
     uniqueKeyClientAccountEntity: form.party,
     uniqueKeyFKLedger: ledgerEntity.uniqueKeyLedger,
     transactionLinkType: 26,
     amount: form.amount,
   };
-  return { writeOffList: [writeOff], paymentLinkList: form.document ? [paymentLink(office, link)] : [] };
+  return { writeOffList: [writeOff], paymentLinkList: form.document === undefined ? [] : [paymentLink(office, link)] };
 }

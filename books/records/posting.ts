@@ -30,8 +30,11 @@ export interface Posting {
   series: Series;
   ledgerType: number;
   voucherPrefix?: string;
+  /** How its records name its day and the moment when it was entered. */
+  dates?: { day: string; created: string };
   entries: readonly Entry[];
-  fields: (ledgerEntity: Voucher) => object;
+  /** `open` is what the customer or supplier has not settled. */
+  fields: (ledgerEntity: Voucher, open: number) => object;
   /** The payment that it makes by itself; it bears the same voucher and goes with it. */
   payment?: {
     side: Side;
@@ -45,16 +48,20 @@ export interface Posting {
   onCredit?: { kind: PayableKindName; party: Account; total: number; paying: Paying };
 }
 
+const usualDates = { day: 'createdDate', created: 'deviceCreatedDate' };
+
 /** Everything that saving the transaction stores and deletes, whichever way it was paid before. */
 export function postingRecords(posting: Posting, office: Office): Saving {
-  const { form, payment, onCredit } = posting;
+  const { form, payment, onCredit, dates = usualDates } = posting;
   const entity = entityOfStore(posting.store)!;
   const stored = office.row(posting.store as 'journal', form.key);
   const links = office.linksOf([form.key]).of(form.key);
   const ownPayment = office.naming('payment', form.key).find((row) => !row.uniqueKeyClient);
   const ownLink = links.find((link) => ownPayment && link.uniqueKeyFKPaymentEntity === ownPayment.uniqueKeyPayment);
+  // What it had paid by itself goes when somebody else is to be paid.
+  const unlinked = [...(onCredit?.paying.unlinked ?? []), ...(ownLink ? [ownLink.uniqueKeyLink] : [])];
   const settlement: DocumentSettlement | null = onCredit
-    ? settlementOf(onCredit.kind, { key: form.key, ...onCredit, ...onCredit.paying }, office)
+    ? settlementOf(onCredit.kind, { ...onCredit.paying, ...onCredit, key: form.key, unlinked }, office)
     : null;
 
   const paymentsOf = (ledgerEntity: Voucher): { paymentList: Payment[]; paymentLinkList: PaymentLink[] } => {
@@ -84,7 +91,7 @@ export function postingRecords(posting: Posting, office: Office): Saving {
         posting.voucherPrefix,
       );
       const record: Row = {
-        deviceCreatedDate: Date.now(),
+        [dates.created]: Date.now(),
         imageAttachments: null,
         ...stored,
         ...envelope(office, stored),
@@ -92,9 +99,9 @@ export function postingRecords(posting: Posting, office: Office): Saving {
         recordVersion: 0,
         [entity.key]: form.key,
         [entity.number ?? 'formatNo']: ledgerEntity.transactionNo,
-        createdDate: form.date,
+        [dates.day]: form.date,
         narration: form.notes,
-        ...posting.fields(ledgerEntity),
+        ...posting.fields(ledgerEntity, settlement?.balance ?? 0),
         ledgerEntity,
       };
       const payments = onCredit

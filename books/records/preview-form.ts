@@ -1,19 +1,22 @@
 import { entityOfStore } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { round2 } from '../core/rounding.ts';
+import type { Account } from '../core/accounts.ts';
+import { linesIn } from './document-form.ts';
 import { documentKind, type DocumentKindName } from './document-kinds.ts';
 import type { ReadableBooks } from './office.ts';
 
 /** A stored document under the names that paper reads, whatever its kind. */
 export function previewForm(name: DocumentKindName, record: Row, books: Pick<ReadableBooks, 'row'>): Row {
-  const { store, names, parts } = documentKind(name);
+  const kind = documentKind(name);
+  const { store, names, parts } = kind;
   const discount: Row | null = record.discountEntity;
   return {
     ...record,
     transactionNo: record[names.number],
     uniqueKeySales: record[entityOfStore(store)!.key],
     uniqueKeyFKClient: record[parts.client],
-    saleProductList: ((record[names.lines] ?? []) as Row[]).map((line) => ({
+    saleProductList: linesIn(kind, record, (key) => books.row('account', key) as Account | undefined).map((line) => ({
       ...line,
       productCode: line.productCode ?? books.row('product', line[parts.product])?.productCode,
     })),

@@ -1,9 +1,12 @@
 import { stampOf } from '../core/days.ts';
 import { generateUUID } from '../core/keys.ts';
 import type { Row } from '../../protocol/rows.ts';
+import { succeeded } from './merging.ts';
 import { changed, envelope, type Office, type Saving } from './office.ts';
 import type { Product, ProductCategory, Reconciliation } from './record-types.ts';
 import { dayOfCount } from './facts.ts';
+import { quantity } from './stock.ts';
+import { Refused } from './voucher.ts';
 
 /** A product as it is entered. */
 export type ProductForm = Pick<Product, 'productName'> &
@@ -66,6 +69,69 @@ export function productRecord(form: ProductForm, office: Office): Product {
     modifiedDate: Date.now(),
   };
   return product;
+}
+
+/** Whether a product's stock is tracked, and what there was of it when the books began. */
+export type TrackingForm = Pick<
+  Product,
+  'uniqueKeyProduct' | 'openingStockQty' | 'openingStockRate' | 'minStockQty'
+> & {
+  isTracked: boolean;
+};
+
+export function trackingRecords(forms: readonly TrackingForm[], office: Office): Product[] {
+  return forms.flatMap(({ isTracked, ...figures }) => {
+    const stored = office.row('product', figures.uniqueKeyProduct);
+    return stored ? [changed(stored, { ...figures, enableInvoice: isTracked })] : [];
+  });
+}
+
+/** A deleted product stays on the documents that name it; nobody can choose it any more, nor buy it in the online store. */
+export interface ProductDeletion {
+  product: string;
+  /** Its stock is not counted any more, either. */
+  endsTracking: boolean;
+}
+
+export function productDeletion(deletions: readonly ProductDeletion[], office: Office): Saving {
+  const productList = deletions.flatMap(({ product, endsTracking }) => {
+    const stored = office.row('product', product);
+    return stored ? [changed(stored, { enable: 1, ...(endsTracking && { enableInvoice: false }) })] : [];
+  });
+  const gone = new Set(deletions.map(({ product }) => product));
+  const copies = (office.rows('ecommProduct' as 'product') as readonly Row[]).filter((row) =>
+    gone.has(row['uniqueKeyFKProduct']),
+  );
+  const ecommProductList = copies.map((row) => changed(row, { enable: 1 }));
+  return { lists: () => ({ productList, ecommProductList }), remove: {} };
+}
+
+export interface ProductMerge {
+  /** The product that stays, as it shall be. */
+  kept: ProductForm;
+  /** The key of the one that goes. */
+  duplicate: string;
+}
+
+/** What there was of both when the books began, at what it has cost together. */
+export function joinedStock(kept: Product, duplicate: Product): Pick<Product, 'openingStockQty' | 'openingStockRate'> {
+  const both = [kept, duplicate].filter((product) => product.enableInvoice && product.openingStockQty);
+  const openingStockQty = quantity(both.reduce((sum, product) => sum + product.openingStockQty, 0));
+  const worth = both.reduce((sum, product) => sum + product.openingStockQty * product.openingStockRate, 0);
+  return { openingStockQty, openingStockRate: openingStockQty ? worth / openingStockQty : kept.openingStockRate };
+}
+
+/** Makes two products one: documents, counts and losses name the one that stays, and keep all else as it was. */
+export function productMergeRecords({ kept, duplicate }: ProductMerge, office: Office): Saving {
+  const key = kept.uniqueKeyProduct;
+  if (!key || key === duplicate || !office.row('product', key) || !office.row('product', duplicate))
+    throw new Refused('CANNOT_MERGE');
+  // What is sold online has a copy of its own, which goes its own way.
+  const { ecommProductList, ...lists } = succeeded(office, [[duplicate, key]]);
+  return {
+    lists: () => ({ ...lists, productList: [productRecord(kept, office)] }),
+    remove: { productIdList: [duplicate] },
+  };
 }
 
 export type CategoryForm = Pick<ProductCategory, 'productCategoryName' | 'unit' | 'unitForgedFlag'> & {

@@ -1,25 +1,25 @@
 import type { NumberTaker } from '../core/numbering.ts';
 import { round2 } from '../core/rounding.ts';
-import { generateUUID } from '../core/keys.ts';
 import { envelope, type Office, type Saving } from './office.ts';
-import type { Payment } from './record-types.ts';
+import { Refused } from './voucher.ts';
 
 export interface ReceiptForm {
-  /** The key of the receipt that is edited. */
-  key?: string;
+  /** Its own key; one that is stored is changed. */
+  key: string;
   number: string | null;
-  payment: Payment;
+  /** The key of the payment that it acknowledges, whose day and amount it tells. */
+  payment: string;
   clientName: string;
-  date: number;
   description: string;
-  amount: number;
 }
 
 /** The acknowledgement of a payment. It moves no money, so it has no voucher. */
 export function receiptRecords(form: ReceiptForm, office: Office): Saving {
   const stored = office.row('receipt', form.key);
+  const payment = office.row('payment', form.payment);
+  if (!payment) throw new Refused('PAYMENT_GONE');
   const recordOf = (numbers: NumberTaker) => ({
-    uniqueKeyReceipt: generateUUID('ReceiptEntity'),
+    uniqueKeyReceipt: form.key,
     deviceCreatedDate: Date.now(),
     ...stored,
     ...envelope(office, stored),
@@ -32,12 +32,12 @@ export function receiptRecords(form: ReceiptForm, office: Office): Saving {
     enabled: 0,
     receiptNo: numbers.take('receipt', form.number),
     clientName: form.clientName,
-    createDate: form.date,
+    createDate: payment.dateOfPayment,
     description: form.description,
-    total: round2(form.amount),
-    uniqueKeyFKPayment: form.payment.uniqueKeyPayment,
-    uniqueKeyFKAccount: form.payment.uniqueKeyFKAccount,
-    uniqueKeyFKClient: form.payment.uniqueKeyClient,
+    total: round2(payment.amount),
+    uniqueKeyFKPayment: payment.uniqueKeyPayment,
+    uniqueKeyFKAccount: payment.uniqueKeyFKAccount,
+    uniqueKeyFKClient: payment.uniqueKeyClient,
   });
   return { lists: (numbers) => ({ receiptList: [recordOf(numbers)] }), remove: {} };
 }

@@ -293,6 +293,37 @@ export interface PurchaseReturn extends Invoice {
   deviceCreatedDate: number;
 }
 
+/** A line of an expense: an amount, and the account that bears it. */
+export interface ExpenseLine {
+  uniqueKeyExpensesDetailEntity: string;
+  uniqueKeyExpensesEntity: string;
+  uniqueKeyExpensesAccountEntity: string;
+  amount: number;
+  /** With the taxes that are added. */
+  calculatedAmount: number;
+  narration: string;
+  appliedTax: string;
+  createDate: number;
+}
+
+/** Owed to a supplier, or paid at once when it names none. */
+export interface Expense extends Envelope {
+  uniqueKeyExpensesEntity: string;
+  expenseFormatNo: string;
+  uniqueKeyClientEntity: string;
+  uniqueKeyFkLedgerEntity: string;
+  createDate: number;
+  amount: number;
+  grossAmount: number;
+  balance: number;
+  expenseChildList: ExpenseLine[];
+  taxList: BillTax[];
+  narration: string;
+  imageAttachments: unknown;
+  ledgerEntity: Voucher;
+  deviceCreateDate: number;
+}
+
 export interface OrderProduct {
   uniqueKeySOProdEntity: string;
   uniqueFKSaleOrder: string;
@@ -469,6 +500,7 @@ interface Stored {
   account: Account;
   capitalTransaction: CapitalTransaction;
   estimate: Estimate;
+  expense: Expense;
   fundTransfer: FundTransfer;
   journal: Journal;
   ledger: Voucher;

@@ -1,10 +1,12 @@
 import { entityOfList, type EntityStore } from '../../protocol/entities.ts';
 import { isKept } from '../../protocol/books.ts';
 import type { RecordLists } from '../../protocol/rows.ts';
-import { accountRecords } from './accounts.ts';
-import { clientPaymentRecords } from './client-payments.ts';
+import { accountDeletion, accountRecords, type AccountForm } from './accounts.ts';
+import { clientPaymentRecords, documentPaymentRecords, mappingRecords, setOffRecords } from './client-payments.ts';
 import type { DocumentForm } from './document-form.ts';
+import { expenseRecords } from './expense-records.ts';
 import { invoiceRecords } from './invoice-records.ts';
+import { mergeRecords } from './merging.ts';
 import { changed, type Office, type Saving } from './office.ts';
 import { orderRecords } from './order-records.ts';
 import { writeOffRecords, type WriteOffForm } from './payment-records.ts';
@@ -12,10 +14,14 @@ import {
   categoryDeletion,
   categoryRecord,
   productRecord,
+  productDeletion,
+  productMergeRecords,
   reconcileRecord,
+  trackingRecords,
   type CategoryForm,
   type CountForm,
   type ProductForm,
+  type TrackingForm,
 } from './product-records.ts';
 import { receiptRecords } from './receipts.ts';
 import {
@@ -70,18 +76,27 @@ type Make = (form: never, office: Office) => Saving;
 export const savings = {
   sale: (form: DocumentForm, office: Office) => invoiceRecords('sale', form, office),
   purchase: (form: DocumentForm, office: Office) => invoiceRecords('purchase', form, office),
+  expense: expenseRecords,
   estimate: (form: DocumentForm, office: Office) => orderRecords('estimate', form, office),
   saleOrder: (form: DocumentForm, office: Office) => orderRecords('saleOrder', form, office),
   purchaseOrder: (form: DocumentForm, office: Office) => orderRecords('purchaseOrder', form, office),
   orderStatus: orderStatusRecords,
   payment: clientPaymentRecords,
+  documentPayment: documentPaymentRecords,
+  mapping: mappingRecords,
+  setOff: setOffRecords,
   receipt: receiptRecords,
   writeOff: (form: WriteOffForm, office: Office): Saving => ({
     lists: (numbers) => writeOffRecords(form, office, numbers),
     remove: {},
   }),
-  account: accountRecords,
+  account: (form: AccountForm, office: Office) => accountRecords(form, office),
+  noAccount: accountDeletion,
+  mergedAccounts: mergeRecords,
   product: (form: ProductForm, office: Office) => only({ productList: [productRecord(form, office)] }),
+  noProduct: productDeletion,
+  mergedProducts: productMergeRecords,
+  tracking: (forms: readonly TrackingForm[], office: Office) => only({ productList: trackingRecords(forms, office) }),
   productCategory: (form: CategoryForm, office: Office) =>
     only({ productCategoryList: [categoryRecord(form, office)] }),
   noProductCategory: categoryDeletion,

@@ -1,4 +1,5 @@
-import { today, type Day } from '../core/days.ts';
+import type { Row } from '../../protocol/rows.ts';
+import { dayOf, today, type Day } from '../core/days.ts';
 import { round2 } from '../core/rounding.ts';
 import { sumOf } from './amounts.ts';
 import type { PaymentLink } from './record-types.ts';
@@ -37,6 +38,10 @@ export class Links {
 }
 
 export const paymentStatus = { partlyPaid: 1, paid: 2, unpaid: 3, overdue: 4 } as const;
+
+/** The last day on which a document can be paid in time, if it has one. */
+export const dueDayOf = ({ dueDateFlag, dueDate }: Row): Day | null =>
+  dueDateFlag && dueDate > 0 ? dayOf(dueDate) : null;
 
 /** How a document stands whose amount is still open by so much; without a due day it is never overdue. */
 export function statusOf(amount: number, open: number, dueDay: Day | null = null, day = today()): number {
@@ -82,7 +87,9 @@ export function keepLinks(
   links: readonly PaymentLink[],
   limit: number,
 ): { kept: PaymentLink[]; dropped: PaymentLink[] } {
-  const oldestFirst = links.toSorted((a, b) => a.deviceCreateDate - b.deviceCreateDate);
+  const oldestFirst = links.toSorted(
+    (a, b) => a.deviceCreateDate - b.deviceCreateDate || (a.uniqueKeyLink < b.uniqueKeyLink ? -1 : 1),
+  );
   const parts = allocate([{ amount: limit }], oldestFirst);
   const kept = parts.map(({ target, amount }) => (amount === target.amount ? target : { ...target, amount }));
   const keys = new Set(kept.map((link) => link.uniqueKeyLink));

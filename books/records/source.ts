@@ -1,9 +1,10 @@
 import type { StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import type { Day } from '../core/days.ts';
-import type { EntryFact, MovementFact } from './facts.ts';
+import type { EntryFact, MovementFact, MovementOrder } from './facts.ts';
 import type { Office } from './office.ts';
 import type { Stock } from './stock.ts';
+import type { StockHistory } from './stock-history.ts';
 
 /** What vouchers have moved on an account, in cents. */
 export interface Sums {
@@ -12,10 +13,52 @@ export interface Sums {
 }
 export const nothingMoved: Sums = { debit: 0, credit: 0 };
 
+/** What vouchers of one kind have moved on an account. */
+export interface Posted extends Sums {
+  account: string;
+  /** Their `ledgerType`. */
+  kind: number;
+  /** Whether their documents tell product by product what they are about. */
+  isItemised: boolean;
+  /** 0 where days are put together. */
+  day: number;
+}
+
+/** What documents of one kind have moved of a product; of counts, what was found. */
+export interface Traded {
+  product: string;
+  order: MovementOrder;
+  day: number;
+  /** Negative for what went out. */
+  qty: number;
+  /** What it is worth without taxes and before discounts. */
+  cents: number;
+}
+
+/** What the documents or payments of one kind come to. */
+export interface Turnover {
+  store: StoreName;
+  /** Of payments 1 for those received and 2 for those made; of estimates and orders how they stand. */
+  status: number;
+  count: number;
+  cents: number;
+  /** What of it no link has settled. */
+  rest: number;
+}
+
 /** A line of a voucher, and the record that bears the voucher. */
 export interface PostedLine extends EntryFact {
   store: StoreName;
   record: string;
+  /** What it has moved together with those before it, in cents: positive in debit. */
+  moved: number;
+}
+
+/** So many lines of a ledger, from some place on. */
+export interface LedgerPart {
+  newestFirst?: boolean;
+  skip?: number;
+  count?: number;
 }
 
 /** Where lists and reports read: the records, and the facts that follow from them. An empty day leaves an end open. */
@@ -36,9 +79,19 @@ export interface Source {
   moved(account: string): Sums;
   /** What the vouchers of a period have moved, by account. */
   movedBetween(from: Day | '', to: Day | ''): ReadonlyMap<string, Sums>;
-  /** Every line that was posted on an account, in the order of its days. */
-  postedOn(account: string): Iterable<PostedLine>;
+  /** The same for some accounts, in the parts that reports tell apart; `daily` keeps the days apart as well. */
+  postedBetween(accounts: readonly string[], from: Day | '', to: Day | '', daily?: boolean): readonly Posted[];
+  /** What a period has moved of each product, by what has moved it. */
+  tradedBetween(from: Day | '', to: Day | '', daily?: boolean): readonly Traded[];
+  /** What documents and payments of a period come to, whoever they are with. */
+  turnoverBetween(from: Day | '', to: Day | ''): readonly Turnover[];
+  /** What was posted on an account in a period, line by line, in the order of its days. */
+  postedOn(account: string, from?: Day | '', to?: Day | '', part?: LedgerPart): readonly PostedLine[];
+  countPosted(account: string, from: Day | '', to: Day | ''): number;
+  readonly stockHistory: StockHistory;
+  /** The stock of every product at the end of a day; without one, as it is now. */
+  stocks(until?: Day | ''): ReadonlyMap<string, Stock>;
   stockOf(product: string): Stock;
-  /** Everything that has moved a product, or any of them, in order. */
+  /** Everything that has moved a product, or all of them one after the other, each in order. */
   movements(product?: string): Iterable<MovementFact>;
 }

@@ -1,72 +1,128 @@
-import { dayNumber, stampOf, type Day } from '../core/days.ts';
-import { round2, roundToEven } from '../core/rounding.ts';
+/**
+ * How much of each product there is and what it has cost, by first in first out or by average cost: the one place that
+ * knows. Lists and reports have a `Source`, here `books`, and ask
+ *
+ *   books.stocks('2026-03-31').get(product)       the stock at the end of a day; without a day, as it is now
+ *   stocksAt(books.movements(), rules, days)      the same for many days at once, which takes as long as for one
+ *   stockSteps(books.movements(product), rules)   each movement with its cost and the stock after it: the ledger of a
+ *                                                 product, or, of all products, what each document has cost
+ *                                                 (`step.movement.record`, `.party`, `.order`, `.day`; `step.cost`)
+ *
+ * with `rules = stockRules(books.office.settings)`. Products without tracking have figures, too: leave them out.
+ */
+import { dayNumber, dayOf, stampOf, type Day } from '../core/days.ts';
+import { monthOf } from '../core/periods.ts';
+import { round2 } from '../core/rounding.ts';
+import type { DeviceSettings } from '../core/settings.ts';
 import { movementOrder, type MovementFact } from './facts.ts';
+import { averageCost } from './stock-average.ts';
+import { firstInFirstOut } from './stock-fifo.ts';
+import { quantity, runningStock, type StockStep } from './stock-steps.ts';
+
+export { quantity, type StockStep } from './stock-steps.ts';
 
 export interface Stock {
   qty: number;
-  /** The quantity at the prices of what came in last; 0 when there is less than none. */
-  amount: number;
+  /** What it has cost; 0 when there is less than none. */
+  value: number;
+  /** All that came in and went out, without the stock that the books began with. */
+  received: number;
+  issued: number;
+  /** Whether there ever was less than none. */
+  wasShort: boolean;
+}
+export const noStock: Stock = { qty: 0, value: 0, received: 0, issued: 0, wasShort: false };
+
+export interface StockRules {
+  byAverage: boolean;
+  /** The day on which the books begin: what is older does not count. */
+  firstDay: number;
+  /** In which the financial year begins; 0 for January. */
+  firstMonth: number;
 }
 
-/** Quantities have four decimals at most; what binary fractions leave beyond them is nothing. */
-export const quantity = (qty: number): number => roundToEven(qty, 4);
-const nothing = 0.00005;
+export const stockRules = (
+  settings: Pick<DeviceSettings, 'inventoryValuationMethod' | 'bookKeepingStartDate' | 'fyYearFromDate'>,
+): StockRules => ({
+  byAverage: settings.inventoryValuationMethod === 1,
+  firstDay: dayNumber(settings.bookKeepingStartDate),
+  firstMonth: monthOf(dayOf(settings.fyYearFromDate)),
+});
 
-/** What came in at one price. */
-interface Batch {
-  line: string;
-  qty: number;
-  rate: number;
-}
-
-interface Shelf {
-  qty: number;
-  /** Oldest first. */
-  bought: Batch[];
-  /** How much of each purchased line went back to the supplier. */
-  returned: Map<string, number>;
-}
-
-function move(shelf: Shelf, { order, qty, rate, line }: Movement): void {
-  if (order === movementOrder.count) {
-    const found = quantity(qty - shelf.qty);
-    if (found > 0) shelf.bought.push({ line: '', qty: found, rate: 0 });
-    shelf.qty = qty;
-    return;
-  }
-  shelf.qty += qty;
-  if (order === movementOrder.opening) shelf.bought.push({ line: '', qty, rate });
-  else if (line === null) return;
-  else if (qty > 0) shelf.bought.push({ line, qty, rate });
-  else shelf.returned.set(line, (shelf.returned.get(line) ?? 0) - qty);
-}
-
-function valueOf({ qty, bought, returned }: Shelf): number {
-  let amount = 0;
-  let rest = quantity(qty);
-  for (let place = bought.length - 1; place >= 0 && rest > nothing; place--) {
-    const batch = bought[place];
-    const taken = Math.min(rest, batch.qty - (returned.get(batch.line) ?? 0));
-    amount += round2(taken * batch.rate);
-    rest -= taken;
-  }
-  return round2(amount);
-}
-
-type Movement = Pick<MovementFact, 'product' | 'day' | 'order' | 'created' | 'qty' | 'rate' | 'line'>;
-
-export const inOrder = (a: Movement, b: Movement): number =>
-  a.day - b.day || a.order - b.order || a.created - b.created;
-
-/** The stock of all products at the end of a day, or of all days, from what moved it, in order. */
-export function stocks(movements: Iterable<Movement>, until: Day | '' = ''): Map<string, Stock> {
-  const last = until ? dayNumber(stampOf(until)) : Infinity;
-  const shelves = new Map<string, Shelf>();
+/** Product by product, as the movements come. */
+function* productSteps(movements: Iterable<MovementFact>, rules: StockRules): Generator<readonly StockStep[]> {
+  let together: MovementFact[] = [];
+  const valued = (): StockStep[] => {
+    const steps = runningStock(together);
+    if (rules.byAverage) averageCost(steps, rules.firstMonth);
+    else firstInFirstOut(steps);
+    return steps;
+  };
   for (const movement of movements) {
-    if (movement.day > last) continue;
-    let shelf = shelves.get(movement.product);
-    if (!shelf) shelves.set(movement.product, (shelf = { qty: 0, bought: [], returned: new Map() }));
-    move(shelf, movement);
+    if (movement.day < rules.firstDay && movement.order !== movementOrder.opening) continue;
+    if (together.length && together[0].product !== movement.product) {
+      yield valued();
+      together = [];
+    }
+    together.push(movement);
   }
-  return new Map([...shelves].map(([key, shelf]) => [key, { qty: quantity(shelf.qty), amount: valueOf(shelf) }]));
+  if (together.length) yield valued();
+}
+
+/** Every movement that counts, with what it has cost and the stock after it. */
+export function* stockSteps(movements: Iterable<MovementFact>, rules: StockRules): Generator<StockStep> {
+  for (const steps of productSteps(movements, rules)) yield* steps;
+}
+
+/** The end of a day; without one, of all days. */
+export interface StockDay {
+  until: Day | '';
+  /** Stock with which a product began up to this later day counts as well: it was there before the period began. */
+  begunBy?: Day | '';
+}
+
+/** The stock of all products at the end of each of the days, by the products' keys. */
+export function stocksAt(
+  movements: Iterable<MovementFact>,
+  rules: StockRules,
+  days: readonly StockDay[],
+): Map<string, Stock>[] {
+  const numberOf = (day: Day | '') => (day ? dayNumber(stampOf(day)) : Infinity);
+  const wanted = days.map(({ until, begunBy = until }) => ({
+    last: numberOf(until),
+    begun: numberOf(begunBy),
+    stocks: new Map<string, Stock>(),
+  }));
+  for (const steps of productSteps(movements, rules)) {
+    for (const { last, begun, stocks } of wanted) {
+      const stock = stockAfter(steps, last, begun);
+      if (stock) stocks.set(steps[0].movement.product, stock);
+    }
+  }
+  return wanted.map(({ stocks }) => stocks);
+}
+
+function stockAfter(steps: readonly StockStep[], last: number, begun: number): Stock | null {
+  const stock = { ...noStock };
+  let latest: StockStep | null = null;
+  let begin: MovementFact | null = null;
+  for (const step of steps) {
+    const { movement, change } = step;
+    if (movement.day > last) {
+      if (movement.order === movementOrder.opening && movement.day <= begun) begin = movement;
+      continue;
+    }
+    latest = step;
+    if (step.qty < 0) stock.wasShort = true;
+    if (change < 0) stock.issued -= change;
+    else if (movement.order !== movementOrder.opening) stock.received += change;
+  }
+  if (!latest && !begin) return null;
+  return {
+    qty: quantity((latest?.qty ?? 0) + (begin?.qty ?? 0)),
+    value: round2((latest?.value ?? 0) + (begin ? round2(begin.qty * begin.rate) : 0)),
+    received: quantity(stock.received),
+    issued: quantity(stock.issued),
+    wasShort: stock.wasShort,
+  };
 }

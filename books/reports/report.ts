@@ -17,13 +17,15 @@ export interface ReportAnswer extends Table {
 /** One report: what it can be narrowed by, and how its table is made. Screen, workbook and paper follow from it. */
 export interface Report {
   titleKey: string;
-  /** The heading in the menu of reports below which it stands. */
-  group: ReportGroup;
+  /** The heading in the menu of reports below which it stands; without one another report leads to it. */
+  group?: ReportGroup;
   filters: FilterControls;
   /** Only there while stock is tracked. */
   needs?: 'inventoryEnable';
-  /** Its groups open with a click; on paper they are always open. */
-  isFolded?: true;
+  /** Its groups open with a click: always, or only when there is more than fits a screen. On paper they are open. */
+  folding?: 'always' | 'whenLong';
+  /** The same figures seen in several ways, this one among them: by the names of the reports. Only while stock is tracked. */
+  switches?: readonly { name: string; titleKey: string }[];
   make(books: Source, question: ReportQuestion): ReportAnswer;
 }
 

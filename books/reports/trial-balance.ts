@@ -3,9 +3,10 @@ import { accountTypeList, accountTypeOrderList } from '../core/account-kinds.ts'
 import { round2 } from '../core/rounding.ts';
 import type { ReportRow } from '../core/table.ts';
 import { balanceOf, signed } from '../records/balances.ts';
-import type { Product } from '../records/record-types.ts';
 import { nothingMoved } from '../records/source.ts';
+import { openingRemark } from './opening-remark.ts';
 import type { Report } from './report.ts';
+import { trackedProducts } from './tracked-products.ts';
 
 const tax = 8;
 
@@ -22,9 +23,8 @@ export const trialBalance: Report = {
   titleKey: 'TRIAL_BALANCE',
   group: 'BUSINESS',
   filters: { isSingleDateFilter: true, hideClearAll: true },
-  isFolded: true,
+  folding: 'always',
   make(books, { filter, wording }) {
-    const { settings } = books.office;
     const from = books.firstDay;
     const moved = books.movedBetween(from, filter.singleMaxDate);
     const nameOf = (name: string) => wording.words[name] ?? name;
@@ -51,9 +51,7 @@ export const trialBalance: Report = {
         .filter(({ row, isOff }) => !isOff || row['opening'] || row['credit'] || row['debit'])
         .map(({ row }) => row),
     }));
-    const products = settings.inventoryEnable ? ([...books.records('product')] as unknown as Product[]) : [];
-    const stock = products
-      .filter((product) => product.enableInvoice && !product.enable)
+    const stock = [...trackedProducts(books).values()]
       .map((product) => ({ product, amount: round2(product.openingStockQty * product.openingStockRate) }))
       .filter(({ amount }) => amount > 0)
       .map(({ product, amount }) => ({
@@ -87,13 +85,7 @@ export const trialBalance: Report = {
           closing: total['closing'],
         },
       ],
-      ...(total['opening'] && {
-        remark: {
-          say: 'OPENING_BALANCES_DIFFER',
-          linkKey: 'FIX_OPENING_BALANCE',
-          address: '/reports/trial-balance/fix-opening-balance',
-        },
-      }),
+      ...openingRemark(total['opening'], 'trial-balance', wording),
     };
   },
 };

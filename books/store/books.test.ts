@@ -182,8 +182,8 @@ test('what is open of a record follows its links, and a stock its last count', (
     productList: [tea],
     saleList: [sold('b', '2026-02-01', 2), sold('c', '2026-02-03', 1)],
   });
-  expect(books.facts.stockOf('tea')).toBe(2);
+  expect(books.facts.stockOf('tea', 0)).toBe(2);
   const count = { uniqueKeyReconcileEntity: 'r', uniqueKeyProductEntity: 'tea', physicalStock: 9 };
   books.storeMultipleDataToDB({ reconcileList: [{ ...count, createdDate: stampOf('2026-02-02') }] });
-  expect(books.facts.stockOf('tea')).toBe(8);
+  expect(books.facts.stockOf('tea', 0)).toBe(8);
 });

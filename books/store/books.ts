@@ -17,7 +17,7 @@ import {
   readNumbering,
   type Series,
 } from '../core/numbering.ts';
-import type { ReadableBooks } from '../records/office.ts';
+import type { HeldRecord, ReadableBooks } from '../records/office.ts';
 import { Draft, type Changes } from './draft.ts';
 import { Facts } from './facts.ts';
 import { BooksFile, keyOf } from './file.ts';
@@ -91,6 +91,13 @@ export class Books implements ReadableBooks {
 
   unsettled(store: StoreName, party: string): readonly Row[] {
     return this.facts.unsettled(store, party);
+  }
+
+  holding(key: string, most = -1): HeldRecord[] {
+    return entities.flatMap(({ store }) => {
+      const found = `_uuid IN (SELECT _uuid FROM ${store} WHERE instr(record, ?) LIMIT ?)`;
+      return this.file.rowsBy(store, found, key, most).map((row) => ({ store, row }));
+    });
   }
 
   /** What was made or changed here and the server does not know. */

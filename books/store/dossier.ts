@@ -1,14 +1,16 @@
 import type { Dossier, DossierQuestion } from '../../protocol/books.ts';
 import type { StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
+import { dayNumber } from '../core/days.ts';
 import type { Series } from '../core/numbering.ts';
 import { Office } from '../records/office.ts';
+import { settledStores } from '../records/open-items.ts';
 import { nothingMoved } from '../records/source.ts';
 import type { Books } from './books.ts';
 import { keyOf } from './file.ts';
 
 /** Where money comes from or goes to that a link names. */
-const settling: readonly StoreName[] = ['payment', 'writeOff', 'saleReturn', 'purchaseReturn', 'sale', 'purchase'];
+const settling: readonly StoreName[] = ['payment', 'writeOff', ...settledStores];
 
 /** Gathers rows from all over the books, each of them once. */
 class Folder {
@@ -47,18 +49,22 @@ class Folder {
       const store = settling.find((candidate) => this.has(candidate, key) || this.books.row(candidate, key));
       if (!store || this.has(store, key)) continue;
       this.put(store, this.books.row(store, key)!);
-      // What the user takes off the document may be used again, as far as nothing else uses it.
-      if (store === 'payment') this.linksOf(key);
+      // What the user takes off may be used again, as far as nothing else uses it.
+      this.linksOf(key);
     }
   }
 }
 
 /** All that a form needs to know, in one answer. */
-export function dossier(books: Books, { records, party, products = [], numbers = {} }: DossierQuestion): Dossier {
+export function dossier(
+  books: Books,
+  { records, party, withOpen, products = [], numbers = {} }: DossierQuestion,
+): Dossier {
   const folder = new Folder(books);
   for (const [store, key] of records) folder.document(store, key);
   const office = new Office(books);
   const account = office.account(party);
+  const firstDay = dayNumber(office.settings.bookKeepingStartDate);
   if (account) {
     folder.linksOf(account.uniqueKeyOfAccount);
     const client = account.clientEntity?.uniqueKeyClient;
@@ -67,11 +73,22 @@ export function dossier(books: Books, { records, party, products = [], numbers =
       folder.put('payment', payment);
       folder.linksOf(keyOf('payment', payment));
     }
+    // The same goes for what they have paid.
+    if (withOpen && office.linksPayments) {
+      for (const store of settledStores) {
+        for (const owner of [client, account.uniqueKeyOfAccount]) {
+          for (const row of owner ? books.unsettled(store, owner) : []) {
+            folder.put(store, row);
+            folder.linksOf(keyOf(store, row));
+          }
+        }
+      }
+    }
   }
   return {
     rows: Object.fromEntries([...folder.stores].map(([store, rows]) => [store, [...rows.values()]])),
     moved: account ? books.facts.sumsOf(account.uniqueKeyOfAccount) : nothingMoved,
-    stock: Object.fromEntries(products.map((product) => [product, books.facts.stockOf(product)])),
+    stock: Object.fromEntries(products.map((product) => [product, books.facts.stockOf(product, firstDay)])),
     numbers: Object.fromEntries(
       Object.entries(numbers).map(([series, count]) => [series, books.nextNumbers(series as Series, count)]),
     ),

@@ -116,12 +116,14 @@ export class Draft {
   }
 
   private note(store: StoreName, before: Stored | undefined, after: Stored | undefined): void {
-    this.facts.replace(store, before, after);
+    for (const key of this.facts.replace(store, before, after)) this.touched.add(key);
     for (const stored of [before, after]) {
       if (!stored) continue;
       this.touched.add(keyOf(store, stored.row));
       for (const key of keysNamedBy(store, stored.row)) this.touched.add(key);
       for (const { account } of entriesOf(stored.row)) this.touched.add(account);
+      // Of a link: whose advances and open documents it joins.
+      this.touched.add(stored.row['uniqueKeyClientAccountEntity'] ?? '');
       for (const { product } of movementsOf(store, stored.row)) this.touched.add(product);
     }
   }

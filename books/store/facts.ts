@@ -1,5 +1,7 @@
 import { storeNames, type StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
+import { sumOf } from '../records/amounts.ts';
+import { announcedStores, announcementOf, ordersDeliveredBy } from '../records/deliveries.ts';
 import {
   bearsCopy,
   entriesOf,
@@ -7,16 +9,26 @@ import {
   movementOrder,
   movementsOf,
   settledBy,
+  whenAndHow,
+  worthInCents,
   worthOf,
   type MovementFact,
 } from '../records/facts.ts';
 import { keysNamedBy } from '../records/references.ts';
-import { nothingMoved, type PostedLine, type Sums } from '../records/source.ts';
+import {
+  nothingMoved,
+  type LedgerPart,
+  type Posted,
+  type PostedLine,
+  type Sums,
+  type Traded,
+  type Turnover,
+} from '../records/source.ts';
 import { quantity } from '../records/stock.ts';
 import { fileStores, keyOf, type BooksFile, type Stored } from './file.ts';
 
 /** To be raised whenever facts are worked out otherwise: each file then makes its own anew. */
-const version = 1;
+const version = 4;
 
 /** After so many records other work may go on, a few hundredths of a second later. */
 const step = 500;
@@ -36,26 +48,40 @@ const tables = `
   CREATE TABLE entry (
     store INTEGER NOT NULL, uuid INTEGER NOT NULL, place INTEGER NOT NULL,
     account INTEGER NOT NULL, day INTEGER NOT NULL, kind INTEGER NOT NULL, side INTEGER NOT NULL, cents INTEGER NOT NULL,
+    itemised INTEGER NOT NULL,
     PRIMARY KEY (store, uuid, place)
   ) STRICT, WITHOUT ROWID;
-  CREATE INDEX entry_of_account ON entry (account, day, side, cents);
+  CREATE INDEX entry_of_account ON entry (account, day, side, cents, kind, itemised);
   CREATE INDEX entry_of_day ON entry (day, account, side, cents);
-  -- A row for each thing that changes stock or is sold.
+  -- A row for each thing that changes stock or is sold, as stock is worked out: product by product, in order.
   CREATE TABLE movement (
-    store INTEGER NOT NULL, uuid INTEGER NOT NULL, place INTEGER NOT NULL,
     product INTEGER NOT NULL, day INTEGER NOT NULL, sort INTEGER NOT NULL, created INTEGER NOT NULL,
-    qty REAL NOT NULL, rate REAL NOT NULL, total REAL NOT NULL, party INTEGER NOT NULL, line TEXT,
-    PRIMARY KEY (store, uuid, place)
+    store INTEGER NOT NULL, uuid INTEGER NOT NULL, place INTEGER NOT NULL, record TEXT NOT NULL,
+    qty REAL NOT NULL, rate REAL NOT NULL, total REAL NOT NULL, party INTEGER NOT NULL, returned TEXT,
+    worth INTEGER NOT NULL,
+    PRIMARY KEY (product, day, sort, created, store, uuid, place)
   ) STRICT, WITHOUT ROWID;
-  CREATE INDEX movement_of_product ON movement (product, day, sort, qty);
+  CREATE INDEX movement_of_record ON movement (store, uuid);
+  CREATE INDEX movement_of_day ON movement (day, sort, product, qty, worth);
   CREATE INDEX movement_count ON movement (product, day, created) WHERE sort = ${movementOrder.count};
   -- What links can settle: how much it is worth, and how much of that is left.
   CREATE TABLE open (
-    key TEXT PRIMARY KEY, store INTEGER NOT NULL, party INTEGER NOT NULL, cents INTEGER NOT NULL, rest INTEGER NOT NULL
+    key TEXT PRIMARY KEY, store INTEGER NOT NULL, party INTEGER NOT NULL, cents INTEGER NOT NULL, rest INTEGER NOT NULL,
+    day INTEGER NOT NULL, side INTEGER NOT NULL
   ) STRICT, WITHOUT ROWID;
-  CREATE INDEX open_of_party ON open (party, store) WHERE rest > 0;`;
+  CREATE INDEX open_of_party ON open (party, store) WHERE rest > 0;
+  CREATE INDEX open_of_day ON open (store, side, day, cents, rest);
+  -- What was offered or ordered, and how that stands.
+  CREATE TABLE announced (
+    key TEXT PRIMARY KEY, store INTEGER NOT NULL, day INTEGER NOT NULL, cents INTEGER NOT NULL, status INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;
+  -- What links claim beyond what there is, because two devices have used the same money before they heard of each other.
+  CREATE TABLE cut (uuid INTEGER PRIMARY KEY, cents INTEGER NOT NULL) STRICT;`;
 
-const names = ['name', 'mention', 'entry', 'movement', 'open'];
+/** On one day goods come before the money for them: purchases, sales, expenses, payments, and then all others. */
+const placeInDay = 'CASE kind WHEN 2 THEN 0 WHEN 1 THEN 1 WHEN 3 THEN 2 WHEN 5 THEN 3 WHEN 6 THEN 4 ELSE 5 END';
+
+const names = ['name', 'mention', 'entry', 'movement', 'open', 'announced', 'cut'];
 
 /** Everything that follows from the records, in tables of its own: written with each record, and made anew on demand. */
 export class Facts {
@@ -110,15 +136,17 @@ export class Facts {
     const named = (column: string) => `(SELECT key FROM name WHERE id = ${column})`;
     const queries = [
       'SELECT key, store, uuid, cents FROM mention',
-      `SELECT store, uuid, place, ${named('account')}, day, kind, side, cents FROM entry`,
-      `SELECT store, uuid, place, ${named('product')}, day, sort, created, qty, rate, ${named('party')}, line FROM movement`,
-      `SELECT key, store, ${named('party')}, cents, rest FROM open`,
+      `SELECT store, uuid, place, ${named('account')}, day, kind, side, cents, itemised FROM entry`,
+      `SELECT store, uuid, place, ${named('product')}, day, sort, created, qty, rate, ${named('party')}, returned, worth FROM movement`,
+      `SELECT key, store, ${named('party')}, cents, rest, day, side FROM open`,
+      'SELECT key, store, day, cents, status FROM announced',
+      'SELECT uuid, cents FROM cut',
     ];
     return queries.flatMap((query) => this.file.all(query).map(String)).sort();
   }
 
-  /** A record has changed, come or gone. */
-  replace(store: StoreName, before: Stored | undefined, after: Stored | undefined): void {
+  /** A record has changed, come or gone. Answers the keys of those whose open amounts may be others now. */
+  replace(store: StoreName, before: Stored | undefined, after: Stored | undefined): ReadonlySet<string> {
     const touched = new Set<string>();
     const vouchers = new Set<string>();
     for (const stored of [before, after]) {
@@ -129,7 +157,9 @@ export class Facts {
       else this.note(store, stored, touched);
     }
     for (const voucher of vouchers) this.post(voucher, store, after);
-    for (const key of touched) this.settle(key);
+    this.announce(store, before?.row, after?.row);
+    this.settle(touched);
+    return touched;
   }
 
   /** After a transaction that came to nothing. */
@@ -145,7 +175,11 @@ export class Facts {
     }
     if (row['ledgerEntity']) this.file.run('DELETE FROM entry WHERE store = ? AND uuid = ?', code, uuid);
     if (movementsOf(store, row).length) this.file.run('DELETE FROM movement WHERE store = ? AND uuid = ?', code, uuid);
-    if (worthOf(store, row)) this.file.run('DELETE FROM open WHERE key = ?', keyOf(store, row));
+    if (store === 'paymentLink') this.file.run('DELETE FROM cut WHERE uuid = ?', uuid);
+    if (worthOf(store, row)) {
+      this.file.run('DELETE FROM open WHERE key = ?', keyOf(store, row));
+      touched.add(keyOf(store, row));
+    }
   }
 
   private note(store: StoreName, { uuid, row }: Stored, touched: Set<string>): void {
@@ -157,21 +191,17 @@ export class Facts {
     }
     for (const [place, fact] of movementsOf(store, row).entries()) {
       this.file.run(
-        'INSERT INTO movement VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)',
-        ...[code, uuid, place, this.idOf(fact.product), fact.day, fact.order, Math.round(fact.created)],
-        ...[fact.qty, fact.rate, fact.total, this.idOf(fact.party), fact.line],
+        'INSERT INTO movement VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)',
+        ...[this.idOf(fact.product), fact.day, fact.order, Math.round(fact.created), code, uuid, place, fact.record],
+        ...[fact.qty, fact.rate, fact.total, this.idOf(fact.party), fact.returned, worthInCents(fact)],
       );
     }
     const worth = worthOf(store, row);
     if (worth) {
       const key = keyOf(store, row);
-      this.file.run(
-        'INSERT OR REPLACE INTO open VALUES (?, ?, ?, ?, 0)',
-        key,
-        code,
-        this.idOf(worth.party),
-        worth.cents,
-      );
+      const { day, side } = whenAndHow(row);
+      const values = [key, code, this.idOf(worth.party), worth.cents, day, side];
+      this.file.run('INSERT OR REPLACE INTO open VALUES (?, ?, ?, ?, 0, ?, ?)', ...values);
       touched.add(key);
     }
     if (hasLocalDay(row)) {
@@ -191,18 +221,92 @@ export class Facts {
     const counting = rows.find((bearer) => !bearsCopy(bearer.store, bearer.row)) ?? rows[0];
     for (const { code, uuid } of rows) file.run('DELETE FROM entry WHERE store = ? AND uuid = ?', code, uuid);
     if (!counting) return;
+    const itemised = movementsOf(counting.store, counting.row).length ? 1 : 0;
     for (const [place, { account, day, kind, side, cents }] of entriesOf(counting.row).entries()) {
-      const values = [counting.code, counting.uuid, place, this.idOf(account), day, kind, side, cents];
-      file.run('INSERT INTO entry VALUES (?, ?, ?, ?, ?, ?, ?, ?)', ...values);
+      const values = [counting.code, counting.uuid, place, this.idOf(account), day, kind, side, cents, itemised];
+      file.run('INSERT INTO entry VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)', ...values);
     }
   }
 
-  private settle(key: string): void {
-    this.file.run(
-      `UPDATE open SET rest = max(0, cents - (SELECT coalesce(sum(cents), 0) FROM mention WHERE key = ?1 AND store = ${linkCode}))
-       WHERE key = ?1`,
-      key,
-    );
+  /** An order stands otherwise when it is changed, and when something is delivered of it. */
+  private announce(store: StoreName, before: Row | undefined, after: Row | undefined): void {
+    const rows = [before, after].filter((row) => row !== undefined);
+    const own = announcedStores.find((other) => other === store);
+    const orders = rows.flatMap((row) => (own ? { store: own, key: keyOf(own, row) } : ordersDeliveredBy(store, row)));
+    for (const { store: announced, key } of orders) {
+      const row = this.file.find(announced, key)?.row;
+      if (!row) {
+        this.file.run('DELETE FROM announced WHERE key = ?', key);
+        continue;
+      }
+      const { day, cents, status } = announcementOf(announced, row, (other) => this.naming(other, key));
+      const values = [key, codeOf(announced), day, cents, status];
+      this.file.run('INSERT OR REPLACE INTO announced VALUES (?, ?, ?, ?, ?)', ...values);
+    }
+  }
+
+  private settle(touched: Set<string>): void {
+    const rests = [...touched].map((key) => this.reckon(key));
+    if (rests.every((rest) => rest >= 0) && !this.hasCuts()) return;
+    this.cutLinks(touched);
+    for (const key of touched) this.reckon(key);
+  }
+
+  private hasCuts = (): boolean => this.file.one('SELECT 1 FROM cut LIMIT 1') !== undefined;
+
+  /** What is left of a record; less than nothing when links claim more than there is. */
+  private reckon(key: string): number {
+    const settled = `SELECT coalesce(sum(mention.cents - coalesce(cut.cents, 0)), 0)
+      FROM mention LEFT JOIN cut ON cut.uuid = mention.uuid WHERE key = ?1 AND store = ${linkCode}`;
+    const found = this.file.one(`UPDATE open SET rest = cents - (${settled}) WHERE key = ?1 RETURNING rest`, key);
+    return (found?.[0] as number | undefined) ?? 0;
+  }
+
+  /**
+   * Of links that claim more than there is those count that were made first, and of the next one what is left at both
+   * its ends: every device comes to the same, whatever it heard of first. Adds the records that this concerns.
+   */
+  private cutLinks(touched: Set<string>): void {
+    const { file } = this;
+    const links = new Map<number, Row>();
+    const left = new Map<string, number>();
+    // The other ends are looked at, too: what a link loses here is free there again.
+    for (const key of touched) {
+      const worth = file.one('SELECT cents FROM open WHERE key = ?', key)?.[0] as number | undefined;
+      if (worth !== undefined) left.set(key, worth);
+      const named = file.all(
+        `SELECT mention.uuid, mention.cents, cut.cents FROM mention LEFT JOIN cut ON cut.uuid = mention.uuid
+         WHERE key = ? AND store = ${linkCode}`,
+        key,
+      ) as [number, number, number | null][];
+      const isUneven = named.some(([, , cut]) => cut) || sumOf(named, ([, claimed]) => claimed) > (worth ?? Infinity);
+      for (const [uuid] of isUneven ? named : []) {
+        if (links.has(uuid)) continue;
+        const [row] = file.rowsBy('paymentLink', '_uuid = ?', uuid);
+        links.set(uuid, row);
+        for (const end of keysNamedBy('paymentLink', row)) touched.add(end);
+      }
+    }
+    const madeFirst = ([, a]: [number, Row], [, b]: [number, Row]) =>
+      (a['deviceCreateDate'] ?? 0) - (b['deviceCreateDate'] ?? 0) || (a['uniqueKeyLink'] < b['uniqueKeyLink'] ? -1 : 1);
+    for (const [uuid, row] of [...links].sort(madeFirst)) {
+      const ends = keysNamedBy('paymentLink', row).filter((key) => left.has(key));
+      const claimed = settledBy('paymentLink', row);
+      const counts = Math.max(0, Math.min(claimed, ...ends.map((key) => left.get(key)!)));
+      for (const key of ends) left.set(key, left.get(key)! - counts);
+      file.run('DELETE FROM cut WHERE uuid = ?', uuid);
+      if (counts < claimed) file.run('INSERT INTO cut VALUES (?, ?)', uuid, claimed - counts);
+    }
+  }
+
+  /** Links as they count, which may be less than was written down. */
+  private counting(store: StoreName, rows: Row[]): Row[] {
+    if (store !== 'paymentLink' || !this.hasCuts()) return rows;
+    const cut = 'SELECT cents FROM cut WHERE uuid = (SELECT _uuid FROM paymentLink WHERE key = ?)';
+    return rows.map((row) => {
+      const cents = this.file.one(cut, row['uniqueKeyLink'])?.[0] as number | undefined;
+      return cents ? { ...row, amount: (settledBy(store, row) - cents) / 100 } : row;
+    });
   }
 
   private idOf(key: string): number {
@@ -220,20 +324,17 @@ export class Facts {
 
   /** The rows of a store that name a record. */
   naming(store: StoreName, key: string): Row[] {
-    return this.file.rowsBy(
-      store,
-      '_uuid IN (SELECT uuid FROM mention WHERE key = ? AND store = ?)',
-      key,
-      codeOf(store),
-    );
+    const condition = '_uuid IN (SELECT uuid FROM mention WHERE key = ? AND store = ?)';
+    return this.counting(store, this.file.rowsBy(store, condition, key, codeOf(store)));
   }
 
   /** All rows that name a record, whatever they are. */
   around(key: string): { store: StoreName; row: Row }[] {
     const found = this.file.all('SELECT store, uuid FROM mention WHERE key = ?', key) as [number, number][];
-    return found.flatMap(([code, uuid]) =>
-      this.file.rowsBy(storeNames[code], '_uuid = ?', uuid).map((row) => ({ store: storeNames[code], row })),
-    );
+    return found.flatMap(([code, uuid]) => {
+      const store = storeNames[code];
+      return this.counting(store, this.file.rowsBy(store, '_uuid = ?', uuid)).map((row) => ({ store, row }));
+    });
   }
 
   isNamed(key: string, store: StoreName): boolean {
@@ -269,6 +370,50 @@ export class Facts {
     );
   }
 
+  /** The same for some accounts, in the parts that reports tell apart; `daily` keeps the days apart as well. */
+  posted(accounts: readonly string[], from: number, to: number, daily: boolean): Posted[] {
+    const ids = accounts.map((key) => this.known(key)).filter((id) => id !== undefined);
+    const found = this.file.all(
+      `SELECT name.key, kind, itemised, day, debit, credit FROM name JOIN (
+         SELECT account, kind, itemised, ${daily ? 'day' : '0 AS day'},
+           sum(iif(side = 1, cents, 0)) AS debit, sum(iif(side = 2, cents, 0)) AS credit
+         FROM entry INDEXED BY entry_of_account
+         WHERE account IN (SELECT value FROM json_each(?)) AND day BETWEEN ? AND ?
+         GROUP BY account, kind, itemised${daily ? ', day' : ''}
+       ) ON account = name.id`,
+      ...[JSON.stringify(ids), Math.max(from, -1e9), Math.min(to, 1e9)],
+    );
+    return found.map(([account, kind, itemised, day, debit, credit]) => ({
+      ...{ account, kind, day, debit, credit, isItemised: itemised === 1 },
+    })) as Posted[];
+  }
+
+  /** What a period has moved of each product, by what has moved it. */
+  traded(from: number, to: number, daily: boolean): Traded[] {
+    const found = this.file.all(
+      `SELECT name.key, sort, day, qty, worth FROM name JOIN (
+         SELECT product, sort, ${daily ? 'day' : '0 AS day'}, sum(qty) AS qty, sum(worth) AS worth
+         FROM movement INDEXED BY movement_of_day WHERE day BETWEEN ? AND ?
+         GROUP BY product, sort${daily ? ', day' : ''}
+       ) ON product = name.id`,
+      ...[Math.max(from, -1e9), Math.min(to, 1e9)],
+    );
+    return found.map(([product, order, day, qty, cents]) => ({ product, order, day, qty, cents })) as Traded[];
+  }
+
+  /** What documents and payments of a period come to, by their stores and how they stand. */
+  turnover(from: number, to: number): Turnover[] {
+    const bounds = [Math.max(from, -1e9), Math.min(to, 1e9)];
+    const found = this.file.all(
+      `SELECT store, side, count(*), sum(cents), sum(rest) FROM open INDEXED BY open_of_day
+       WHERE day BETWEEN ?1 AND ?2 GROUP BY store, side
+       UNION ALL
+       SELECT store, status, count(*), sum(cents), 0 FROM announced WHERE day BETWEEN ?1 AND ?2 GROUP BY store, status`,
+      ...bounds,
+    ) as number[][];
+    return found.map(([code, status, count, cents, rest]) => ({ store: storeNames[code], status, count, cents, rest }));
+  }
+
   /** The first and the last day on which something was posted. */
   postedDays(): [number, number] | null {
     const [first, last] = this.file.one('SELECT (SELECT min(day) FROM entry), (SELECT max(day) FROM entry)')!;
@@ -286,42 +431,71 @@ export class Facts {
     return { debit: of(1), credit: of(2) };
   }
 
-  /** What is on the shelf of one product: what was counted last, and what has moved since. */
-  stockOf(product: string): number {
+  /** What is on the shelf of one product: what was counted last, and what has moved since, from the first day on. */
+  stockOf(product: string, firstDay: number): number {
     const id = this.known(product);
     if (id === undefined) return 0;
     const [day, counted] = (this.file.one(
-      `SELECT day, qty FROM movement WHERE product = ? AND sort = ${movementOrder.count} ORDER BY day DESC, created DESC`,
-      id,
+      `SELECT day, qty FROM movement WHERE product = ? AND sort = ${movementOrder.count} AND day >= ?
+       ORDER BY day DESC, created DESC`,
+      ...[id, firstDay],
     ) ?? [-1e9, 0]) as [number, number];
-    const [moved] = this.file.one('SELECT total(qty) FROM movement WHERE product = ? AND day > ?', id, day)!;
+    const [moved] = this.file.one(
+      `SELECT total(qty) FROM movement
+       WHERE product = ? AND day > ? AND (day >= ? OR sort = ${movementOrder.opening}) AND sort < ${movementOrder.count}`,
+      ...[id, day, firstDay],
+    )!;
     return quantity(counted + (moved as number));
   }
 
-  /** Everything that has moved a product, or any of them, in order. */
+  /** Everything that has moved a product, or all of them one after the other, each in order. */
   *movements(product?: string): Iterable<MovementFact> {
     const id = product === undefined ? undefined : (this.known(product) ?? 0);
-    const sorted = this.file.each(
-      `SELECT thing.key, day, sort, created, qty, rate, total, owner.key, line
-       FROM movement JOIN name AS thing ON thing.id = product JOIN name AS owner ON owner.id = party
-       ${id === undefined ? '' : 'WHERE product = ?'} ORDER BY day, sort, created`,
+    const rows = this.file.each(
+      `SELECT product, record, day, sort, created, qty, rate, total, party, returned FROM movement
+       ${id === undefined ? '' : 'WHERE product = ?'} ORDER BY product, day, sort, created, store, uuid, place`,
       ...(id === undefined ? [] : [id]),
     );
-    for (const [key, day, order, created, qty, rate, total, party, line] of sorted) {
-      yield { product: key, day, order, created, qty, rate, total, party, line } as MovementFact;
+    const names = new Map<number, string>();
+    const nameOf = (named: number) => {
+      let name = names.get(named);
+      if (name === undefined) {
+        name = this.file.one('SELECT key FROM name WHERE id = ?', named)![0] as string;
+        names.set(named, name);
+      }
+      return name;
+    };
+    for (const [thing, record, day, order, created, qty, rate, total, party, returned] of rows) {
+      const fact = { record, day, order, created, qty, rate, total, returned } as MovementFact;
+      fact.product = nameOf(thing as number);
+      fact.party = nameOf(party as number);
+      yield fact;
     }
   }
 
-  /** Every line that was posted on an account, in the order of its days. */
-  postedOn(account: string): PostedLine[] {
+  /** How many lines of a period were posted on an account. */
+  countPosted(account: string, from: number, to: number): number {
+    const sql = 'SELECT count(*) FROM entry WHERE account = ? AND day BETWEEN ? AND ?';
+    return this.file.one(sql, this.known(account) ?? 0, Math.max(from, -1e9), Math.min(to, 1e9))![0] as number;
+  }
+
+  /** What was posted on an account, line by line; of many lines only those are gone through that come first. */
+  postedOn(
+    account: string,
+    from = -Infinity,
+    to = Infinity,
+    { newestFirst = false, skip = 0, count = -1 }: LedgerPart = {},
+  ): PostedLine[] {
+    const order = ['day', placeInDay, 'store', 'uuid', 'place'].map((by) => (newestFirst ? `${by} DESC` : by)).join();
     const lines = this.file.all(
-      'SELECT store, uuid, day, kind, side, cents FROM entry WHERE account = ? ORDER BY day, store, uuid, place',
-      this.known(account) ?? 0,
+      `SELECT store, uuid, day, kind, side, cents, sum(iif(side = 1, cents, -cents)) OVER (ORDER BY ${order})
+       FROM entry WHERE account = ? AND day BETWEEN ? AND ? ORDER BY ${order} LIMIT ? OFFSET ?`,
+      ...[this.known(account) ?? 0, Math.max(from, -1e9), Math.min(to, 1e9), count, skip],
     ) as number[][];
-    return lines.map(([code, uuid, day, kind, side, cents]) => {
+    return lines.map(([code, uuid, day, kind, side, cents, moved]) => {
       const store = storeNames[code];
-      const [key] = this.file.one(`SELECT key FROM ${store} WHERE _uuid = ?`, uuid)!;
-      return { store, record: key as string, account, day, kind, side, cents };
+      const [record] = this.file.one(`SELECT key FROM ${store} WHERE _uuid = ?`, uuid) as [string];
+      return { store, record, account, day, kind, side, cents, moved };
     });
   }
 }

@@ -195,7 +195,7 @@ test('lists that have followed every change answer like lists made anew', () => 
     // Asked last before a change, and first after it.
     {},
   ];
-  const answers = (asked: Lists) => queries.map((query) => rowsFor(query, 'sales', asked));
+  const answers = (asked: Lists) => queries.map((query) => asked.rows({ ...question(query), from: 0, to: 99 }));
   books.onChange((changes, touched) => {
     const accounts = new Set(changes.get('account')?.put.map((row) => row['uniqueKeyOfAccount'] as string));
     reader.refresh(accounts);

@@ -6,8 +6,18 @@ import type { RecordedDays } from '../lists/lists.ts';
 import type { MovementFact } from '../records/facts.ts';
 import { HeldBooks } from '../records/held-books.ts';
 import { Office } from '../records/office.ts';
-import { nothingMoved, type PostedLine, type Source, type Sums } from '../records/source.ts';
-import { stocks, type Stock } from '../records/stock.ts';
+import {
+  type LedgerPart,
+  nothingMoved,
+  type Posted,
+  type PostedLine,
+  type Source,
+  type Sums,
+  type Traded,
+  type Turnover,
+} from '../records/source.ts';
+import { noStock, stockRules, stocksAt, type Stock } from '../records/stock.ts';
+import { StockHistory } from '../records/stock-history.ts';
 import { Facts } from './facts.ts';
 import { BooksFile, keyOf } from './file.ts';
 
@@ -36,7 +46,10 @@ class Figures<Figure> {
   }
 }
 const mostSingle = 20;
-const emptyShelf: Stock = { qty: 0, amount: 0 };
+const bounds = (from: Day | '', to: Day | ''): [number, number] => [
+  from ? dayNumber(stampOf(from)) : -Infinity,
+  to ? dayNumber(stampOf(to)) : Infinity,
+];
 
 /** Reads an organisation's file beside whoever writes it, for questions that take their time. */
 export class Reader implements Source {
@@ -45,15 +58,20 @@ export class Reader implements Source {
   private readonly accounts: KeptRows;
   private books: Office | null = null;
   private readonly periods = new Map<string, ReadonlyMap<string, Sums>>();
+  readonly stockHistory = new StockHistory(
+    (product) => this.movements(product),
+    () => stockRules(this.office.settings),
+  );
+  private readonly stockDays = new Map<Day | '', ReadonlyMap<string, Stock>>();
   private readonly balances = new Figures(
     (account) => this.facts.sumsOf(account),
     () => this.movedBetween('', ''),
     nothingMoved,
   );
   private readonly shelves = new Figures(
-    (product) => stocks(this.movements(product)).get(product) ?? emptyShelf,
-    () => stocks(this.movements()),
-    emptyShelf,
+    (product) => this.stocksOf(this.movements(product), '').get(product) ?? noStock,
+    () => this.stocks(),
+    noStock,
   );
 
   constructor(path: string) {
@@ -78,11 +96,13 @@ export class Reader implements Source {
     return dayOf(this.office.settings.bookKeepingStartDate);
   }
 
-  /** Something is different now, perhaps these accounts or the settings. */
-  refresh(accounts: Iterable<string> = []): void {
+  /** Something is different now, perhaps these accounts or the settings; `touched` names all that may be. */
+  refresh(accounts: Iterable<string> = [], touched?: Iterable<string>): void {
+    this.stockHistory.forget(touched);
     this.periods.clear();
     this.balances.forget();
     this.shelves.forget();
+    this.stockDays.clear();
     for (const key of accounts) {
       const row = this.record('account', key);
       this.accounts.apply(row ? [row] : [], row ? [] : [key]);
@@ -93,10 +113,13 @@ export class Reader implements Source {
   private openOffice(): Office {
     const setting = this.file.rows('setting');
     const books = new HeldBooks(0, {});
-    const row = (store: StoreName, key: string) => (store === 'account' ? this.accounts.find(key) : undefined);
+    const row = (store: StoreName, key: string) =>
+      store === 'account' ? this.accounts.find(key) : this.record(store, key);
     const rows = (store: StoreName) =>
       store === 'account' ? this.accounts.list() : store === 'setting' ? setting : [];
-    return new Office(Object.assign(books, { row, rows }));
+    const naming = (store: StoreName, key: string) => this.facts.naming(store, key);
+    const unsettled = (store: StoreName, party: string) => this.facts.unsettled(store, party);
+    return new Office(Object.assign(books, { row, rows, naming, unsettled }));
   }
 
   records(store: StoreName): Iterable<Row> {
@@ -114,16 +137,37 @@ export class Reader implements Source {
   moved = (account: string): Sums => this.balances.get(account);
   stockOf = (product: string): Stock => this.shelves.get(product);
   movements = (product?: string): Iterable<MovementFact> => this.facts.movements(product);
-  postedOn = (account: string): PostedLine[] => this.facts.postedOn(account);
+  postedOn = (account: string, from: Day | '' = '', to: Day | '' = '', part?: LedgerPart): PostedLine[] =>
+    this.facts.postedOn(account, ...bounds(from, to), part);
+  countPosted = (account: string, from: Day | '', to: Day | ''): number =>
+    this.facts.countPosted(account, ...bounds(from, to));
 
   movedBetween(from: Day | '', to: Day | ''): ReadonlyMap<string, Sums> {
     const name = `${from} ${to}`;
     let sums = this.periods.get(name);
     if (!sums) {
-      const number = (day: Day | '', open: number) => (day ? dayNumber(stampOf(day)) : open);
-      this.periods.set(name, (sums = this.facts.sums(number(from, -Infinity), number(to, Infinity))));
+      const [posted, [first, last]] = [this.facts.postedDays() ?? [0, 0], bounds(from, to)];
+      // An end beyond everything is none: all of it is summed up faster than most of it.
+      const ends = [first <= posted[0] ? -Infinity : first, last >= posted[1] ? Infinity : last] as const;
+      this.periods.set(name, (sums = this.facts.sums(...ends)));
     }
     return sums;
+  }
+
+  postedBetween = (accounts: readonly string[], from: Day | '', to: Day | '', daily = false): Posted[] =>
+    this.facts.posted(accounts, ...bounds(from, to), daily);
+  tradedBetween = (from: Day | '', to: Day | '', daily = false): Traded[] =>
+    this.facts.traded(...bounds(from, to), daily);
+  turnoverBetween = (from: Day | '', to: Day | ''): Turnover[] => this.facts.turnover(...bounds(from, to));
+
+  stocks(until: Day | '' = ''): ReadonlyMap<string, Stock> {
+    let stocks = this.stockDays.get(until);
+    if (!stocks) this.stockDays.set(until, (stocks = this.stocksOf(this.movements(), until)));
+    return stocks;
+  }
+
+  private stocksOf(movements: Iterable<MovementFact>, until: Day | ''): Map<string, Stock> {
+    return stocksAt(movements, stockRules(this.office.settings), [{ until }])[0];
   }
 
   recordedDays(): RecordedDays {

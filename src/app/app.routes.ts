@@ -8,13 +8,18 @@ const features: Routes = [
   {
     path: 'dashboard',
     title: 'Dashboard - Quirewell',
-    loadComponent: () => import('./shell/dashboard.ts').then((file) => file.DashboardComponent),
+    loadComponent: () => import('./dashboard/dashboard.ts').then((file) => file.DashboardComponent),
   },
   { path: 'sales', loadChildren: () => import('./documents/sale/routes.ts').then((file) => file.routes) },
   { path: 'sale-order', loadChildren: () => import('./documents/sale-order/routes.ts').then((file) => file.routes) },
   { path: 'purchases', loadChildren: () => import('./documents/purchase/routes.ts').then((file) => file.routes) },
+  { path: 'expenses', loadChildren: () => import('./documents/expense/routes.ts').then((file) => file.routes) },
+  { path: 'inventory', loadChildren: () => import('./inventory/routes.ts').then((file) => file.routes) },
   { path: 'reports', loadChildren: () => import('./reports/routes.ts').then((file) => file.routes) },
+  { path: 'settings', loadChildren: () => import('./settings/routes.ts').then((file) => file.routes) },
   { path: '', loadChildren: () => import('./masters/routes.ts').then((file) => file.routes) },
+  { path: '', loadChildren: () => import('./payments/routes.ts').then((file) => file.routes) },
+  { path: '', loadChildren: () => import('./accounts/routes.ts').then((file) => file.routes) },
 ];
 
 export const routes: Routes = [

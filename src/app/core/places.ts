@@ -20,6 +20,7 @@ const groups = {
   sales: [
     { address: '/sales', titleKey: 'INVOICES', keys: 'Alt+Shift+S', needs: 101 },
     { address: '/sales/add', titleKey: 'CREATE_NEW_SALE', keys: 'Alt+S', needs: 101 },
+    { address: '/sales/overdue-list', titleKey: 'OVERDUE_INVOICES', needs: 'invoicePaymentTracking' },
     { address: '/sales', titleKey: 'NEW_SALE_RETURN', needs: 101, opens: 'add_sale_return_client' },
     { address: '/estimates', titleKey: 'ESTIMATES', keys: 'Alt+Shift+E', needs: 108 },
     { address: '/estimates/add', titleKey: 'NEW_ESTIMATE', keys: 'Alt+E', needs: 108, onlyKeys: true },
@@ -29,6 +30,7 @@ const groups = {
   purchases: [
     { address: '/purchases', titleKey: 'PURCHASES', keys: 'Alt+Shift+P', needs: 102 },
     { address: '/purchases/add', titleKey: 'NEW_PURCHASE', keys: 'Alt+P', needs: 102 },
+    { address: '/purchases/overdue-list', titleKey: 'OVERDUE_BILLS', needs: 'invoicePaymentTracking' },
     { address: '/purchases', titleKey: 'NEW_PURCHASE_RETURN', needs: 102, opens: 'add_purchase_return_client' },
     { address: '/purchase-order/list/1', titleKey: 'PURCHASE_ORDERS', keys: 'Alt+Shift+L', needs: 107 },
     { address: '/purchase-order/add', titleKey: 'NEW_PURCHASE_ORDER', keys: 'Alt+L', needs: 107, onlyKeys: true },
@@ -40,7 +42,7 @@ const groups = {
   payments: [
     { address: '/payments/1', titleKey: 'PAYMENTS_RECEIVED', keys: 'Alt+Shift+K' },
     { address: '/payments/2', titleKey: 'PAYMENTS_MADE' },
-    { address: '/payments/1', titleKey: 'NEW_PAYMENT', keys: 'Alt+K', opens: 'add_new_payment' },
+    { address: '/payments/1/add', titleKey: 'NEW_PAYMENT', keys: 'Alt+K' },
     {
       address: '/payments/1/payment-mapping/1',
       titleKey: 'FIX_PAYMENT_MAPPING_ISSUES',
@@ -100,6 +102,7 @@ const groups = {
   reports: [{ address: '/reports/trial-balance', titleKey: 'REPORTS', keys: 'Shift+R' }],
   settings: [
     { address: '/settings/primary', titleKey: 'SETTINGS', keys: 'Shift+S' },
+    { address: '/settings/inventory', titleKey: 'STOCK_SETTINGS' },
     { address: '/device-management/1', titleKey: 'DEVICES' },
     { address: '/unsync-records', titleKey: 'UNSENT_RECORDS', keys: 'Shift+U' },
     { address: '/thorough-syncing', titleKey: 'THOROUGH_SYNCING', keys: 'Shift+T' },

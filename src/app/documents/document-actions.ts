@@ -1,9 +1,11 @@
 import { inject, Injectable } from '@angular/core';
 import { Router } from '@angular/router';
 import type { DocumentRow } from '../../../books/lists/invoices.ts';
+import { documentKind, returnsOf } from '../../../books/records/document-kinds.ts';
+import { Settling } from '../forms/settling.ts';
 import type { RowAction } from '../lists/list-screen.ts';
 import { PaperService } from '../output/paper-service.ts';
-import type { DocumentPaper } from '../output/paper-kinds.ts';
+import { paperOf } from '../output/paper-kinds.ts';
 import { placeOf, type DocumentScreen } from './document-screen.ts';
 
 /** What every list of documents can do with its rows. */
@@ -11,20 +13,38 @@ import { placeOf, type DocumentScreen } from './document-screen.ts';
 export class DocumentActions {
   private readonly router = inject(Router);
   private readonly paper = inject(PaperService);
+  private readonly settling = inject(Settling);
 
-  /** `fits` tells the rows that have this editor; `paperOf` the paper of each. */
-  of<Row extends DocumentRow>(
-    { places, paper }: DocumentScreen,
-    fits: (row: Row) => boolean = () => true,
-    paperOf: (row: Row) => DocumentPaper = () => paper,
-  ): { open: (row: Row) => void; actions: RowAction<Row>[] } {
-    const show = (row: Row, action?: Parameters<PaperService['preview']>[1]) =>
-      void this.paper.preview({ exportType: paperOf(row), key: row.key }, action);
+  of<Row extends DocumentRow>({
+    name,
+    places,
+    paper,
+    isUnique,
+  }: DocumentScreen): {
+    open: (row: Row) => void;
+    actions: RowAction<Row>[];
+  } {
+    const fits = (row: Row) => row.isEditable;
+    const show = ({ key, isReturn }: Row, action?: Parameters<PaperService['preview']>[1]) =>
+      void this.paper.preview({ exportType: isReturn ? paperOf(returnsOf(name)!) : paper, key }, action);
     const go = (address: string) => void this.router.navigateByUrl(address);
     return {
       open: (row) => show(row),
       actions: [
         { titleKey: 'EDIT', icon: 'edit', keys: 'Ctrl+E', fits, run: ({ key }) => go(placeOf(places.edit, key)) },
+        {
+          titleKey: 'ENTER_PAYMENT',
+          icon: 'payments',
+          keys: 'Ctrl+M',
+          fits: ({ balance }) => balance > 0,
+          run: (row) => void this.settling.pay(row, documentKind(name).side),
+        },
+        {
+          titleKey: 'SET_OFF_RETURN',
+          icon: 'link',
+          fits: ({ isReturn }) => !!isReturn && this.settling.isTracked(),
+          run: (row) => void this.settling.setOff(row),
+        },
         { titleKey: 'PREVIEW_PDF', icon: 'picture_as_pdf', keys: 'Ctrl+V', run: (row) => show(row, 'PREVIEW_PDF') },
         { titleKey: 'PRINT', icon: 'print', keys: 'Ctrl+P', run: (row) => show(row, 'PRINT') },
         { titleKey: 'DOWNLOAD', icon: 'download', keys: 'Ctrl+D', run: (row) => show(row, 'DOWNLOAD') },
@@ -32,7 +52,7 @@ export class DocumentActions {
           titleKey: 'CREATE_DUPLICATE',
           icon: 'content_copy',
           keys: 'Ctrl+Shift+D',
-          fits,
+          fits: (row) => !isUnique && fits(row),
           run: ({ key }) => go(places.new.replace(/add$/, `${key}/add`)),
         },
       ],

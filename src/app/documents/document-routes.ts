@@ -1,5 +1,8 @@
-import type { Data, Route } from '@angular/router';
+import type { Data, Route, Routes } from '@angular/router';
+import type { DocumentRow } from '../../../books/lists/invoices.ts';
+import type { ListName } from '../../../books/lists/lists.ts';
 import { asksBeforeLeaving } from '../forms/unsaved-entries.ts';
+import type { ListScreen } from '../lists/list-screen.ts';
 import { DOCUMENT_SCREEN, type DocumentScreen } from './document-screen.ts';
 import { firstDossier } from './editor/open-document.ts';
 
@@ -13,10 +16,50 @@ export const editorRoute = (screen: DocumentScreen, path: string, data: Data): R
   loadComponent: () => import('./editor/document-editor.ts').then((file) => file.DocumentEditor),
 });
 
+/** The list of a kind; a parameter names the part of it, and `beginning` is what another list of the same begins with. */
+const listRoute = (
+  screen: DocumentScreen,
+  path = '',
+  beginning: Partial<ListScreen<ListName, DocumentRow>> = {},
+): Route => ({
+  path,
+  data: { beginning },
+  title: `${screen.title} List - Quirewell`,
+  providers: [{ provide: DOCUMENT_SCREEN, useValue: screen }],
+  loadComponent: () => import('./document-list.ts').then((file) => file.DocumentList),
+});
+
+/** What should have been paid by now. */
+export const overdueRoute = (screen: DocumentScreen, titleKey: string): Route =>
+  listRoute(screen, 'overdue-list', {
+    part: 'overdue',
+    titleKey,
+    controls: { showDurationList: true, showClientList: true },
+    create: undefined,
+    emptyTitleKey: 'NOTHING_OVERDUE',
+    emptyTextKey: 'NOTHING_OVERDUE_TEXT',
+    report: { titleKey, name: `${screen.title} Overdue Report` },
+  });
+
 /** The page on which a saved document is shown among those of today. */
-export const viewRoute = (screen: DocumentScreen, path: string): Route => ({
+const viewRoute = (screen: DocumentScreen, path: string): Route => ({
   path,
   title: `${screen.title} - Quirewell`,
   providers: [{ provide: DOCUMENT_SCREEN, useValue: screen }],
   loadComponent: () => import('./view/document-view.ts').then((file) => file.DocumentView),
 });
+
+/** The path of a place below its first step. */
+const below = (place: string) => place.split('/').slice(2).join('/').replace(':', ':key');
+
+/** The screens that every kind has: its list, its editor for new, stored and repeated documents, and the view. */
+export const documentRoutes = (screen: DocumentScreen): Routes => {
+  const { list, new: add, edit, view } = screen.places;
+  return [
+    listRoute(screen, screen.tabs ? below(list).replace(/[^/]+$/, ':part') : below(list)),
+    viewRoute(screen, below(view)),
+    editorRoute(screen, below(add), { origin: 'new' }),
+    editorRoute(screen, below(edit), { origin: 'edit' }),
+    ...(screen.isUnique ? [] : [editorRoute(screen, `:key/${below(add)}`, { origin: 'duplicate' })]),
+  ];
+};

@@ -1,6 +1,7 @@
 import { InjectionToken } from '@angular/core';
 import type { ListName } from '../../../books/lists/lists.ts';
 import type { DocumentKindName } from '../../../books/records/document-kinds.ts';
+import type { Tab } from '../lists/list-screen.ts';
 import type { DeletableKind } from '../forms/services/record-desk.ts';
 import type { DocumentPaper } from '../output/paper-kinds.ts';
 
@@ -19,6 +20,8 @@ export interface DocumentScreen {
     party: string;
     /** What is said at a field that must not stay empty. */
     noParty: string;
+    /** Of what is booked on accounts: what a line names. */
+    line?: string;
     noAmount?: string;
     goodsAccount?: string;
     noGoodsAccount?: string;
@@ -27,16 +30,24 @@ export interface DocumentScreen {
     today: string;
     list: string;
     none: string;
+    /** How to begin, where there are none yet. */
+    begin: string;
     /** Why some cannot be deleted. */
     stays?: string;
   };
   /** What other charges are often called. */
-  usualCharges: readonly string[];
+  usualCharges?: readonly string[];
+  /** Nobody writes the same one again. */
+  isUnique?: true;
   /** The list that holds these documents, and who deletes them. */
   rows: ListName;
+  /** What their workbook is called, in whatever language. */
+  workbook: string;
   deletes: DeletableKind;
   /** Where they are listed, begun, changed and shown; in the last two a colon stands for the document. */
   places: { list: string; new: string; edit: string; view: string };
+  /** Lists side by side, each with a part of them; the last step of an address names the part. */
+  tabs?: readonly Tab[];
 }
 
 export const DOCUMENT_SCREEN = new InjectionToken<DocumentScreen>('the kind of document that is open');

@@ -15,9 +15,9 @@ export interface Wanted {
 /** A screen that is drawn once, with its rows, opens sooner than one that is drawn before they come. */
 const patience = 150;
 
-/** The rows that a screen shows of a list. It follows what is wanted and every change of the books. */
-export class AskedSlice<Row extends ListRow> {
-  readonly slice = signal<Slice<Row> | null>(null);
+/** The rows that a screen shows of a list or a ledger. It follows what is wanted and every change of the books. */
+export class AskedSlice<Row extends ListRow, Answer = Slice<Row>> {
+  readonly slice = signal<Answer | null>(null);
   readonly hasFailed = signal(false);
   /** Whether there is anything to show by now: the rows, or that they take their time. */
   readonly isOpen = computed(() => !!this.slice() || this.hasFailed() || this.isLate());
@@ -25,10 +25,10 @@ export class AskedSlice<Row extends ListRow> {
   private readonly desk = inject(ListDesk);
   private readonly tries = signal(0);
 
-  constructor(wanted: () => Wanted) {
+  constructor(wanted: () => object, question = 'rows') {
     setTimeout(() => this.isLate.set(true), patience);
     const ask = newestAnswer(
-      (asked: Wanted) => this.desk.ask<Slice<Row>>('rows', asked),
+      (asked: object) => this.desk.ask<Answer>(question, asked),
       (slice) => {
         this.slice.set(slice);
         this.hasFailed.set(false);

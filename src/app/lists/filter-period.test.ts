@@ -1,7 +1,8 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { stampOf } from '../../../books/core/days.ts';
 import { listFilterObject } from '../../../books/core/list-filter.ts';
-import { neighbour, periodLabel, restored, stepped, withDay, withDuration } from './filter-period.ts';
+import { neighbour, periodLabel } from '../../../books/core/periods.ts';
+import { restored, stepped, withDay, withDuration } from './filter-period.ts';
 
 const books = { bookKeepingStartDate: stampOf('2023-01-01'), fyYearFromDate: stampOf('2022-04-01') };
 beforeAll(() => void vi.useFakeTimers({ now: new Date(2024, 2, 6, 12) }));
@@ -52,4 +53,6 @@ test('the next screen takes over the month, but begins a custom period anew', ()
   const filter = restored(JSON.stringify(old), books);
   expect(filter).toMatchObject({ minDate: '2024-03-06', maxDate: '2024-03-06' });
   expect(filter.metricsToShow).toMatchObject({ payment: false, netSale: true });
+  // Whoever follows a figure to its list wants to see that very period.
+  expect(restored(JSON.stringify({ ...old, isHandedOver: true }), books)).toMatchObject({ minDate: '2023-05-01' });
 });

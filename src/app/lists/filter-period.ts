@@ -1,28 +1,15 @@
 import { dayText } from '../../../books/core/date-text.ts';
-import { addDays, dayOf, today, type Day } from '../../../books/core/days.ts';
+import { dayOf, today, type Day } from '../../../books/core/days.ts';
 import { listFilterObject, type ListFilter } from '../../../books/core/list-filter.ts';
-import { changeDuration, monthOf, months, yearOf, type Period } from '../../../books/core/periods.ts';
+import { changeDuration, hasSteps, neighbour, yearOf, type Period } from '../../../books/core/periods.ts';
 import type { DeviceSettings } from '../../../books/core/settings.ts';
 
 type Books = Pick<DeviceSettings, 'bookKeepingStartDate' | 'fyYearFromDate'>;
 
-/** The durations by their codes; what has no steps is left out of the tables. */
+/** Durations by their codes. */
 const allTime = 1;
 const financial = 2;
 const custom = 7;
-const monthsOf: Record<number, number> = { [financial]: 12, 3: 12, 4: 3, 5: 1 };
-const daysOf: Record<number, number> = { 6: 7, 8: 1 };
-
-/** The whole period before or after the one that begins on a day. */
-export function neighbour(code: number, start: Day, by: 1 | -1): Period {
-  if (daysOf[code]) {
-    const startDate = addDays(start, by * daysOf[code]);
-    return { startDate, endDate: addDays(startDate, daysOf[code] - 1) };
-  }
-  const count = monthsOf[code];
-  const first = code === financial ? monthOf(start) : monthOf(start) - (monthOf(start) % count);
-  return months(yearOf(start), first + by * count, count);
-}
 
 const range = (from: Day, to: Day, pattern: string) => `${dayText(from, pattern)} - ${dayText(to, pattern)}`;
 const inOneYear = (from: Day, to: Day) => yearOf(from) === yearOf(to);
@@ -62,7 +49,7 @@ export const withDuration = (
 
 /** One step on or back; nothing where no record can be any more. */
 export function stepped(filter: ListFilter, code: number, by: 1 | -1, first: Day, last: Day): ListFilter | null {
-  if (!filter.minDate || !(code in monthsOf || code in daysOf)) return null;
+  if (!filter.minDate || !hasSteps(code)) return null;
   const period = neighbour(code, filter.minDate, by);
   return period.startDate > last || period.endDate < first ? null : withPeriod(filter, code, period);
 }
@@ -74,15 +61,20 @@ export function withDay(filter: ListFilter, end: 'minDate' | 'maxDate', day: Day
   return startDate > endDate ? null : withPeriod(filter, custom, { startDate, endDate });
 }
 
+/** With this mark a custom period is kept, too: somebody wants to see more of what he has just seen. */
+export interface HandedOver extends ListFilter {
+  isHandedOver: true;
+}
+
 /** What another list or report has left for this one. A custom period begins again with today. */
 export function restored(stored: string | null, books: Books): ListFilter {
   const usual = listFilterObject();
-  const kept: Partial<ListFilter> = stored ? JSON.parse(stored) : {};
+  const { isHandedOver, ...kept }: Partial<HandedOver> = stored ? JSON.parse(stored) : {};
   const filter = { ...usual, ...kept, metricsToShow: { ...usual.metricsToShow, ...kept.metricsToShow } };
   filter.singleMaxDate ||= today();
   filter.singleFormatDateValue = dayText(filter.singleMaxDate, 'DD MMM YY');
   filter.groupDurationFormatDateValue ||= dayText(today(), 'DD MMM YYYY');
-  if (filter.duration !== custom) return filter;
+  if (filter.duration !== custom || isHandedOver) return filter;
   const start = dayOf(books.bookKeepingStartDate);
   const day = start > today() ? start : today();
   return withPeriod(filter, custom, { startDate: day, endDate: day });
@@ -90,19 +82,3 @@ export function restored(stored: string | null, books: Books): ListFilter {
 
 export const isAllTime = ({ duration }: Pick<ListFilter, 'duration'>) => duration === allTime;
 export const isCustom = ({ duration }: Pick<ListFilter, 'duration'>) => duration === custom;
-
-const partsShown: Record<number, Intl.DateTimeFormatOptions> = {
-  [financial]: { year: 'numeric' },
-  3: { year: 'numeric' },
-  4: { month: 'short', year: 'numeric' },
-  5: { month: 'long', year: 'numeric' },
-  6: { day: 'numeric', month: 'short', year: 'numeric' },
-  8: { day: 'numeric', month: 'short', year: 'numeric' },
-};
-
-/** The period on screen, in the user's language: "April 2026". */
-export function periodLabel(code: number, from: Day, to: Day, locale: string): string {
-  if (!from || !partsShown[code]) return '';
-  const format = new Intl.DateTimeFormat(locale, { ...partsShown[code], timeZone: 'UTC' });
-  return format.formatRange(new Date(from), new Date(to));
-}

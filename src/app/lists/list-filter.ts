@@ -4,20 +4,21 @@ import { pluckAccount, type Account } from '../../../books/core/accounts.ts';
 import { SessionCache } from '../core/caches.ts';
 import { dayText } from '../../../books/core/date-text.ts';
 import { dayOf, today, type Day } from '../../../books/core/days.ts';
-import { paymentStatusList, type ListFilter } from '../../../books/core/list-filter.ts';
+import { listFilterObject, paymentStatusList, type ListFilter } from '../../../books/core/list-filter.ts';
 import type { Choice } from '../../../books/core/choices.ts';
 import { DayInput } from '../core/look/day-input.ts';
 import { Icon } from '../core/look/icon.ts';
 import { Picker } from '../core/look/picker.ts';
 import { dayLabel } from '../../../books/core/typed-day.ts';
-import { filterDurations, groupFilterDurations } from '../../../books/core/periods.ts';
+import { filterDurations, groupFilterDurations, periodLabel } from '../../../books/core/periods.ts';
+import { localeOf } from '../../../books/core/table.ts';
 import { NotificationService } from '../core/services/notification.ts';
 import { transactionList } from '../../../books/core/transaction-kinds.ts';
 import { Office } from '../../../books/records/office.ts';
 import { Books } from '../core/books/books.ts';
 import { ListDesk } from './list-desk.ts';
 import * as controls from '../../../books/core/filter-controls.ts';
-import { isAllTime, isCustom, periodLabel, restored, stepped, withDay, withDuration } from './filter-period.ts';
+import { isAllTime, isCustom, restored, stepped, withDay, withDuration, type HandedOver } from './filter-period.ts';
 import type { RecordedDays } from '../../../books/lists/lists.ts';
 
 const cacheKey = 'filter_list_data';
@@ -36,6 +37,13 @@ export function firstFilter(wanted: controls.FilterControls, books: Books): List
   if (wanted.showFinancialYearFilter) return withDuration(filter, financialYear, settings);
   if (!wanted.groupDurationOptions || filter.minDate) return filter;
   return withDuration(filter, filter.groupDuration, settings, 'groupDuration');
+}
+
+/** Has the next list or report show all that there is in this period. */
+export function handOver(filter: ListFilter): void {
+  const { selectClient, status, expensePaymentstatus, transactionName } = listFilterObject();
+  const whole = { ...filter, selectClient, status, expensePaymentstatus, transactionName };
+  SessionCache.setCache(cacheKey, JSON.stringify({ ...whole, isHandedOver: true } satisfies HandedOver));
 }
 
 /** Narrows what a list or a report shows. All of them share one filter, so that the month chosen here counts there. */
@@ -79,9 +87,8 @@ export class ListFilterComponent {
     this.controls().showFinancialYearFilter ? financialYear : this.filter()[this.durationField()],
   );
   protected readonly period = computed(() => {
-    const { language, dateFormat } = this.desk.wording();
     const { minDate, maxDate } = this.filter();
-    return periodLabel(this.duration(), minDate, maxDate, language === 'en' && !dateFormat ? 'en-GB' : language);
+    return periodLabel(this.duration(), minDate, maxDate, localeOf(this.desk.wording()));
   });
   protected readonly durationKey = computed(
     () => filterDurations().find(({ id }) => id === this.duration())?.translatedKey ?? '',

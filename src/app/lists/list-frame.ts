@@ -110,6 +110,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   protected readonly ticks = new Ticks();
   protected readonly menuPlace = signal<{ row: Row | null; x: number; y: number }>({ row: null, x: 0, y: 0 });
   protected readonly showsNotes = linkedSignal(() => !!this.screen().notesKey && showsNotes(this.screen().notesKey!));
+  protected readonly isHandling = signal(false);
   protected readonly canDelete = computed(() => !!(this.screen().deletes ?? this.screen().remove));
 
   protected count(value: number): string {
@@ -142,6 +143,13 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
 
   protected async tickAll(isTicked: boolean): Promise<void> {
     this.ticks.setAll(isTicked ? await this.desk.ask<string[]>('keys', this.wanted()) : []);
+  }
+
+  protected async handle(run: (keys: readonly string[]) => Promise<void>): Promise<void> {
+    this.isHandling.set(true);
+    const keys = this.ticks.count() ? [...this.ticks.keys()] : await this.desk.ask<string[]>('keys', this.wanted());
+    await run(keys).finally(() => this.isHandling.set(false));
+    this.ticks.setAll([]);
   }
 
   protected turnNotes(): void {

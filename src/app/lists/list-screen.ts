@@ -36,6 +36,8 @@ export interface ListScreen<Name extends ListName = ListName, Row = RowOf<Name>>
   firstSort?: Query['sort'];
   /** The address of the form for a new record, and what its button says. */
   create?: { address: string; titleKey: string };
+  /** Something that is done with all rows that are ticked or, without ticks, with all that are found. */
+  handles?: { titleKey: string; icon: IconName; run: (keys: readonly string[]) => Promise<void> };
   /** Of an empty list: what belongs here, and how to begin. */
   emptyTitleKey: string;
   emptyTextKey: string;

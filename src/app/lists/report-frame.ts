@@ -1,9 +1,10 @@
 import { Component, computed, effect, inject, input, linkedSignal, signal, untracked, viewChild } from '@angular/core';
-import { Router, RouterLink } from '@angular/router';
+import { Router, RouterLink, RouterLinkActive } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import type { ListFilter } from '../../../books/core/list-filter.ts';
 import type { ReportRow, TitledTable } from '../../../books/core/table.ts';
 import type { ReportAnswer } from '../../../books/reports/report.ts';
+import { Office } from '../../../books/records/office.ts';
 import { reportNamed } from '../../../books/reports/reports.ts';
 import { Books } from '../core/books/books.ts';
 import { newestAnswer } from '../core/books/newest-answer.ts';
@@ -17,10 +18,13 @@ import { firstFilter, ListFilterComponent } from './list-filter.ts';
 import { TableView } from './table-view.ts';
 import { TakeAlong } from './take-along.ts';
 
+/** So many rows are looked through at a glance. */
+const mostOpen = 60;
+
 /** The screen of every report. It follows its filter and every change of the books, and shows no answer but the newest. */
 @Component({
   selector: 'app-report',
-  imports: [Icon, ListFilterComponent, LoadingBtn, RouterLink, TableView, TranslocoPipe],
+  imports: [Icon, ListFilterComponent, LoadingBtn, RouterLink, RouterLinkActive, TableView, TranslocoPipe],
   providers: [TakeAlong],
   templateUrl: './report-frame.html',
   styleUrl: './report-frame.css',
@@ -51,15 +55,29 @@ export class ReportFrame {
   protected readonly hasFailed = signal(false);
   private readonly tries = signal(0);
 
-  /** The groups that are open, of a report whose groups are closed at first. */
-  private readonly opened = linkedSignal<string, ReadonlySet<string>>({
-    source: this.name,
+  /** Whether the groups are closed at first. */
+  private readonly isClosed = computed(() => {
+    const { folding } = this.report();
+    return folding === 'always' || (folding === 'whenLong' && (this.answer()?.rows.length ?? 0) > mostOpen);
+  });
+  /** The groups that were clicked, and are now the other way. */
+  private readonly turned = linkedSignal<unknown, ReadonlySet<string>>({
+    source: () => [this.name(), this.isClosed()],
     computation: () => new Set(),
   });
+  /** What stands in a closed group, or in a group within one, is not there. */
   protected readonly rows = computed(() => {
-    const rows = this.answer()?.rows ?? [];
-    return this.report().isFolded ? rows.filter(({ within }) => !within || this.opened().has(within)) : rows;
+    const open = new Set<string>();
+    return (this.answer()?.rows ?? []).filter(({ key, within }) => {
+      if (within && !open.has(within)) return false;
+      if (key && this.turned().has(key) === this.isClosed()) open.add(key);
+      return true;
+    });
   });
+  /** Without stock to track all ways lead to the same figures. */
+  protected readonly switches = computed(() =>
+    new Office(this.books).settings.inventoryEnable ? (this.report().switches ?? []) : [],
+  );
   protected readonly period = computed(() => {
     const { filters } = this.report();
     const { singleFormatDateValue, formatDateValue } = this.filter();
@@ -94,11 +112,11 @@ export class ReportFrame {
     this.tries.update((count) => count + 1);
   }
 
-  protected open({ look, key, address }: ReportRow): void {
+  protected open({ key, address }: ReportRow): void {
     if (address) return void this.router.navigateByUrl(address);
-    if (look !== 'group' || !key || !this.report().isFolded) return;
-    const others = [...this.opened()].filter((other) => other !== key);
-    this.opened.set(new Set(this.opened().has(key) ? others : [...others, key]));
+    if (!key || !this.report().folding) return;
+    const others = [...this.turned()].filter((other) => other !== key);
+    this.turned.set(new Set(this.turned().has(key) ? others : [...others, key]));
   }
 
   /** All of it, whatever is folded away on the screen. */

@@ -32,7 +32,8 @@ const aroundText = 24;
 const digitWidth = 8.4;
 /** The least for a column that takes the rest, and what the ticks and the buttons of a row take. */
 const nameWidth = 110;
-const besideColumns = 120;
+const ticksWidth = 44;
+const toolsWidth = 76;
 /** Rows that stand ready above and below those in view, so that scrolling meets no blanks. */
 const spare = 8;
 
@@ -63,7 +64,7 @@ export const firstView: View = { from: 0, to: Math.ceil((innerHeight - 220) / ro
   imports: [Icon, TranslocoPipe],
   templateUrl: './table-view.html',
   styleUrl: './table-view.css',
-  host: { class: 'sheet', '(scroll)': 'scroll()' },
+  host: { class: 'sheet', '[class.index]': 'isIndex()', '(scroll)': 'scroll()' },
 })
 export class TableView<Row extends object> {
   readonly name = input.required<string>();
@@ -73,10 +74,16 @@ export class TableView<Row extends object> {
   readonly found = input<number>();
   readonly from = input(0);
   readonly sort = input<Query['sort']>();
+  /** The fields of the columns by which it can be sorted, when not by all. */
+  readonly sortable = input<readonly string[]>();
   /** Without them no row can be ticked. */
   readonly ticks = input<Ticks>();
   readonly hasMenu = input(false, { transform: booleanAttribute });
   readonly showsNotes = input(false);
+  /** The key of the row that is shown beside the table. */
+  readonly chosen = input('');
+  /** To choose from rather than to read: without lines, and its groups only named. */
+  readonly isIndex = input(false, { transform: booleanAttribute });
   /** Whether a click opens and closes groups. */
   readonly folds = input(false);
 
@@ -118,9 +125,10 @@ export class TableView<Row extends object> {
       ),
   });
   /** So that names keep some room beside the figures; a window that has less scrolls sideways. */
-  protected readonly leastWidth = computed(() =>
-    Object.values(this.widths()).reduce((sum, width) => sum + (width || nameWidth), besideColumns),
-  );
+  protected readonly leastWidth = computed(() => {
+    const beside = (this.ticks() ? ticksWidth : 0) + (this.hasMenu() ? toolsWidth : 0);
+    return Object.values(this.widths()).reduce((sum, width) => sum + (width || nameWidth), beside);
+  });
 
   /** The place of the row that the keys work on; −1 for none. */
   readonly focused = signal(-1);
@@ -173,6 +181,11 @@ export class TableView<Row extends object> {
     if (view.from === this.inView().from && view.to === this.inView().to) return;
     this.inView.set(view);
     this.view.emit(view);
+  }
+
+  /** Scrolls to a row, with some of those before it. */
+  show(place: number): void {
+    this.host.scrollTo(0, (place - spare / 2) * rowHeight);
   }
 
   focus(place: number): void {

@@ -13,6 +13,7 @@ import {
 import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { Account } from '../../../books/core/accounts.ts';
+import { joinedOpening } from '../../../books/records/merging.ts';
 import { EventHub } from '../core/services/events.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import {
@@ -46,20 +47,36 @@ const partyTypes: Record<string, number> = { 1: customer, 2: supplier };
   providers: [OpenAccount],
   template: `
     <app-form-page
-      [heading]="(stored() ? words().editKey : words().newKey) | transloco"
-      [saveText]="words().saveKey | transloco"
+      [heading]="(open.joined() ? 'MERGE_ACCOUNT' : stored() ? words().editKey : words().newKey) | transloco"
+      [saveText]="(open.joined() ? 'MERGE_SAVE' : words().saveKey) | transloco"
       [isSaving]="open.isSaving()"
       (save)="leave(open.save())"
       (leave)="goBack()"
     >
+      @if (open.joined()) {
+        <p class="hint">{{ 'MERGE_HINT' | transloco: { name: duplicate()?.nameOfAccount } }}</p>
+      }
       <app-account-fields [types]="types()" (bringBack)="leave(open.bringBack())" />
     </app-form-page>
   `,
-  styles: ':host { display: contents; }',
+  styles: `
+    :host {
+      display: contents;
+    }
+    .hint {
+      margin-bottom: var(--s5);
+      padding: var(--s2) var(--s3);
+      border-radius: var(--round);
+      background: var(--info-wash);
+      color: var(--info);
+    }
+  `,
 })
 export class AccountAddEditComponent {
   /** The account that is changed; without one a new account is made. */
   readonly accountId = input<string>();
+  /** Another one of the same name, which it takes in. */
+  readonly accountKey = input<string>();
   /** The list that the account was opened from. */
   readonly formType = input<string>();
   /** Customers (1) and suppliers (2) have an address of their own, under which nothing else is made. */
@@ -72,6 +89,7 @@ export class AccountAddEditComponent {
 
   protected readonly words = computed(() => wordsFor(this.open.form().accountType));
   protected readonly stored = computed(() => this.desk.office().account(this.accountId()));
+  protected readonly duplicate = computed(() => this.desk.office().account(this.accountKey()));
   private readonly party = computed(() => partyTypes[this.clientType()!]);
   protected readonly types = computed(() => {
     if (this.stored()) return typesFor(this.stored()!);
@@ -88,6 +106,11 @@ export class AccountAddEditComponent {
       this.party();
       untracked(() => {
         const stored = this.stored();
+        const duplicate = this.duplicate();
+        if (stored && duplicate) {
+          this.open.joined.set(duplicate.uniqueKeyOfAccount);
+          return this.open.begin({ ...accountFormOf(stored), ...joinedOpening(stored, duplicate) });
+        }
         this.open.begin(stored ? accountFormOf(stored) : emptyAccountForm(this.types()[0]));
       });
     });

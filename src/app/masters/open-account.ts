@@ -16,6 +16,8 @@ export class OpenAccount {
   readonly form = signal<AccountForm>(emptyAccountForm(sale));
   readonly problem = signal<NameProblem | null>(null);
   readonly isSaving = signal(false);
+  /** The key of an account that this one takes in. */
+  readonly joined = signal<string | null>(null);
 
   constructor() {
     inject(UnsavedEntries).watch(this);
@@ -37,6 +39,8 @@ export class OpenAccount {
 
   /** The account as it is stored now; null when something is wrong, which the user has been told. */
   async save(): Promise<Account | null> {
+    // Both have the same name until one of them is gone.
+    if (this.joined()) return this.store(this.form());
     this.problem.set(nameProblem(this.form(), this.books.rows('account') as readonly unknown[] as readonly Account[]));
     return this.problem() ? null : this.store(this.form());
   }
@@ -47,9 +51,12 @@ export class OpenAccount {
   private async store(form: AccountForm): Promise<Account | null> {
     if (this.isSaving()) return null;
     this.isSaving.set(true);
-    const saved = await this.books.save('account', form);
+    const duplicate = this.joined();
+    const saved = await (duplicate
+      ? this.books.save('mergedAccounts', { kept: form, duplicate })
+      : this.books.save('account', form));
     // What is saved stays so until its form is gone: what is typed meanwhile is not another account.
-    const done = { key: 'SAVED_NAMED', of: { name: form.accountName } };
+    const done = { key: duplicate ? 'MERGED_NAMED' : 'SAVED_NAMED', of: { name: form.accountName } };
     if (this.common.processResponse(saved, done) && saved.status === 200) {
       return saved.data['accountList'][0] as unknown as Account;
     }

@@ -28,6 +28,8 @@ export class OpenProduct {
   readonly form = signal<ProductForm>(this.start());
   readonly problem = signal<ProductNameProblem | null>(null);
   readonly isSaving = signal(false);
+  /** The key of a product that this one takes in. */
+  readonly joined = signal<string | null>(null);
 
   constructor() {
     inject(UnsavedEntries).watch(this);
@@ -51,7 +53,9 @@ export class OpenProduct {
   /** The product as it is stored now; null when something is wrong, which the user has been told. */
   save = (): Promise<Product | null> =>
     this.once(async () => {
-      this.problem.set(productNameProblem(this.form(), this.desk.office().rows('product')));
+      // Both have the same name until one of them is gone.
+      const others = this.joined() ? [] : this.desk.office().rows('product');
+      this.problem.set(productNameProblem(this.form(), others));
       return this.problem() || !(await this.hasStock()) ? null : this.store(this.form());
     });
 
@@ -83,7 +87,10 @@ export class OpenProduct {
   }
 
   private async store(form: ProductForm): Promise<Product | null> {
-    let saved = await this.desk.save('product', form);
+    const duplicate = this.joined();
+    let saved = await (duplicate
+      ? this.desk.save('mergedProducts', { kept: form, duplicate })
+      : this.desk.save('product', form));
     if (saved.status === 200) {
       const { uniqueKeyProduct, productName } = productIn(saved.data);
       const imagePath = await this.picture.store(uniqueKeyProduct).catch(() => {
@@ -93,7 +100,7 @@ export class OpenProduct {
       if (imagePath !== undefined)
         saved = await this.desk.save('product', { uniqueKeyProduct, productName, imagePath });
     }
-    const done = { key: 'SAVED_NAMED', of: { name: form.productName } };
+    const done = { key: duplicate ? 'MERGED_NAMED' : 'SAVED_NAMED', of: { name: form.productName } };
     return this.common.processResponse(saved, done) && saved.status === 200 ? productIn(saved.data) : null;
   }
 }

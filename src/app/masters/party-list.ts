@@ -41,8 +41,16 @@ export class ClientListComponent {
     firstSort: { field: 'name', ascending: true },
     emptyTextKey: 'PARTIES_COME_BY_THEMSELVES',
     open: (row) => this.edit(row),
-    actions: [{ titleKey: 'EDIT', icon: 'edit', keys: 'Ctrl+E', run: (row) => this.edit(row) }],
+    actions: [
+      { titleKey: 'EDIT', icon: 'edit', keys: 'Ctrl+E', run: (row) => this.edit(row) },
+      { titleKey: 'LEDGER', icon: 'menu_book', run: (row) => this.showLedger(row) },
+    ],
+    notesKey: 'parties',
   }));
+
+  private showLedger({ key: accountUniqueKey }: PartyRow): void {
+    void this.router.navigateByUrl('/accounts', { state: { accountUniqueKey } });
+  }
 
   private edit({ key }: PartyRow): void {
     void this.router.navigate(['/accounts', key, 'edit']);

@@ -3,6 +3,7 @@ import { Router } from '@angular/router';
 import type { ProductRow } from '../../../books/lists/products.ts';
 import { ListFrame } from '../lists/list-frame.ts';
 import type { ListScreen } from '../lists/list-screen.ts';
+import { ProductDeletion } from './product-deletion.ts';
 
 /** Everything that is on offer. */
 @Component({
@@ -12,6 +13,7 @@ import type { ListScreen } from '../lists/list-screen.ts';
   styles: ':host { display: contents }',
 })
 export class ProductListComponent {
+  private readonly deletion = inject(ProductDeletion);
   private readonly router = inject(Router);
 
   protected readonly screen: ListScreen<'products'> = {
@@ -23,6 +25,7 @@ export class ProductListComponent {
     emptyTitleKey: 'NO_PRODUCT_SERVICE_TXT',
     emptyTextKey: 'AUTOMATICALLY_CREATED_TXT',
     open: (row) => this.edit(row),
+    remove: (rows) => this.deletion.delete(rows),
     actions: [{ titleKey: 'EDIT', icon: 'edit', keys: 'Ctrl+E', run: (row) => this.edit(row) }],
     report: {
       titleKey: 'PRODUCTS',

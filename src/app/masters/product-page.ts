@@ -1,6 +1,7 @@
 import { afterNextRender, Component, computed, effect, inject, input, untracked, viewChild } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
+import { joinedStock } from '../../../books/records/product-records.ts';
 import type { Product } from '../../../books/records/record-types.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import { FormPage } from '../forms/form-page.ts';
@@ -15,20 +16,36 @@ import { ProductPicture } from './product-picture.ts';
   providers: [OpenProduct, ProductPicture],
   template: `
     <app-form-page
-      [heading]="(stored() ? 'EDIT_PRODUCT' : 'ADD_PRODUCT') | transloco"
-      [saveText]="'SAVE_PRODUCT' | transloco"
+      [heading]="(open.joined() ? 'MERGE_PRODUCTS' : stored() ? 'EDIT_PRODUCT' : 'ADD_PRODUCT') | transloco"
+      [saveText]="(open.joined() ? 'MERGE_SAVE' : 'SAVE_PRODUCT') | transloco"
       [isSaving]="open.isSaving()"
       (save)="leave(open.save())"
       (leave)="goBack()"
     >
+      @if (open.joined()) {
+        <p class="hint">{{ 'MERGE_PRODUCTS_HINT' | transloco: { name: duplicate()?.productName } }}</p>
+      }
       <app-product-fields (bringBack)="leave(open.bringBack())" />
     </app-form-page>
   `,
-  styles: ':host { display: contents; }',
+  styles: `
+    :host {
+      display: contents;
+    }
+    .hint {
+      margin-bottom: var(--s5);
+      padding: var(--s2) var(--s3);
+      border-radius: var(--round);
+      background: var(--info-wash);
+      color: var(--info);
+    }
+  `,
 })
 export class ProductAddEditComponent {
   /** The product that is changed; without one a new product is made. */
   readonly productId = input<string>();
+  /** Another one for the same thing, which it takes in. */
+  readonly accountKey = input<string>();
   /** The address of the till, when that has sent us here. */
   readonly posUrl = input<string>();
 
@@ -37,12 +54,17 @@ export class ProductAddEditComponent {
   private readonly router = inject(Router);
   private readonly fields = viewChild.required(ProductFields);
   protected readonly stored = computed(() => this.desk.office().row('product', this.productId()));
+  protected readonly duplicate = computed(() => this.desk.office().row('product', this.accountKey()));
 
   constructor() {
     // Only the address opens another product: what comes from other devices leaves the form as it is.
     effect(() => {
       this.productId();
-      untracked(() => this.open.begin(this.stored()));
+      untracked(() => {
+        const [stored, duplicate] = [this.stored(), this.duplicate()];
+        this.open.begin(stored && duplicate ? { ...stored, ...joinedStock(stored, duplicate) } : stored);
+        if (duplicate) this.open.joined.set(duplicate.uniqueKeyProduct);
+      });
     });
     afterNextRender(() => this.fields().focus());
   }

@@ -1,6 +1,9 @@
 import { inject } from '@angular/core';
 import { type CanActivateFn, type Route, Router, type Routes } from '@angular/router';
+import type { Account } from '../../../books/core/accounts.ts';
+import { canMerge } from '../../../books/records/merging.ts';
 import { Books } from '../core/books/books.ts';
+import { NotificationService } from '../core/services/notification.ts';
 import { asksBeforeLeaving } from '../forms/unsaved-entries.ts';
 
 const accountPage = () => import('./account-page.ts').then((file) => file.AccountAddEditComponent);
@@ -11,6 +14,24 @@ const exists =
   (store: 'account' | 'product', parameter: string): CanActivateFn =>
   ({ params }) =>
     Boolean(inject(Books).row(store, params[parameter])) || inject(Router).parseUrl(`/${store}s`);
+
+/** What cannot become one leads to the list, too. */
+const fitTogether: CanActivateFn = ({ params, queryParams }) => {
+  const [kept, duplicate] = [params['accountId'], queryParams['accountKey']].map(
+    (key) => inject(Books).row('account', key) as unknown as Account | undefined,
+  );
+  if (canMerge(kept, duplicate)) return true;
+  inject(NotificationService).error('CANNOT_MERGE', true);
+  return inject(Router).parseUrl('/accounts');
+};
+
+const twoProducts: CanActivateFn = ({ params, queryParams }) => {
+  const keys = [params['productId'], queryParams['accountKey']];
+  const books = inject(Books);
+  if (keys[0] !== keys[1] && keys.every((key) => key && books.row('product', key))) return true;
+  inject(NotificationService).error('CANNOT_MERGE', true);
+  return inject(Router).parseUrl('/products');
+};
 
 const form = (route: Route): Route => ({ ...route, canDeactivate: [asksBeforeLeaving] });
 
@@ -35,7 +56,19 @@ export const routes: Routes = [
     canActivate: [exists('account', 'accountId')],
     loadComponent: accountPage,
   }),
+  form({
+    path: 'accounts/:accountId/mergeAccount',
+    title: 'Merge Accounts - Quirewell',
+    canActivate: [fitTogether],
+    loadComponent: accountPage,
+  }),
   form({ path: 'clients/:clientType/add', title: 'Customer / Supplier - Quirewell', loadComponent: accountPage }),
+  form({
+    path: 'products/:productId/merge',
+    title: 'Merge Products - Quirewell',
+    canActivate: [twoProducts],
+    loadComponent: productPage,
+  }),
   form({ path: 'products/add', title: 'Add Product - Quirewell', loadComponent: productPage }),
   form({
     path: 'products/:productId/edit',

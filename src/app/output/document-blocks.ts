@@ -1,7 +1,7 @@
 import { amountInWords } from '../../../books/core/amount-in-words.ts';
 import { markup, type Markup } from './markup.ts';
 import type { PaperWords } from './paper-words.ts';
-import type { PreparedDocument } from './prepared-document.ts';
+import type { LetterheadBlock, PreparedDocument } from './prepared-document.ts';
 
 /** A part of a printed document; null when the document has nothing to say in it. */
 export type Block = (document: PreparedDocument, words: PaperWords) => Markup | null;
@@ -13,9 +13,9 @@ const labelled = (label: string, value: string) => (value ? markup`<p>${label} $
 const fieldLines = (fields: readonly { key: string; value: string }[]) =>
   fields.map(({ key, value }) => labelled(`${key}:`, value));
 
-export const logo: Block = ({ logo }) => (logo ? markup`<img src="${logo}" alt="">` : null);
+export const logo: LetterheadBlock = ({ logo }) => (logo ? markup`<img src="${logo}" alt="">` : null);
 
-export const organisation: Block = ({ organisation }, words) => markup`
+export const organisation: LetterheadBlock = ({ organisation }, words) => markup`
   ${strong(organisation.name)}
   ${line(organisation.address)}
   ${line(organisation.phone)}
@@ -67,9 +67,10 @@ export const totalInWords: Block = ({ theme, total }, words) =>
     ? markup`<div>${heading(words.text('AMT_IN_WORDS'))}${line(amountInWords(total, theme))}</div>`
     : null;
 
-export const signature: Block = ({ kind, signature, organisation }, words) =>
-  kind.isStoreOrder
-    ? null
-    : markup`
-      ${signature && markup`<img src="${signature}" alt="">`}
-      <div class="sign">${line(organisation.contactPerson)}${heading(words.label('signature'))}</div>`;
+export const signature: LetterheadBlock = ({ signature, organisation }, words) => markup`
+  ${signature && markup`<img src="${signature}" alt="">`}
+  <div class="sign">${line(organisation.contactPerson)}${heading(words.label('signature'))}</div>`;
+
+/** Nobody signs what was ordered in the online store. */
+export const documentSignature: Block = (document, words) =>
+  document.kind.isStoreOrder ? null : signature(document, words);

@@ -37,24 +37,28 @@ function taxColumn(
 }
 
 /** The document's lines; discounts and taxes have their columns only when there are any. */
-export const lineTable: Block = ({ lines }, words) => {
+export const lineTable: Block = ({ lines, kind }, words) => {
   if (!lines.length) return null;
   const columns: (LineColumn | false)[] = [
     { heading: words.text('SR_NO'), look: 'place', cell: (_, place) => markup`${place + 1}` },
     {
-      heading: words.label('productService'),
+      heading: kind.hasNoGoods ? words.text('SPENT_ON') : words.label('productService'),
       look: 'text',
       cell: ({ name, code, description, fields }) => markup`${name}
         ${code && note(`${words.label('productCode')} ${code}`)}
         ${note(description)}
         ${fields.map(({ key, value }) => note(`${key}: ${value}`))}`,
     },
-    {
+    !kind.hasNoGoods && {
       heading: words.label('quantity'),
       look: 'figure',
       cell: ({ qty, unit }) => markup`${words.quantity(qty)} ${unit}`,
     },
-    { heading: words.label('rate'), look: 'figure', cell: ({ rate }) => markup`${words.rate(rate)}` },
+    !kind.hasNoGoods && {
+      heading: words.label('rate'),
+      look: 'figure',
+      cell: ({ rate }) => markup`${words.rate(rate)}`,
+    },
     lines.some((line) => line.discountAmount > 0) && {
       heading: words.label('discount'),
       look: 'figure',

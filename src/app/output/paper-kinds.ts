@@ -13,6 +13,8 @@ export interface PaperKind {
   isShipped?: true;
   /** Payments and set-offs are told, and what is still open. */
   isSettled?: true;
+  /** Its lines are amounts, without quantity and rate. */
+  hasNoGoods?: true;
   /** Ordered in the online store: only goods and an amount. */
   isStoreOrder?: true;
   /** The screen that changes the document. */
@@ -55,6 +57,14 @@ export const paperKinds = {
     document: 'purchase',
     isSettled: true,
     editor: (key) => `/purchases/${key}/editInvoice`,
+  },
+  EXPENSE: {
+    ...fromSupplier,
+    title: 'expense',
+    document: 'expense',
+    isSettled: true,
+    hasNoGoods: true,
+    editor: (key) => `/expenses/${key}/editExpense`,
   },
   PURCHASE_ORDER: {
     ...fromSupplier,

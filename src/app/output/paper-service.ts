@@ -13,6 +13,7 @@ import { paperKinds, type PaperKind } from './paper-kinds.ts';
 import { PaperWords } from './paper-words.ts';
 import { type InvoicePreviewData, type PaperAction, PreviewComponent } from './preview.ts';
 import { Printer } from './printer.ts';
+import { receiptSheet } from './receipt-sheet.ts';
 import { documentSheet, type Sheet } from './sheet.ts';
 import { printedForm, storeOf, type StoredDocument } from './stored-document.ts';
 import { tableSheet } from './table-sheet.ts';
@@ -41,6 +42,16 @@ export class PaperService {
       const sheet = documentSheet(form, books, await this.words());
       const editor = kind.editor?.(document.key, !!form.isFromPOSMode);
       return { sheet, editor: editor && hasScreen(this.router.config, editor) ? editor : undefined };
+    });
+  }
+
+  async previewReceipt(key: string, action: 'PREVIEW' | PaperAction = 'PREVIEW'): Promise<void> {
+    await this.open(action, async () => {
+      const receipt = (await this.books.dossier({ records: [['receipt', key]] })).rows.receipt ?? [];
+      const payments = receipt.map((row) => ['payment', row['uniqueKeyFKPayment']] as const);
+      const { rows } = await this.books.dossier({ records: payments });
+      const books = withDossier(this.books, new HeldBooks(null, { payment: rows.payment, receipt }));
+      return { sheet: receiptSheet(key, books, await this.words()), editor: `/receipts/${key}/editReceipt` };
     });
   }
 

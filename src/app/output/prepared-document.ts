@@ -4,7 +4,9 @@ import { pictureIn } from '../../../books/records/profile-pictures.ts';
 import { readTerms } from '../../../books/records/terms.ts';
 import type { Row } from '../../../protocol/rows.ts';
 import { documentFigures } from './document-figures.ts';
+import type { Markup } from './markup.ts';
 import { paperKinds, type PaperKind, type PaperKindName } from './paper-kinds.ts';
+import type { PaperWords } from './paper-words.ts';
 import { getDefaultClientInfo, prepareEcommClientData, type PrintedParty } from './sample-document.ts';
 
 /** A document under the names that paper reads, as `previewForm` and its like make it of a record. */
@@ -25,12 +27,33 @@ function partyOf(form: PrintedForm, office: Office, books: ReadableBooks): Print
   return office.rows('account').find((account) => account.uniqueKeyFKOtherTable === key)?.clientEntity ?? null;
 }
 
+/** What stands on every paper of the organisation, whatever it says. */
+export function letterheadOf(books: ReadableBooks, logo: 'logo' | 'osLogo' = 'logo') {
+  const organisation: Row = books.singleton('organization') ?? {};
+  return {
+    organisation: {
+      name: (organisation.org_name ?? '') as string,
+      address: (organisation.org_address_1 ?? '') as string,
+      phone: (organisation.org_phone_no ?? '') as string,
+      email: (organisation.display_email ?? '') as string,
+      website: (organisation.website_link ?? '') as string,
+      businessId: (organisation.business_id ?? '') as string,
+      contactPerson: (organisation.contact_person_name ?? '') as string,
+    },
+    logo: pictureIn(books, logo),
+    signature: pictureIn(books, 'signature'),
+    theme: new Office(books).settings.invoiceThemeSettings,
+  };
+}
+/** What is drawn from it: the blocks of all papers know nothing else. */
+type Letterhead = ReturnType<typeof letterheadOf>;
+export type LetterheadBlock = (head: Letterhead, words: PaperWords) => Markup | null;
+
 /** All that a template needs to know of a document: read, reckoned and named once. */
 export function prepareDocument(form: PrintedForm, books: ReadableBooks) {
   const kind: PaperKind = paperKinds[form.exportType];
   const office = new Office(books);
-  const { bankingDetails, invoiceThemeSettings } = office.settings;
-  const organisation: Row = books.singleton('organization') ?? {};
+  const { bankingDetails } = office.settings;
   const tellsBank =
     form.exportType === 'INVOICE' || (form.exportType === 'ESTIMATE' && bankingDetails.displayInEstimate);
   return {
@@ -46,19 +69,8 @@ export function prepareDocument(form: PrintedForm, books: ReadableBooks) {
     footer: (form.footerInvoice || '') as string,
     terms: kind.isStoreOrder ? [] : readTerms(form.termsAndConditions),
     fields: [...customFieldsOf(form.invoiceCustomFields), ...customFieldsOf(form.userCustomFields)],
-    organisation: {
-      name: (organisation.org_name ?? '') as string,
-      address: (organisation.org_address_1 ?? '') as string,
-      phone: (organisation.org_phone_no ?? '') as string,
-      email: (organisation.display_email ?? '') as string,
-      website: (organisation.website_link ?? '') as string,
-      businessId: (organisation.business_id ?? '') as string,
-      contactPerson: (organisation.contact_person_name ?? '') as string,
-    },
-    logo: pictureIn(books, kind.isStoreOrder ? 'osLogo' : 'logo'),
-    signature: pictureIn(books, 'signature'),
+    ...letterheadOf(books, kind.isStoreOrder ? 'osLogo' : 'logo'),
     party: partyOf(form, office, books),
     bankDetails: tellsBank ? bankingDetails : null,
-    theme: invoiceThemeSettings,
   };
 }

@@ -18,7 +18,7 @@ export interface Sheet {
   body: Markup;
 }
 
-const themeColour = ({ isInvoiceThemeColor, color }: InvoiceThemeSettings): string =>
+export const themeColour = ({ isInvoiceThemeColor, color }: InvoiceThemeSettings): string =>
   isInvoiceThemeColor ? `#${decimalHexTwosComplement(color)}` : '#808080';
 
 /** A document in the organisation's template and colour, unless others are tried on. */

@@ -1,13 +1,13 @@
 import {
   bankDetails,
   documentDetails,
+  documentSignature,
   footerMessage,
   headerMessage,
   logo,
   organisation,
   party,
   shipTo,
-  signature,
   terms,
   title,
   totalInWords,
@@ -65,7 +65,7 @@ export const templates: Readonly<Record<number, Template>> = {
       { look: 'message', columns: [[headerMessage]] },
       { look: 'lines', columns: [[lineTable]] },
       { look: 'end', columns: [[terms, bankDetails, totalInWords], [usualTotals]] },
-      { look: 'foot', columns: [[footerMessage], [signature]] },
+      { look: 'foot', columns: [[footerMessage], [documentSignature]] },
     ],
   },
 };

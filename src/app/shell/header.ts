@@ -10,7 +10,7 @@ import { SessionService } from '../core/books/session.ts';
 import { Help } from './help.ts';
 import { Language } from './language.ts';
 import { Navigation } from './navigation.ts';
-import { SyncState } from './sync-state.ts';
+import { SyncState } from '../core/sync/sync-state.ts';
 
 /**
  * The kinds of account that can be made from anywhere: first whom and what everybody knows, then those that only

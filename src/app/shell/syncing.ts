@@ -7,7 +7,7 @@ import { EventHub } from '../core/services/events.ts';
 import { Books } from '../core/books/books.ts';
 import { SessionService } from '../core/books/session.ts';
 import { SyncDbService } from '../core/books/sync-db.ts';
-import { SyncStatus } from './sync-status.ts';
+import { SyncStatus } from '../core/sync/sync-status.ts';
 
 /** What a synchronisation moves, kind by kind, while there are no books yet to work with. */
 @Component({

@@ -83,6 +83,7 @@ export class Books implements ReadableBooks {
   /** Of what is here nothing names anything; a dossier knows what does. */
   naming = (): readonly Row[] => [];
   unsettled = (): readonly Row[] => [];
+  holding = () => [];
 
   /** Always answers, and success only when everything is on the disk. */
   async save<Kind extends keyof Savings>(kind: Kind, form: FormOf<Kind>): Promise<Saved> {
@@ -139,4 +140,5 @@ export const withDossier = (books: ReadableBooks, dossier: ReadableBooks): Reada
   singleton: (store) => books.singleton(store),
   naming: (store, key) => dossier.naming(store, key),
   unsettled: (store, party) => dossier.unsettled(store, party),
+  holding: (key) => dossier.holding(key),
 });

@@ -38,10 +38,10 @@ export const isReckoned = (line: Figures, entered: Figures): boolean =>
 
 /** A line after its dialog. One whose figures nobody touched keeps them, whatever is rounded otherwise by now. */
 export function changedLine(line: DocumentLine, entered: EnteredLine, decimals: Decimals): DocumentLine {
-  const { description, listItemCustomField } = entered;
+  const { product, productName, description, listItemCustomField } = entered;
   return isReckoned(line, entered)
     ? lineFrom({ ...line, ...entered }, decimals)
-    : { ...line, description, listItemCustomField };
+    : { ...line, product, productName, description, listItemCustomField };
 }
 
 type Touched = Partial<{ discount: Discount | null; taxes: readonly Tax[] }>;

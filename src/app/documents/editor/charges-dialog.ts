@@ -95,7 +95,7 @@ export class OtherChargesComponent {
           !taken.includes(account.uniqueKeyOfAccount),
       )
       .map((account) => ({ text: this.lookups.nameOf(account), take: () => this.dialog.close(account) }));
-    const usual = usualCharges
+    const usual = (usualCharges ?? [])
       .filter((name) => !this.isTaken(name))
       .map((name) => ({ text: this.lookups.wordsFor(name), take: () => void this.create(name) }));
     return [

@@ -41,7 +41,7 @@ const narrow = 1400;
     TranslocoPipe,
   ],
   templateUrl: './document-editor.html',
-  styleUrl: './document-editor.css',
+  styleUrl: '../../forms/editor-page.css',
   host: { '(document:keydown)': 'press($event)' },
 })
 export class DocumentEditor {
@@ -75,7 +75,8 @@ export class DocumentEditor {
       isUnsaved: () => !this.isDone && (this.open.isTouched() || this.open.isLineBegun()),
       saving: () => this.saving,
     });
-    afterNextRender(() => (this.open.form().party ? this.lines() : this.head())?.focus());
+    const needsParty = !this.open.form().party && !this.open.kind.asks.paidFrom;
+    afterNextRender(() => (needsParty ? this.head() : this.lines())?.focus());
   }
 
   protected get titleKey(): string {
@@ -150,8 +151,8 @@ export class DocumentEditor {
 
   private showProblem(): void {
     const place = this.open.problem()!.place;
-    if (place === 'party' || place === 'date' || place === 'dueDate') this.head()!.focus(place);
-    else if (place === 'lines' || place === 'amount') this.lines()!.focus();
+    if (place === 'lines' || place === 'amount') this.lines()!.focus();
+    else if (place !== 'total' && place !== 'goodsAccount') this.head()!.focus(place);
   }
 
   /** Nothing was stored; the text says why, and what the user can do. */

@@ -30,6 +30,7 @@ export class DocumentHead {
   private readonly party = viewChild.required<Picker>('party');
   private readonly date = viewChild.required<DayInput>('date');
   private readonly dueDate = viewChild<DayInput>('dueDate');
+  private readonly paidFrom = viewChild<Picker>('paidFrom');
 
   protected readonly ownDay = ownDay;
   protected readonly options = invoiceDueDateOption();
@@ -41,6 +42,12 @@ export class DocumentHead {
     this.lookups.withChosen(this.lookups.partyChoices(this.open.side), this.open.party()),
   );
 
+  /** Goods cannot go back before they have come. */
+  protected readonly keepsDay = computed(() => this.open.isLocked() && this.open.kind.movesStock === 1);
+  protected readonly moneyAccounts = computed(() =>
+    this.lookups.withChosen(this.lookups.cashAndBank(), this.open.office().account(this.open.form().paidFrom)),
+  );
+
   /** What was received or given up for the document belongs to its customer, who stays. */
   protected readonly isPaid = computed(() => {
     const { party, paidNow } = this.open.form();
@@ -48,8 +55,8 @@ export class DocumentHead {
     return !!party && this.open.office().linksPayments && (kept.length > 0 || writtenOff > 0 || paidNow.length > 0);
   });
 
-  focus(place: 'party' | 'date' | 'dueDate' = 'party'): void {
-    const field = { party: this.party, date: this.date, dueDate: this.dueDate }[place]();
+  focus(place: 'party' | 'date' | 'dueDate' | 'paidFrom' = 'party'): void {
+    const field = { party: this.party, date: this.date, dueDate: this.dueDate, paidFrom: this.paidFrom }[place]();
     field?.focus();
   }
 
@@ -57,7 +64,7 @@ export class DocumentHead {
   protected goOn(event: Event): void {
     if (event.defaultPrevented || !(event.target as HTMLElement).matches('input')) return;
     event.preventDefault();
-    if (this.open.form().party) this.done.emit();
+    if (this.open.form().party || this.open.kind.asks.paidFrom) this.done.emit();
     else this.focus();
   }
 
@@ -66,6 +73,12 @@ export class DocumentHead {
     if (!party) return this.focus();
     this.open.change({ party: party.uniqueKeyOfAccount });
     this.done.emit();
+  }
+
+  protected async createMoneyAccount(name: string): Promise<void> {
+    const account = await this.quickCreate.account({ types: [11, 7], name });
+    if (account) this.open.change({ paidFrom: account.uniqueKeyOfAccount });
+    this.focus('paidFrom');
   }
 
   protected setDay(day: Day): void {

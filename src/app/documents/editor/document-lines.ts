@@ -29,6 +29,8 @@ export class DocumentLines {
 
   protected readonly labels = computed(() => this.open.settings().customFields);
   protected readonly isAmountOnly = computed(() => this.open.form().typedAmount !== null);
+  /** Whether its lines are goods, and not amounts on accounts. */
+  protected readonly isGoods = !this.open.kind.lineAccounts;
   protected readonly taxNames = computed(
     () => new Map(this.open.taxAccounts().map((account) => [account.uniqueKeyOfAccount, account.nameOfAccount])),
   );
@@ -52,7 +54,7 @@ export class DocumentLines {
     const answer = await this.open.askAboutLine(line);
     if (!answer || answer.draft === line) return;
     if (!answer.draft.rate) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);
-    const changed = changedLine(line, entered(answer.draft), this.open.settings());
+    const changed = changedLine(line, entered(answer.draft), this.open.decimals());
     this.open.form.update((form) => withLine(form, changed));
   }
 

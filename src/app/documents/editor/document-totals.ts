@@ -31,7 +31,9 @@ export class DocumentTotals {
   protected readonly showsDiscount = computed(
     () => !this.open.form().discountOnFlag && (this.asksDiscount() || !!this.open.form().discount),
   );
-  protected readonly hasCharges = computed(() => this.open.settings().fieldVisibility.showOtherCharge);
+  /** Amounts on accounts are what was paid: nothing is taken off or put on. */
+  protected readonly hasGoods = !this.open.kind.lineAccounts;
+  protected readonly hasCharges = computed(() => this.hasGoods && this.open.settings().fieldVisibility.showOtherCharge);
 
   protected readonly long = computed(() => longFigure(this.open.form(), this.open.settings()));
 

@@ -1,11 +1,13 @@
 import { inject, Injectable } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
+import type { Account } from '../../../../books/core/accounts.ts';
 import { numberText } from '../../../../books/core/money-text.ts';
 import { CommonService } from '../../core/services/common.ts';
 import { NotificationService } from '../../core/services/notification.ts';
-import { productNamed } from '../../../../books/records/names.ts';
+import { productNamed, sameName } from '../../../../books/records/names.ts';
+import { changed } from '../../../../books/records/office.ts';
 import type { ProductForm } from '../../../../books/records/product-records.ts';
-import type { Product } from '../../../../books/records/record-types.ts';
+import { debit, type Product } from '../../../../books/records/record-types.ts';
 import { quantity } from '../../../../books/records/stock.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
 import type { LineDraft } from './line-draft.ts';
@@ -62,10 +64,37 @@ export class LineDesk {
     return product;
   }
 
-  private wantsBack = (name: string) =>
+  /** The same for a line that names an account, of one of these types. */
+  async makeAccount({ productName, accountType }: LineDraft, types: readonly number[]): Promise<Account | null> {
+    const named = this.desk
+      .office()
+      .rows('account')
+      .filter((row) => sameName(row.nameOfAccount, productName));
+    const fitting = named.find((row) => types.includes(row.accountType) && !row.systemAccountKey);
+    if (fitting && !fitting.enable) return fitting;
+    if (named.length && !fitting) {
+      this.notices.error('ACCOUNT_NAME_ALREADY_EXIST', true);
+      return null;
+    }
+    if (fitting && !(await this.wantsBack(productName, 'USE_ACCOUNT_AGAIN'))) return null;
+    const saved = fitting
+      ? await this.desk.save('made', { accountList: [changed(fitting, { enable: 0 })] })
+      : await this.desk.save('account', {
+          accountName: productName.trim(),
+          accountType: accountType ?? types[0],
+          narration: '',
+          openingBalance: null,
+          balanceType: debit,
+        });
+    if (saved.status === 200) return saved.data['accountList'][0] as unknown as Account;
+    this.notices.error('SOMETHING_WENT_WRONG', true);
+    return null;
+  }
+
+  private wantsBack = (name: string, textKey = 'PRODUCT_SERVOCE_ALREADY_AVAILABLE_DO_YOU_WANT_TO_RENABLE') =>
     this.common.openConfirm({
       title: name,
-      text: this.texts.translate<string>('PRODUCT_SERVOCE_ALREADY_AVAILABLE_DO_YOU_WANT_TO_RENABLE'),
+      text: this.texts.translate<string>(textKey),
       confirmButtonText: this.texts.translate('YES'),
     });
 }

@@ -3,8 +3,10 @@ import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { DialogFrame } from '../../core/look/dialog-frame.ts';
+import type { Choice } from '../../../../books/core/choices.ts';
+import { Picker } from '../../core/look/picker.ts';
 import { moneyText, numberText } from '../../../../books/core/money-text.ts';
-import type { Tax } from '../../../../books/records/amounts.ts';
+import type { Decimals, Tax } from '../../../../books/records/amounts.ts';
 import type { Product } from '../../../../books/records/record-types.ts';
 import { quantity } from '../../../../books/records/stock.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
@@ -21,12 +23,16 @@ import type { OfferedTax } from './taxes.ts';
 
 export interface LineQuestion {
   draft: LineDraft;
+  decimals: Decimals;
+  /** What it can be booked on instead, when it is no goods but an amount. */
+  accounts?: readonly Choice[];
   /** Whether discounts stand on the lines. */
   hasDiscount: boolean;
   taxesFor: (carried: readonly Tax[]) => readonly OfferedTax[];
-  /** What the line may take of a tracked product; without a product, one is made on the way. */
+  /** How much there is of a tracked product without the line; without a product, one is made on the way. */
   product?: Product;
   inStock?: number;
+  movesStock?: 1 | -1;
 }
 
 export interface LineAnswer {
@@ -43,6 +49,7 @@ export interface LineAnswer {
     DiscountInput,
     LineFields,
     LongFigureNote,
+    Picker,
     StockQuestions,
     TaxTicks,
     TranslocoPipe,
@@ -57,13 +64,14 @@ export class LineDialog {
   private readonly records = inject(RecordDesk);
   protected readonly settings = computed(() => this.records.office().settings);
 
+  protected readonly accounts = this.question.accounts;
   protected readonly isNewProduct = !this.question.draft.product;
   protected readonly draft = signal(this.question.draft);
-  protected readonly figures = computed(() => draftAmounts(this.draft(), this.settings()));
+  protected readonly figures = computed(() => draftAmounts(this.draft(), this.question.decimals));
   protected readonly total = computed(() => moneyText(this.figures().total, this.settings()));
   /** A line that is left as it was keeps its figures, whatever is rounded otherwise by now. */
   protected readonly long = computed(() =>
-    isReckoned(this.question.draft, this.draft()) ? longFigure(this.draft(), this.settings()) : undefined,
+    isReckoned(this.question.draft, this.draft()) ? longFigure(this.draft(), this.question.decimals) : undefined,
   );
   protected readonly taxes = computed(() => this.question.taxesFor(this.draft().taxes));
   protected readonly stock = signal<StockAnswers>({
@@ -76,8 +84,8 @@ export class LineDialog {
 
   /** What stays on the shelf after the document. */
   protected readonly left = computed(() => {
-    const { inStock } = this.question;
-    return inStock === undefined ? null : quantity(inStock - this.figures().qty);
+    const { inStock, movesStock = 1 } = this.question;
+    return inStock === undefined ? null : quantity(inStock + movesStock * this.figures().qty);
   });
   protected readonly leftText = computed(() => numberText(this.left() ?? 0, this.settings()));
   protected readonly isLow = computed(() => (this.left() ?? 0) < Math.max(0, this.question.product?.minStockQty ?? 0));
@@ -87,11 +95,17 @@ export class LineDialog {
     this.problem.set(null);
   }
 
+  protected book(account: string | null): void {
+    const productName = this.accounts!.find(({ key }) => key === account)?.name ?? '';
+    this.change({ product: account ?? '', productName });
+  }
+
   protected async submit(): Promise<void> {
     const figures = this.figures();
-    this.problem.set(lineProblem(this.draft(), figures));
+    this.problem.set(lineProblem(this.draft(), figures, !this.accounts));
     if (this.problem()) return;
-    const mayTake = await this.desk.mayTake(this.question.product, figures.qty, async () => this.question.inStock);
+    const { product, inStock, movesStock } = this.question;
+    const mayTake = movesStock !== -1 || (await this.desk.mayTake(product, figures.qty, async () => inStock));
     if (mayTake) this.dialog.close({ draft: this.draft(), stock: this.stock() });
   }
 }

@@ -18,17 +18,22 @@ import { quantity } from '../../../../books/records/stock.ts';
 import { productNamed } from '../../../../books/records/names.ts';
 import { lineFrom, withLine } from './changes.ts';
 import { DiscountInput } from './discount-input.ts';
-import { draftAmounts, entered, isBegun, lineProblem, ofProduct, type LineDraft } from './line-draft.ts';
+import { asOnePiece, draftAmounts, entered, isBegun, lineProblem, ofProduct, type LineDraft } from './line-draft.ts';
 import { LineDesk } from './line-desk.ts';
 import { LineFields } from './line-fields.ts';
 import { longFigure, longFigureTexts } from './long-figure.ts';
 import { LongFigureNote } from './long-figure-note.ts';
-import { Lookups } from '../../forms/lookups.ts';
 import { OpenDocument } from './open-document.ts';
 import { TaxTicks } from './tax-ticks.ts';
 
 /** Stands for a product that will be made together with its line. */
 const newProduct = 'new';
+
+/** Why a line cannot stand that does not say what it is about. */
+const nameless = ['PRODUCT_NAME_IS_REQUIRED', 'WHAT_FOR_IS_MISSING'];
+
+/** What kinds of account are, in plain words. */
+const kindsOfCost: Readonly<Record<number, string>> = { 5: 'COST_OF_WHAT_IS_SOLD', 9: 'COST_OF_RUNNING' };
 
 /** The row in which the next line is written: a product, how many, at what rate, Enter. */
 @Component({
@@ -43,32 +48,40 @@ export class LineEntry {
   readonly done = output<void>();
 
   protected readonly open = inject(OpenDocument);
-  protected readonly lookups = inject(Lookups);
   private readonly desk = inject(LineDesk);
   private readonly notices = inject(NotificationService);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
 
   private readonly product = viewChild.required<Picker>('product');
-  private readonly qty = viewChild.required<AmountInput>('qty');
+  private readonly qty = viewChild<AmountInput>('qty');
   private readonly rate = viewChild.required<AmountInput>('rate');
 
   protected readonly draft = this.open.draft;
-  protected readonly figures = computed(() => draftAmounts(this.draft(), this.open.settings()));
+  /** The kinds of account that lines stand on; goods have none. */
+  protected readonly accountTypes = this.open.kind.lineAccounts;
+  protected readonly figures = computed(() => draftAmounts(this.draft(), this.open.decimals()));
   protected readonly taxes = computed(() => this.open.taxesFor(1, this.draft().taxes));
   protected readonly problem = signal<string | null>(null);
-  protected readonly long = computed(() => longFigure(this.draft(), this.open.settings()));
+  protected readonly isNameless = computed(() => nameless.includes(this.problem() ?? ''));
+  protected readonly long = computed(() => longFigure(this.draft(), this.open.decimals()));
   /** A new product takes its moment to be stored; the next line is written meanwhile. */
   private adding = Promise.resolve();
 
-  protected readonly columns = computed(() => 5 + this.open.form().discountOnFlag + (this.open.hasLineTaxes() ? 1 : 0));
+  protected readonly columns = computed(() => {
+    const hasTaxes = this.open.hasLineTaxes();
+    // An amount without taxes of its own is its own total.
+    return this.accountTypes ? (hasTaxes ? 5 : 3) : 5 + this.open.form().discountOnFlag + (hasTaxes ? 1 : 0);
+  });
   /** The name of a product that there is not yet. */
   protected readonly newName = computed(() => (this.draft().product ? '' : this.draft().productName));
   protected readonly chosen = computed(() => (this.newName() ? newProduct : this.draft().product || null));
   protected readonly choices = computed(() => {
-    const products = this.lookups.productChoices(this.open.kind.rateField);
-    return this.newName() ? [{ key: newProduct, name: this.newName() }, ...products] : products;
+    const known = this.open.lineChoices();
+    return this.newName() ? [{ key: newProduct, name: this.newName() }, ...known] : known;
   });
+
+  protected readonly costKinds = (this.accountTypes ?? []).map((type) => ({ type, textKey: kindsOfCost[type] }));
 
   private readonly stored = computed(() => this.open.office().row('product', this.draft().product));
   private readonly inStock = computed(() => this.open.stockFor(this.stored()));
@@ -76,7 +89,7 @@ export class LineEntry {
   protected readonly stock = computed(() => {
     const inStock = this.inStock();
     if (inStock === undefined) return null;
-    const left = quantity(inStock - this.figures().qty);
+    const left = quantity(inStock + this.open.kind.movesStock! * this.figures().qty);
     return { left, isLow: left < Math.max(0, this.stored()!.minStockQty) };
   });
 
@@ -88,7 +101,7 @@ export class LineEntry {
   async finish(): Promise<boolean> {
     const { productName, rate } = this.draft();
     // Nobody has said that it is free.
-    if (productName && rate === null) this.refuse('LINE_WITHOUT_RATE');
+    if (productName && rate === null && !this.accountTypes) this.refuse('LINE_WITHOUT_RATE');
     else if (isBegun(this.draft())) this.add();
     await this.adding;
     return !this.open.isLineBegun();
@@ -113,21 +126,35 @@ export class LineEntry {
 
   protected change(changes: Partial<LineDraft>): void {
     this.draft.update((draft) => ({ ...draft, ...changes }));
+    if (this.accountTypes) this.draft.update(asOnePiece);
     this.problem.set(null);
   }
 
   protected choose(key: string | null): void {
+    if (this.accountTypes) return this.chooseAccount(key);
     const product = this.open.office().row('product', key);
     const empty = this.open.emptyLine();
     if (product) this.change({ ...empty, ...ofProduct(product, product[this.open.kind.rateField]) });
     else if (key !== newProduct) this.change(empty);
   }
 
+  /** Whoever has written the amount first keeps it. */
+  private chooseAccount(key: string | null): void {
+    if (key === newProduct) return;
+    this.change({ product: key ?? '', productName: this.open.office().account(key)?.nameOfAccount ?? '' });
+  }
+
   protected create(productName: string): void {
+    const accountType = this.draft().accountType ?? this.accountTypes?.[0];
+    if (this.accountTypes) this.change({ product: '', productName, accountType });
     // Who only corrects the name of a new one keeps the rest.
-    this.change(this.newName() ? { productName } : { ...this.open.emptyLine(), productName, qty: 1 });
+    else this.change(this.newName() ? { productName } : { ...this.open.emptyLine(), productName, qty: 1 });
     // Nobody is in a field while one is left for another: that one keeps the focus.
-    if (document.activeElement !== document.body) this.qty().focus();
+    if (document.activeElement !== document.body) this.goOnFromName();
+  }
+
+  protected goOnFromName(): void {
+    (this.qty() ?? this.rate()).focus();
   }
 
   /** Enter always goes the same way, so that nobody has to look: the product, how many, at what rate, the next line. */
@@ -137,7 +164,7 @@ export class LineEntry {
     event.preventDefault();
     const isProduct = field.role === 'combobox';
     if (isProduct && !this.draft().productName) this.done.emit();
-    else if (isProduct) this.qty().focus();
+    else if (isProduct) this.goOnFromName();
     else if (field.closest('.qty')) this.rate().focus();
     else this.add();
   }
@@ -152,7 +179,7 @@ export class LineEntry {
   protected add(): void {
     const draft = this.draft();
     if (!isBegun(draft)) return this.focus();
-    const problem = lineProblem(draft, this.figures());
+    const problem = lineProblem(draft, this.figures(), !this.accountTypes);
     if (problem) return this.refuse(problem);
     this.open.awaited.update((drafts) => [...drafts, draft]);
     const put = () => this.put(draft);
@@ -163,9 +190,9 @@ export class LineEntry {
   /** Says what is wrong, where it can be mended. */
   private refuse(problem: string): void {
     this.problem.set(problem);
-    if (problem === 'PRODUCT_NAME_IS_REQUIRED') this.focus();
-    else if (problem === 'LINE_WITHOUT_RATE') this.rate().focus();
-    else if (problem.includes('QUANTITY')) this.qty().focus();
+    if (nameless.includes(problem)) this.focus();
+    else if (problem === 'LINE_WITHOUT_RATE' || problem === 'EXP_AMT_NOT_ZERO') this.rate().focus();
+    else if (problem.includes('QUANTITY')) this.qty()?.focus();
   }
 
   private async put(draft: LineDraft): Promise<void> {
@@ -178,8 +205,8 @@ export class LineEntry {
       if (!line) this.draft.set(draft);
     }
     if (!line) return;
-    const added = lineFrom(entered(line), this.open.settings());
-    const long = longFigure(line, this.open.settings());
+    const added = lineFrom(entered(line), this.open.decimals());
+    const long = longFigure(line, this.open.decimals());
     // Quick hands have not read it while they wrote.
     if (long) this.notices.warn('FIGURE_TOO_LONG', true, longFigureTexts(long, this.open.settings()));
     if (!added.gross) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);
@@ -193,6 +220,10 @@ export class LineEntry {
       const product = this.open.office().row('product', draft.product);
       const { qty } = draftAmounts(draft, this.open.settings());
       return (await this.desk.mayTake(product, qty, () => this.open.freshStockFor(product))) ? draft : null;
+    }
+    if (this.accountTypes) {
+      const account = await this.desk.makeAccount(draft, this.accountTypes);
+      return account && { ...draft, product: account.uniqueKeyOfAccount, productName: account.nameOfAccount };
     }
     // One that is only switched off comes back with the stock that it had.
     const isNew = !productNamed(this.open.office().rows('product'), draft.productName);

@@ -9,7 +9,7 @@ import { credit, type PaymentLink } from '../../../../books/records/record-types
 import { Lookups } from '../../forms/lookups.ts';
 import { OpenDocument } from './open-document.ts';
 import { PaymentEntry } from '../../forms/payment-entry.ts';
-import { firstDate } from './start.ts';
+import { firstDate } from '../../forms/services/first-date.ts';
 
 /** What was paid for the document, what is paid now, and what is still due. */
 @Component({

@@ -2,27 +2,16 @@ import { dayOf } from '../../../../books/core/days.ts';
 import { refusalOf, type BillAmounts } from '../../../../books/records/amounts.ts';
 import type { DocumentForm } from '../../../../books/records/document-form.ts';
 import type { Office } from '../../../../books/records/office.ts';
-import { returnedQuantities } from '../../../../books/records/returned-lines.ts';
+import { contradictsReturns } from '../../../../books/records/returned-lines.ts';
 import type { OpenKind } from './open-document.ts';
 
 /** A place of the editor where something can be wrong. */
-export type Place = 'party' | 'date' | 'dueDate' | 'lines' | 'amount' | 'total' | 'goodsAccount';
+export type Place = 'party' | 'paidFrom' | 'date' | 'dueDate' | 'lines' | 'amount' | 'total' | 'goodsAccount';
 
 export interface Problem {
   place: Place;
   /** The key of the text that says what is wrong. */
   textKey: string;
-}
-
-/** What customers or suppliers have returned is part of their return: it cannot leave the document any more. */
-function isShortOfReturned(kind: OpenKind, form: DocumentForm, office: Office): boolean {
-  const returned = returnedQuantities(kind.name, form.key, office);
-  if (!returned.size) return false;
-  const quantities = new Map(form.lines.map((line) => [line.key, line.qty]));
-  return (
-    form.party !== office.row(kind.store as 'sale', form.key)?.uniqueKeyFKAccount ||
-    [...returned].some(([line, qty]) => (quantities.get(line) ?? 0) < qty)
-  );
 }
 
 /** Why a document cannot be saved as it stands: the first reason, in the order in which the eye passes them. */
@@ -36,13 +25,14 @@ export function problemOf(
   const isAmountOnly = form.typedAmount !== null;
   const refusal = refusalOf(form, figures);
   const checks: [boolean, Place, string][] = [
-    [!office.account(form.party), 'party', texts.noParty],
+    [!office.account(form.party) && !asks.paidFrom, 'party', texts.noParty],
+    [!office.account(form.party ?? form.paidFrom), 'paidFrom', 'PAID_FROM_MISSING'],
     [dayOf(form.createDate) < dayOf(office.settings.bookKeepingStartDate), 'date', 'DATE_BEFORE_BOOKS'],
     [form.dueDateFlag === 2 && !form.dueDate, 'dueDate', 'PLEASE_SELECT_DUE_DATE'],
     [form.dueDateFlag === 2 && dayOf(form.dueDate!) < dayOf(form.createDate), 'dueDate', 'DUE_BEFORE_DATE'],
     [isAmountOnly && !(form.typedAmount! > 0), 'amount', texts.noAmount ?? ''],
     [!isAmountOnly && !form.lines.length, 'lines', 'PLEASE_SELECT_PRODUCT_SERVICES'],
-    [isShortOfReturned(kind, form, office), 'lines', 'SHOW_ERROR_TXT_ONE'],
+    [contradictsReturns(kind.name, form, office), 'lines', 'SHOW_ERROR_TXT_ONE'],
     [refusal !== null, 'total', refusal ?? ''],
     [!!asks.goodsAccountType && !office.account(form.goodsAccount), 'goodsAccount', texts.noGoodsAccount ?? ''],
   ];

@@ -1,4 +1,3 @@
-import { dayOf, stampOf, today } from '../../../../books/core/days.ts';
 import { generateUUID } from '../../../../books/core/keys.ts';
 import { isWanted } from '../../core/places.ts';
 import type { DeviceSettings } from '../../../../books/core/settings.ts';
@@ -8,6 +7,7 @@ import { documentKind, type DocumentKind, type DocumentKindName } from '../../..
 import type { Office } from '../../../../books/records/office.ts';
 import { termsText } from '../../../../books/records/terms.ts';
 import type { Row } from '../../../../protocol/rows.ts';
+import { firstDate } from '../../forms/services/first-date.ts';
 import { linesChosen, partOf, type ChosenLines } from './from-order.ts';
 import { taxesOf, usualTaxes } from './taxes.ts';
 
@@ -22,10 +22,6 @@ export const usesTaxes = (settings: DeviceSettings): boolean => isWanted({ needs
 
 export const newLineKey = ({ line }: DocumentKind): string => generateUUID(line.prefix);
 
-/** Today; nothing can be dated before the books begin. */
-export const firstDate = ({ settings }: Office): number =>
-  Math.max(stampOf(today()), stampOf(dayOf(settings.bookKeepingStartDate)));
-
 function newDocument(name: DocumentKindName, office: Office): DocumentForm {
   const { settings } = office;
   const { asks, taxType } = documentKind(name);
@@ -37,10 +33,19 @@ function newDocument(name: DocumentKindName, office: Office): DocumentForm {
     ...emptyDocument(name),
     createDate: firstDate(office),
     supply: firstSupply(name, office),
+    paidFrom: usualMoney(name, office),
     goodsAccount: (goodsAccounts.find((row) => row.isDefault) ?? goodsAccounts[0])?.uniqueKeyOfAccount ?? null,
     taxes: usesTaxes(settings) ? usualTaxes(taxesOf(office, taxType), 0) : [],
     terms: termsText(terms.map((row) => row.termsAndCondition)),
   };
+}
+
+/** Whoever pays at once mostly does it from the same account: cash first, then the bank. */
+function usualMoney(name: DocumentKindName, office: Office): string | null {
+  if (!documentKind(name).asks.paidFrom) return null;
+  const accounts = office.rows('account').filter((row) => !row.enable);
+  const ofType = (type: number) => accounts.find((row) => row.accountType === type);
+  return (ofType(11) ?? ofType(7))?.uniqueKeyOfAccount ?? null;
 }
 
 /** A tax invoice of Sri Lanka also says when the goods were supplied. */
@@ -75,7 +80,7 @@ function formOf(name: DocumentKindName, source: Source, office: Office): Documen
   const form = openDocument(from, record, office);
   switch (origin) {
     case 'edit':
-      return form;
+      return { ...form, paidFrom: form.paidFrom ?? usualMoney(name, office) };
     case 'duplicate': {
       const lines = form.lines.map((line) => ({ ...line, orderLine: undefined }));
       const again = madeFrom({ ...form, lines }, name, office);
@@ -103,7 +108,7 @@ export function startOf(name: DocumentKindName, source: Source, office: Office):
     form && {
       ...form,
       terms: isWithoutTerms ? '[]' : form.terms,
-      discountOnFlag: discountsOn(form, office.settings),
+      discountOnFlag: documentKind(name).lineAccounts ? 0 : discountsOn(form, office.settings),
       customFields: withAllFields(form.customFields, names),
     }
   );

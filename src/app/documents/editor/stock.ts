@@ -5,11 +5,11 @@ import type { Office } from '../../../../books/records/office.ts';
 import type { Row } from '../../../../protocol/rows.ts';
 
 /**
- * What a line may take of a product beside what is on the shelf: what the document had taken when it was stored, without
- * what its other lines take now.
+ * How much more of a product there is without a line than the books say: the document had taken some of it, or brought
+ * it, when it was stored, and its other lines do so now.
  */
-export function takenBefore(
-  { store, names, parts }: DocumentKind,
+export function besideLine(
+  { store, names, parts, movesStock = 1 }: DocumentKind,
   form: DocumentForm,
   product: string,
   office: Office,
@@ -18,5 +18,5 @@ export function takenBefore(
   const stored: Row[] = (office.row(store as 'sale', form.key) as Row | undefined)?.[names.lines] ?? [];
   const before = sumOf(stored, (other) => (other[parts.product] === product ? other.qty : 0));
   const now = sumOf(form.lines, (other) => (other.product === product && other.key !== line ? other.qty : 0));
-  return before - now;
+  return movesStock * (now - before);
 }

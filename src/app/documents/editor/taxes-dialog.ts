@@ -18,22 +18,24 @@ import { isInclusive, scopeOf } from './taxes.ts';
   selector: 'app-document-taxes',
   imports: [DialogFrame, Icon, TranslocoPipe],
   template: `
-    <app-dialog [heading]="'TAXES_AND_DISCOUNT' | transloco">
-      <fieldset [disabled]="open.isLocked()">
-        <legend>{{ 'DIS_LABEL' | transloco }}</legend>
-        @for (choice of scopes; track choice.flag) {
-          <label class="ticked">
-            <input
-              type="radio"
-              name="scope"
-              [checked]="open.form().discountOnFlag === choice.flag"
-              (change)="setDiscountOn(choice.flag)"
-            />
-            {{ choice.textKey | transloco }}
-          </label>
-        }
-      </fieldset>
-      <h3>{{ 'TAX_LIST_SETTING' | transloco }}</h3>
+    <app-dialog [heading]="(open.kind.lineAccounts ? 'TAX_LIST_SETTING' : 'TAXES_AND_DISCOUNT') | transloco">
+      @if (!open.kind.lineAccounts) {
+        <fieldset [disabled]="open.isLocked()">
+          <legend>{{ 'DIS_LABEL' | transloco }}</legend>
+          @for (choice of scopes; track choice.flag) {
+            <label class="ticked">
+              <input
+                type="radio"
+                name="scope"
+                [checked]="open.form().discountOnFlag === choice.flag"
+                (change)="setDiscountOn(choice.flag)"
+              />
+              {{ choice.textKey | transloco }}
+            </label>
+          }
+        </fieldset>
+        <h3>{{ 'TAX_LIST_SETTING' | transloco }}</h3>
+      }
       @for (tax of taxes(); track tax.key) {
         <div class="row tax">
           <span class="grow">
@@ -124,9 +126,9 @@ export class DocumentTaxesComponent {
   );
 
   protected async editTax(edit?: Account): Promise<void> {
-    const { kind, isOwn, form, settings } = this.open;
+    const { kind, isOwn, form, decimals } = this.open;
     const tax = await this.quickCreate.tax({ taxType: kind.taxType, edit, stored: !isOwn });
-    if (tax && edit) form.update((document) => withChangedTax(document, tax, settings()));
+    if (tax && edit) form.update((document) => withChangedTax(document, tax, decimals()));
   }
 
   /** Whoever writes a new document chooses for the next ones, too. */

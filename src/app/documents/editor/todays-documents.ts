@@ -26,7 +26,7 @@ const [titleHeight, rowHeight] = [20, 48];
       <h2>{{ 'TODAY' | transloco }}</h2>
       @for (row of shown(); track row.key) {
         <a [routerLink]="placeOf(open.kind.places.view, row.key)">
-          <span class="cut">{{ row.partyName }}</span>
+          <span class="cut">{{ row.about ?? row.partyName }}</span>
           <span>{{ open.money(row.grandTotal) }}</span>
           <small>{{ row.number }}</small>
           @if (open.isSettled()) {

@@ -18,10 +18,12 @@ export const purchaseScreen: DocumentScreen = {
     today: 'TODAYS_PURCHASES',
     list: 'PURCHASES',
     none: 'NO_PURCHASE_TXT',
+    begin: 'CREATE_FIRST_PURCHASE_TXT',
     stays: 'UNABLE_TO_DELETE_PURCHASE_RECORD',
   },
   usualCharges: ['Freight', 'Customs duty', 'Insurance', 'Handling'],
   rows: 'purchases',
+  workbook: 'Purchase List Report',
   deletes: 'purchase',
   places: {
     list: '/purchases',

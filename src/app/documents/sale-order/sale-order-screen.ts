@@ -15,9 +15,11 @@ export const saleOrderScreen: DocumentScreen = {
     today: 'TODAYS_SALE_ORDERS',
     list: 'SALE_ORDERS',
     none: 'NO_SALE_ORDER_TXT',
+    begin: 'CREATE_FIRST_SALE_ORDER_TXT',
   },
   usualCharges: ['Delivery', 'Packing', 'Installation', 'Insurance', 'Handling'],
   rows: 'saleOrders',
+  workbook: 'Sale Order List Report',
   deletes: 'saleOrder',
   places: {
     list: '/sale-order/list/1',
@@ -25,4 +27,9 @@ export const saleOrderScreen: DocumentScreen = {
     edit: '/sale-order/:/editOrder',
     view: '/sale-order/:/viewTodaySaleOrder',
   },
+  tabs: [
+    { titleKey: 'PENDING', address: '/sale-order/list/1' },
+    { titleKey: 'COMPLETED', address: '/sale-order/list/2' },
+    { titleKey: 'ALL', address: '/sale-order/list/3' },
+  ],
 };

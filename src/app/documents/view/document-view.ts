@@ -26,6 +26,7 @@ import { prepareDocument } from '../../output/prepared-document.ts';
 import { printedForm, type StoredDocument } from '../../output/stored-document.ts';
 import * as totals from '../../output/totals.ts';
 import { Office } from '../../../../books/records/office.ts';
+import { paidFromOf } from '../../../../books/records/document-form.ts';
 import { isReturned } from '../../../../books/records/returned-lines.ts';
 import { AskedDossier } from '../../forms/asked-dossier.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
@@ -68,7 +69,7 @@ export class DocumentView {
     to: everyRow,
   }));
   protected readonly rows = computed(() => this.asked.slice()?.rows);
-  protected readonly found = computed(() => [...searchRows(this.rows(), this.term(), ['partyName'])]);
+  protected readonly found = computed(() => [...searchRows(this.rows(), this.term(), ['partyName', 'about'])]);
   protected readonly row = computed(() => this.rows()?.find(({ key }) => key === this.active()));
 
   protected readonly words = computed(() => {
@@ -94,10 +95,13 @@ export class DocumentView {
       goodsAccount: this.office().account(names.goodsAccount && record[names.goodsAccount]),
       supply: parseSriLankaInvoiceDetails(record['sriLankaInvoiceDetails']),
       isFromPOSMode: !!record['isFromPOSMode'],
+      paidFrom: this.office().account(paidFromOf(this.kind, record)),
     };
   });
   /** Whether what is open of it is told. */
   protected readonly isSettled = computed(() => !!this.kind.asks.payments && this.office().linksPayments);
+  /** Whether its lines are goods, and not amounts on accounts. */
+  protected readonly isGoods = !this.kind.lineAccounts;
   protected readonly isEditable = computed(() => this.shown() === this.screen.name && !this.document()?.isFromPOSMode);
   protected readonly hasLineTaxes = computed(() =>
     this.document()?.lines.some(({ addedTaxes, includedTaxes }) => addedTaxes.length + includedTaxes.length),
@@ -116,6 +120,7 @@ export class DocumentView {
       { label: words.label('invoiceRefNo'), text: document.reference },
       { label: words.text('PO_NUMBER'), text: fieldVisibility.ShowPoNumberDate ? purchaseOrder : '' },
       { label: words.text('ACCOUNT'), text: words.name(document.goodsAccount?.nameOfAccount ?? '') },
+      { label: words.text('PAID_FROM'), text: words.name(document.paidFrom?.nameOfAccount ?? '') },
       {
         label: words.text('DATE_OF_SUPPLY'),
         text: dateOfSupply && !document.isFromPOSMode ? words.day(stampOf(dateOfSupply)) : '',

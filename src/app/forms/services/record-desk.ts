@@ -19,6 +19,7 @@ const kinds = {
     stores: ['purchase', 'purchaseReturn'],
     failed: 'PURCHASE_HAS_NOT_BEEN_DELETE',
   },
+  expense: { stores: ['expense'], failed: 'EXPENSE_NOT_DELETED' },
   saleOrder: { stores: ['saleOrder'], failed: 'SALE_ORDER_NOT_DELETED' },
   transaction: {
     stores: ['capitalTransaction', 'otherIncome'],
@@ -34,6 +35,7 @@ const kinds = {
     failed: 'TAX_TRANSACTION_NOT_DELETED',
   },
   product: { stores: ['product'], failed: 'PRODUCT_NOT_DELETED' },
+  count: { stores: ['reconcile'], failed: 'SOMETHING_WENT_WRONG' },
 } as const satisfies Record<string, { stores: readonly EntityStore[]; failed: string }>;
 export type DeletableKind = keyof typeof kinds;
 
@@ -55,13 +57,17 @@ export class RecordDesk {
   }
 
   /** The same after asking the user, who is told how it ended. */
-  async deleteOnDemand(kind: DeletableKind, keys: readonly string[]): Promise<boolean> {
-    const going = await this.books.summariesOf(this.recordsOf(kind, keys)).catch(() => []);
+  deleteOnDemand = (kind: DeletableKind, keys: readonly string[]): Promise<boolean> =>
+    this.deleteRecords(this.recordsOf(kind, keys), kinds[kind].failed);
+
+  /** The same for records of several kinds, which go together or not at all. */
+  async deleteRecords(records: RecordKeys, failedKey: string): Promise<boolean> {
+    const going = await this.books.summariesOf(records).catch(() => []);
     if (!(await this.common.openConfirm(this.questionAbout(going)))) return false;
-    const isGone = await this.delete(kind, keys);
+    const isGone = (await this.books.delete(records)).status === 200;
     const names = firstOf(going, 3).join(', ');
     if (isGone) this.notices.success('DELETED_NAMED', true, { names });
-    else this.notices.error(kinds[kind].failed, true);
+    else this.notices.error(failedKey, true);
     return isGone;
   }
 

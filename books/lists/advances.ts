@@ -1,0 +1,56 @@
+import type { Account } from '../core/accounts.ts';
+import { dayOfMoment } from '../core/days.ts';
+import { round2 } from '../core/rounding.ts';
+import { sumOf } from '../records/amounts.ts';
+import { mappedAdvances } from '../records/client-payments.ts';
+import { credit, debit } from '../records/record-types.ts';
+import { noDocument, type ListKind, type ListRow } from './prepared-list.ts';
+
+/** A customer or supplier who has paid, or was paid, ahead while documents are open. */
+export interface AdvancesRow extends ListRow {
+  /** 1 customer, 2 supplier. */
+  clientType: number;
+  name: string;
+  /** How many documents are open, and how much. */
+  documents: number;
+  open: number;
+  advance: number;
+  /** How much of that finds a document. */
+  matched: number;
+}
+
+export const advances: ListKind<AdvancesRow> = {
+  stores: ['account'],
+  rowOf: (_, record, { office }, { words }) => {
+    const account = record as unknown as Account;
+    const client = account.clientEntity;
+    if (!client?.uniqueKeyClient || !office.linksPayments) return null;
+    const found = mappedAdvances(account, client.clientType === 2 ? credit : debit, office);
+    if (!found.parts.length) return null;
+    const total = (rows: readonly { amount: number }[]) => round2(sumOf(rows, ({ amount }) => amount));
+    return {
+      ...noDocument,
+      marks: [],
+      key: account.uniqueKeyOfAccount,
+      created: account.deviceCreateDate,
+      modifiedOn: dayOfMoment(account.device_modified_on),
+      notes: '',
+      isDeletable: true,
+      clientType: client.clientType,
+      name: words[account.nameOfAccount] ?? account.nameOfAccount,
+      documents: found.items.length,
+      open: total(found.items),
+      advance: total(found.advances),
+      matched: total(found.parts),
+    };
+  },
+  columns: [
+    { field: 'name', titleKey: 'NAME', kind: 'text', weight: 'strong' },
+    { field: 'documents', titleKey: 'OPEN_DOCUMENTS', kind: 'quantity', width: 150 },
+    { field: 'open', titleKey: 'OPEN_AMOUNT', kind: 'money', width: 130, isSummed: true },
+    { field: 'advance', titleKey: 'PAID_AHEAD', kind: 'money', width: 130, isSummed: true },
+    { field: 'matched', titleKey: 'WILL_BE_MATCHED', kind: 'money', width: 150, isSummed: true },
+  ],
+  alsoSearched: [],
+  parts: { '1': (row) => row.clientType === 1, '2': (row) => row.clientType === 2 },
+};

@@ -1,0 +1,70 @@
+import { dayOf, dayOfMoment } from '../core/days.ts';
+import { round2 } from '../core/rounding.ts';
+import type { Mark } from '../core/table.ts';
+import type { Expense } from '../records/record-types.ts';
+import { credit } from '../records/record-types.ts';
+import { statusOf } from '../records/settlement.ts';
+import { paymentTags, type DocumentRow } from './invoices.ts';
+import type { ListKind } from './prepared-list.ts';
+
+/** What was spent, on what, and who was paid or still is to be. */
+export interface ExpenseRow extends DocumentRow {
+  about: string;
+}
+
+export const expenses: ListKind<ExpenseRow> = {
+  stores: ['expense'],
+  rowOf: (_, record, { office, restOf }, { words }) => {
+    const expense = record as unknown as Expense;
+    const nameOf = (account: string | undefined) => {
+      const name = office.account(account)?.nameOfAccount ?? '';
+      return words[name] ?? name;
+    };
+    const key = expense.uniqueKeyExpensesEntity;
+    const supplier = office.accountOfClient(expense.uniqueKeyClientEntity)?.uniqueKeyOfAccount;
+    // Paid at once, it shows where the money came from.
+    const paid =
+      supplier ?? expense.ledgerEntity?.ledgerDetailList.find(({ drCrType }) => drCrType === credit)?.uniqueKeyAccount;
+    const accounts = [...new Set(expense.expenseChildList.map((line) => line.uniqueKeyExpensesAccountEntity))];
+    const balance = restOf(key);
+    const status = statusOf(expense.amount, balance);
+    return {
+      key,
+      day: dayOf(expense.createDate),
+      created: expense.deviceCreateDate,
+      modifiedOn: dayOfMoment(expense.device_modified_on),
+      number: expense.expenseFormatNo,
+      party: supplier ?? '',
+      accounts: [...accounts, ...(paid ? [paid] : [])],
+      partyName: nameOf(paid),
+      about: accounts.map(nameOf).join(', '),
+      status,
+      tag: paymentTags[status],
+      marks: [] as Mark[],
+      grandTotal: round2(expense.amount),
+      balance,
+      notes: [expense.narration, ...expense.expenseChildList.map((line) => line.narration)].filter(Boolean).join(', '),
+      isEditable: true,
+      isDeletable: true,
+    };
+  },
+  columns: [
+    { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
+    { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 122, weight: 'strong' },
+    { field: 'about', titleKey: 'SPENT_ON', kind: 'text' },
+    { field: 'partyName', titleKey: 'PAID_TO_OR_FROM', kind: 'text', weight: 'soft' },
+    { field: 'tag', titleKey: 'STATUS', kind: 'tag', width: 118, needs: 'invoicePaymentTracking' },
+    { field: 'grandTotal', titleKey: 'AMT_LABEL', kind: 'money', width: 106, isSummed: true },
+    {
+      field: 'balance',
+      titleKey: 'DUE',
+      kind: 'money',
+      width: 94,
+      zero: '–',
+      needs: 'invoicePaymentTracking',
+      isSummed: true,
+    },
+    { field: 'notes', titleKey: 'NOTE', kind: 'text', isLong: true },
+  ],
+  alsoSearched: ['notes'],
+};

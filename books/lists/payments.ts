@@ -1,0 +1,113 @@
+import type { Row } from '../../protocol/rows.ts';
+import { dayOf, dayOfMoment } from '../core/days.ts';
+import { round2 } from '../core/rounding.ts';
+import type { Wording } from '../core/table.ts';
+import type { Source } from '../records/source.ts';
+import type { ListKind, ListRow } from './prepared-list.ts';
+
+/** What payments and their receipts show alike. */
+interface MoneyRow extends ListRow {
+  number: string;
+  partyName: string;
+  accountName: string;
+  amount: number;
+}
+
+export interface PaymentRow extends MoneyRow {
+  /** 1 received, 2 paid. */
+  side: number;
+  /** What of it pays nothing yet. */
+  advance: number;
+  /** It is part of another record, such as an expense, and goes with it. */
+  isPart: boolean;
+  /** The key of its receipt, if there is one. */
+  receipt: string;
+}
+
+export interface ReceiptRow extends MoneyRow {
+  paymentNumber: string;
+}
+
+/** Who paid, or was paid. What belongs to nobody is called by the other accounts of its voucher. */
+function otherSide(payment: Row | undefined, { office }: Source, { words }: Wording) {
+  const nameOf = (key: string) => {
+    const name = office.account(key)?.nameOfAccount ?? '';
+    return words[name] ?? name;
+  };
+  const party = office.accountOfClient(payment?.['uniqueKeyClient'])?.uniqueKeyOfAccount;
+  const money: string = payment?.['uniqueKeyFKAccount'] ?? '';
+  const lines: Row[] = payment?.['ledgerEntity']?.ledgerDetailList ?? [];
+  const others = party ? [party] : lines.map((line) => line['uniqueKeyAccount']).filter((key) => key !== money);
+  return {
+    party: party ?? '',
+    accounts: [money, ...others],
+    partyName: others.map(nameOf).join(', '),
+    accountName: nameOf(money),
+  };
+}
+
+export const payments: ListKind<PaymentRow> = {
+  stores: ['payment'],
+  rowOf: (_, record, source, wording) => {
+    const key: string = record['uniqueKeyPayment'];
+    const { party, ...other } = otherSide(record, source, wording);
+    return {
+      ...other,
+      ...{ key, party, status: 0, marks: [], isDeletable: true },
+      day: dayOf(record['dateOfPayment']),
+      created: record['deviceCreateDate'] ?? 0,
+      modifiedOn: dayOfMoment(record['device_modified_on']),
+      number: record['paymentNo'] ?? '',
+      amount: round2(record['amount']),
+      advance: party && source.office.linksPayments ? source.restOf(key) : 0,
+      notes: record['note'] ?? '',
+      side: record['crDrType'],
+      isPart: !!record['transactionType'],
+      receipt: source.naming(key, 'receipt')[0]?.['uniqueKeyReceipt'] ?? '',
+    };
+  },
+  columns: [
+    { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
+    { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 122, weight: 'strong' },
+    { field: 'partyName', titleKey: 'NAME', kind: 'text' },
+    { field: 'accountName', titleKey: 'CASH_BANK', kind: 'text', width: 150, weight: 'soft' },
+    { field: 'amount', titleKey: 'AMT_LABEL', kind: 'money', width: 116, isSummed: true },
+    {
+      ...{ field: 'advance', titleKey: 'ADVANCE', kind: 'money', width: 116, zero: '–', isSummed: true },
+      needs: 'invoicePaymentTracking',
+    },
+    { field: 'notes', titleKey: 'NOTE', kind: 'text', isLong: true },
+  ],
+  alsoSearched: [],
+  parts: { '1': ({ side }) => side === 1, '2': ({ side }) => side === 2 },
+};
+
+export const receipts: ListKind<ReceiptRow> = {
+  stores: ['receipt'],
+  rowOf: (_, record, source, wording) => {
+    const payment = source.record('payment', record['uniqueKeyFKPayment']);
+    const other = otherSide(payment, source, wording);
+    return {
+      ...other,
+      ...{ key: record['uniqueKeyReceipt'], status: 0, marks: [], isDeletable: true },
+      day: dayOf(record['createDate']),
+      created: record['deviceCreatedDate'] ?? 0,
+      modifiedOn: dayOfMoment(record['device_modified_on']),
+      partyName: record['clientName'] || other.partyName,
+      number: record['receiptNo'] ?? '',
+      paymentNumber: payment?.['paymentNo'] ?? '',
+      amount: round2(record['total']),
+      notes: record['description'] ?? '',
+    };
+  },
+  columns: [
+    { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
+    { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 122, weight: 'strong' },
+    { field: 'partyName', titleKey: 'RECEIVED_FROM', kind: 'text' },
+    { field: 'paymentNumber', titleKey: 'PAYMENT', kind: 'text', width: 130, weight: 'soft' },
+    { field: 'accountName', titleKey: 'CASH_BANK', kind: 'text', width: 150, weight: 'soft' },
+    { field: 'amount', titleKey: 'AMT_LABEL', kind: 'money', width: 116, isSummed: true },
+    { field: 'notes', titleKey: 'NOTE', kind: 'text', isLong: true },
+  ],
+  alsoSearched: [],
+};

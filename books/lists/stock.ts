@@ -1,0 +1,86 @@
+import { dayOfMoment, type Day } from '../core/days.ts';
+import { dayOfCount } from '../records/facts.ts';
+import type { Product, Reconciliation } from '../records/record-types.ts';
+import type { Source } from '../records/source.ts';
+import { noDocument, type ListKind, type ListRow } from './prepared-list.ts';
+
+/** A product with what is there of it. */
+export interface StockRow extends ListRow {
+  name: string;
+  code: string;
+  unit: string;
+  minStockQty: number;
+  qty: number;
+  value: number;
+  /** What is wrong with its stock, as a text. */
+  tag: 'LESS_THAN_NONE' | 'BELOW_MINIMUM' | '';
+  isTracked: boolean;
+  /** It is not offered any more. */
+  isGone: boolean;
+}
+
+export const stock: ListKind<StockRow> = {
+  stores: ['product'],
+  rowOf: (_, record, source) => {
+    const product = record as unknown as Product;
+    const { qty, value } = source.stockOf(product.uniqueKeyProduct);
+    const minStockQty = Number(product.minStockQty) || 0;
+    return {
+      ...noDocument,
+      marks: [],
+      key: product.uniqueKeyProduct,
+      created: product.deviceCreatedDate ?? 0,
+      modifiedOn: dayOfMoment(product.device_modified_on),
+      notes: product.description,
+      isDeletable: false,
+      name: product.productName,
+      code: product.productCode,
+      unit: product.unit,
+      minStockQty,
+      qty,
+      value,
+      tag: qty < 0 ? 'LESS_THAN_NONE' : qty < minStockQty ? 'BELOW_MINIMUM' : '',
+      isTracked: Boolean(product.enableInvoice),
+      isGone: Boolean(product.enable),
+    };
+  },
+  columns: [
+    { field: 'name', titleKey: 'PRODUCT_SERVICES_NAME', kind: 'text', weight: 'strong' },
+    { field: 'code', titleKey: 'PRODUCT_SERVICES_CODE', kind: 'text', width: 130, weight: 'soft' },
+    { field: 'tag', titleKey: 'STATUS', kind: 'tag', width: 140 },
+    { field: 'minStockQty', titleKey: 'MINIMUM_STOCK', kind: 'quantity', width: 120, zero: '–' },
+    { field: 'qty', titleKey: 'IN_STOCK', kind: 'quantity', width: 110 },
+    { field: 'unit', titleKey: 'MEASUREMENT_UNIT', kind: 'text', width: 90, weight: 'soft' },
+    { field: 'value', titleKey: 'STOCK_VALUE', kind: 'money', width: 120, zero: '–', isSummed: true },
+  ],
+  alsoSearched: [],
+  parts: {
+    tracked: ({ isTracked, isGone }) => isTracked && !isGone,
+    low: ({ isTracked, isGone, tag }) => isTracked && !isGone && !!tag,
+    untracked: ({ isTracked, isGone }) => !isTracked && !isGone,
+    gone: ({ isTracked, isGone }) => isTracked && isGone,
+  },
+};
+
+/** What should lie on a shelf at the end of a day. */
+export interface Shelf {
+  product: string;
+  qty: number;
+  /** It was counted on that day, or something of it was lost: that happens once a day. */
+  isRecorded: boolean;
+}
+
+export function shelves(source: Source, { day }: { day: Day }): Shelf[] {
+  const records = [...source.records('reconcile')] as unknown as Reconciliation[];
+  const recorded = new Set(
+    records.filter((row) => dayOfCount(row.createdDate) === day).map((row) => row.uniqueKeyProductEntity),
+  );
+  const stocks = source.stocks(day);
+  return ([...source.records('product')] as unknown as Product[])
+    .filter((product) => product.enableInvoice && !product.enable)
+    .map(({ uniqueKeyProduct: product }) => ({
+      product,
+      qty: stocks.get(product)?.qty ?? 0,
+      isRecorded: recorded.has(product),
+    }));
+}

@@ -1,0 +1,170 @@
+import type { StoreName } from '../../protocol/entities.ts';
+import type { Account } from '../core/accounts.ts';
+import type { Wording } from '../core/table.ts';
+import { nameOf } from '../lists/ledger.ts';
+import { sumOf } from '../records/amounts.ts';
+import { balanceOf, signed } from '../records/balances.ts';
+import { orderStatus } from '../records/deliveries.ts';
+import { credit, debit } from '../records/record-types.ts';
+import { nothingMoved, type Source, type Turnover } from '../records/source.ts';
+import { expenseVoucher, isCostlyTax, profitAndLoss, type Span } from './profit-loss.ts';
+import { debitOf, toCents } from './profit-sections.ts';
+
+/** What was invoiced, less what came back. */
+export interface Invoiced {
+  total: number;
+  paid: number;
+  unpaid: number;
+}
+export interface Ordered {
+  total: number;
+  pending: number;
+  completed: number;
+}
+export interface NamedAmount {
+  name: string;
+  amount: number;
+}
+interface Counted {
+  count: number;
+  total: number;
+}
+
+/** How the business does: what a period has brought, and how things stood at its end. */
+export interface Dashboard {
+  sales: Invoiced;
+  purchases: Invoiced;
+  payments: { received: number; paid: number };
+  owed: { byCustomers: number; toSuppliers: number };
+  /** The largest first. */
+  expenses: { total: number; rows: readonly NamedAmount[] };
+  money: readonly NamedAmount[];
+  /** `due` is negative for what comes back. */
+  tax: { collected: number; input: number; due: number };
+  saleOrders: Ordered;
+  purchaseOrders: Ordered;
+  estimates: { pending: Counted; approved: Counted };
+}
+
+export interface DashboardQuestion extends Span {
+  wording: Wording;
+}
+
+const bank = 7;
+const tax = 8;
+const cash = 11;
+const parties = [12, 13];
+const costs = [5, 9];
+
+const centsOf = (rows: readonly Turnover[]) => sumOf(rows, ({ cents }) => cents);
+const countOf = (rows: readonly Turnover[]) => sumOf(rows, ({ count }) => count);
+
+/** What documents and payments of the period come to; each figure is that of the list behind it. */
+function dealings(turnover: readonly Turnover[]) {
+  const of = (store: StoreName, ...statuses: number[]) =>
+    turnover.filter((row) => row.store === store && (!statuses.length || statuses.includes(row.status)));
+  const invoiced = (store: StoreName, broughtBack: StoreName): Invoiced => {
+    const total = centsOf(of(store)) - centsOf(of(broughtBack));
+    const rest = sumOf(of(store), (row) => row.rest) - sumOf(of(broughtBack), (row) => row.rest);
+    return { total: total / 100, paid: (total - rest) / 100, unpaid: rest / 100 };
+  };
+  const { pending, partlyDelivered, delivered, completedByHand } = orderStatus;
+  const ordered = (store: StoreName): Ordered => ({
+    total: centsOf(of(store)) / 100,
+    pending: countOf(of(store, pending, partlyDelivered)),
+    completed: countOf(of(store, delivered, completedByHand)),
+  });
+  const counted = (rows: readonly Turnover[]): Counted => ({ count: countOf(rows), total: centsOf(rows) / 100 });
+  return {
+    sales: invoiced('sale', 'saleReturn'),
+    purchases: invoiced('purchase', 'purchaseReturn'),
+    payments: { received: centsOf(of('payment', debit)) / 100, paid: centsOf(of('payment', credit)) / 100 },
+    saleOrders: ordered('saleOrder'),
+    purchaseOrders: ordered('purchaseOrder'),
+    estimates: { pending: counted(of('estimate', pending)), approved: counted(of('estimate', delivered)) },
+  };
+}
+
+/** What the period has cost beside its goods, account by account. */
+function expensesOf(books: Source, accounts: readonly Account[], { from, to }: Span, wording: Wording) {
+  const moved = books.movedBetween(from, to);
+  const taxes = accounts.filter(isCostlyTax).map((account) => account.uniqueKeyOfAccount);
+  const onExpenses = books.postedBetween(taxes, from, to).filter(({ kind }) => kind === expenseVoucher);
+  const rows = accounts.flatMap((account) => {
+    const key = account.uniqueKeyOfAccount;
+    const cents = costs.includes(account.accountType)
+      ? debitOf(moved.get(key) ?? nothingMoved)
+      : sumOf(onExpenses, (sums) => (sums.account === key ? debitOf(sums) : 0));
+    return cents ? [{ name: nameOf(account, wording), cents }] : [];
+  });
+  return {
+    total: sumOf(rows, ({ cents }) => cents) / 100,
+    rows: rows.sort((a, b) => b.cents - a.cents).map(({ name, cents }) => ({ name, amount: cents / 100 })),
+  };
+}
+
+/** What accounts come to at the end of the period. */
+function balances(books: Source, accounts: readonly Account[], { to }: Span, wording: Wording) {
+  const moved = books.movedBetween(books.firstDay, to);
+  const centsOn = (account: Account) => toCents(signed(balanceOf(account, moved.get(account.uniqueKeyOfAccount))));
+  const used = accounts.filter(({ enable }) => !enable);
+  const people = used.filter(({ accountType }) => parties.includes(accountType)).map(centsOn);
+  const taxes = (taxType: number) =>
+    accounts.filter(
+      ({ accountType, taxDetailEntity }) => accountType === tax && taxDetailEntity?.['taxType'] === taxType,
+    );
+  const collected = sumOf(taxes(1), (account) => -centsOn(account));
+  const claimable = taxes(2).filter(({ taxDetailEntity }) => taxDetailEntity!['taxCredit']);
+  const input = sumOf(claimable, centsOn);
+  return {
+    // Whoever has paid ahead is owed something, whatever he is called.
+    owed: {
+      byCustomers: sumOf(people, (cents) => Math.max(0, cents)) / 100,
+      toSuppliers: sumOf(people, (cents) => Math.max(0, -cents)) / 100,
+    },
+    money: [cash, bank].flatMap((type) =>
+      used
+        .filter(({ accountType }) => accountType === type)
+        .map((account) => ({ name: nameOf(account, wording), amount: centsOn(account) / 100 })),
+    ),
+    tax: { collected: collected / 100, input: input / 100, due: (collected - input) / 100 },
+  };
+}
+
+const fromTheBeginning = ({ firstDay }: Source, { from, to }: Span): Span => ({
+  from: from > firstDay ? from : firstDay,
+  to,
+});
+
+export function dashboard(books: Source, { wording, ...asked }: DashboardQuestion): Dashboard {
+  const span = fromTheBeginning(books, asked);
+  const accounts = books.office.rows('account');
+  return {
+    ...dealings(books.turnoverBetween(span.from, span.to)),
+    ...balances(books, accounts, span, wording),
+    expenses: expensesOf(books, accounts, span, wording),
+  };
+}
+
+/** What was earned, and how it came about. Where stock is tracked it takes longer than all else, so it is asked by itself. */
+export interface ProfitFigures {
+  net: number;
+  sales: number;
+  /** What was sold; without tracked stock, what was bought. */
+  goods: number;
+  expenses: number;
+  otherIncome: number;
+  otherExpenses: number;
+}
+
+export function profitFigures(books: Source, { from, to }: Span): ProfitFigures {
+  const { net, sale, saleReturn, cost, expense, otherIncome, otherExpense } = profitAndLoss(books, from, to);
+  return {
+    net,
+    sales: (toCents(sale.total) - toCents(saleReturn.total)) / 100,
+    goods: cost.total,
+    expenses: expense.total,
+    otherIncome: otherIncome.total,
+    otherExpenses: otherExpense.total,
+  };
+}

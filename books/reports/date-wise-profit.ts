@@ -1,0 +1,70 @@
+import { changeDuration, periodLabel } from '../core/periods.ts';
+import { localeOf, type Column, type ReportRow } from '../core/table.ts';
+import { sumOf } from '../records/amounts.ts';
+import { grossOf, otherResult, periodProfits, type PeriodProfit } from './period-profits.ts';
+import type { Report } from './report.ts';
+
+/** The steps that the filter offers, as codes of durations. */
+const steps: Record<string, number> = { monthly: 5, weekly: 6, daily: 8 };
+
+const figure = (titleKey: string, of: (period: PeriodProfit) => number) => ({ titleKey, of });
+const sale = figure('SALES_ADDED', (period) => period.sale);
+const saleReturn = figure('SALE_RETURNS_TAKEN', (period) => period.saleReturn);
+const cost = figure('COST_OF_GOODS_TAKEN', (period) => period.purchase - period.stockChange);
+const purchase = figure('PURCHASES_TAKEN', (period) => period.purchase);
+const stockChange = figure('CHANGE_IN_STOCK_ADDED', (period) => period.stockChange);
+const expense = figure('EXPENSES_TAKEN', (period) => period.expense);
+const gross = figure('GROSS_PROFIT', grossOf);
+
+/** What every day, week or month has earned. */
+const dateWise = (byCost: boolean): Report => ({
+  titleKey: 'PROFIT_BY_PERIOD',
+  ...(byCost && { group: 'BUSINESS' }),
+  filters: { showDurationList: true, showGroupByFilter: true },
+  switches: [
+    { name: 'profit-loss-date-wise-cogs', titleKey: 'COST_OF_GOODS' },
+    { name: 'profit-loss-date-wise-closing-stock', titleKey: 'OPENING_CLOSING_BALANCE' },
+  ],
+  make(books, { filter, wording }) {
+    const { settings } = books.office;
+    const code = steps[filter.groupBy];
+    const around = (day: string) => changeDuration(code, settings.fyYearFromDate, day);
+    const span = { from: filter.minDate, to: filter.maxDate };
+    const periods = periodProfits(books, span, (day) => around(day).startDate);
+    const { income, expense: otherExpense } = otherResult(books, span);
+
+    const goods = byCost && settings.inventoryEnable ? [cost] : [purchase];
+    const figures = [
+      ...[sale, ...(periods.some((period) => period.saleReturn) ? [saleReturn] : [])],
+      ...[...goods, ...(!byCost && settings.inventoryEnable ? [stockChange] : []), expense, gross],
+    ];
+    const rowOf = (amountOf: (of: (period: PeriodProfit) => number) => number): ReportRow =>
+      Object.fromEntries(figures.map(({ titleKey, of }) => [titleKey, amountOf(of) / 100]));
+    const total = rowOf((of) => sumOf(periods, of));
+    const net = (sumOf(periods, grossOf) + income - otherExpense) / 100;
+    const last = (name: string, amount: number): ReportRow => ({
+      look: 'result',
+      name: { say: name },
+      [gross.titleKey]: amount,
+    });
+    return {
+      columns: [
+        { field: 'name', titleKey: filter.groupBy.toUpperCase(), kind: 'text' },
+        ...figures.map(({ titleKey }): Column => ({ field: titleKey, titleKey, kind: 'money', width: 130, zero: '–' })),
+      ],
+      rows: [
+        ...periods.map((period): ReportRow => {
+          const { startDate, endDate } = around(period.start);
+          return { name: periodLabel(code, startDate, endDate, localeOf(wording)), ...rowOf((of) => of(period)) };
+        }),
+        ...(periods.length ? [{ ...total, look: 'result' as const, name: { say: 'SUB_TOT_LABEL' } }] : []),
+        ...(income ? [last('OTHER_INCOME_ADDED', income / 100)] : []),
+        ...(otherExpense ? [last('INDIRECT_EXPENSES_TAKEN', otherExpense / 100)] : []),
+        ...(income || otherExpense ? [last(net < 0 ? 'NET_LOSS' : 'NET_PROFIT', net)] : []),
+      ],
+    };
+  },
+});
+
+export const profitByPeriodAndCost = dateWise(true);
+export const profitByPeriodAndStock = dateWise(false);

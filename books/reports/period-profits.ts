@@ -1,0 +1,108 @@
+import type { Account } from '../core/accounts.ts';
+import { dayNumber, dayNumbered, stampOf, type Day } from '../core/days.ts';
+import { sumOf } from '../records/amounts.ts';
+import { nothingMoved, type Source, type Sums } from '../records/source.ts';
+import {
+  costsTaxes,
+  expenseVoucher,
+  goodsVouchers,
+  incomeAndCosts,
+  isCostlyTax,
+  saleReturnVoucher,
+  type Span,
+} from './profit-loss.ts';
+import { creditOf, debitOf } from './profit-sections.ts';
+import { trackedProducts } from './tracked-products.ts';
+
+/** What one period has earned, in cents. */
+export interface PeriodProfit {
+  /** Its first day; of a period that began before the span, that of the whole period. */
+  start: Day;
+  sale: number;
+  saleReturn: number;
+  purchase: number;
+  expense: number;
+  /** How much more the stock is worth than before. */
+  stockChange: number;
+}
+
+export const grossOf = ({ sale, saleReturn, purchase, expense, stockChange }: Omit<PeriodProfit, 'start'>): number =>
+  sale - saleReturn - purchase - expense + stockChange;
+
+/** By how much each day has changed what the stock of tracked products is worth. */
+function stockChanges(books: Source, { from, to }: Span): [day: number, cents: number][] {
+  const tracked = trackedProducts(books);
+  if (!tracked.size) return [];
+  const [first, last] = [dayNumber(stampOf(from)), to ? dayNumber(stampOf(to)) : Infinity];
+  return [...books.stockHistory.changes(tracked)].filter(([day, cents]) => cents && day >= first && day <= last);
+}
+
+/** The profits of all days, weeks or months in which anything happened, in order, by the first day of each. */
+export function periodProfits(books: Source, { from, to }: Span, startOf: (day: Day) => Day): PeriodProfit[] {
+  const first = from > books.firstDay ? from : books.firstDay;
+  const starts = new Map<number, PeriodProfit>();
+  const periods = new Map<Day, PeriodProfit>();
+  const periodOf = (day: number): PeriodProfit => {
+    let period = starts.get(day);
+    if (period) return period;
+    const start = startOf(dayNumbered(day));
+    period = periods.get(start) ?? { start, sale: 0, saleReturn: 0, purchase: 0, expense: 0, stockChange: 0 };
+    periods.set(start, period);
+    starts.set(day, period);
+    return period;
+  };
+
+  const accounts = books.office.rows('account') as readonly Account[];
+  const types = new Map(
+    accounts
+      .filter((account) => [1, 3, 5].includes(account.accountType) || isCostlyTax(account))
+      .map((account) => [account.uniqueKeyOfAccount, account.accountType]),
+  );
+  for (const sums of books.postedBetween([...types.keys()], first, to, true)) {
+    const { account, kind } = sums;
+    const type = types.get(account);
+    const period = periodOf(sums.day);
+    if (type === 1 && kind === saleReturnVoucher) period.saleReturn += debitOf(sums);
+    else if (type === 1) period.sale += creditOf(sums);
+    else if (type === 3 || (type === 8 && goodsVouchers.includes(kind))) period.purchase += debitOf(sums);
+    else if (type === 5 || kind === expenseVoucher) period.expense += debitOf(sums);
+  }
+  for (const [day, cents] of stockChanges(books, { from: first, to })) periodOf(day).stockChange += cents;
+  return [...periods.values()]
+    .filter(({ start: _, ...figures }) => Object.values(figures).some(Boolean))
+    .sort((a, b) => (a.start < b.start ? -1 : 1));
+}
+
+const counted = (books: Source, { from, to }: Span): Span => ({
+  from: from > books.firstDay ? from : books.firstDay,
+  to,
+});
+
+/** What accounts of a type have earned or cost in a span, in cents. */
+function sumOfTypes(books: Source, span: Span, types: readonly number[], amountOf: (sums: Sums) => number): number {
+  const { from, to } = counted(books, span);
+  const moved = books.movedBetween(from, to);
+  const accounts = (books.office.rows('account') as readonly Account[]).filter((row) =>
+    types.includes(row.accountType),
+  );
+  return sumOf(accounts, (account) => amountOf(moved.get(account.uniqueKeyOfAccount) ?? nothingMoved));
+}
+
+/** What a span has earned and cost beside its business, in cents. */
+export const otherResult = (books: Source, span: Span): { income: number; expense: number } => ({
+  income: sumOfTypes(books, span, [6], creditOf),
+  expense: sumOfTypes(books, span, [9], debitOf),
+});
+
+/** What is left of it all in the end, without telling how: in cents. */
+export function netProfit(books: Source, span: Span): number {
+  const { from, to } = counted(books, span);
+  const accounts = books.office.rows('account') as readonly Account[];
+  const taxes = accounts.filter(isCostlyTax).map((account) => account.uniqueKeyOfAccount);
+  const taxed = books.postedBetween(taxes, from, to).filter(({ kind }) => costsTaxes(kind));
+  return (
+    sumOfTypes(books, span, incomeAndCosts, creditOf) -
+    sumOf(taxed, debitOf) +
+    sumOf(stockChanges(books, { from, to }), ([, cents]) => cents)
+  );
+}

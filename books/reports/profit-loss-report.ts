@@ -1,0 +1,145 @@
+import { addDays, type Day } from '../core/days.ts';
+import type { ListFilter } from '../core/list-filter.ts';
+import { neighbour, periodLabel } from '../core/periods.ts';
+import { localeOf, type ReportRow, type Wording } from '../core/table.ts';
+import { profitsAndLosses, type ProfitAndLoss, type Span } from './profit-loss.ts';
+import type { ProfitRow, ProfitSection } from './profit-sections.ts';
+import type { Report } from './report.ts';
+
+const allTime = 1;
+const custom = 7;
+const daily = 8;
+
+/** The period beside which another one is looked at: as long as that, and right before it. */
+function spanBefore({ duration, minDate, maxDate }: ListFilter): Span {
+  if (duration !== custom) {
+    const { startDate, endDate } = neighbour(duration, minDate, -1);
+    return { from: startDate, to: endDate };
+  }
+  const days = (Date.parse(maxDate) - Date.parse(minDate)) / 86_400_000;
+  return { from: addDays(minDate, -days - 1), to: addDays(minDate, -1) };
+}
+
+interface Part {
+  titleKey: string;
+  of: (figures: ProfitAndLoss) => ProfitSection;
+  /** Left out where it has nothing to say. */
+  isSpare?: true;
+  parts?: readonly Part[];
+}
+
+const sale: Part = { titleKey: 'SALES_ADDED', of: ({ sale: section }) => section };
+const saleReturn: Part = { titleKey: 'SALE_RETURNS_TAKEN', of: (figures) => figures.saleReturn, isSpare: true };
+const purchase: Part = { titleKey: 'PURCHASES_TAKEN', of: (figures) => figures.purchase };
+const expense: Part = { titleKey: 'EXPENSES_TAKEN', of: (figures) => figures.expense };
+const openingStock: Part = { titleKey: 'OPENING_STOCK_TAKEN', of: (figures) => figures.openingStock };
+const closingStock: Part = { titleKey: 'CLOSING_STOCK_ADDED', of: (figures) => figures.closingStock };
+const cost: Part = {
+  titleKey: 'COST_OF_GOODS_TAKEN',
+  of: (figures) => ({ rows: [], total: figures.cost.total }),
+  parts: [
+    { titleKey: 'INVENTORY_MANAGED_ITEM', of: (figures) => figures.cost.tracked, isSpare: true },
+    { titleKey: 'INVENTORY_UNMANAGED_ITEM', of: (figures) => figures.cost.others, isSpare: true },
+    { titleKey: 'INV_LOSSES', of: (figures) => figures.cost.losses, isSpare: true },
+  ],
+};
+const otherIncome: Part = { titleKey: 'OTHER_INCOME_ADDED', of: (figures) => figures.otherIncome };
+const otherExpense: Part = { titleKey: 'INDIRECT_EXPENSES_TAKEN', of: (figures) => figures.otherExpense };
+
+const keyOf = ({ product, account, name }: ProfitRow) => product ?? account ?? (name as { say: string }).say;
+
+/** A section of both periods, row beside row. */
+function partRows(
+  part: Part,
+  now: ProfitAndLoss,
+  before: ProfitAndLoss | undefined,
+  words: Wording['words'],
+  within?: string,
+): ReportRow[] {
+  const [section, earlier] = [part.of(now), before && part.of(before)];
+  if (part.isSpare && !section.rows.length && !earlier?.rows.length) return [];
+  const known = new Map(earlier?.rows.map((row) => [keyOf(row), row.amount]));
+  const own = new Set(section.rows.map(keyOf));
+  const gone = (earlier?.rows ?? []).filter((row) => !own.has(keyOf(row)));
+  const { titleKey: key } = part;
+  return [
+    { look: 'group', key, within, name: { say: key }, amount: section.total, before: earlier?.total },
+    ...(part.parts ?? []).flatMap((inner) => partRows(inner, now, before, words, key)),
+    ...[...section.rows, ...gone.map((row) => ({ ...row, qty: undefined, amount: 0 }))].map((row) => ({
+      within: key,
+      name: typeof row.name === 'string' ? (words[row.name] ?? row.name) : row.name,
+      qty: row.qty,
+      amount: row.amount,
+      before: before && (known.get(keyOf(row)) ?? 0),
+    })),
+  ];
+}
+
+const result = (titles: [gain: string, loss: string], amount: number, before: number | undefined): ReportRow => ({
+  look: 'result',
+  name: { say: titles[amount < 0 ? 1 : 0] },
+  amount,
+  before,
+});
+
+const titleOf = ({ duration }: ListFilter, { from, to }: Span, wording: Wording) =>
+  periodLabel(duration === custom ? daily : duration, from, to as Day, localeOf(wording));
+
+/** What was sold, what that has cost, and what is left of it: in one period, and in the one before. */
+const statement = (byCost: boolean): Report => ({
+  titleKey: 'PROFIT_LOSS',
+  ...(byCost && { group: 'BUSINESS' }),
+  filters: { showDurationList: true },
+  folding: 'whenLong',
+  switches: [
+    { name: 'profit-loss/1', titleKey: 'COST_OF_GOODS' },
+    { name: 'profit-loss/2', titleKey: 'OPENING_CLOSING_BALANCE' },
+  ],
+  make(books, { filter, wording }) {
+    const span = { from: filter.minDate, to: filter.maxDate };
+    const compared = filter.duration === allTime ? undefined : spanBefore(filter);
+    const [now, before] = profitsAndLosses(books, [span, ...(compared ? [compared] : [])]);
+    const tracks = !!books.office.settings.inventoryEnable;
+    const parts = [
+      ...[sale, saleReturn, tracks && byCost ? cost : purchase, expense],
+      ...(tracks && !byCost ? [openingStock, closingStock] : []),
+    ];
+    const rowsOf = (part: Part) => partRows(part, now, before, wording.words);
+    return {
+      columns: [
+        { field: 'name', titleKey: 'PARTICULAR', kind: 'text' },
+        { field: 'qty', titleKey: 'QUANTITY', kind: 'quantity', width: 110 },
+        {
+          field: 'amount',
+          titleKey: 'AMT_LABEL',
+          ...(compared && { title: titleOf(filter, span, wording) }),
+          kind: 'money',
+          width: 150,
+        },
+        ...(compared
+          ? [
+              {
+                field: 'before',
+                titleKey: '',
+                title: titleOf(filter, compared, wording),
+                kind: 'money',
+                width: 150,
+                weight: 'soft',
+                zero: '–',
+              } as const,
+            ]
+          : []),
+      ],
+      rows: [
+        ...parts.flatMap(rowsOf),
+        result(['GROSS_PROFIT', 'GROSS_LOSS'], now.gross, before?.gross),
+        ...[otherIncome, otherExpense].flatMap(rowsOf),
+        result(['NET_PROFIT', 'NET_LOSS'], now.net, before?.net),
+      ],
+      ...(tracks && now.short.size && { remark: { say: 'STOCK_WAS_SHORT' } }),
+    };
+  },
+});
+
+export const profitLossByCost = statement(true);
+export const profitLossByStock = statement(false);

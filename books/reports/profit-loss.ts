@@ -1,0 +1,198 @@
+import type { Account } from '../core/accounts.ts';
+import { addDays, type Day } from '../core/days.ts';
+import { sumOf } from '../records/amounts.ts';
+import { documentKinds } from '../records/document-kinds.ts';
+import { movementOrder, type MovementOrder } from '../records/facts.ts';
+import type { Posted, Source, Sums, Traded } from '../records/source.ts';
+import { noStock, quantity, type Stock } from '../records/stock.ts';
+import {
+  centsOf,
+  creditOf,
+  debitOf,
+  section,
+  toCents,
+  withRest,
+  type CentsRow,
+  type ProfitSection,
+} from './profit-sections.ts';
+import { trackedProducts } from './tracked-products.ts';
+
+/** What was earned in a period, and how. Every section counts as what it is called, whether it adds or takes away. */
+export interface ProfitAndLoss {
+  sale: ProfitSection;
+  saleReturn: ProfitSection;
+  /** Less what went back to suppliers. */
+  purchase: ProfitSection;
+  expense: ProfitSection;
+  /** The stock of tracked products before the period and at its end. */
+  openingStock: ProfitSection;
+  closingStock: ProfitSection;
+  /** The same purchases and stocks seen otherwise: as what has left the shelves. */
+  cost: { tracked: ProfitSection; others: ProfitSection; losses: ProfitSection; total: number };
+  gross: number;
+  otherIncome: ProfitSection;
+  otherExpense: ProfitSection;
+  net: number;
+  /** The products of which more has left by the end than there was. */
+  short: ReadonlySet<string>;
+}
+
+/** An empty day leaves an end open. */
+export interface Span {
+  from: Day | '';
+  to: Day | '';
+}
+
+/** The types of the accounts whose balances are profit or loss, beside some taxes. */
+export const incomeAndCosts: readonly number[] = [1, 3, 5, 6, 9];
+
+export const expenseVoucher = 3;
+export const saleReturnVoucher = documentKinds.saleReturn.voucher.ledgerType;
+export const goodsVouchers: readonly number[] = [
+  documentKinds.purchase.voucher.ledgerType,
+  documentKinds.purchaseReturn.voucher.ledgerType,
+];
+
+/** A tax on purchases that nobody gives back. */
+export const isCostlyTax = ({ accountType, taxDetailEntity: tax }: Account): boolean =>
+  accountType === 8 && tax?.['taxType'] === 2 && !tax['taxCredit'] && !tax['unclaimedTax'];
+/** With these vouchers such a tax is a cost, like the goods or the expense that it was paid on. */
+export const costsTaxes = (kind: number): boolean => kind === expenseVoucher || goodsVouchers.includes(kind);
+
+const keyOf = ({ uniqueKeyOfAccount }: Account) => uniqueKeyOfAccount;
+
+type Stocks = ReadonlyMap<string, Stock>;
+type Signs = Partial<Record<MovementOrder, 1 | -1>>;
+
+/** What does not depend on the period. */
+class Statements {
+  private readonly books: Source;
+  private readonly accounts: readonly Account[];
+  private readonly taxes: readonly Account[];
+  private readonly names: ReadonlyMap<string, string>;
+  private readonly tracked: ReadonlySet<string>;
+
+  constructor(books: Source) {
+    this.books = books;
+    this.accounts = books.office.rows('account') as unknown as Account[];
+    this.taxes = this.accounts.filter(isCostlyTax);
+    this.names = new Map([...books.records('product')].map((row) => [row['uniqueKeyProduct'], row['productName']]));
+    this.tracked = new Set(trackedProducts(books).keys());
+  }
+
+  of(spans: readonly Span[]): ProfitAndLoss[] {
+    const { books, tracked } = this;
+    const counted = spans.map(({ from, to }) => ({ from: from > books.firstDay ? from : books.firstDay, to }));
+    const days = counted.flatMap(({ from, to }) => [{ until: addDays(from, -1), begunBy: to }, { until: to }]);
+    const stocks: Stocks[] = tracked.size ? books.stockHistory.at(days) : days.map(() => new Map());
+    return counted.map((span, place) => this.statement(span, stocks[2 * place], stocks[2 * place + 1]));
+  }
+
+  private statement({ from, to }: Span, before: Stocks, after: Stocks): ProfitAndLoss {
+    const { books } = this;
+    const traded = books.tradedBetween(from, to);
+    const sold = this.goods(traded, { [movementOrder.sale]: 1 });
+    const broughtBack = this.goods(traded, { [movementOrder.saleReturn]: 1 });
+    const bought = this.goods(traded, { [movementOrder.purchase]: 1, [movementOrder.purchaseReturn]: -1 });
+
+    const [sales, purchases] = [1, 3].map((type) => this.ofType(type).map(keyOf));
+    const posted = books.postedBetween([...sales, ...purchases, ...this.taxes.map(keyOf)], from, to);
+    const onSales = posted.filter(({ account }) => sales.includes(account));
+    const onPurchases = posted.filter(({ account }) => purchases.includes(account));
+    const [returns, others] = [true, false].map((isReturn) =>
+      onSales.filter(({ kind }) => (kind === saleReturnVoucher) === isReturn),
+    );
+
+    const moved = books.movedBetween(from, to);
+    const purchase = [...withRest(bought, onPurchases, debitOf), ...this.taxRows(posted, goodsVouchers)];
+    const [opening, closing] = [before, after].map((stocks) => this.stockRows(stocks));
+    const losses = this.lossRows({ from, to });
+    const left = this.goods(traded, { [movementOrder.sale]: 1, [movementOrder.saleReturn]: -1 });
+
+    const rows = {
+      sale: withRest(sold, others, creditOf),
+      saleReturn: withRest(broughtBack, returns, debitOf),
+      purchase,
+      expense: [...this.accountRows(5, moved, debitOf), ...this.taxRows(posted, [expenseVoucher])],
+      openingStock: opening,
+      closingStock: closing,
+      otherIncome: this.accountRows(6, moved, creditOf),
+      otherExpense: this.accountRows(9, moved, debitOf),
+    };
+    const spent = centsOf(purchase) + centsOf(opening) - centsOf(closing);
+    const gross = centsOf(rows.sale) - centsOf(rows.saleReturn) - spent - centsOf(rows.expense);
+    const sections = Object.fromEntries(Object.entries(rows).map(([name, its]) => [name, section(its)]));
+    return {
+      ...(sections as Record<keyof typeof rows, ProfitSection>),
+      cost: {
+        tracked: section(this.costRows(left, [...opening, ...bought], [...closing, ...losses])),
+        others: section(purchase.filter(({ product = '' }) => !this.tracked.has(product))),
+        losses: section(losses),
+        total: spent / 100,
+      },
+      gross: gross / 100,
+      net: (gross + centsOf(rows.otherIncome) - centsOf(rows.otherExpense)) / 100,
+      short: new Set([...this.tracked].filter((product) => after.get(product)?.wasShort)),
+    };
+  }
+
+  private ofType = (type: number) => this.accounts.filter(({ accountType }) => accountType === type);
+
+  private accountRows(type: number, moved: ReadonlyMap<string, Sums>, amountOf: (sums: Sums) => number): CentsRow[] {
+    return this.ofType(type).flatMap(({ uniqueKeyOfAccount: account, nameOfAccount: name }) => {
+      const sums = moved.get(account);
+      return sums ? [{ name, account, cents: amountOf(sums) }] : [];
+    });
+  }
+
+  private taxRows(posted: readonly Posted[], kinds: readonly number[]): CentsRow[] {
+    return this.taxes.map(({ uniqueKeyOfAccount: account, nameOfAccount: name }) => {
+      const own = posted.filter((sums) => sums.account === account && kinds.includes(sums.kind));
+      return { name, account, cents: sumOf(own, debitOf) };
+    });
+  }
+
+  private goods(traded: readonly Traded[], signs: Signs): CentsRow[] {
+    const rows = new Map<string, CentsRow>();
+    for (const { product, order, qty, cents } of traded) {
+      const sign = signs[order];
+      if (!sign) continue;
+      const row = rows.get(product) ?? { name: this.names.get(product) ?? '', product, qty: 0, cents: 0 };
+      row.qty = quantity(row.qty! + sign * Math.abs(qty));
+      row.cents += sign * cents;
+      rows.set(product, row);
+    }
+    return [...rows.values()];
+  }
+
+  private stockRows = (stocks: Stocks): CentsRow[] =>
+    [...this.tracked].map((product) => {
+      const { qty, value } = stocks.get(product) ?? noStock;
+      return { name: this.names.get(product)!, product, qty, cents: toCents(value) };
+    });
+
+  private lossRows({ from, to }: Span): CentsRow[] {
+    if (!this.tracked.size) return [];
+    return [...this.books.stockHistory.losses(from, to)]
+      .filter(([product]) => this.tracked.has(product))
+      .map(([product, { qty, value }]) => ({ name: this.names.get(product)!, product, qty, cents: toCents(value) }));
+  }
+
+  /** What was there or came in and is neither there any more nor lost has gone to customers. */
+  private costRows(left: readonly CentsRow[], had: readonly CentsRow[], kept: readonly CentsRow[]): CentsRow[] {
+    const rows = new Map<string, CentsRow>();
+    for (const product of this.tracked)
+      rows.set(product, { name: this.names.get(product)!, product, qty: 0, cents: 0 });
+    for (const { product, qty } of left) if (rows.has(product!)) rows.get(product!)!.qty = qty;
+    for (const { product, cents } of had) if (rows.has(product!)) rows.get(product!)!.cents += cents;
+    for (const { product, cents } of kept) if (rows.has(product!)) rows.get(product!)!.cents -= cents;
+    return [...rows.values()];
+  }
+}
+
+export const profitsAndLosses = (books: Source, spans: readonly Span[]): ProfitAndLoss[] =>
+  new Statements(books).of(spans);
+
+/** What the business has earned between two days, both included. */
+export const profitAndLoss = (books: Source, from: Day | '', to: Day | ''): ProfitAndLoss =>
+  profitsAndLosses(books, [{ from, to }])[0];

@@ -1,0 +1,53 @@
+import type { Said } from '../core/table.ts';
+import { sumOf } from '../records/amounts.ts';
+import type { Posted, Sums } from '../records/source.ts';
+
+/** A line of the statement: a product, an account, or what belongs to neither. */
+export interface ProfitRow {
+  name: string | Said;
+  product?: string;
+  account?: string;
+  qty?: number;
+  amount: number;
+}
+
+export interface ProfitSection {
+  rows: readonly ProfitRow[];
+  total: number;
+}
+
+/** The same while it is worked out: cents add up exactly. */
+export type CentsRow = Omit<ProfitRow, 'amount'> & { cents: number };
+
+export const toCents = (amount: number): number => Math.round(amount * 100);
+export const centsOf = (rows: readonly CentsRow[]): number => sumOf(rows, ({ cents }) => cents);
+
+const { compare } = new Intl.Collator(undefined, { numeric: true });
+/** What has no name of its own comes last. */
+const byName = (a: CentsRow, b: CentsRow) =>
+  Number(typeof a.name === 'object') - Number(typeof b.name === 'object') || compare(String(a.name), String(b.name));
+
+export const section = (rows: readonly CentsRow[]): ProfitSection => ({
+  rows: rows
+    .filter(({ cents, qty }) => cents || qty)
+    .sort(byName)
+    .map(({ cents, ...row }) => ({ ...row, amount: cents / 100 })),
+  total: centsOf(rows) / 100,
+});
+
+export const debitOf = ({ debit, credit }: Sums): number => debit - credit;
+export const creditOf = ({ debit, credit }: Sums): number => credit - debit;
+
+/** Documents name their products. Vouchers know the rest: mere amounts, and the cents that rounding has left. */
+export function withRest(
+  products: readonly CentsRow[],
+  posted: readonly Posted[],
+  amountOf: (sums: Sums) => number,
+): CentsRow[] {
+  const sum = (isItemised: boolean) => sumOf(posted, (sums) => (sums.isItemised === isItemised ? amountOf(sums) : 0));
+  return [
+    ...products,
+    { name: { say: 'WITHOUT_PRODUCTS' }, cents: sum(false) },
+    { name: { say: 'ROUNDING' }, cents: sum(true) - centsOf(products) },
+  ];
+}

@@ -1,0 +1,259 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import type { Row } from '../../protocol/rows.ts';
+import { newAccount, newOpeningBalance, type Account } from '../core/accounts.ts';
+import { addDays, stampOf, type Day } from '../core/days.ts';
+import { getDefaultAccounts } from '../core/default-accounts.ts';
+import { generateUUID } from '../core/keys.ts';
+import { round2 } from '../core/rounding.ts';
+import { defaultDeviceSettings } from '../core/settings.ts';
+import { amounts, lineAmounts, refusalOf, sumOf, type Tax } from '../records/amounts.ts';
+import { balanceOf, signed } from '../records/balances.ts';
+import { deletionOf } from '../records/deletion.ts';
+import { emptyDocument, type DocumentForm } from '../records/document-form.ts';
+import { documentKinds, type ReturnKindName } from '../records/document-kinds.ts';
+import { Office, type Saving } from '../records/office.ts';
+import { credit, debit, opposite } from '../records/record-types.ts';
+import { stockRules, stocksAt } from '../records/stock.ts';
+import { savings } from '../records/savings.ts';
+import { seededRandom } from '../records/testing.ts';
+import { voucher } from '../records/voucher.ts';
+import { Books } from '../store/books.ts';
+import { Reader } from '../store/reader.ts';
+import { balanceSheet } from './balance-sheet-figures.ts';
+import { grossOf, netProfit, periodProfits } from './period-profits.ts';
+import { profitAndLoss, profitsAndLosses, type ProfitAndLoss } from './profit-loss.ts';
+
+const random = seededRandom(20260401);
+const upTo = (count: number) => Math.floor(random() * count);
+const chance = (share: number) => random() < share;
+const pick = <T>(rows: readonly T[]): T => rows[upTo(rows.length)];
+const money = (most: number) => round2(random() * most + 0.01);
+
+const firstDay = '2026-01-01';
+const day = () => addDays(firstDay, upTo(120));
+const folder = mkdtempSync(join(tmpdir(), 'quirewell-statements-'));
+const opened: (Books | Reader)[] = [];
+afterAll(() => {
+  for (const file of opened) file.close();
+  rmSync(folder, { recursive: true });
+});
+
+/** A business that begins with some balances, which may not agree, and some stock. */
+class Business {
+  readonly books = new Books(join(folder, `${opened.length}.db`), 1);
+  readonly reader: Reader;
+  private readonly accounts: Account[];
+  private readonly products = ['tracked', 'also tracked', 'deleted', 'untracked'];
+
+  constructor(byAverage: boolean) {
+    const kinds = [1, 3, 5, 6, 7, 8, 8, 8, 8, 9, 12, 12, 13, 15, 16, 17, 18, 19, 20, 21];
+    const taxes = [
+      { taxType: 1 },
+      { taxType: 2, taxCredit: 1 },
+      { taxType: 2, taxCredit: 0, unclaimedTax: false },
+      { taxType: 2, taxCredit: 0, unclaimedTax: 1 },
+    ];
+    this.accounts = kinds.map((accountType, place) => {
+      const key = `${accountType} ${place}`;
+      const opening = { openingBalance: money(900), crDrType: pick([debit, credit]), createDate: stampOf(firstDay) };
+      return newAccount({
+        ...{ accountType, nameOfAccount: key, orgId: 1, uniqueKeyOfAccount: key },
+        ...(accountType === 8 && { taxDetailEntity: taxes.pop() }),
+        ...([12, 13].includes(accountType) && { clientEntity: { uniqueKeyClient: key } as Account['clientEntity'] }),
+        accountOpeningBalance: chance(0.4) ? newOpeningBalance({ ...opening, uniqueKeyAccountEntity: key }) : null,
+      });
+    });
+    const settings = {
+      ...{ ...defaultDeviceSettings(0), bookKeepingStartDate: stampOf(firstDay), inventoryEnable: true },
+      inventoryValuationMethod: byAverage ? 1 : 0,
+    };
+    this.books.write((draft) => draft.put('setting', { deviceSettings: JSON.stringify(settings) }));
+    this.books.storeMultipleDataToDB({
+      accountList: [...getDefaultAccounts(1), ...this.accounts],
+      productList: this.products.map((productName) => ({
+        ...{ uniqueKeyProduct: productName, productName, enableInvoice: productName !== 'untracked' },
+        ...{ enable: productName === 'deleted' ? 1 : 0, createdDate: stampOf(firstDay) },
+        ...(chance(0.6) && { openingStockQty: upTo(20), openingStockRate: money(9) }),
+      })),
+    });
+    this.reader = new Reader(this.books.path);
+    this.books.onChange((_, touched) => this.reader.refresh([], touched));
+    opened.push(this.reader, this.books);
+  }
+
+  grow(): void {
+    this.keep(
+      pick([this.document, this.document, this.document, this.expense, this.count, this.journal, this.bringBack])(),
+    );
+  }
+
+  shrink(): void {
+    const [store, key] = pick([
+      ['sale', 'uniqueKeySales'],
+      ['purchase', 'uniqueKeyPurchase'],
+      ['reconcile', 'uniqueKeyReconcileEntity'],
+    ] as const);
+    const rows = this.books.rows(store);
+    if (!rows.length) return;
+    this.books.deleteMultipleDataToDB(deletionOf([[store, [pick(rows)[key]]]], this.books));
+  }
+
+  private office = () => new Office(this.books);
+  private keep({ lists, remove }: Saving): void {
+    const saved = this.books.storeMultipleDataToDB(lists, remove);
+    if (saved.status !== 200) throw saved.error;
+  }
+  private account = (...types: number[]) =>
+    pick(this.accounts.filter(({ accountType }) => types.includes(accountType))).uniqueKeyOfAccount;
+
+  private taxes = (): Tax[] =>
+    chance(0.5) ? [{ account: this.account(8), rate: money(28), inclusive: chance(0.6) }] : [];
+
+  private line = () => {
+    const typed = { qty: pick([1, 2, 3, 0.5, 7]), rate: money(50), discount: null, taxes: this.taxes() };
+    const texts = { productName: '', productCode: '', description: '', unit: '', listItemCustomField: '' };
+    const figures = lineAmounts(typed, this.office().settings);
+    return { key: generateUUID('Line'), ...texts, ...typed, product: pick(this.products), ...figures };
+  };
+
+  private document = (): Saving => {
+    const kind = pick(['sale', 'purchase'] as const);
+    const isSale = kind === 'sale';
+    const form: DocumentForm = {
+      ...emptyDocument(kind),
+      party: this.account(isSale ? 12 : 13),
+      goodsAccount: this.account(isSale ? 1 : 3),
+      createDate: stampOf(day()),
+      taxes: this.taxes(),
+      discount: chance(0.3) ? { flat: false, value: 7.5 } : null,
+      roundOff: chance(0.3) ? round2(random() - 0.5) : 0,
+      ...(chance(0.2) ? { typedAmount: money(500) } : { lines: [this.line(), this.line(), this.line()] }),
+    };
+    if (refusalOf(form, amounts(form, this.office().settings))) return this.journal();
+    return savings[kind](form, this.office());
+  };
+
+  private expense = (): Saving => {
+    const line = { ...this.line(), product: this.account(5, 9) };
+    const amount = lineAmounts({ qty: 1, rate: money(90), taxes: this.taxes() }, this.office().settings);
+    const form = { ...emptyDocument('expense' as never), paidFrom: this.account(7), createDate: stampOf(day()) };
+    return savings.expense({ ...form, lines: [{ ...line, ...amount }] }, this.office());
+  };
+
+  private count = (): Saving => {
+    const found = { product: pick(this.products), qty: upTo(12), comment: '', date: stampOf(day()) };
+    return savings.counts([{ ...found, ...(chance(0.5) && { lossReason: 'Broken' }) }], this.office());
+  };
+
+  private journal = (): Saving => {
+    const amount = money(300);
+    const sides = [debit, credit].map((crDrType) => ({
+      uniqueKeyOfAccount: pick(this.accounts).uniqueKeyOfAccount,
+      crDrType,
+      amount,
+    }));
+    const form = {
+      key: generateUUID('Journal'),
+      number: null,
+      date: stampOf(day()),
+      notes: '',
+      selectedAccounts: sides,
+    };
+    return savings.journal(form, this.office());
+  };
+
+  /** Goods that come back, or a mere amount. */
+  private bringBack = (): Saving => {
+    const name: ReturnKindName = pick(['saleReturn', 'purchaseReturn']);
+    const { names, side, voucher: posts, line: lineNames } = documentKinds[name];
+    const isSale = name === 'saleReturn';
+    const key = generateUUID(name);
+    const lines = chance(0.7)
+      ? [
+          { qty: pick([1, 2]), rate: money(40) },
+          { qty: 1, rate: money(40) },
+        ]
+      : [];
+    const amount = lines.length ? round2(sumOf(lines, ({ qty, rate }) => round2(qty * rate))) : money(60);
+    const tax = chance(0.3) ? money(5) : 0;
+    const ledgerEntity = voucher(
+      { ledgerType: posts.ledgerType, transactionNo: key, createDate: stampOf(day()), narration: '', orgId: 1 },
+      [
+        { account: this.account(isSale ? 12 : 13), side, amount: round2(amount + tax) },
+        {
+          account: this.office().systemAccount(isSale ? 'AC_SALE_RET' : 'AC_PURCHASE_RET'),
+          side: opposite(side),
+          amount,
+        },
+        ...(tax ? [{ account: this.account(8), side: opposite(side), amount: tax }] : []),
+      ],
+    );
+    const row: Row = {
+      [isSale ? 'uniqueKeySalesReturn' : 'uniqueKeyPurchaseReturn']: key,
+      ...{ createDate: ledgerEntity.createDate, amount, ledgerEntity, [names.hasLines]: lines.length > 0 },
+      [names.lines]: lines.map((line) => ({
+        ...{ ...line, baseRate: line.rate, total: line.qty * line.rate, uniqueKeyFKProduct: pick(this.products) },
+        [lineNames.key]: generateUUID('Line'),
+      })),
+    };
+    return { lists: () => ({ [isSale ? 'saleReturnList' : 'purchaseReturnList']: [row] }), remove: {} };
+  };
+}
+
+const byStockChange = ({ sale, saleReturn, purchase, openingStock, closingStock, expense }: ProfitAndLoss) =>
+  round2(sale.total - saleReturn.total - purchase.total - openingStock.total + closingStock.total - expense.total);
+const byCost = ({ sale, saleReturn, cost, expense }: ProfitAndLoss) =>
+  round2(sale.total - saleReturn.total - cost.tracked.total - cost.losses.total - cost.others.total - expense.total);
+
+function check({ reader }: Business, cuts: readonly Day[]): void {
+  const whole = profitAndLoss(reader, '', '');
+  const spans = [...cuts, ''].map((to, place) => ({ from: place ? addDays(cuts[place - 1], 1) : '', to }));
+  const parts = profitsAndLosses(reader, spans);
+  for (const figures of [whole, ...parts]) {
+    expect(byStockChange(figures)).toBe(figures.gross);
+    expect(byCost(figures)).toBe(figures.gross);
+  }
+  expect(netProfit(reader, spans[0]) / 100).toBe(parts[0].net);
+  expect(round2(sumOf(parts, ({ net }) => net))).toBe(whole.net);
+  const nameOf = (date: Day) => cuts.find((cut) => date <= cut) ?? '';
+  const byPeriod = new Map(periodProfits(reader, { from: '', to: '' }, nameOf).map((period) => [period.start, period]));
+  for (const [place, { gross }] of parts.entries()) {
+    const period = byPeriod.get(cuts[place] ?? '');
+    expect(period ? grossOf(period) / 100 : 0).toBe(gross);
+  }
+
+  for (const span of [{ from: '', to: '' }, ...spans]) {
+    const { assets, liabilities, difference } = balanceSheet(reader, span);
+    expect(round2(assets.total - liabilities.total)).toBe(difference);
+  }
+
+  const rules = stockRules(reader.office.settings);
+  const days = cuts.map((until) => ({ until }));
+  expect(reader.stockHistory.at(days)).toEqual(stocksAt(reader.movements(), rules, days));
+
+  for (const account of reader.office.rows('account') as readonly Account[]) {
+    const lines = [...reader.postedOn(account.uniqueKeyOfAccount)];
+    const total = sumOf(lines, ({ side, cents }) => (side === debit ? cents : -cents));
+    const moved = reader.movedBetween(reader.firstDay, '').get(account.uniqueKeyOfAccount);
+    expect(round2(signed(balanceOf(account, moved)) - signed(balanceOf(account)))).toBe(total / 100);
+  }
+}
+
+test(
+  'over thousands of businesses sheets balance, both ways to the profit meet, and periods add up',
+  { timeout: 120_000 },
+  () => {
+    for (let round = 0; round < 20; round++) {
+      const business = new Business(chance(0.5));
+      for (let step = 0; step < 50; step++) {
+        if (chance(0.9)) business.grow();
+        else business.shrink();
+        const cut = day();
+        check(business, [cut, addDays(cut, 1 + upTo(40))]);
+      }
+    }
+  },
+);

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import { seededRandom } from '../records/testing.ts';
+import type { Row } from '../../protocol/rows.ts';
+import { Books } from './books.ts';
+
+const client = 'client';
+const sale = (uniqueKeySales: string) => ({ uniqueKeySales, uniqueKeyFKClient: client, amount: 100 });
+const payment = (uniqueKeyPayment: string) => ({ uniqueKeyPayment, uniqueKeyClient: client, amount: 100 });
+const link = (made: number, from: string, to: string, amount = 100) => ({
+  uniqueKeyLink: `${from} for ${to}`,
+  uniqueKeyFKPaymentEntity: from,
+  uniqueKeyLinkWithAccountEntity: to,
+  deviceCreateDate: made,
+  amount,
+});
+
+/** Books that hear of the links in this order; what is left of each record. */
+function restsAfter(links: readonly Row[]): { books: Books; rests: Record<string, number> } {
+  const books = new Books(':memory:', 1);
+  for (const row of links) books.storeMultipleDataToDB({ paymentLinkList: [row] });
+  books.storeMultipleDataToDB({ saleList: ['a', 'b', 'c'].map(sale), paymentList: ['p', 'q'].map(payment) });
+  return { books, rests: restsIn(books) };
+}
+const restsIn = (books: Books) =>
+  Object.fromEntries(['a', 'b', 'c', 'p', 'q'].map((key) => [key, books.facts.restOf(key)]));
+
+test.each([
+  ['one advance for two invoices', [link(1, 'p', 'a'), link(2, 'p', 'b', 60)], { a: 0, b: 100, p: 0 }],
+  ['two payments for one invoice', [link(2, 'p', 'a'), link(1, 'q', 'a', 70)], { a: 0, p: 70, q: 30 }],
+  ['what is freed pays on', [link(1, 'p', 'a'), link(2, 'p', 'b'), link(3, 'q', 'b')], { a: 0, b: 0, p: 0, q: 0 }],
+])('two devices have used the same money: %s', (_, links, expected) => {
+  for (const heard of [links, links.toReversed()]) expect(restsAfter(heard).rests).toMatchObject(expected);
+});
+
+test('what was cut counts again when there is room, and forms see it as it counts', () => {
+  const { books } = restsAfter([link(1, 'p', 'a'), link(2, 'p', 'b', 60)]);
+  const counting = () => books.naming('paymentLink', 'b').map((row) => row['amount']);
+  expect(counting()).toEqual([0]);
+  const touched = new Set<string>();
+  books.onChange((_, keys) => keys.forEach((key) => touched.add(key)));
+  books.deleteMultipleDataToDB({ paymentLinkIdList: ['p for a'] });
+  expect(counting()).toEqual([60]);
+  expect(restsIn(books)).toMatchObject({ a: 100, b: 40, p: 40 });
+  // Lists that show the other invoice hear of it as well.
+  expect(touched).toContain('b');
+});
+
+test('however links come and go, the facts are those of the records, and nothing is used twice', () => {
+  const random = seededRandom(7);
+  const pick = <T>(rows: readonly T[]): T => rows[Math.floor(random() * rows.length)];
+  const { books } = restsAfter([]);
+  for (let round = 0; round < 400; round++) {
+    const row = link(Math.floor(random() * 50), pick(['p', 'q']), pick(['a', 'b', 'c']), Math.ceil(random() * 90));
+    if (random() < 0.3) books.deleteMultipleDataToDB({ paymentLinkIdList: [row.uniqueKeyLink] });
+    else if (random() < 0.1)
+      books.storeMultipleDataToDB({ saleList: [{ ...sale(row.uniqueKeyLinkWithAccountEntity), amount: 20 + round }] });
+    else books.storeMultipleDataToDB({ paymentLinkList: [row] });
+    const written = books.facts.dump();
+    books.facts.makeAnew();
+    expect(books.facts.dump()).toEqual(written);
+    for (const key of ['a', 'b', 'c', 'p', 'q']) {
+      const used = books.naming('paymentLink', key).reduce((sum, { amount }) => sum + amount, 0);
+      const worth = books.row('payment', key) ?? books.row('sale', key)!;
+      expect(Math.round((worth['amount'] - used) * 100), key).toBe(Math.round(books.facts.restOf(key) * 100));
+    }
+  }
+});

@@ -1,0 +1,201 @@
+import type { Locator, Page } from '@playwright/test';
+import { paths } from '../protocol/wire.ts';
+import { type Account, newAccount } from '../books/core/accounts.ts';
+import { emptyTaxForm, purchaseTax, taxAccount } from '../books/core/tax-accounts.ts';
+import { productRecord } from '../books/records/product-records.ts';
+import type { Expense, Payment, PaymentLink, Purchase } from '../books/records/record-types.ts';
+import { officeWith } from '../books/records/testing.ts';
+import { firstData } from '../books/sync/first-data.ts';
+import { balances, stored } from './ledger.ts';
+import { enter, openOffice, type Office } from './office.ts';
+import { expect, expectNoBarriers, test } from './quirewell.ts';
+
+const supplier = (orgName: string) => ({
+  ...newAccount({ accountType: 13, nameOfAccount: orgName, orgId: 0, uniqueKeyOfAccount: orgName }),
+  uniqueKeyFKOtherTable: `client ${orgName}`,
+  clientEntity: { uniqueKeyClient: `client ${orgName}`, clientType: 2, orgName },
+});
+const vat = taxAccount(
+  {
+    ...emptyTaxForm(purchaseTax),
+    taxName: 'Input VAT',
+    taxApplicableOn: 1,
+    initiallyChecked: true,
+    taxRateList: [{ taxValue: 18, isDefault: true }],
+  },
+  { orgId: 0, openedOn: 0, syncFlag: 1 },
+);
+const product = (productName: string, purchaseRate: number) => ({
+  ...productRecord({ productName, purchaseRate, inventoryEnable: true, openingStockQty: 10 }, officeWith()),
+  orgId: 0,
+});
+
+/** A workshop that counts its stock, with two things to buy and somebody who sells them. */
+async function openWorkshop(page: Page, office: Office): Promise<void> {
+  const { setting } = firstData(0, Date.now());
+  const deviceSettings = JSON.stringify({ ...JSON.parse(setting['deviceSettings']), inventoryEnable: true });
+  await office.post(paths.addSettings, { ...setting, deviceSettings });
+  await office.post(paths.add, {
+    accountList: [supplier('Timber and Sons'), { ...vat, orgId: 0 }],
+    productList: [product('Oak board', 33.33), product('Wax polish', 59)],
+  });
+  await enter(page, office);
+}
+
+/** Types as fast as the screen follows. */
+async function type(page: Page, field: Locator, text: string): Promise<void> {
+  await expect(field).toBeFocused();
+  await page.keyboard.type(text);
+  await page.keyboard.press('Enter');
+}
+
+const total = (page: Page) => page.locator('app-document-totals .total');
+const saved = (page: Page) => page.waitForURL(/viewToday/);
+
+async function remove(page: Page, list: string, number: string): Promise<void> {
+  await page.keyboard.press(list);
+  await page.getByRole('searchbox').fill(number);
+  await expect(page.getByRole('row', { name: number })).toBeVisible();
+  await page.getByRole('searchbox').press('ArrowDown');
+  await page.keyboard.press('Delete');
+  await page.getByRole('button', { name: 'Yes, delete' }).click();
+  await expect(page.getByText(`Deleted: ${number}`)).toBeVisible();
+}
+
+test('a bill from the first line to its deletion: ledger, stock and what is owed stay right', async ({
+  otherDevice,
+  page,
+  program,
+}) => {
+  const office = await openOffice(program);
+  await openWorkshop(page, office);
+  const item = page.getByRole('combobox', { name: 'Product or service' });
+  const quantity = page.getByLabel('Quantity');
+
+  await page.keyboard.press('Alt+P');
+  await type(page, page.getByLabel('Supplier', { exact: true }), 'timb');
+  await type(page, item, 'oak');
+  await quantity.fill('3');
+  await expect(page.getByText('Oak board: 13 in stock after this')).toBeVisible();
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
+  await type(page, item, 'wax');
+  await type(page, quantity, '2');
+  await page.keyboard.press('Enter');
+  const sums = page.locator('app-document-totals');
+  await sums.getByRole('button', { name: 'Discount' }).click();
+  await sums.getByRole('textbox', { name: 'Discount' }).fill('10');
+  await sums.getByRole('button', { name: 'Charge' }).click();
+  await page.getByRole('button', { name: 'Freight' }).click();
+  await sums.getByRole('textbox', { name: 'Freight' }).fill('12.50');
+  await sums.getByRole('button', { name: 'Round-off' }).click();
+  await page.getByRole('button', { name: '244.00' }).click();
+  await page.getByRole('button', { name: 'Add a payment' }).click();
+  await type(page, page.getByLabel('Amount', { exact: true }), '200');
+  await page.getByRole('button', { name: 'Save purchase' }).click();
+  await saved(page);
+  const posted = {
+    'Timber and Sons': -44,
+    'Purchase Account': 217.99,
+    'Input VAT': 39.24,
+    'Discount Account': -25.72,
+    Freight: 12.5,
+    'Round Off Account': -0.01,
+    'Cash Account': -200,
+  };
+  expect(balances(page)).toEqual(posted);
+  const [bill] = stored<Purchase>(page, 'purchase');
+  expect(bill).toMatchObject({ purchaseNo: 'PRCS-1', amount: 244, balance: 44 });
+
+  const home = await otherDevice();
+  await enter(home, office);
+  await expect.poll(() => balances(home)).toEqual(posted);
+
+  // A cheaper bill gives back what was paid too much.
+  await page.getByRole('link', { name: 'Edit' }).click();
+  await page.getByRole('button', { name: 'Remove Oak board' }).click();
+  await expect(total(page)).toContainText('137.81');
+  await page.keyboard.press('Control+S');
+  await saved(page);
+  expect(balances(page)).toMatchObject({ 'Timber and Sons': 62.19, 'Cash Account': -200 });
+  expect(stored<PaymentLink>(page, 'paymentLink').map(({ amount }) => amount)).toEqual([137.81]);
+
+  // The same again, paid with what the supplier still has.
+  await page.goto(new URL(`/purchases/${bill.uniqueKeyPurchase}/add`, program.address).href);
+  await type(page, page.getByLabel('Supplier', { exact: true }), 'timb');
+  await page.getByLabel('Use what was paid ahead: 62.19').check();
+  await page.keyboard.press('Control+S');
+  await saved(page);
+  expect(stored<Purchase>(page, 'purchase')[1]).toMatchObject({ purchaseNo: 'PRCS-2', amount: 137.81, balance: 75.62 });
+
+  for (const number of ['PRCS-2', 'PRCS-1']) await remove(page, 'Alt+Shift+P', number);
+  expect(balances(page)).toEqual({ 'Timber and Sons': 200, 'Cash Account': -200 });
+  await page.keyboard.press('Alt+P');
+  await item.focus();
+  await type(page, item, 'oak');
+  await expect(page.getByText('Oak board: 11 in stock after this')).toBeVisible();
+});
+
+test('an expense takes one line; one with a supplier is owed until it is paid', async ({
+  otherDevice,
+  page,
+  program,
+}) => {
+  const office = await openOffice(program);
+  await openWorkshop(page, office);
+  const spentOn = page.getByRole('combobox', { name: 'Spent on' });
+  const amount = page.getByRole('textbox', { name: 'Amount' });
+
+  // What it was for is new, so it becomes an account on the way.
+  await page.keyboard.press('Alt+Y');
+  await type(page, spentOn, 'Van fuel');
+  await expect(page.getByText('“Van fuel” is new. What kind of cost is it?')).toBeVisible();
+  await expectNoBarriers(page);
+  await page.getByRole('checkbox', { name: 'Input VAT' }).uncheck();
+  await amount.fill('80.40');
+  await page.keyboard.press('Control+S');
+  await saved(page);
+  expect(balances(page)).toEqual({ 'Van fuel': 80.4, 'Cash Account': -80.4 });
+  expect(stored<Account>(page, 'account').find((row) => row.nameOfAccount === 'Van fuel')?.accountType).toBe(9);
+  expect(stored<Payment>(page, 'payment')).toMatchObject([{ paymentNo: 'EXPN-1', amount: 80.4, transactionType: 7 }]);
+
+  await page.keyboard.press('Alt+Y');
+  await type(page, spentOn, 'van');
+  await type(page, amount, '100');
+  await type(page, spentOn, 'Subcontractor');
+  await page.getByLabel('For what you sell').check();
+  await amount.fill('50');
+  await page.keyboard.press('Enter');
+  await expect(total(page)).toContainText('177.00');
+  await page.getByLabel('Supplier', { exact: true }).fill('timb');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Add a payment' }).click();
+  await type(page, page.locator('app-payment-entry').getByLabel('Amount', { exact: true }), '77');
+  await page.keyboard.press('Control+S');
+  await saved(page);
+  const posted = {
+    'Van fuel': 180.4,
+    Subcontractor: 50,
+    'Input VAT': 27,
+    'Timber and Sons': -100,
+    'Cash Account': -157.4,
+  };
+  expect(balances(page)).toEqual(posted);
+  expect(stored<Expense>(page, 'expense')[1]).toMatchObject({ amount: 177, balance: 100 });
+  const home = await otherDevice();
+  await enter(home, office);
+  await expect.poll(() => balances(home)).toEqual(posted);
+
+  // It was paid at once after all: the supplier keeps what was paid as an advance.
+  await page.getByRole('link', { name: 'Edit' }).click();
+  await page.getByRole('button', { name: 'Take off this document' }).click();
+  await page.getByLabel('Supplier', { exact: true }).fill('');
+  await page.keyboard.press('Tab');
+  await expect(page.getByLabel('Paid from')).toHaveValue('Cash Account');
+  await page.keyboard.press('Control+S');
+  await saved(page);
+  expect(balances(page)).toMatchObject({ 'Timber and Sons': 77, 'Cash Account': -334.4 });
+
+  for (const number of ['EXPN-2', 'EXPN-1']) await remove(page, 'Alt+Shift+Y', number);
+  expect(balances(page)).toEqual({ 'Timber and Sons': 77, 'Cash Account': -77 });
+});

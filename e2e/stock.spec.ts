@@ -1,0 +1,103 @@
+import type { Page } from '@playwright/test';
+import { paths } from '../protocol/wire.ts';
+import type { Row } from '../protocol/rows.ts';
+import type { Product } from '../books/records/record-types.ts';
+import { stored } from './ledger.ts';
+import { enter, openOffice } from './office.ts';
+import { expect, expectNoBarriers, test } from './quirewell.ts';
+import { fillShop, goods } from './shop.ts';
+import type { Program } from './program.ts';
+
+const openShop = async (program: Program) => {
+  const office = await openOffice(program, undefined, undefined, { inventoryEnable: true });
+  await fillShop(office);
+  return office;
+};
+const line = (page: Page, product: string) =>
+  page.getByRole('grid', { name: 'Stock on hand' }).getByRole('row', { name: product });
+const ledger = (page: Page) => page.locator('app-stock-ledger');
+
+test('stock is counted down the column, losses come off it, and a count that was wrong goes again', async ({
+  page,
+  program,
+}) => {
+  const office = await openShop(program);
+  const shelves = Array.from({ length: 40 }, (_, place) => ({
+    ...goods[0],
+    uniqueKeyProduct: `nail-${place}`,
+    productName: `Nail ${String(place + 1).padStart(2, '0')}`,
+    openingStockQty: 100,
+    openingStockRate: 2,
+  }));
+  await office.post(paths.add, { productList: shelves });
+  await enter(page, office);
+
+  await page.keyboard.press('Shift+P');
+  await expect(page.getByLabel('Counted: Brass hinge')).toBeFocused();
+  await page.keyboard.type('38');
+  await page.keyboard.press('Enter');
+  for (const place of shelves.keys()) {
+    await page.keyboard.type(String(60 + place));
+    await page.keyboard.press('Enter');
+  }
+  await expect(page.getByLabel('Counted: Oak shelf, 120 cm')).toBeFocused();
+  await expectNoBarriers(page);
+  await page.getByRole('button', { name: 'Save counts: 41' }).click();
+
+  await expect(line(page, 'Brass hinge')).toContainText('38');
+  await expect(ledger(page).getByRole('row', { name: 'Stock take' })).toContainText('38');
+  await page.getByRole('searchbox').fill('nail 40');
+  await expect(line(page, 'Nail 40')).toHaveText(/99\s*198\.00/);
+  await expect(line(page, 'Brass hinge')).toBeHidden();
+  await expectNoBarriers(page);
+
+  await page.getByRole('link', { name: 'Losses' }).click();
+  await expect(page.getByLabel('Lost: Brass hinge'), 'one entry a day is enough').toBeDisabled();
+  await page.getByLabel('Lost: Oak shelf, 120 cm').fill('41');
+  const save = page.getByRole('button', { name: 'Save losses: 1' });
+  await save.click();
+  await expect(page.getByText('More than there is')).toBeVisible();
+  await page.getByLabel('Lost: Oak shelf, 120 cm').fill('3');
+  await expect(page.getByText('What happened to it?')).toBeVisible();
+  await page.getByLabel('Reason: Oak shelf, 120 cm').fill('Theft');
+  await save.click();
+  await expect(page.getByLabel('Lost: Oak shelf, 120 cm')).toBeDisabled();
+
+  await page.getByRole('link', { name: 'Stock on hand' }).click();
+  await line(page, 'Oak shelf').click();
+  await expect(ledger(page).getByRole('row', { name: 'Theft' })).toContainText('37');
+  await line(page, 'Brass hinge').click();
+  await ledger(page).getByRole('row', { name: 'Stock take' }).click();
+  await page.getByRole('button', { name: 'Yes, delete' }).click();
+  await expect(line(page, 'Brass hinge')).toContainText('40');
+});
+
+test('what runs low is told, a deleted product says what is left of it, and two products become one', async ({
+  page,
+  program,
+}) => {
+  await enter(page, await openShop(program));
+  await page.keyboard.press('Shift+E');
+  await page.getByLabel('Warn below: Brass hinge').fill('50');
+  await page.getByRole('button', { name: 'Save changes: 1' }).click();
+  await page.keyboard.press('Shift+W');
+  await expect(page.getByRole('row', { name: 'Brass hinge' })).toContainText('Below minimum');
+  await expect(page.getByRole('row', { name: 'Oak shelf' })).toBeHidden();
+
+  await page.goto(new URL('/products/shelf/merge?accountKey=polish', program.address).href);
+  await expect(page.getByLabel('Opening stock')).toHaveValue('20');
+  await page.getByRole('button', { name: 'Merge' }).click();
+  await expect(page.getByRole('row', { name: 'Oak shelf' })).toBeVisible();
+  const named = stored<Row>(page, 'sale').flatMap((row) =>
+    row['saleProductList'].map((sold: Row) => sold['uniqueKeyFKProduct']),
+  );
+  expect(new Set(named)).toEqual(new Set(['shelf', 'hinge']));
+
+  await page.getByRole('row', { name: 'Brass hinge' }).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Delete' }).click();
+  await expect(page.getByRole('dialog')).toContainText('There are still 40 pcs in stock, worth $ 44.00.');
+  await page.getByRole('button', { name: 'Delete with its stock' }).click();
+  await expect(page.getByRole('row', { name: 'Brass hinge' })).toBeHidden();
+  const hinge = stored<Product>(page, 'product').find(({ uniqueKeyProduct }) => uniqueKeyProduct === 'hinge');
+  expect(hinge).toMatchObject({ enable: 1, enableInvoice: false });
+});

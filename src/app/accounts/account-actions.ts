@@ -1,0 +1,77 @@
+import { inject, Injectable } from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslocoService } from '@jsverse/transloco';
+import type { Account } from '../../../books/core/accounts.ts';
+import { isBuiltIn } from '../../../books/records/accounts.ts';
+import { changed } from '../../../books/records/office.ts';
+import { CommonService } from '../core/services/common.ts';
+import { NotificationService } from '../core/services/notification.ts';
+import { Lookups } from '../forms/lookups.ts';
+import { RecordDesk } from '../forms/services/record-desk.ts';
+import type { RowAction } from '../lists/list-screen.ts';
+
+const expense = 5;
+const indirectExpense = 9;
+const cashAndBank = [7, 11];
+/** What can be done with an account itself. */
+@Injectable({ providedIn: 'root' })
+export class AccountActions {
+  private readonly common = inject(CommonService);
+  private readonly desk = inject(RecordDesk);
+  private readonly lookups = inject(Lookups);
+  private readonly notices = inject(NotificationService);
+  private readonly router = inject(Router);
+  private readonly texts = inject(TranslocoService);
+
+  /** `from` names the list that an editor leads back to. */
+  of(from: string): RowAction<Account>[] {
+    return [
+      {
+        titleKey: 'EDIT',
+        icon: 'edit',
+        fits: (account) => !isBuiltIn(account) || cashAndBank.includes(account.defaultAccount),
+        run: ({ uniqueKeyOfAccount }) =>
+          void this.router.navigate(['/accounts', uniqueKeyOfAccount, 'edit'], { queryParams: { formType: from } }),
+      },
+      {
+        titleKey: 'CONVERT_TO_INDIRECT_EXP',
+        icon: 'swap_vert',
+        fits: ({ accountType }) => accountType === expense,
+        run: (account) => void this.convert(account, indirectExpense, 'INDIRECT_EXPENSE_TXT'),
+      },
+      {
+        titleKey: 'CONVERT_TO_DIRECT_EXP',
+        icon: 'swap_vert',
+        fits: ({ accountType }) => accountType === indirectExpense,
+        run: (account) => void this.convert(account, expense, 'DIRECT_EXPENSE_TXT'),
+      },
+      { titleKey: 'DELETE', icon: 'delete', run: (account) => void this.delete(account) },
+    ];
+  }
+
+  /** A direct expense belongs to what is sold, an indirect one to running the business. */
+  private async convert(account: Account, accountType: number, textKey: string): Promise<void> {
+    const name = this.lookups.nameOf(account);
+    const title = this.say('CONVERT_ACCOUNT', { name });
+    if (!(await this.common.openConfirm({ title, text: this.say(textKey) }))) return;
+    const saved = await this.desk.save('made', { accountList: [{ ...changed(account, { accountType }) }] });
+    this.common.processResponse(saved, { key: 'SAVED_NAMED', of: { name } });
+  }
+
+  private async delete(account: Account): Promise<void> {
+    const name = this.lookups.nameOf(account);
+    if (isBuiltIn(account)) return this.common.showAlert(this.say('BUILT_IN_ACCOUNT_STAYS'), name);
+    const agrees = await this.common.openConfirm({
+      title: this.say('DELETE_ONE', { name }),
+      text: this.say('DO_YOU_WANT_TO_DELETE_TXT'),
+      confirmButtonText: this.say('YES_DELETE_IT'),
+      danger: true,
+    });
+    if (!agrees) return;
+    const answer = await this.desk.save('noAccount', { key: account.uniqueKeyOfAccount });
+    if (answer.status === 200) this.notices.success('DELETED_NAMED', true, { names: name });
+    else this.notices.error(('refusal' in answer && answer.refusal) || 'ACC_NOT_DELETED', true);
+  }
+
+  private say = (key: string, of?: object): string => this.texts.translate<string>(key, of);
+}

@@ -1,0 +1,81 @@
+import type { Account } from '../../../books/core/accounts.ts';
+import type { Series } from '../../../books/core/numbering.ts';
+import type { FormOf } from '../../../books/records/savings.ts';
+import { credit, debit, type Side, type Voucher } from '../../../books/records/record-types.ts';
+
+/** A tax or an account, and how much goes there or comes from there. */
+export interface TaxRow {
+  account: string;
+  amount: number | null;
+}
+
+/** One side of the voucher. */
+interface TaxSide {
+  titleKey: string;
+  side: Side;
+  offers: (account: Account) => boolean;
+  /** More of them can be entered. */
+  isOpen?: true;
+  /** It comes to what the other side does. */
+  follows?: true;
+}
+
+interface TaxKind {
+  titleKey: string;
+  /** Where its number comes from. */
+  series: Series;
+  sides: readonly [TaxSide, TaxSide];
+  /** What is saved when all is entered: a kind of saving with its form. */
+  saving: 'inputCredit' | 'taxPayment';
+  formType?: FormOf<'taxPayment'>['formType'];
+}
+
+const isOnSales = ({ taxDetailEntity }: Account): boolean => taxDetailEntity?.['taxType'] === 1;
+const isClaimed = ({ taxDetailEntity }: Account): boolean =>
+  taxDetailEntity?.['taxType'] === 2 && !!taxDetailEntity['taxCredit'];
+const isMoney = ({ accountType }: Account): boolean => accountType === 7 || accountType === 11;
+
+/** What becomes of the taxes that documents have gathered. */
+export const taxKinds = {
+  inputCredit: {
+    titleKey: 'INPUT_CREDIT',
+    series: 'inputCreditPurchase',
+    saving: 'inputCredit',
+    sides: [
+      { titleKey: 'INPUT_CREDIT_FROM', side: credit, offers: isClaimed, isOpen: true },
+      { titleKey: 'INPUT_CREDIT_TO', side: debit, offers: isOnSales, isOpen: true },
+    ],
+  },
+  payment: {
+    titleKey: 'PAYMENT_OF_SALES_TAX',
+    series: 'paymentGiven',
+    saving: 'taxPayment',
+    formType: 'payment-sale-tax',
+    sides: [
+      { titleKey: 'TAX', side: debit, offers: isOnSales },
+      { titleKey: 'CASH_BANK', side: credit, offers: isMoney, follows: true },
+    ],
+  },
+  refund: {
+    titleKey: 'REFUND_INPUT_CREDITS_AGAINST_TAX_ON_PUR',
+    series: 'paymentReceive',
+    saving: 'taxPayment',
+    formType: 'refund-credit-tax-on-purchase',
+    sides: [
+      { titleKey: 'TAX', side: credit, offers: isClaimed },
+      { titleKey: 'CASH_BANK', side: debit, offers: isMoney, follows: true },
+    ],
+  },
+} as const satisfies Record<string, TaxKind>;
+export type TaxKindName = keyof typeof taxKinds;
+export const taxKind = (name: TaxKindName): TaxKind => taxKinds[name];
+
+export const emptyRow: TaxRow = { account: '', amount: null };
+
+/** The rows of a stored voucher, side by side. */
+export const rowsOf = ({ sides }: TaxKind, { ledgerDetailList }: Voucher): TaxRow[][] =>
+  sides.map(({ side }) =>
+    ledgerDetailList
+      .filter(({ drCrType }) => drCrType === side)
+      .map(({ uniqueKeyAccount, amount }) => ({ account: uniqueKeyAccount, amount })),
+  );

@@ -1,0 +1,177 @@
+import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslocoPipe } from '@jsverse/transloco';
+import type { Account } from '../../../books/core/accounts.ts';
+import { dayOf, stampOf, today, type Day } from '../../../books/core/days.ts';
+import { generateUUID } from '../../../books/core/keys.ts';
+import { round2 } from '../../../books/core/rounding.ts';
+import { sumOf } from '../../../books/records/amounts.ts';
+import type { TaxTransaction } from '../../../books/records/record-types.ts';
+import { AmountInput } from '../core/look/amount-input.ts';
+import { DayInput } from '../core/look/day-input.ts';
+import { Icon } from '../core/look/icon.ts';
+import { Picker } from '../core/look/picker.ts';
+import { CommonService } from '../core/services/common.ts';
+import { AskedDossier } from '../forms/asked-dossier.ts';
+import { FormPage } from '../forms/form-page.ts';
+import { Lookups } from '../forms/lookups.ts';
+import { RecordDesk } from '../forms/services/record-desk.ts';
+import { UnsavedEntries } from '../forms/unsaved-entries.ts';
+import { emptyRow, rowsOf, taxKind, type TaxKindName, type TaxRow } from './tax-kinds.ts';
+
+interface Form {
+  key: string;
+  number: string | null;
+  day: Day;
+  notes: string;
+  /** Those of the one side and of the other. */
+  sides: readonly (readonly TaxRow[])[];
+}
+
+const emptyForm = (): Form => ({
+  key: generateUUID('TaxTransaction'),
+  number: null,
+  day: today(),
+  notes: '',
+  sides: [[emptyRow], [emptyRow]],
+});
+
+const totalOf = (rows: readonly TaxRow[]) => round2(sumOf(rows, ({ amount }) => round2(amount ?? 0)));
+
+/** Sets input tax against output tax, pays tax to the authority, or takes it back from there. */
+@Component({
+  selector: 'app-tax-transaction',
+  imports: [AmountInput, DayInput, FormPage, Icon, Picker, TranslocoPipe],
+  templateUrl: './tax-transaction.html',
+  styleUrl: './tax-transaction.css',
+})
+export class TaxTransactionComponent {
+  readonly kind = input.required<TaxKindName>();
+  /** The one that is changed; without it a new one is made. */
+  readonly editTransactionId = input<string>();
+  /** Whoever came from the payments goes back there. */
+  readonly redirectType = input<string>();
+  readonly paymentType = input<string>();
+
+  private readonly common = inject(CommonService);
+  private readonly desk = inject(RecordDesk);
+  private readonly lookups = inject(Lookups);
+  private readonly router = inject(Router);
+
+  protected readonly what = computed(() => taxKind(this.kind()));
+  private readonly asked = new AskedDossier(() => ({
+    records: this.editTransactionId() ? [['taxTransaction', this.editTransactionId()!]] : [],
+    numbers: { [this.what().series]: 1 },
+  }));
+  private readonly stored = computed(
+    () =>
+      this.asked
+        .dossier()
+        .rows.taxTransaction?.find((row) => row['uniqueKeyTaxTransaction'] === this.editTransactionId()) as
+        TaxTransaction | undefined,
+  );
+
+  private readonly start = signal<Form>(emptyForm());
+  protected readonly form = signal<Form>(this.start());
+  protected readonly problem = signal<string | null>(null);
+  protected readonly isSaving = signal(false);
+  protected readonly number = computed(
+    () => this.form().number ?? this.asked.dossier().numbers[this.what().series]?.[0] ?? '',
+  );
+  protected readonly earliest = computed(() => dayOf(this.desk.office().settings.bookKeepingStartDate));
+  protected readonly totals = computed(() => this.form().sides.map(totalOf));
+
+  /** What each side can name; an account that was switched off stays where it was chosen. */
+  protected readonly choices = computed(() =>
+    this.what().sides.map(({ offers }, side) => {
+      const chosen = this.form().sides[side].map(({ account }) => account);
+      return this.desk
+        .office()
+        .rows('account')
+        .filter(
+          (account: Account) => offers(account) && (!account.enable || chosen.includes(account.uniqueKeyOfAccount)),
+        )
+        .map((account) => ({ key: account.uniqueKeyOfAccount, name: this.lookups.nameOf(account) }));
+    }),
+  );
+
+  constructor() {
+    inject(UnsavedEntries).watch({ isUnsaved: () => this.form() !== this.start() && !this.isSaving() });
+    // What comes from other devices leaves a form as it is that somebody has begun to change.
+    effect(() => {
+      const stored = this.stored();
+      const kind = this.what();
+      untracked(() => {
+        if (!stored || this.form() !== this.start()) return;
+        const { uniqueKeyTaxTransaction: key, formatNo: number, createdDate, narration, ledgerEntity } = stored;
+        const sides = rowsOf(kind, ledgerEntity);
+        this.start.set({ key, number, day: dayOf(createdDate), notes: narration ?? '', sides });
+        this.form.set(this.start());
+      });
+    });
+  }
+
+  protected change(changes: Partial<Form>): void {
+    this.form.update((form) => ({ ...form, ...changes }));
+    this.problem.set(null);
+  }
+
+  private changeSide(side: number, rows: readonly TaxRow[]): void {
+    this.change({ sides: this.form().sides.map((present, place) => (place === side ? rows : present)) });
+  }
+
+  protected changeRow(side: number, place: number, changes: Partial<TaxRow>): void {
+    this.changeSide(side, this.form().sides[side].with(place, { ...this.form().sides[side][place], ...changes }));
+  }
+
+  protected addRow = (side: number) => this.changeSide(side, [...this.form().sides[side], emptyRow]);
+
+  protected removeRow(side: number, place: number): void {
+    const rows = this.form().sides[side].toSpliced(place, 1);
+    this.changeSide(side, rows.length ? rows : [emptyRow]);
+  }
+
+  /** The key of a text that says what is missing. */
+  private check(): string | null {
+    const { sides } = this.what();
+    for (const [side, rows] of this.form().sides.entries()) {
+      const accounts = rows.map(({ account }) => account);
+      if (new Set(accounts).size < accounts.length) return 'TAX_CHOSEN_TWICE';
+      if (sides[side].follows) {
+        if (!accounts[0]) return 'PLEASE_ADD_CASH_BANK_ACCOUNT';
+      } else if (rows.some(({ account, amount }) => !account || round2(amount ?? 0) <= 0)) return 'TAX_LINE_INCOMPLETE';
+    }
+    const isEqual = sides[1].follows || this.totals()[0] === this.totals()[1];
+    return isEqual ? null : 'BALANCE_TAX_PAYABLE_AND_RECEIVABLE_AMOUNT';
+  }
+
+  protected async save(): Promise<void> {
+    if (this.isSaving()) return;
+    this.problem.set(this.check());
+    if (this.problem()) return;
+    this.isSaving.set(true);
+    const saved = await this.send();
+    const number = saved.status === 200 ? saved.data['taxTransactionList'][0]['formatNo'] : '';
+    if (this.common.processResponse(saved, { key: 'TAX_TRANSACTION_SAVED', of: { number } })) this.leave();
+    else this.isSaving.set(false);
+  }
+
+  private send() {
+    const { key, number, day, notes, sides } = this.form();
+    const common = { key, number, notes, date: stampOf(day) };
+    const [first, second] = sides.map((rows) =>
+      rows.map(({ account, amount }) => ({ account, amount: round2(amount ?? 0) })),
+    );
+    const { formType } = this.what();
+    if (!formType) {
+      return this.desk.save('inputCredit', { ...common, receiveAccountList: first, payableAccountList: second });
+    }
+    const [{ account: taxAccount, amount }] = first;
+    return this.desk.save('taxPayment', { ...common, formType, taxAccount, amount, account: second[0].account });
+  }
+
+  protected leave(): void {
+    const isFromPayments = this.redirectType() === 'payment';
+    void this.router.navigateByUrl(isFromPayments ? `/payments/${this.paymentType()}` : '/accounts/tax-account');
+  }
+}

@@ -1,0 +1,51 @@
+import { computed, inject, Injectable, signal } from '@angular/core';
+import type { SyncNews } from '../../../../protocol/books.ts';
+import { DesktopBridgeService } from '../services/desktop-bridge.ts';
+import { EventHub } from '../services/events.ts';
+import { syncFeatureDataList, type SyncFeatureRow } from '../../../../books/core/sync-progress.ts';
+import { Books } from '../books/books.ts';
+import { countNews } from './sync-counts.ts';
+
+const counted: (keyof SyncNews)[] = [
+  'syncProcessStart',
+  'pullPostRecordResponse',
+  'postResponseData',
+  'pullReceiveRecordResponse',
+  'pullEntityData',
+  'pullSettingEntityData',
+  'receiveResponseData',
+  'currentStartPullEntity',
+  'currentEndPullEntity',
+];
+
+/** How far this device is in step with the server, as the runs tell it. */
+@Injectable({ providedIn: 'root' })
+export class SyncStatus {
+  private readonly books = inject(Books);
+  private readonly events = inject(EventHub);
+
+  /** Why the server on this machine does not serve, while it does not. */
+  readonly trouble = inject(DesktopBridgeService).serverTrouble;
+  readonly isRunning = signal(false);
+  readonly hasFailed = signal(false);
+  readonly isOnline = signal(navigator.onLine);
+  /** What the run has moved so far, by kind of record. */
+  readonly rows = signal<readonly SyncFeatureRow[]>(syncFeatureDataList());
+  private readonly completed = signal(0);
+  /** When the books were last level with the server's; 0 when they never were. */
+  readonly levelAt = computed(() => this.completed() || this.books.standing().levelAt);
+  /** Records that only this device has. */
+  readonly unsent = computed(() => this.books.standing().unsent);
+
+  constructor() {
+    for (const name of counted) {
+      this.events.on(name, (value) => this.rows.update((rows) => countNews(rows, name, value)), { replay: true });
+    }
+    this.events.on('syncProcessStart', (runs) => this.isRunning.set(runs), { replay: true });
+    this.events.on('syncProcessFailed', (failed) => this.hasFailed.set(failed), { replay: true });
+    this.events.on('syncProcessComplete', (complete) => complete && this.completed.set(Date.now()), { replay: true });
+    for (const name of ['online', 'offline']) {
+      window.addEventListener(name, () => this.isOnline.set(navigator.onLine));
+    }
+  }
+}

@@ -1,0 +1,181 @@
+import { dashboardWidget } from '../../../books/core/dashboard-widgets.ts';
+import type { DeviceSettings } from '../../../books/core/settings.ts';
+import type { Dashboard, Invoiced, NamedAmount, Ordered, ProfitFigures } from '../../../books/reports/dashboard.ts';
+import { isWanted, type Place } from '../core/places.ts';
+
+/** A figure with its name; without an amount it is still being worked out. */
+export interface Line {
+  titleKey: string;
+  of?: { count: number };
+  amount?: number;
+  count?: number;
+}
+
+/** One card: a figure, what it is made of, and the list behind it. */
+export interface Card {
+  titleKey: string;
+  noteKey?: string;
+  /** Where its records are listed. */
+  address: string;
+  figure?: Line;
+  /** How large a part of the figure its first line is, from 0 to 1. */
+  share?: number;
+  /** Two figures of equal weight. */
+  halves?: readonly [Line, Line];
+  lines?: readonly Line[];
+  /** Each with its part in a picture. */
+  parts?: readonly NamedAmount[];
+  accounts?: readonly NamedAmount[];
+  isProfit?: true;
+  /** It takes as much room as two others. */
+  isTall?: true;
+}
+
+/** Narrow cards stand beside the others, which stand two by two; one without a neighbour takes the whole width. */
+export interface PlacedCard extends Card {
+  place: 'first' | 'second' | 'whole' | 'side';
+}
+
+export interface Figures {
+  figures: Dashboard | null;
+  profit: ProfitFigures | null;
+  isAllTime: boolean;
+  settings: DeviceSettings;
+}
+
+type Widget = (shown: Figures) => (Card & Pick<Place, 'needs'>)[];
+
+const invoiced = (figures: Invoiced | undefined, { settings }: Figures) => ({
+  figure: { titleKey: '', amount: figures?.total },
+  ...(settings.invoicePaymentTracking === 1 && {
+    share: figures && figures.total > 0 ? Math.max(0, Math.min(1, figures.paid / figures.total)) : 0,
+    lines: [
+      { titleKey: 'PAID', amount: figures?.paid },
+      { titleKey: 'UNPAID', amount: figures?.unpaid },
+    ],
+  }),
+});
+
+const ordered = (orders: Ordered | undefined) => ({
+  figure: { titleKey: '', amount: orders?.total },
+  lines: [
+    { titleKey: 'PENDING', count: orders?.pending },
+    { titleKey: 'COMPLETED', count: orders?.completed },
+  ],
+});
+
+const endKey = ({ isAllTime }: Figures) => (isAllTime ? undefined : 'AT_THE_END_OF_THE_PERIOD');
+
+/** What adds up to the profit: costs are taken off. */
+function profitLines(profit: ProfitFigures | null, { inventoryEnable }: DeviceSettings): Line[] {
+  const taken = (amount: number | undefined) => amount && -amount;
+  return [
+    { titleKey: 'SALES', amount: profit?.sales },
+    { titleKey: inventoryEnable ? 'COST_OF_GOODS_SOLD' : 'PURCHASES', amount: taken(profit?.goods) },
+    { titleKey: 'EXPENSES', amount: taken(profit?.expenses) },
+    ...(profit?.otherIncome ? [{ titleKey: 'OTHER_INCOMES', amount: profit.otherIncome }] : []),
+    ...(profit?.otherExpenses ? [{ titleKey: 'RUNNING_COSTS', amount: -profit.otherExpenses }] : []),
+  ];
+}
+
+/** By the keys under which the settings know them. */
+const widgets: Record<number, Widget> = {
+  1: (shown) => [
+    { titleKey: 'SALES', address: '/sales', ...invoiced(shown.figures?.sales, shown) },
+    { titleKey: 'PURCHASES', address: '/purchases', needs: 102, ...invoiced(shown.figures?.purchases, shown) },
+  ],
+  2: (shown) => [
+    {
+      ...{ titleKey: 'PAYMENTS', address: '/payments/1' },
+      halves: [
+        { titleKey: 'RECEIVED', amount: shown.figures?.payments.received },
+        { titleKey: 'PAID', amount: shown.figures?.payments.paid },
+      ],
+    },
+    {
+      ...{ titleKey: 'WHO_OWES_WHOM', address: '/accounts/receivable-payable/1', noteKey: endKey(shown) },
+      halves: [
+        { titleKey: 'CUSTOMERS_OWE', amount: shown.figures?.owed.byCustomers },
+        { titleKey: 'OWED_TO_SUPPLIERS', amount: shown.figures?.owed.toSuppliers },
+      ],
+    },
+  ],
+  3: ({ figures }) => [
+    {
+      ...{ titleKey: 'EXPENSES', address: '/expenses', isTall: true },
+      figure: { titleKey: '', amount: figures?.expenses.total },
+      parts: figures?.expenses.rows,
+    },
+  ],
+  4: (shown) => [
+    {
+      ...{ titleKey: 'CASH_AND_BANK', address: '/cash-bank-transfer', noteKey: endKey(shown), isTall: true },
+      accounts: shown.figures?.money,
+    },
+  ],
+  5: ({ profit, settings }) => [
+    {
+      ...{ titleKey: (profit?.net ?? 0) < 0 ? 'LOSS' : 'PROFIT', address: '/reports/profit-loss/1' },
+      ...{ isProfit: true, isTall: true, figure: { titleKey: '', amount: profit ? Math.abs(profit.net) : undefined } },
+      lines: profitLines(profit, settings),
+    },
+  ],
+  6: ({ figures }) => [
+    {
+      ...{ titleKey: 'TAX', address: '/accounts/tax-account', needs: 110 },
+      figure: {
+        titleKey: !figures?.tax.due ? '' : figures.tax.due > 0 ? 'TAX_TO_PAY' : 'TAX_TO_GET_BACK',
+        amount: figures ? Math.abs(figures.tax.due) : undefined,
+      },
+      lines: [
+        { titleKey: 'COLLECTED_ON_SALES', amount: figures?.tax.collected },
+        { titleKey: 'PAID_AND_CLAIMABLE', amount: figures?.tax.input },
+      ],
+    },
+  ],
+  8: ({ figures }) => [
+    { titleKey: 'SALE_ORDERS', address: '/sale-order/list/1', needs: 106, ...ordered(figures?.saleOrders) },
+    { titleKey: 'PURCHASE_ORDERS', address: '/purchase-order/list/1', needs: 107, ...ordered(figures?.purchaseOrders) },
+  ],
+  9: ({ figures }) => [
+    {
+      ...{ titleKey: 'ESTIMATES', address: '/estimates', needs: 108 },
+      lines: (['pending', 'approved'] as const).map((name) => ({
+        titleKey: name === 'pending' ? 'PENDING_COUNT' : 'APPROVED_COUNT',
+        of: { count: figures?.estimates[name].count ?? 0 },
+        amount: figures?.estimates[name].total,
+      })),
+    },
+  ],
+};
+const profitWidget = 5;
+const narrow = [profitWidget, 6, 9];
+
+/** The keys of the widgets that the organisation wants to see, in its order. */
+function chosen({ dashboardWidgetSetting: rows }: DeviceSettings): number[] {
+  const known = rows.length ? rows : dashboardWidget();
+  return Object.keys(widgets)
+    .flatMap((key) => known.find(({ widgetUniqueKey }) => widgetUniqueKey === Number(key)) ?? [])
+    .filter(({ isShow }) => isShow)
+    .sort((a, b) => a.widgetSequence - b.widgetSequence)
+    .map(({ widgetUniqueKey }) => widgetUniqueKey);
+}
+export const showsProfit = (settings: DeviceSettings): boolean => chosen(settings).includes(profitWidget);
+
+/** The cards, in the organisation's order. */
+export function cardsOf(shown: Figures): PlacedCard[] {
+  const { settings } = shown;
+  let alone: PlacedCard | null = null;
+  return chosen(settings).flatMap((key) => {
+    const cards = widgets[key](shown).filter((card) => isWanted(card, settings));
+    if (narrow.includes(key)) return cards.map((card) => ({ ...card, place: 'side' as const }));
+    if (cards.length !== 1)
+      return cards.map((card, place) => ({ ...card, place: place ? 'second' : 'first' }) as const);
+    const [card] = cards;
+    const neighbour: PlacedCard | null = alone;
+    if (neighbour) neighbour.place = 'first';
+    const placed: PlacedCard = { ...card, place: neighbour ? 'second' : 'whole' };
+    alone = neighbour ? null : placed;
+    return [placed];
+  });
+}

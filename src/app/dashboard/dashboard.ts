@@ -1,0 +1,126 @@
+import { Component, computed, effect, inject, linkedSignal, signal } from '@angular/core';
+import { MatMenuModule } from '@angular/material/menu';
+import { Router, RouterLink } from '@angular/router';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { moneyText } from '../../../books/core/money-text.ts';
+import { periodLabel } from '../../../books/core/periods.ts';
+import { roundToEven } from '../../../books/core/rounding.ts';
+import { localeOf } from '../../../books/core/table.ts';
+import { dayLabel } from '../../../books/core/typed-day.ts';
+import type { ListRow } from '../../../books/lists/prepared-list.ts';
+import { Office } from '../../../books/records/office.ts';
+import type { Dashboard, ProfitFigures } from '../../../books/reports/dashboard.ts';
+import { Books } from '../core/books/books.ts';
+import { newestAnswer } from '../core/books/newest-answer.ts';
+import { hasScreen } from '../core/built-places.ts';
+import { Icon } from '../core/look/icon.ts';
+import { isWanted, placeNamed } from '../core/places.ts';
+import { SyncState } from '../core/sync/sync-state.ts';
+import { SyncStatus } from '../core/sync/sync-status.ts';
+import { TillMode } from '../forms/services/till-mode.ts';
+import { AskedSlice } from '../lists/asked-slice.ts';
+import { isAllTime } from '../lists/filter-period.ts';
+import { ListDesk } from '../lists/list-desk.ts';
+import { firstFilter, handOver, ListFilterComponent } from '../lists/list-filter.ts';
+import { cardsOf, showsProfit, type Line } from './cards.ts';
+import { colourOf, ExpenseChart } from './expense-chart.ts';
+import { FirstSteps } from './first-steps.ts';
+
+const controls = { showDurationList: true, showRecalculateBtn: true };
+const begun = ['CREATE_NEW_SALE', 'NEW_EXPENSE', 'NEW_CUSTOMER'].map(placeNamed);
+const tillAddress = '/sales/pos-sale-add';
+
+/** The first screen: how the business does. It follows every change of the books. */
+@Component({
+  selector: 'app-dashboard',
+  imports: [ExpenseChart, FirstSteps, Icon, ListFilterComponent, MatMenuModule, RouterLink, SyncState, TranslocoPipe],
+  templateUrl: './dashboard.html',
+  styleUrl: './dashboard.css',
+})
+export class DashboardComponent {
+  private readonly books = inject(Books);
+  private readonly desk = inject(ListDesk);
+  private readonly router = inject(Router);
+  private readonly till = inject(TillMode);
+  protected readonly status = inject(SyncStatus);
+  protected readonly controls = controls;
+  protected readonly colourOf = colourOf;
+  protected readonly handOver = handOver;
+  protected readonly reportsAddress = placeNamed('REPORTS').address;
+
+  private readonly settings = computed(() => new Office(this.books).settings);
+  protected readonly filter = signal(firstFilter(controls, this.books));
+  private readonly span = computed(() => ({ from: this.filter().minDate, to: this.filter().maxDate }));
+  protected readonly asked = new AskedSlice<ListRow, Dashboard>(() => this.span(), 'dashboard');
+  /** Whether the figures are still those of the period before. */
+  protected readonly isBehind = linkedSignal<{ span: object; figures: Dashboard | null }, boolean>({
+    source: () => ({ span: this.span(), figures: this.asked.slice() }),
+    computation: ({ span, figures }, last) =>
+      figures === last?.source.figures && (last.value || span !== last.source.span),
+  });
+  /** Asked for by itself: where stock is tracked it takes longer than all other figures together. */
+  private readonly earned = signal<{ span: object; profit: ProfitFigures } | null>(null);
+  private readonly profit = computed(() => (this.earned()?.span === this.span() ? this.earned()!.profit : null));
+  private readonly tries = signal(0);
+
+  protected readonly period = computed(() => {
+    const { duration, minDate, maxDate } = this.filter();
+    const wording = this.desk.wording();
+    const dayText = (day: string) => dayLabel(day, wording.dateFormat === 1, wording.language);
+    const label = periodLabel(duration, minDate, maxDate, localeOf(wording));
+    return label || (minDate && `${dayText(minDate)} – ${dayText(maxDate)}`);
+  });
+  protected readonly cards = computed(() =>
+    cardsOf({
+      figures: this.asked.slice(),
+      profit: this.profit(),
+      isAllTime: isAllTime(this.filter()),
+      settings: this.settings(),
+    }).map((card) => ({ ...card, address: this.has(card.address) ? card.address : null })),
+  );
+  protected readonly newRecords = computed(() =>
+    begun
+      .filter((place) => this.has(place.address) && isWanted(place, this.settings()))
+      .map(({ address, titleKey }) => ({
+        titleKey,
+        address: address === '/sales/add' && this.till.isPosModeEnabled() ? tillAddress : address,
+      })),
+  );
+
+  constructor() {
+    const ask = newestAnswer(
+      async (span: object) => ({ span, profit: await this.desk.ask<ProfitFigures>('profit', span) }),
+      (earned) => this.earned.set(earned),
+    );
+    const isShown = computed(() => showsProfit(this.settings()));
+    effect(() => {
+      this.desk.version();
+      this.tries();
+      if (isShown()) ask(this.span());
+    });
+  }
+
+  protected has = (address: string): boolean => hasScreen(this.router.config, address);
+
+  protected refresh(): void {
+    this.asked.tryAgain();
+    this.earnAgain();
+  }
+
+  protected earnAgain(): void {
+    this.earned.set(null);
+    this.tries.update((count) => count + 1);
+  }
+
+  protected text({ amount, count }: Partial<Line>): string {
+    return count === undefined ? this.money(amount, this.settings().dashBoardRoundOff) : String(count);
+  }
+
+  protected exactly = (amount: number): string => this.money(amount, this.settings().amountRoundOff);
+
+  private money(amount: number | undefined, places: number): string {
+    if (amount === undefined) return '';
+    const rounded = roundToEven(amount, places);
+    return (rounded < 0 ? '− ' : '') + moneyText(rounded, this.settings(), false, places, false).trim();
+  }
+}

@@ -1,0 +1,48 @@
+import { Component, computed, inject } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute } from '@angular/router';
+import type { DocumentRow } from '../../../books/lists/invoices.ts';
+import type { ListName } from '../../../books/lists/lists.ts';
+import { isPayable } from '../../../books/records/document-kinds.ts';
+import { ListFrame } from '../lists/list-frame.ts';
+import type { ListScreen } from '../lists/list-screen.ts';
+import { DocumentActions } from './document-actions.ts';
+import { DOCUMENT_SCREEN } from './document-screen.ts';
+
+/** What accountants want of invoices and bills. */
+const fields = ['day', 'number', 'partyName', 'balance', 'grandTotal', 'notes'] as const;
+
+/** The list of a kind of document, the newest first. */
+@Component({
+  selector: 'app-document-list',
+  imports: [ListFrame],
+  template: '<app-list [screen]="screen()" />',
+  styles: ':host { display: contents }',
+})
+export class DocumentList {
+  private readonly kind = inject(DOCUMENT_SCREEN);
+  private readonly actions = inject(DocumentActions).of(this.kind);
+  private readonly params = toSignal(inject(ActivatedRoute).params, { requireSync: true });
+  private readonly beginning: Partial<ListScreen<ListName, DocumentRow>> =
+    inject(ActivatedRoute).snapshot.data['beginning'];
+
+  protected readonly screen = computed<ListScreen<ListName, DocumentRow>>(() => {
+    const { name, rows, tabs, texts, places, deletes, workbook } = this.kind;
+    return {
+      ...this.actions,
+      list: rows,
+      part: Object.values(this.params())[0],
+      tabs,
+      titleKey: texts.list,
+      searchKey: 'SEARCH_DOCUMENTS',
+      controls: { showDurationList: true, showClientList: true, showPaymentStatusList: isPayable(name) },
+      create: { address: places.new, titleKey: texts.new },
+      emptyTitleKey: texts.none,
+      emptyTextKey: texts.begin,
+      deletes: { kind: deletes, refusalKey: texts.stays },
+      report: { titleKey: texts.list, name: workbook, ...(isPayable(name) && { fields }) },
+      notesKey: rows,
+      ...this.beginning,
+    };
+  });
+}

@@ -1,0 +1,127 @@
+import {
+  booleanAttribute,
+  Component,
+  computed,
+  effect,
+  ElementRef,
+  inject,
+  input,
+  model,
+  output,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { fold } from '../../../books/core/choices.ts';
+import type { Product } from '../../../books/records/record-types.ts';
+import { Icon } from '../core/look/icon.ts';
+import { LoadingBtn } from '../core/look/loading-btn.ts';
+import { TypedTable, type TypedColumn, type TypedRow, type TypedRows } from './typed-table.ts';
+import { UnsavedEntries } from './unsaved-entries.ts';
+
+/** What stands beside a product's name, and finds it. */
+export const noteOf = ({ productCode, unit }: Product): string => [productCode, unit].filter(Boolean).join(' · ');
+
+/** A page on which something is typed for many products at once. What is asked for beside them stands above the table. */
+@Component({
+  selector: 'app-typed-page',
+  imports: [Icon, LoadingBtn, TranslocoPipe, TypedTable],
+  template: `
+    <header class="page-head">
+      <div>
+        <h1>{{ titleKey() | transloco }}</h1>
+        <p class="soft">{{ hintKey() | transloco }}</p>
+      </div>
+    </header>
+    <div class="filters">
+      <label class="input search">
+        <app-icon name="search" />
+        <input
+          #search
+          type="search"
+          autocomplete="off"
+          spellcheck="false"
+          [attr.aria-label]="'SEARCH_NAME_OR_CODE' | transloco"
+          [placeholder]="'SEARCH_NAME_OR_CODE' | transloco"
+          (input)="term.set(search.value)"
+        />
+      </label>
+      <ng-content />
+    </div>
+    @if (rows().length) {
+      @if (found().length) {
+        <app-typed-table
+          [name]="titleKey() | transloco"
+          [rows]="found()"
+          [columns]="columns()"
+          [problems]="problems()"
+          [(typed)]="typed"
+          (end)="saveButton().nativeElement.focus()"
+        />
+      } @else {
+        <p class="sheet empty">{{ 'NOTHING_FOUND' | transloco }}</p>
+      }
+    } @else if (isThere()) {
+      <p class="sheet empty">{{ emptyKey() | transloco }}</p>
+    }
+    <footer>
+      <button type="button" class="btn bare" (click)="leave.emit()">{{ 'CANCEL' | transloco }}</button>
+      <span class="grow"></span>
+      <button
+        #button
+        type="button"
+        class="btn main"
+        [disabled]="!count()"
+        [loadingBtn]="isSaving()"
+        [loadingText]="'SAVING' | transloco"
+        (click)="save.emit()"
+      >
+        {{ saveKey() | transloco: { count: count() } }}
+      </button>
+    </footer>
+  `,
+  styleUrl: './typed-page.css',
+})
+export class TypedPage<Row extends TypedRow> {
+  readonly titleKey = input.required<string>();
+  readonly hintKey = input.required<string>();
+  readonly emptyKey = input.required<string>();
+  /** Says how many rows it saves. */
+  readonly saveKey = input.required<string>();
+  readonly rows = input.required<readonly Row[]>();
+  readonly columns = input.required<readonly TypedColumn<Row>[]>();
+  readonly problems = input<ReadonlyMap<string, string>>(new Map());
+  readonly typed = model.required<TypedRows>();
+  /** How many rows there are to save. */
+  readonly count = input.required<number>();
+  readonly isThere = input(true);
+  readonly isSaving = input(false, { transform: booleanAttribute });
+  readonly save = output<void>();
+  readonly leave = output<void>();
+
+  private readonly table = viewChild<TypedTable<Row>>(TypedTable);
+  protected readonly saveButton = viewChild.required<unknown, ElementRef<HTMLButtonElement>>('button', {
+    read: ElementRef,
+  });
+  protected readonly term = signal('');
+  private readonly names = computed(() => this.rows().map((row) => ({ row, text: fold(`${row.name}\n${row.note}`) })));
+  protected readonly found = computed(() => {
+    const wanted = fold(this.term().trim());
+    return wanted
+      ? this.names()
+          .filter(({ text }) => text.includes(wanted))
+          .map(({ row }) => row)
+      : this.rows();
+  });
+
+  constructor() {
+    inject(UnsavedEntries).watch({ isUnsaved: () => this.count() > 0 && !this.isSaving() });
+    // Typing begins as soon as there is something to type in.
+    const begun = effect(() => {
+      if (!this.table()) return;
+      untracked(() => this.table()!.begin());
+      begun.destroy();
+    });
+  }
+}

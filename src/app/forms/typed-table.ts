@@ -1,0 +1,148 @@
+import {
+  afterNextRender,
+  Component,
+  computed,
+  ElementRef,
+  inject,
+  Injector,
+  input,
+  model,
+  output,
+  signal,
+} from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { numberText } from '../../../books/core/money-text.ts';
+import { AmountInput } from '../core/look/amount-input.ts';
+import { WholeText } from '../core/look/whole-text.ts';
+import { DISPLAY_SETTINGS } from '../core/services/display-settings.ts';
+
+/** The height of a row, as the tokens have it. */
+const rowHeight = 36;
+/** Rows that stand ready above and below those in view: the next field is there before someone goes to it. */
+const spare = 12;
+
+export interface TypedRow {
+  key: string;
+  name: string;
+  /** Stands beside the name. */
+  note?: string;
+  /** Why nothing can be typed here, as the key of a text. */
+  closedKey?: string;
+}
+
+/** What was typed in a row, by the names of its columns. */
+export type Typed = Readonly<Record<string, number | string | boolean | null | undefined>>;
+export type TypedRows = ReadonlyMap<string, Typed>;
+
+/** A column to type in, or a figure that follows from what is typed. */
+export interface TypedColumn<Row extends TypedRow = TypedRow> {
+  field: string;
+  titleKey: string;
+  width: number;
+  kind: 'amount' | 'text' | 'tick' | 'figure';
+  /** Decimals that are always shown. */
+  decimals?: number;
+  /** What is there before anything is typed, and what a figure comes to. */
+  value?: (row: Row, typed: Typed) => number | string | boolean | null;
+  /** Where nothing can be typed yet. */
+  waits?: (row: Row, typed: Typed) => boolean;
+  /** Texts that are offered; any other will do as well. */
+  offers?: () => readonly string[];
+}
+
+/**
+ * Thousands of rows to be filled in like a list on paper: Enter goes down the column. Only the rows in view are there.
+ */
+@Component({
+  selector: 'app-typed-table',
+  imports: [AmountInput, TranslocoPipe, WholeText],
+  host: { class: 'sheet quiet', '(scroll)': 'scroll()', '(keydown)': 'press($event)' },
+  templateUrl: './typed-table.html',
+  styleUrl: './typed-table.css',
+})
+export class TypedTable<Row extends TypedRow> {
+  readonly name = input.required<string>();
+  readonly rows = input.required<readonly Row[]>();
+  readonly columns = input.required<readonly TypedColumn<Row>[]>();
+  readonly typed = model.required<TypedRows>();
+  /** What is wrong in a row, as the key of a text, by the row's key. */
+  readonly problems = input<ReadonlyMap<string, string>>(new Map());
+  /** Enter was pressed in the last row. */
+  readonly end = output<void>();
+
+  private readonly host: HTMLElement = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly injector = inject(Injector);
+  private readonly settings = inject(DISPLAY_SETTINGS);
+  private readonly first = signal(0);
+
+  protected readonly shown = computed(() => {
+    const from = Math.min(this.first(), Math.max(0, this.rows().length - 1));
+    const rows = this.rows().slice(from, from + Math.ceil(innerHeight / rowHeight) + 2 * spare);
+    return { from, rows };
+  });
+  protected readonly above = computed(() => this.shown().from * rowHeight);
+  protected readonly below = computed(
+    () => (this.rows().length - this.shown().from - this.shown().rows.length) * rowHeight,
+  );
+
+  protected valueOf(row: Row, { field, value }: TypedColumn<Row>): number | string | boolean | null {
+    const typed = this.typed().get(row.key) ?? {};
+    return typed[field] !== undefined ? typed[field] : (value?.(row, typed) ?? null);
+  }
+
+  protected amountOf = (row: Row, column: TypedColumn<Row>) => this.valueOf(row, column) as number | null;
+
+  protected figureOf(row: Row, column: TypedColumn<Row>): string {
+    const value = this.amountOf(row, column);
+    return value === null ? '' : numberText(value, this.settings(), column.decimals);
+  }
+
+  protected isClosed(row: Row, { waits }: TypedColumn<Row>): boolean {
+    return !!row.closedKey || !!waits?.(row, this.typed().get(row.key) ?? {});
+  }
+
+  protected type(row: Row, { field }: TypedColumn<Row>, value: number | string | boolean | null): void {
+    this.typed.update((rows) => new Map(rows).set(row.key, { ...rows.get(row.key), [field]: value }));
+  }
+
+  protected scroll(): void {
+    const first = Math.floor(this.host.scrollTop / rowHeight);
+    this.first.set(Math.max(0, first - (first % spare) - spare));
+  }
+
+  protected press(event: KeyboardEvent): void {
+    const step = { Enter: 1, ArrowDown: 1, ArrowUp: -1 }[event.key];
+    const field = event.target as HTMLInputElement;
+    const cell = field.closest<HTMLElement>('td[data-field]');
+    // A text field opens its offers with the arrow keys.
+    if (!step || !cell || event.altKey || event.ctrlKey || (field.list && event.key !== 'Enter')) return;
+    event.preventDefault();
+    const place = Number(cell.parentElement!.dataset['place']);
+    const column = this.columns().find((other) => other.field === cell.dataset['field'])!;
+    let next = place + step;
+    while (this.rows()[next] && this.isClosed(this.rows()[next], column)) next += step;
+    if (this.rows()[next]) this.focus(next, column.field);
+    else if (event.key === 'Enter') this.end.emit();
+  }
+
+  /** Goes to a field, wherever it is. */
+  focus(place: number, field: string): void {
+    const top = place * rowHeight;
+    const { scrollTop, clientHeight } = this.host;
+    // Below the headings, which stay.
+    if (top < scrollTop) this.host.scrollTop = top;
+    else if (top + 2 * rowHeight > scrollTop + clientHeight) this.host.scrollTop = top + 2 * rowHeight - clientHeight;
+    this.scroll();
+    const find = () => this.host.querySelector<HTMLElement>(`[data-place="${place}"] [data-field="${field}"] input`);
+    const there = find();
+    if (there) there.focus({ preventScroll: true });
+    else afterNextRender(() => find()?.focus({ preventScroll: true }), { injector: this.injector });
+  }
+
+  /** Where typing begins. */
+  begin(): void {
+    const column = this.columns().find(({ kind }) => kind !== 'figure')!;
+    const place = this.rows().findIndex((row) => !this.isClosed(row, column));
+    if (place >= 0) this.focus(place, column.field);
+  }
+}

@@ -1,0 +1,32 @@
+import type { Route, Routes } from '@angular/router';
+import { asksBeforeLeaving } from '../forms/unsaved-entries.ts';
+import { stockLoss, stockTake, type ShelfWork } from './shelf-work.ts';
+
+const atTheShelves = (path: string, title: string, work: ShelfWork): Route => ({
+  path,
+  title: `${title} - Quirewell`,
+  data: { work },
+  canDeactivate: [asksBeforeLeaving],
+  loadComponent: () => import('./shelf-page.ts').then((file) => file.ShelfPage),
+});
+
+export const routes: Routes = [
+  {
+    path: 'inventory-status',
+    title: 'Inventory Status - Quirewell',
+    loadComponent: () => import('./stock-page.ts').then((file) => file.StockPage),
+  },
+  atTheShelves('physical-stock-take', 'Physical Stock Take', stockTake),
+  atTheShelves('record-inventory-loss', 'Record Inventory Loss', stockLoss),
+  {
+    path: 'stock-alerts',
+    title: 'Inventory Level Alerts - Quirewell',
+    loadComponent: () => import('./stock-alerts.ts').then((file) => file.StockAlerts),
+  },
+  {
+    path: 'manage-inventory',
+    title: 'Enable / Disable Products - Quirewell',
+    canDeactivate: [asksBeforeLeaving],
+    loadComponent: () => import('./tracked-products.ts').then((file) => file.TrackedProducts),
+  },
+];

@@ -1,0 +1,140 @@
+import { Component, computed, inject, input, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import { dayOf, stampOf, today, type Day } from '../../../books/core/days.ts';
+import { fold } from '../../../books/core/choices.ts';
+import type { ListRow } from '../../../books/lists/prepared-list.ts';
+import type { Shelf } from '../../../books/lists/stock.ts';
+import { DayInput } from '../core/look/day-input.ts';
+import { CommonService } from '../core/services/common.ts';
+import { RecordDesk } from '../forms/services/record-desk.ts';
+import { noteOf, TypedPage } from '../forms/typed-page.ts';
+import type { TypedRows } from '../forms/typed-table.ts';
+import { AskedSlice } from '../lists/asked-slice.ts';
+import type { ShelfRow, ShelfWork } from './shelf-work.ts';
+
+/** Counts what is on the shelves, or writes down what was lost, on one day. */
+@Component({
+  selector: 'app-shelf-page',
+  imports: [DayInput, TranslocoPipe, TypedPage],
+  template: `
+    <app-typed-page
+      [titleKey]="work().titleKey"
+      [hintKey]="work().hintKey"
+      [emptyKey]="work().emptyKey"
+      [saveKey]="work().saveKey"
+      [rows]="rows()"
+      [columns]="columns()"
+      [problems]="problems()"
+      [(typed)]="typed"
+      [count]="entries().length"
+      [isThere]="!!asked.slice()"
+      [isSaving]="isSaving()"
+      (save)="save()"
+      (leave)="leave()"
+    >
+      <app-day-input
+        required
+        [label]="'DATE' | transloco"
+        [earliest]="firstDay()"
+        [value]="day()"
+        (valueChange)="choose($event!)"
+      />
+    </app-typed-page>
+  `,
+  styles: `
+    :host {
+      display: contents;
+    }
+    app-day-input {
+      width: 160px;
+    }
+  `,
+})
+export class ShelfPage {
+  readonly work = input.required<ShelfWork>();
+
+  private readonly common = inject(CommonService);
+  private readonly desk = inject(RecordDesk);
+  private readonly router = inject(Router);
+  private readonly texts = inject(TranslocoService);
+  private readonly say = (key: string, of?: object): string => this.texts.translate<string>(key, of);
+
+  protected readonly firstDay = computed(() => dayOf(this.desk.office().settings.bookKeepingStartDate));
+  /** Nothing was there before the books began, and nobody knows what will be there tomorrow. */
+  protected readonly day = signal<Day>(this.firstDay() > today() ? this.firstDay() : today());
+  protected readonly asked = new AskedSlice<ListRow, Shelf[]>(() => ({ day: this.day() }), 'shelves');
+  protected readonly columns = computed(() => this.work().columns(this.say));
+  protected readonly rows = computed<ShelfRow[]>(() => {
+    const office = this.desk.office();
+    return (this.asked.slice() ?? [])
+      .flatMap(({ product, qty, isRecorded }) => {
+        const stored = office.row('product', product);
+        if (!stored) return [];
+        const closedKey = isRecorded ? 'ALREADY_RECORDED' : this.work().closedKey?.(qty);
+        return [{ key: product, name: stored.productName, note: noteOf(stored), qty, closedKey }];
+      })
+      .sort((a, b) => (fold(a.name) < fold(b.name) ? -1 : 1));
+  });
+
+  protected readonly typed = signal<TypedRows>(new Map());
+  protected readonly entries = computed(() => {
+    const { field } = this.work();
+    return this.rows().flatMap((row) => {
+      const typed = this.typed().get(row.key);
+      const amount = typed?.[field];
+      const isEntered = field === 'counted' ? typeof amount === 'number' : !!amount;
+      return isEntered && !row.closedKey ? [{ row, typed: typed! }] : [];
+    });
+  });
+  /** Mistakes are named when somebody wants to save, and go as soon as they are mended. */
+  private readonly isChecked = signal(false);
+  protected readonly problems = computed(() => {
+    const found = new Map<string, string>();
+    for (const { row, typed } of this.isChecked() ? this.entries() : []) {
+      const problem = this.work().problemOf(row, typed);
+      if (problem) found.set(row.key, problem);
+    }
+    return found;
+  });
+  protected readonly isSaving = signal(false);
+
+  protected choose(day: Day): void {
+    const latest = this.firstDay() > today() ? this.firstDay() : today();
+    this.day.set(day < this.firstDay() ? this.firstDay() : day > latest ? latest : day);
+  }
+
+  protected async save(): Promise<void> {
+    this.isChecked.set(true);
+    const entries = this.entries();
+    if (this.isSaving() || !entries.length || this.problems().size || !(await this.isMeant())) return;
+    const date = stampOf(this.day());
+    const forms = entries.map(({ row, typed }) => ({
+      product: row.key,
+      date,
+      ...this.work().formOf(typed, this.say),
+    }));
+    this.isSaving.set(true);
+    const saved = await this.desk.save('counts', forms);
+    if (this.common.processResponse(saved, { key: this.work().doneKey, of: { count: forms.length } })) {
+      this.typed.set(new Map());
+      this.isChecked.set(false);
+      if (this.work().next) await this.router.navigateByUrl(this.work().next!);
+    }
+    this.isSaving.set(false);
+  }
+
+  /** Who counts nothing of a product that should be there may have meant not to count it. */
+  private async isMeant(): Promise<boolean> {
+    const empty = this.entries().filter(({ row, typed }) => typed['counted'] === 0 && row.qty);
+    if (!empty.length) return true;
+    const names = empty.map(({ row }) => row.name);
+    return this.common.openConfirm({
+      title: this.say('COUNTED_NONE', { count: names.length }),
+      text: [{ list: names.length > 10 ? [...names.slice(0, 10), `+ ${names.length - 10}`] : names }],
+      confirmButtonText: this.say('SAVE_COUNTS', { count: this.entries().length }),
+    });
+  }
+
+  protected leave = () => void this.router.navigateByUrl('/inventory/inventory-status');
+}

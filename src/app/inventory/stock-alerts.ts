@@ -1,0 +1,28 @@
+import { Component, inject } from '@angular/core';
+import { Router } from '@angular/router';
+import { ListFrame } from '../lists/list-frame.ts';
+import type { ListScreen } from '../lists/list-screen.ts';
+
+/** What there is less of than there should be. */
+@Component({
+  selector: 'app-stock-alerts',
+  imports: [ListFrame],
+  template: '<app-list [screen]="screen" />',
+  styles: ':host { display: contents }',
+})
+export class StockAlerts {
+  private readonly router = inject(Router);
+
+  protected readonly screen: ListScreen<'stock'> = {
+    list: 'stock',
+    part: 'low',
+    titleKey: 'STOCK_ALERTS',
+    searchKey: 'SEARCH_PRODUCTS',
+    firstSort: { field: 'name', ascending: true },
+    emptyTitleKey: 'ENOUGH_OF_EVERYTHING',
+    emptyTextKey: 'ENOUGH_OF_EVERYTHING_TXT',
+    open: ({ key }) => void this.router.navigate(['/inventory/inventory-status'], { queryParams: { product: key } }),
+    actions: [],
+    report: { titleKey: 'STOCK_ALERTS', name: 'Stock Alerts' },
+  };
+}

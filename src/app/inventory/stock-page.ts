@@ -1,0 +1,88 @@
+import { Component, computed, effect, inject, input, linkedSignal, signal, untracked, viewChild } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import { cellText, type Column, type TitledTable } from '../../../books/core/table.ts';
+import { everyRow, type Slice } from '../../../books/lists/lists.ts';
+import { everything, type Query } from '../../../books/lists/prepared-list.ts';
+import { stock, type StockRow } from '../../../books/lists/stock.ts';
+import { Icon } from '../core/look/icon.ts';
+import { LoadingBtn } from '../core/look/loading-btn.ts';
+import { AskedSlice } from '../lists/asked-slice.ts';
+import { ListDesk } from '../lists/list-desk.ts';
+import { firstView, TableView } from '../lists/table-view.ts';
+import { TakeAlong } from '../lists/take-along.ts';
+import { StockLedger } from './stock-ledger.ts';
+
+const byName: Query['sort'] = { field: 'name', ascending: true };
+
+/** What is there and what it is worth, with everything that has moved one of the products beside it. */
+@Component({
+  selector: 'app-stock-page',
+  imports: [Icon, LoadingBtn, RouterLink, StockLedger, TableView, TranslocoPipe],
+  providers: [TakeAlong],
+  templateUrl: './stock-page.html',
+  styleUrl: './stock-page.css',
+})
+export class StockPage {
+  /** The product whose ledger is open, where the address tells it. */
+  readonly product = input<string>();
+
+  private readonly desk = inject(ListDesk);
+  private readonly texts = inject(TranslocoService);
+  private readonly table = viewChild<TableView<StockRow>>(TableView);
+  protected readonly out = inject(TakeAlong);
+
+  protected readonly parts = [
+    { part: 'tracked', titleKey: 'TRACKED' },
+    { part: 'untracked', titleKey: 'NOT_TRACKED' },
+    { part: 'gone', titleKey: 'DELETED_STILL_TRACKED' },
+  ];
+  protected readonly part = signal('tracked');
+  protected readonly term = signal('');
+  protected readonly sort = signal(byName);
+  protected readonly view = signal(firstView);
+  private readonly wanted = computed(() => ({
+    list: 'stock',
+    query: { ...everything, part: this.part(), term: this.term(), sort: this.sort() },
+  }));
+  protected readonly asked = new AskedSlice<StockRow>(() => ({ ...this.wanted(), ...this.view() }));
+  protected readonly slice = this.asked.slice;
+  protected readonly columns: readonly Column<StockRow>[] = ['name', 'qty', 'value'].map(
+    (field) =>
+      ({ ...stock.columns.find((column) => column.field === field)!, width: widths[field] }) as Column<StockRow>,
+  );
+  protected readonly worth = computed(() => {
+    const column = stock.columns.find(({ field }) => field === 'value')!;
+    const sum = { value: this.slice()?.sums['value'] ?? 0 } as StockRow;
+    return cellText(sum, { ...column, zero: undefined }, this.desk.wording());
+  });
+
+  protected readonly chosen = linkedSignal(() => this.product() ?? '');
+
+  constructor() {
+    // Somebody who has chosen nothing sees the first product.
+    effect(() => {
+      const first = this.slice()?.rows[0]?.key;
+      if (!untracked(this.chosen) && first) this.chosen.set(first);
+    });
+  }
+
+  protected find(changes: { term?: string; part?: string }): void {
+    if (changes.term !== undefined) this.term.set(changes.term);
+    if (changes.part !== undefined) this.part.set(changes.part);
+    this.table()?.begin();
+  }
+
+  protected sortBy({ field }: Column<StockRow>): void {
+    this.sort.update((sort) => ({ field, ascending: sort.field === field ? !sort.ascending : field === 'name' }));
+    this.table()?.begin();
+  }
+
+  protected readonly whole = async (): Promise<TitledTable<StockRow>> => {
+    const { rows } = await this.desk.ask<Slice<StockRow>>('rows', { ...this.wanted(), from: 0, to: everyRow });
+    const title = this.texts.translate<string>('STOCK');
+    return { name: 'Inventory Report', title, period: '', columns: stock.columns, rows };
+  };
+}
+
+const widths: Record<string, number> = { qty: 78, value: 92 };

@@ -1,0 +1,115 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslocoService } from '@jsverse/transloco';
+import { fold } from '../../../books/core/choices.ts';
+import type { TrackingForm } from '../../../books/records/product-records.ts';
+import type { Product } from '../../../books/records/record-types.ts';
+import { CommonService } from '../core/services/common.ts';
+import { RecordDesk } from '../forms/services/record-desk.ts';
+import { noteOf, TypedPage } from '../forms/typed-page.ts';
+import type { Typed, TypedColumn, TypedRow, TypedRows } from '../forms/typed-table.ts';
+
+interface TrackedRow extends TypedRow {
+  stored: Product;
+}
+
+const isTracked = ({ stored }: TrackedRow, typed: Typed): boolean =>
+  (typed['isTracked'] as boolean | undefined) ?? Boolean(stored.enableInvoice);
+
+const figure = (
+  field: 'openingStockQty' | 'openingStockRate' | 'minStockQty',
+  titleKey: string,
+  decimals: number,
+): TypedColumn<TrackedRow> => ({
+  field,
+  titleKey,
+  decimals,
+  width: 150,
+  kind: 'amount',
+  value: ({ stored }) => stored[field],
+  waits: (row, typed) => !isTracked(row, typed),
+});
+
+/** Which products are counted, and what there was of them when the books began. */
+@Component({
+  selector: 'app-tracked-products',
+  imports: [TypedPage],
+  template: `
+    <app-typed-page
+      titleKey="TRACKED_PRODUCTS"
+      hintKey="TRACKED_PRODUCTS_HINT"
+      emptyKey="NO_PRODUCT_SERVICE_TXT"
+      saveKey="SAVE_PRODUCTS"
+      [rows]="rows()"
+      [columns]="columns"
+      [(typed)]="typed"
+      [count]="changes().length"
+      [isSaving]="isSaving()"
+      (save)="save()"
+      (leave)="leave()"
+    />
+  `,
+  styles: ':host { display: contents; }',
+})
+export class TrackedProducts {
+  private readonly common = inject(CommonService);
+  private readonly desk = inject(RecordDesk);
+  private readonly router = inject(Router);
+  private readonly texts = inject(TranslocoService);
+
+  protected readonly columns: readonly TypedColumn<TrackedRow>[] = [
+    { field: 'isTracked', titleKey: 'TRACKED', width: 44, kind: 'tick', value: (row) => isTracked(row, {}) },
+    figure('openingStockQty', 'OPENING_STOCK', 0),
+    figure('openingStockRate', 'OPENING_STOCK_RATE', 2),
+    figure('minStockQty', 'MINIMUM_STOCK', 0),
+  ];
+  protected readonly rows = computed<TrackedRow[]>(() =>
+    this.desk
+      .office()
+      .rows('product')
+      .filter((product) => !product.enable)
+      .map((stored) => ({ key: stored.uniqueKeyProduct, name: stored.productName, note: noteOf(stored), stored }))
+      .map((row) => ({ row, folded: fold(row.name) }))
+      .sort((a, b) => (a.folded < b.folded ? -1 : 1))
+      .map(({ row }) => row),
+  );
+  protected readonly typed = signal<TypedRows>(new Map());
+  /** Only what is different is stored: others may be changing the rest at the same time. */
+  protected readonly changes = computed<TrackingForm[]>(() =>
+    this.rows().flatMap((row) => {
+      const typed = this.typed().get(row.key);
+      if (!typed) return [];
+      const { uniqueKeyProduct, openingStockQty, openingStockRate, minStockQty, enableInvoice } = row.stored;
+      const before = { openingStockQty, openingStockRate, minStockQty, isTracked: Boolean(enableInvoice) };
+      const after = { ...before, ...typed } as typeof before;
+      for (const field of ['openingStockQty', 'openingStockRate', 'minStockQty'] as const) after[field] ||= 0;
+      return JSON.stringify(after) === JSON.stringify(before) ? [] : [{ uniqueKeyProduct, ...after }];
+    }),
+  );
+  protected readonly isSaving = signal(false);
+
+  protected async save(): Promise<void> {
+    const changes = this.changes();
+    if (this.isSaving() || !changes.length || !(await this.isMeant(changes))) return;
+    this.isSaving.set(true);
+    const saved = await this.desk.save('tracking', changes);
+    if (this.common.processResponse(saved, { key: 'PRODUCTS_SAVED', of: { count: changes.length } })) {
+      this.typed.set(new Map());
+    }
+    this.isSaving.set(false);
+  }
+
+  /** Who begins to track a product and says that there was none of it may have forgotten it. */
+  private async isMeant(changes: readonly TrackingForm[]): Promise<boolean> {
+    if (!changes.some((form) => form.isTracked && !(form.openingStockQty && form.openingStockRate))) return true;
+    const say = (key: string) => this.texts.translate<string>(key);
+    return this.common.openConfirm({
+      title: say('WARNING'),
+      text: [say('CONFIRM_INVENTORY_ENABLING_TXT_ONE'), say('CONFIRM_INVENTORY_ENABLING_TXT_TWO')],
+      confirmButtonText: say('YES'),
+      cancelButtonText: say('NO'),
+    });
+  }
+
+  protected leave = () => void this.router.navigateByUrl('/inventory/inventory-status');
+}

@@ -1,0 +1,27 @@
+import { inject, Injectable } from '@angular/core';
+import { ownerOf } from '../../../books/lists/ledger.ts';
+import { CommonService } from '../core/services/common.ts';
+import { RecordDesk } from '../forms/services/record-desk.ts';
+import { VoucherDialog, type VoucherDialogData } from './voucher-dialog.ts';
+
+/** Vouchers as ledgers and books show them, whatever record bears them. */
+@Injectable({ providedIn: 'root' })
+export class Vouchers {
+  private readonly common = inject(CommonService);
+  private readonly desk = inject(RecordDesk);
+
+  /** Shows one with all its lines; from there it can be changed and deleted. */
+  async open(data: VoucherDialogData): Promise<void> {
+    const wish = await this.common.showDialog<'delete'>(VoucherDialog, data, { width: '640px' }).result;
+    if (wish === 'delete') await this.delete([data.key]);
+  }
+
+  /** Answers whether they are gone, with the records that bore them. */
+  delete(keys: readonly string[]): Promise<boolean> {
+    const records = Map.groupBy(keys.map(ownerOf), ([store]) => store);
+    return this.desk.deleteRecords(
+      [...records].map(([store, owners]) => [store, owners.map(([, key]) => key)]),
+      'TRANSACTION_NOT_DELETED',
+    );
+  }
+}

@@ -1,0 +1,68 @@
+import { inject, Injectable } from '@angular/core';
+import { TranslocoService } from '@jsverse/transloco';
+import { moneyText, numberText } from '../../../books/core/money-text.ts';
+import { round2 } from '../../../books/core/rounding.ts';
+import type { ProductRow } from '../../../books/lists/products.ts';
+import type { ProductUse } from '../../../books/lists/stock-ledger.ts';
+import { CommonService } from '../core/services/common.ts';
+import { RecordDesk } from '../forms/services/record-desk.ts';
+import { ListDesk } from '../lists/list-desk.ts';
+
+/** Products that documents name stay there; deleting them means that nobody can choose them any more. */
+@Injectable({ providedIn: 'root' })
+export class ProductDeletion {
+  private readonly common = inject(CommonService);
+  private readonly desk = inject(RecordDesk);
+  private readonly lists = inject(ListDesk);
+  private readonly texts = inject(TranslocoService);
+
+  /** Answers whether they are gone; the user was asked and told. */
+  async delete(rows: readonly ProductRow[]): Promise<boolean> {
+    const products = rows.map(({ key }) => key);
+    const uses = await this.lists.ask<ProductUse[]>('productUse', { products });
+    const choice = await this.ask(rows, uses);
+    if (!choice) return false;
+    const endsTracking = choice === 'with stock';
+    const saved = await this.desk.save(
+      'noProduct',
+      uses.map(({ product, isTracked }) => ({ product, endsTracking: endsTracking && isTracked })),
+    );
+    const names = rows.length > 3 ? `${rows[0].name}, + ${rows.length - 1}` : rows.map(({ name }) => name).join(', ');
+    return this.common.processResponse(saved, { key: 'DELETED_NAMED', of: { names } });
+  }
+
+  private async ask(
+    rows: readonly ProductRow[],
+    uses: readonly ProductUse[],
+  ): Promise<'with stock' | 'without stock' | undefined> {
+    const say = (key: string, of?: object) => this.texts.translate<string>(key, of);
+    const { settings } = this.desk.office();
+    const isOne = rows.length === 1;
+    const title = isOne ? say('DELETE_ONE', rows[0]) : say('DELETE_MANY', { count: rows.length });
+    const names = rows.slice(0, 10).map(({ name }) => name);
+    const list = isOne ? [] : [{ list: rows.length > 10 ? [...names, `+ ${rows.length - 10}`] : names }];
+    const isUsed = uses.some((use) => use.isUsed);
+    const body = [...list, say(isUsed ? 'PRODUCT_STAYS_ON_DOCUMENTS' : 'PRODUCT_ON_NO_DOCUMENT')];
+    const cancel = { text: say('CANCEL'), result: undefined };
+
+    const stocked = settings.inventoryEnable ? uses.filter(({ isTracked, qty }) => isTracked && qty) : [];
+    if (!stocked.length) {
+      const go = { text: say('YES_DELETE_IT'), result: 'without stock' as const, main: 'danger' as const };
+      return this.common.ask<'with stock' | 'without stock' | undefined>({ title, body, buttons: [cancel, go] });
+    }
+    const value = round2(stocked.reduce((sum, use) => sum + use.value, 0));
+    const worth = moneyText(value, settings);
+    const there = isOne
+      ? say('STILL_IN_STOCK', { qty: `${numberText(stocked[0].qty, settings)} ${rows[0].unit}`.trim(), worth })
+      : say('SOME_STILL_IN_STOCK', { count: stocked.length, worth });
+    return this.common.ask<'with stock' | 'without stock' | undefined>({
+      title,
+      body: [...body, { strong: there }, say('STOCK_OF_DELETED')],
+      buttons: [
+        cancel,
+        { text: say('DELETE_KEEP_STOCK'), result: 'without stock' },
+        { text: say('DELETE_WITH_STOCK'), result: 'with stock', main: 'danger' },
+      ],
+    });
+  }
+}

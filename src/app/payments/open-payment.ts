@@ -1,0 +1,206 @@
+import { computed, inject, Injectable, signal } from '@angular/core';
+import { ActivatedRoute, type ResolveFn } from '@angular/router';
+import type { Dossier } from '../../../protocol/books.ts';
+import { generateUUID } from '../../../books/core/keys.ts';
+import { moneyText } from '../../../books/core/money-text.ts';
+import { round2 } from '../../../books/core/rounding.ts';
+import { balanceOf } from '../../../books/records/balances.ts';
+import { Office } from '../../../books/records/office.ts';
+import { openItems, sumOfWishes, takenBy, type OpenItem, type Wishes } from '../../../books/records/open-items.ts';
+import { paymentSeries } from '../../../books/records/payment-records.ts';
+import { credit, debit, type Side } from '../../../books/records/record-types.ts';
+import { Books } from '../core/books/books.ts';
+import { AskedDossier } from '../forms/asked-dossier.ts';
+import { Lookups } from '../forms/lookups.ts';
+import { firstDate } from '../forms/services/first-date.ts';
+
+/** What the user has entered; every figure follows from it. */
+interface PaymentDraft {
+  key: string;
+  /** Debit: money comes in. */
+  side: Side;
+  party: string | null;
+  /** As it was typed; without it the payment is what the chosen documents take. */
+  amount: number | null;
+  account: string | null;
+  date: number;
+  number: string | null;
+  note: string;
+  /** What it is to pay; until somebody says so, the oldest documents. */
+  wishes: Wishes | null;
+  /** The document whose part was changed last: it takes what the others leave. */
+  last?: string;
+}
+
+export type ProblemPlace = 'party' | 'amount' | 'account' | 'documents';
+
+/** What has to be known of a stored payment before its screen opens. */
+export const storedPayment: ResolveFn<Dossier> = ({ params }) =>
+  inject(Books).dossier({ records: [['payment', params['editPaymentId']]] });
+
+/** The payment that is open on its screen, and all that it could pay. */
+@Injectable()
+export class OpenPayment {
+  private readonly books = inject(Books);
+  private readonly lookups = inject(Lookups);
+  private readonly route = inject(ActivatedRoute).snapshot;
+  private readonly storedKey: string | undefined = this.route.params['editPaymentId'];
+
+  private readonly asked: AskedDossier = new AskedDossier(() => {
+    const { party, side } = this.draft();
+    return {
+      records: this.storedKey ? [['payment', this.storedKey]] : [],
+      party,
+      withOpen: true,
+      numbers: { [paymentSeries(side)]: 1 },
+    };
+  }, this.route.data['dossier']);
+  readonly office = computed(() => new Office(this.asked.books()));
+  readonly isTracked = computed(() => this.office().linksPayments);
+
+  readonly isStored = !!this.storedKey;
+  /** The payment as it was when the screen opened. */
+  private readonly stored = this.office().row('payment', this.storedKey);
+  /** It was deleted meanwhile, or belongs to another record and is changed there. */
+  readonly isMissing = this.isStored && (!this.stored || !!this.stored.transactionType);
+
+  private readonly start: PaymentDraft = this.stored ? this.storedDraft() : this.newDraft();
+  readonly draft = signal<PaymentDraft>(this.start);
+  readonly isTouched = computed(() => this.draft() !== this.start);
+
+  readonly party = computed(() => this.office().account(this.draft().party));
+  private readonly ownLinks = computed(() =>
+    this.storedKey ? this.office().linksOf([this.storedKey]).of(this.storedKey) : [],
+  );
+  readonly items = computed(() => {
+    const party = this.party();
+    return party && this.isTracked() ? openItems(party, this.draft().side, this.office(), this.ownLinks()) : [];
+  });
+  /** Whether what is open of the party is known by now. */
+  readonly isKnown = computed(() => this.asked.isThere());
+
+  readonly takes = computed<Wishes>(() => {
+    const { amount, wishes, last } = this.draft();
+    const wished = wishes ?? new Map<string, number>();
+    return amount === null
+      ? takenBy(this.items(), sumOfWishes(wished), wished)
+      : takenBy(this.items(), amount, wishes, last);
+  });
+  readonly settled = computed(() => sumOfWishes(this.takes()));
+  readonly total = computed(() => round2(this.draft().amount ?? this.settled()));
+  /** What pays nothing yet. */
+  readonly left = computed(() => round2(this.total() - this.settled()));
+
+  /** Where the party stands after the payment; less than nothing is an advance. */
+  readonly stillOwed = computed(() => {
+    const party = this.party();
+    if (!party) return 0;
+    const { amount, side } = balanceOf(party, this.asked.dossier().moved);
+    const before = side === this.draft().side ? amount : -amount;
+    const own =
+      this.stored && this.stored.uniqueKeyClient === party.clientEntity?.uniqueKeyClient ? this.stored.amount : 0;
+    return round2(before + own - this.total());
+  });
+
+  readonly number = computed(
+    () => this.draft().number ?? this.asked.dossier().numbers[paymentSeries(this.draft().side)]?.[0] ?? '',
+  );
+
+  /** What was typed at a document and does not fit: more than is open of it, or more than the payment has left. */
+  readonly excess = computed(() => {
+    const { last, wishes } = this.draft();
+    const item = this.items().find(({ record }) => record === last);
+    const wished = item && wishes?.get(item.record);
+    if (!wished || wished <= (this.takes().get(item.record) ?? 0)) return null;
+    return { record: item.record, textKey: wished > item.open ? 'MORE_THAN_OPEN' : 'MORE_THAN_PAID' };
+  });
+
+  /** What is missing, told at its place until the user changes something. */
+  private readonly found = signal<{ place: ProblemPlace; textKey: string; draft: PaymentDraft } | null>(null);
+  readonly problem = computed(() => (this.found()?.draft === this.draft() ? this.found() : null));
+
+  change(changes: Partial<PaymentDraft>): void {
+    this.draft.update((draft) => ({ ...draft, ...changes }));
+  }
+
+  /** Other people have other documents. */
+  turn(changes: { side: Side } | { party: string | null }): void {
+    const number = 'side' in changes ? null : this.draft().number;
+    this.change({ ...changes, number, wishes: null, last: undefined });
+  }
+
+  setAmount(amount: number | null): void {
+    this.change({ amount, last: undefined });
+  }
+
+  tick({ record, open }: OpenItem, isTicked: boolean): void {
+    const room = this.draft().amount === null ? open : Math.min(open, this.left());
+    this.wish(record, isTicked ? room : 0);
+  }
+
+  tickAll(isTicked: boolean): void {
+    const { amount } = this.draft();
+    const all = amount === null ? new Map(this.items().map(({ record, open }) => [record, open])) : null;
+    this.change({ wishes: isTicked ? all : new Map(), last: undefined });
+  }
+
+  wish(record: string, amount: number): void {
+    const wishes = new Map(this.takes());
+    if (amount > 0) wishes.set(record, round2(amount));
+    else wishes.delete(record);
+    this.change({ wishes, last: record });
+  }
+
+  /** Answers whether it can be saved; if not, the reason shows at its place. */
+  check(): boolean {
+    const draft = this.draft();
+    const problems: [ProblemPlace, boolean, string][] = [
+      ['party', !draft.party, draft.side === debit ? 'PLEASE_SELECT_CUSTOMER' : 'PLEASE_SELECT_SUPPLIER'],
+      ['documents', !!this.excess(), this.excess()?.textKey ?? ''],
+      ['amount', !(this.total() > 0), 'PLEASE_ADD_AMOUNT'],
+      ['account', !draft.account, 'PLEASE_ADD_CASH_BANK_ACCOUNT'],
+    ];
+    const problem = problems.find(([, isWrong]) => isWrong);
+    this.found.set(problem ? { place: problem[0], textKey: problem[2], draft } : null);
+    return !problem;
+  }
+
+  save() {
+    const { key, side, party, account, date, note, number } = this.draft();
+    const settles = [...this.takes()].map(([record, amount]) => ({ record, amount }));
+    const form = { key, side, date, note, number, settles, party: party!, account: account!, amount: this.total() };
+    return this.books.save('payment', form);
+  }
+
+  money = (amount: number): string =>
+    (amount < 0 ? '−' : '') + moneyText(amount, this.office().settings, false, 2, false).trim();
+
+  private newDraft(): PaymentDraft {
+    const { params, queryParams } = this.route;
+    return {
+      key: generateUUID('PaymentEntity'),
+      side: params['paymentTypeCrDr'] === '2' ? credit : debit,
+      party: queryParams['party'] ?? null,
+      amount: null,
+      account: this.lookups.cashAndBank()[0]?.key ?? null,
+      date: firstDate(this.office()),
+      number: null,
+      note: '',
+      wishes: null,
+    };
+  }
+
+  private storedDraft(): PaymentDraft {
+    const { uniqueKeyPayment: key, uniqueKeyClient, crDrType: side, amount, note, ...payment } = this.stored!;
+    const wishes = new Map<string, number>();
+    for (const link of this.office().linksOf([key]).of(key)) {
+      const record = link.uniqueKeyLinkWithAccountEntity;
+      wishes.set(record, round2((wishes.get(record) ?? 0) + link.amount));
+    }
+    return {
+      ...{ key, side, amount, wishes, note: note ?? '', number: payment.paymentNo, date: payment.dateOfPayment },
+      party: this.office().accountOfClient(uniqueKeyClient)?.uniqueKeyOfAccount ?? null,
+      account: payment.uniqueKeyFKAccount,
+    };
+  }
+}

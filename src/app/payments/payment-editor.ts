@@ -1,0 +1,170 @@
+import { afterNextRender, Component, computed, ElementRef, inject, signal, viewChild } from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import { dayOf, stampOf, type Day } from '../../../books/core/days.ts';
+import { tagTones } from '../../../books/core/table.ts';
+import { dayLabel } from '../../../books/core/typed-day.ts';
+import { paymentTags } from '../../../books/lists/invoices.ts';
+import type { OpenItem } from '../../../books/records/open-items.ts';
+import { paymentSeries } from '../../../books/records/payment-records.ts';
+import { credit, debit, type Side } from '../../../books/records/record-types.ts';
+import { SessionCache } from '../core/caches.ts';
+import { AmountInput } from '../core/look/amount-input.ts';
+import { DayInput } from '../core/look/day-input.ts';
+import { Icon } from '../core/look/icon.ts';
+import { LoadingBtn } from '../core/look/loading-btn.ts';
+import { Picker } from '../core/look/picker.ts';
+import { pressedKeys } from '../core/pressed-keys.ts';
+import { CommonService } from '../core/services/common.ts';
+import { NotificationService } from '../core/services/notification.ts';
+import { DocumentNumbers } from '../forms/change-number.ts';
+import { Lookups } from '../forms/lookups.ts';
+import { QuickCreate } from '../forms/quick-create.ts';
+import { UnsavedEntries } from '../forms/unsaved-entries.ts';
+import { OpenPayment } from './open-payment.ts';
+import { WriteOffDialog } from './write-off-dialog.ts';
+
+/** Whoever wants no receipts says so once, until the window is closed. */
+const noReceiptsKey = 'isDisableReceiptCreation';
+
+/** The screen on which every payment of a customer or to a supplier is written down, and finds what it pays. */
+@Component({
+  selector: 'app-payment-editor',
+  providers: [OpenPayment],
+  imports: [AmountInput, DayInput, Icon, LoadingBtn, Picker, TranslocoPipe],
+  templateUrl: './payment-editor.html',
+  styleUrls: ['../forms/editor-page.css', './payment-editor.css'],
+  host: { '(document:keydown)': 'press($event)' },
+})
+export class PaymentEditor {
+  protected readonly open = inject(OpenPayment);
+  protected readonly lookups = inject(Lookups);
+  private readonly common = inject(CommonService);
+  private readonly notices = inject(NotificationService);
+  private readonly numbers = inject(DocumentNumbers);
+  private readonly quickCreate = inject(QuickCreate);
+  private readonly router = inject(Router);
+  private readonly texts = inject(TranslocoService);
+
+  private readonly party = viewChild<Picker>('party');
+  private readonly amount = viewChild<AmountInput>('amount');
+  private readonly account = viewChild<Picker>('account');
+  private readonly saveButton = viewChild('save', { read: ElementRef<HTMLButtonElement> });
+
+  protected readonly sides = [
+    { side: debit, titleKey: 'RECEIVED' },
+    { side: credit, titleKey: 'PAID_LABEL' },
+  ];
+  protected readonly isReceived = computed(() => this.open.draft().side === debit);
+  protected readonly parties = computed(() =>
+    this.lookups.withChosen(this.lookups.partyChoices(this.open.draft().side), this.open.party()),
+  );
+  protected readonly accounts = computed(() =>
+    this.lookups.withChosen(this.lookups.cashAndBank(), this.open.office().account(this.open.draft().account)),
+  );
+  protected readonly day = computed(() => dayOf(this.open.draft().date));
+  protected readonly tags = paymentTags;
+  protected readonly tones = tagTones;
+  protected readonly stampOf = stampOf;
+
+  protected readonly writesReceipt = signal(SessionCache.getCache(noReceiptsKey) !== 'true');
+  protected readonly isSaving = signal(false);
+  private saving = Promise.resolve();
+  private isDone = false;
+
+  constructor() {
+    inject(UnsavedEntries).watch({ isUnsaved: () => !this.isDone && this.open.isTouched(), saving: () => this.saving });
+    afterNextRender(() => (this.open.draft().party ? this.amount() : this.party())?.focus());
+  }
+
+  protected dayText(day: Day): string {
+    return dayLabel(day, this.open.office().settings.dateFormat === 1, this.texts.getActiveLang());
+  }
+
+  protected takenOf = ({ record }: OpenItem): number => this.open.takes().get(record) ?? 0;
+
+  protected leftOf = (item: OpenItem): number => item.open - this.takenOf(item);
+
+  protected turn(side: Side): void {
+    if (side !== this.open.draft().side) this.open.turn({ side });
+    this.party()?.focus();
+  }
+
+  protected async createParty(name: string): Promise<void> {
+    const party = await this.quickCreate.party({ side: this.open.draft().side, name });
+    if (party) this.open.turn({ party: party.uniqueKeyOfAccount });
+    (party ? this.amount() : this.party())?.focus();
+  }
+
+  protected async createAccount(name: string): Promise<void> {
+    const account = await this.quickCreate.account({ types: [11, 7], name });
+    if (account) this.open.change({ account: account.uniqueKeyOfAccount });
+    this.account()?.focus();
+  }
+
+  protected async changeNumber(): Promise<void> {
+    const { isStored, number } = this.open;
+    const question = { series: paymentSeries(this.open.draft().side), number: number(), isStored };
+    const changed = await this.numbers.change(question);
+    if (changed) this.open.change(changed);
+  }
+
+  protected async writeOff(): Promise<void> {
+    const question = { party: this.open.party()!, items: this.open.items(), balance: this.open.stillOwed() };
+    await this.common.showDialog(WriteOffDialog, question, { width: '440px' }).result;
+  }
+
+  protected setReceipt(isWritten: boolean): void {
+    this.writesReceipt.set(isWritten);
+    SessionCache.setCache(noReceiptsKey, String(!isWritten));
+  }
+
+  protected focusSave(event?: Event): void {
+    event?.preventDefault();
+    this.saveButton()?.nativeElement.focus();
+  }
+
+  protected press(event: KeyboardEvent): void {
+    const isSave = pressedKeys(event) === 'Ctrl+S';
+    if (event.defaultPrevented || !(isSave || event.key === 'Escape')) return;
+    if (isSave) event.preventDefault();
+    if (this.common.hasDialog()) return;
+    event.preventDefault();
+    if (!isSave) return this.leave();
+    // The field that is being typed in takes what it holds.
+    this.focusSave();
+    this.submit();
+  }
+
+  protected leave(): void {
+    void this.router.navigateByUrl(`/payments/${this.open.draft().side}`);
+  }
+
+  protected submit(): void {
+    if (this.isSaving() || this.isDone || this.open.isMissing) return;
+    this.isSaving.set(true);
+    this.saving = this.store().finally(() => this.isSaving.set(false));
+  }
+
+  private async store(): Promise<void> {
+    if (!this.open.check()) return this.showProblem();
+    const saved = await this.open.save();
+    if (saved.status !== 200) {
+      if (saved.refusal !== 'DISK_FULL') this.notices.error(saved.refusal ?? 'PAYMENT_CREATION_FAILED', true);
+      return;
+    }
+    this.isDone = true;
+    const [{ uniqueKeyPayment, paymentNo: number }] = saved.data['paymentList'];
+    this.notices.success('PAYMENT_SAVED', true, { number });
+    if (this.router.currentNavigation()) return;
+    const isTold = this.isReceived() && this.writesReceipt();
+    if (isTold) await this.router.navigateByUrl(`/payments/1/${uniqueKeyPayment}/add-receipt`);
+    else this.leave();
+  }
+
+  private showProblem(): void {
+    const fields = { party: this.party(), amount: this.amount(), account: this.account() };
+    const { place } = this.open.problem()!;
+    if (place !== 'documents') fields[place]?.focus();
+  }
+}

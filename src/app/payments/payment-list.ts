@@ -1,0 +1,69 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { Router } from '@angular/router';
+import type { PaymentRow } from '../../../books/lists/payments.ts';
+import { ListFrame } from '../lists/list-frame.ts';
+import type { ListScreen } from '../lists/list-screen.ts';
+
+const sides = {
+  1: { titleKey: 'PAYMENTS_RECEIVED', emptyTitleKey: 'NOTHING_RECEIVED_YET', name: 'Payment Received Report' },
+  2: { titleKey: 'PAYMENTS_MADE', emptyTitleKey: 'NOTHING_PAID_YET', name: 'Payment Paid Report' },
+} as const;
+
+/** Money that came in, or went out. */
+@Component({
+  selector: 'app-payment-list',
+  imports: [ListFrame],
+  template: '<app-list [screen]="screen()" />',
+  styles: ':host { display: contents }',
+})
+export class PaymentList {
+  /** 1 received, 2 paid. */
+  readonly paymentTypeCrDr = input('1');
+  private readonly router = inject(Router);
+
+  protected readonly screen = computed<ListScreen<'payments'>>(() => {
+    const side = this.paymentTypeCrDr() === '2' ? 2 : 1;
+    const { titleKey, emptyTitleKey, name } = sides[side];
+    const go = (...steps: string[]) => void this.router.navigate(['/payments', side, ...steps]);
+    const edit = ({ key, isPart }: PaymentRow) => !isPart && go('edit', key);
+    return {
+      list: 'payments',
+      part: String(side),
+      tabs: [
+        { titleKey: 'RECEIVED', address: '/payments/1' },
+        { titleKey: 'PAID_LABEL', address: '/payments/2' },
+      ],
+      titleKey,
+      searchKey: 'SEARCH_PAYMENTS',
+      controls: { showDurationList: true, showClientList: true },
+      create: { address: `/payments/${side}/add`, titleKey: 'NEW_PAYMENT' },
+      emptyTitleKey,
+      emptyTextKey: 'PAYMENTS_FIND_THEIR_DOCUMENTS',
+      open: edit,
+      actions: [
+        { titleKey: 'EDIT', icon: 'edit', keys: 'Ctrl+E', fits: ({ isPart }) => !isPart, run: edit },
+        {
+          titleKey: 'USE_THE_ADVANCE',
+          icon: 'link',
+          fits: ({ isPart, advance }) => !isPart && advance > 0,
+          run: ({ key }) => go('advance-payment', key),
+        },
+        {
+          titleKey: 'WRITE_A_RECEIPT',
+          icon: 'receipt',
+          fits: ({ receipt }) => side === 1 && !receipt,
+          run: ({ key }) => go(key, 'add-receipt'),
+        },
+        {
+          titleKey: 'SHOW_THE_RECEIPT',
+          icon: 'receipt',
+          fits: ({ receipt }) => side === 1 && !!receipt,
+          run: ({ key, receipt }) => go(key, receipt, 'edit-receipt'),
+        },
+      ],
+      deletes: { kind: 'payment' },
+      report: { titleKey, name },
+      notesKey: 'payments',
+    };
+  });
+}

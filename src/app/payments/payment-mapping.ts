@@ -1,0 +1,47 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { Router } from '@angular/router';
+import { credit, debit } from '../../../books/records/record-types.ts';
+import { Books } from '../core/books/books.ts';
+import { NotificationService } from '../core/services/notification.ts';
+import { ListFrame } from '../lists/list-frame.ts';
+import type { ListScreen } from '../lists/list-screen.ts';
+
+/** Customers or suppliers with money paid ahead and documents open: both are brought together, for many at once. */
+@Component({
+  selector: 'app-payment-mapping',
+  imports: [ListFrame],
+  template: '<app-list [screen]="screen()" />',
+  styles: ':host { display: contents }',
+})
+export class PaymentMapping {
+  /** 1 customers, 2 suppliers. */
+  readonly side = input('1');
+  private readonly books = inject(Books);
+  private readonly notices = inject(NotificationService);
+  private readonly router = inject(Router);
+
+  protected readonly screen = computed<ListScreen<'advances'>>(() => ({
+    list: 'advances',
+    part: this.side(),
+    tabs: [
+      { titleKey: 'CUSTOMERS', address: '/payments/1/payment-mapping/1' },
+      { titleKey: 'SUPPLIERS', address: '/payments/1/payment-mapping/2' },
+    ],
+    titleKey: 'FIX_PAYMENT_MAPPING_ISSUES',
+    searchKey: 'SEARCH_PARTIES',
+    firstSort: { field: 'name', ascending: true },
+    emptyTitleKey: 'NOTHING_TO_MATCH',
+    emptyTextKey: 'NOTHING_TO_MATCH_TEXT',
+    handles: { titleKey: 'MATCH_NOW', icon: 'link', run: (keys) => this.match(keys) },
+    actions: [],
+    open: ({ key }) => void this.router.navigate(['/payments', this.side(), 'add'], { queryParams: { party: key } }),
+    report: { titleKey: 'FIX_PAYMENT_MAPPING_ISSUES', name: 'Unmatched Payments Report' },
+  }));
+
+  private async match(parties: readonly string[]): Promise<void> {
+    const saved = await this.books.save('mapping', { side: this.side() === '2' ? credit : debit, parties });
+    if (saved.status === 200) {
+      this.notices.success('MATCHED', true, { count: saved.data['paymentLinkList']?.length ?? 0 });
+    } else this.notices.error(saved.refusal ?? 'SOMETHING_WENT_WRONG', true);
+  }
+}

@@ -1,0 +1,199 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { ActivatedRoute, Router } from '@angular/router';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { generateUUID } from '../../../books/core/keys.ts';
+import { Office } from '../../../books/records/office.ts';
+import { Books } from '../core/books/books.ts';
+import { Icon } from '../core/look/icon.ts';
+import { NotificationService } from '../core/services/notification.ts';
+import { AskedDossier } from '../forms/asked-dossier.ts';
+import { DocumentNumbers } from '../forms/change-number.ts';
+import { FormPage } from '../forms/form-page.ts';
+import { UnsavedEntries } from '../forms/unsaved-entries.ts';
+import { PaperService } from '../output/paper-service.ts';
+import type { PaperWords } from '../output/paper-words.ts';
+import { receiptLetter } from './receipt-letter.ts';
+
+/** The letter that thanks a customer for a payment. It is written already, and can be written otherwise. */
+@Component({
+  selector: 'app-receipt-editor',
+  imports: [FormPage, Icon, TranslocoPipe],
+  template: `
+    @if (payment(); as payment) {
+      <app-form-page
+        [heading]="'RECEIPT' | transloco"
+        [saveText]="'SAVE' | transloco"
+        [isSaving]="isSaving()"
+        (save)="submit()"
+        (leave)="leave()"
+      >
+        <div class="head">
+          <label class="field">
+            <span>{{ 'RECEIVED_FROM' | transloco }}</span>
+            <input #from class="input" [value]="name()" (input)="change({ name: from.value })" />
+          </label>
+          <p class="field">
+            <span>{{ 'TRANSACTION_NO' | transloco }}</span>
+            {{ number() }}
+            <button
+              type="button"
+              class="btn bare"
+              [attr.aria-label]="'CHANGE_NUMBER' | transloco"
+              (click)="changeNumber()"
+            >
+              <app-icon name="edit" />
+            </button>
+          </p>
+          <p class="field">
+            <span>{{ 'DATE' | transloco }}</span>
+            {{ words()?.day(payment.dateOfPayment) }}
+          </p>
+          <p class="field">
+            <span>{{ 'AMT_LABEL' | transloco }}</span>
+            <b>{{ words()?.money(payment.amount) }}</b>
+          </p>
+        </div>
+        <label class="field">
+          <span>{{ 'LETTER' | transloco }}</span>
+          <textarea
+            #letter
+            class="input"
+            rows="12"
+            [value]="text()"
+            (input)="change({ text: letter.value })"
+            (keydown.enter)="$event.stopPropagation()"
+          ></textarea>
+        </label>
+      </app-form-page>
+    } @else if (asked.isThere()) {
+      <section class="empty">
+        <app-icon name="info" />
+        <h2>{{ 'PAYMENT_GONE' | transloco }}</h2>
+        <button type="button" class="btn" (click)="leave()">{{ 'BACK_TO_LIST' | transloco }}</button>
+      </section>
+    }
+  `,
+  styles: `
+    :host {
+      flex: 1;
+      display: flex;
+    }
+    .head {
+      display: grid;
+      grid-template-columns: minmax(0, 2fr) repeat(3, minmax(0, 1fr));
+      gap: var(--s3);
+      margin-bottom: var(--s4);
+    }
+    p.field {
+      line-height: var(--control);
+      white-space: nowrap;
+    }
+    b {
+      font-weight: 620;
+    }
+    .field .btn {
+      width: 28px;
+      height: 28px;
+      padding: 0;
+      font-size: 16px;
+      vertical-align: middle;
+    }
+    .empty {
+      flex: 1;
+      align-content: center;
+    }
+  `,
+})
+export class ReceiptEditor {
+  private readonly books = inject(Books);
+  private readonly notices = inject(NotificationService);
+  private readonly numbers = inject(DocumentNumbers);
+  private readonly paper = inject(PaperService);
+  private readonly router = inject(Router);
+  private readonly params = inject(ActivatedRoute).snapshot.params as {
+    editPaymentId?: string;
+    editReceiptId?: string;
+  };
+
+  protected readonly asked: AskedDossier = new AskedDossier(() => {
+    const { editPaymentId, editReceiptId } = this.params;
+    const payment = editPaymentId ?? this.stored()?.uniqueKeyFKPayment;
+    return {
+      records: [
+        ...(editReceiptId ? [['receipt', editReceiptId] as const] : []),
+        ...(payment ? [['payment', payment] as const] : []),
+      ],
+      numbers: { receipt: 1 },
+    };
+  });
+  private readonly office = computed(() => new Office(this.asked.books()));
+  private readonly newKey = generateUUID('ReceiptEntity');
+  /** A payment has one receipt: whoever writes another one changes it. */
+  private readonly stored = computed(() => {
+    const { editPaymentId, editReceiptId } = this.params;
+    return this.office().row('receipt', editReceiptId) ?? this.office().naming('receipt', editPaymentId ?? '')[0];
+  });
+  protected readonly payment = computed(() =>
+    this.office().row('payment', this.params.editPaymentId ?? this.stored()?.uniqueKeyFKPayment),
+  );
+
+  /** Only what the user has written; the rest follows the payment. */
+  private readonly written = signal<{ name?: string; number?: string | null; text?: string }>({});
+  protected readonly words = signal<PaperWords | null>(null);
+  protected readonly name = computed(() => {
+    const party = this.office().accountOfClient(this.payment()?.uniqueKeyClient);
+    return this.written().name ?? this.stored()?.clientName ?? party?.nameOfAccount ?? '';
+  });
+  protected readonly number = computed(
+    () => this.written().number ?? this.stored()?.receiptNo ?? this.asked.dossier().numbers['receipt']?.[0] ?? '',
+  );
+  /** A letter about another amount than was paid is written anew. */
+  protected readonly text = computed(() => {
+    const [stored, payment, words] = [this.stored(), this.payment(), this.words()];
+    if (!payment || !words) return '';
+    const isTrue = stored?.total === payment.amount;
+    return this.written().text ?? (isTrue ? stored.description : receiptLetter(payment, this.office(), words));
+  });
+
+  protected readonly isSaving = signal(false);
+  private isDone = false;
+
+  constructor() {
+    inject(UnsavedEntries).watch({ isUnsaved: () => !this.isDone && !!Object.keys(this.written()).length });
+    void this.paper.words().then((words) => this.words.set(words));
+  }
+
+  protected change(changes: { name?: string; number?: string | null; text?: string }): void {
+    this.written.update((written) => ({ ...written, ...changes }));
+  }
+
+  protected async changeNumber(): Promise<void> {
+    const question = { series: 'receipt', number: this.number(), isStored: !!this.stored() } as const;
+    const changed = await this.numbers.change(question);
+    if (changed) this.change(changed);
+  }
+
+  protected leave(): void {
+    void this.router.navigateByUrl(this.params.editPaymentId ? '/payments/1' : '/receipts');
+  }
+
+  protected async submit(): Promise<void> {
+    if (this.isSaving() || this.isDone) return;
+    this.isSaving.set(true);
+    const stored = this.stored();
+    const saved = await this.books.save('receipt', {
+      key: stored?.uniqueKeyReceipt ?? this.newKey,
+      number: this.written().number ?? stored?.receiptNo ?? null,
+      payment: this.payment()!.uniqueKeyPayment,
+      clientName: this.name().trim(),
+      description: this.text(),
+    });
+    this.isSaving.set(false);
+    if (saved.status !== 200) return this.notices.error(saved.refusal ?? 'SOMETHING_WENT_WRONG', true);
+    this.isDone = true;
+    const [{ uniqueKeyReceipt, receiptNo: name }] = saved.data['receiptList'];
+    this.notices.success('SAVED_NAMED', true, { name });
+    this.leave();
+    await this.paper.previewReceipt(uniqueKeyReceipt);
+  }
+}

@@ -1,0 +1,32 @@
+import { amountInWords } from '../../../books/core/amount-in-words.ts';
+import { entityOfStore } from '../../../protocol/entities.ts';
+import { round2 } from '../../../books/core/rounding.ts';
+import { sumOf } from '../../../books/records/amounts.ts';
+import type { Office } from '../../../books/records/office.ts';
+import { settledStores } from '../../../books/records/open-items.ts';
+import type { Payment, PaymentLink, RecordStore } from '../../../books/records/record-types.ts';
+import type { PaperWords } from '../output/paper-words.ts';
+
+/** What the receipt of a payment says: thanks, what was paid for, and what stays to the customer's credit. */
+export function receiptLetter(payment: Payment, office: Office, words: PaperWords): string {
+  const links = office.linksOf([payment.uniqueKeyPayment]).of(payment.uniqueKeyPayment);
+  const nameOf = ({ uniqueKeyLinkWithAccountEntity: key }: PaymentLink): string => {
+    for (const store of settledStores) {
+      const record = office.row(store as RecordStore, key) as Record<string, unknown> | undefined;
+      if (record) return String(record[entityOfStore(store)!.number!]);
+    }
+    return words.text('OPENING_BALANCE');
+  };
+  const paid = links.filter(({ amount }) => amount).map((link) => `${nameOf(link)}: ${words.money(link.amount)}`);
+  const left = round2(payment.amount - sumOf(links, ({ amount }) => amount));
+  const inWords = amountInWords(payment.amount, office.settings.invoiceThemeSettings);
+  const isAdvance = office.linksPayments && left > 0;
+  return [
+    words.text('RECEIPT_THANKS'),
+    paid.length ? `${words.text('RECEIPT_PAYS')}\n${paid.join('\n')}` : '',
+    isAdvance ? `${words.text('RECEIPT_ADVANCE')} ${words.money(left)}` : '',
+    inWords && `${words.text('AMT_IN_WORDS')}: ${inWords}`,
+  ]
+    .filter(Boolean)
+    .join('\n\n');
+}

@@ -1,0 +1,121 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import type { Account } from '../../../books/core/accounts.ts';
+import { dayOf, stampOf } from '../../../books/core/days.ts';
+import { moneyText } from '../../../books/core/money-text.ts';
+import type { OpenItem } from '../../../books/records/open-items.ts';
+import { debit } from '../../../books/records/record-types.ts';
+import { Books } from '../core/books/books.ts';
+import { AmountInput } from '../core/look/amount-input.ts';
+import { DayInput } from '../core/look/day-input.ts';
+import { DialogFrame } from '../core/look/dialog-frame.ts';
+import { LoadingBtn } from '../core/look/loading-btn.ts';
+import { NotificationService } from '../core/services/notification.ts';
+import { firstDate } from '../forms/services/first-date.ts';
+import { RecordDesk } from '../forms/services/record-desk.ts';
+
+interface WriteOffQuestion {
+  party: Account;
+  /** What is open, document by document; nothing where payments are not linked to documents. */
+  items: readonly OpenItem[];
+  /** What the customer owes in all. */
+  balance: number;
+}
+
+/** Gives up what is left of a document or, where nobody tells them apart, a part of what a customer owes. */
+@Component({
+  selector: 'app-write-off',
+  imports: [AmountInput, DayInput, DialogFrame, LoadingBtn, TranslocoPipe],
+  template: `
+    <form novalidate (submit)="$event.preventDefault(); submit()">
+      <app-dialog [heading]="'WRITE_OFF' | transloco">
+        <div class="fields">
+          @if (question.items.length) {
+            <label class="field">
+              <span>{{ 'DOCUMENT' | transloco }}</span>
+              <select #choice class="input" (change)="record.set(choice.value)">
+                @for (item of question.items; track item.record) {
+                  <option [value]="item.record" [selected]="item.record === record()">
+                    {{ item.number || ('OPENING_BALANCE' | transloco) }}, {{ money(item.open) }}
+                  </option>
+                }
+              </select>
+            </label>
+          } @else {
+            <label class="field">
+              <span>{{ 'AMT_LABEL' | transloco }}</span>
+              <app-amount-input [value]="amount()" [invalid]="!!problem()" (valueChange)="amount.set($event)" />
+            </label>
+          }
+          <label class="field">
+            <span>{{ 'DATE' | transloco }}</span>
+            <app-day-input required [value]="day()" (valueChange)="day.set($event!)" />
+          </label>
+        </div>
+        @if (problem(); as key) {
+          <p class="error" role="alert">{{ key | transloco }}</p>
+        }
+        <ng-container foot>
+          <button type="button" class="btn" (click)="dialog.close()">{{ 'CANCEL' | transloco }} <kbd>Esc</kbd></button>
+          <button type="submit" class="btn main" [loadingBtn]="isSaving()" [loadingText]="'SAVING' | transloco">
+            {{ 'DO_WRITE_OFF' | transloco }} <kbd>Enter</kbd>
+          </button>
+        </ng-container>
+      </app-dialog>
+    </form>
+  `,
+  styles: `
+    .fields {
+      display: grid;
+      grid-template-columns: minmax(0, 3fr) minmax(0, 2fr);
+      gap: var(--s3);
+    }
+    .error {
+      margin-top: var(--s2);
+      color: var(--bad);
+    }
+  `,
+})
+export class WriteOffDialog {
+  protected readonly question = inject<WriteOffQuestion>(MAT_DIALOG_DATA);
+  protected readonly dialog = inject(MatDialogRef);
+  private readonly books = inject(Books);
+  private readonly notices = inject(NotificationService);
+  private readonly office = inject(RecordDesk).office();
+  private readonly texts = inject(TranslocoService);
+
+  /** The oldest is the one that nobody expects any more. */
+  protected readonly record = signal(this.question.items[0]?.record ?? '');
+  protected readonly amount = signal<number | null>(null);
+  protected readonly day = signal(dayOf(firstDate(this.office)));
+  protected readonly isSaving = signal(false);
+  private readonly isTried = signal(false);
+  protected readonly problem = computed(() => {
+    const amount = this.amount() ?? 0;
+    if (!this.isTried() || this.question.items.length) return null;
+    if (amount > this.question.balance) return 'WRITE_OFF_AMOUNT_LOWER_THAN_CURRENT_OUTSTANDING';
+    return amount > 0 ? null : 'PLEASE_ADD_WRITE_OFF_AMOUNT';
+  });
+
+  protected money = (amount: number): string => moneyText(amount, this.office.settings).trim();
+
+  protected async submit(): Promise<void> {
+    this.isTried.set(true);
+    if (this.problem() || this.isSaving()) return;
+    this.isSaving.set(true);
+    const party = this.question.party.uniqueKeyOfAccount;
+    const date = stampOf(this.day());
+    const saved = await (this.question.items.length
+      ? this.books.save('documentPayment', {
+          ...{ party, side: debit, record: this.record(), useAdvances: false, paid: null },
+          writeOff: { date },
+        })
+      : this.books.save('writeOff', { party, amount: this.amount()!, date }));
+    this.isSaving.set(false);
+    if (saved.status !== 200) return this.notices.error(saved.refusal ?? 'SOMETHING_WENT_WRONG', true);
+    const { amount } = saved.data['writeOffList'][0];
+    this.notices.success(this.texts.translate('WRITTEN_OFF', { amount: this.money(amount) }));
+    this.dialog.close();
+  }
+}
