@@ -2,6 +2,7 @@
 import { parentPort, workerData } from 'node:worker_threads';
 import { accountRows, type AccountsQuestion } from './lists/accounts.ts';
 import { ledgerKeys, ledgerRows, voucherAnswer, type LedgerQuestion } from './lists/ledger.ts';
+import { freedByOpenings } from './lists/freed-openings.ts';
 import { Lists } from './lists/lists.ts';
 import { shelves } from './lists/stock.ts';
 import { productUse, stockLedger } from './lists/stock-ledger.ts';
@@ -27,6 +28,7 @@ const questions: Record<string, (asked: never) => unknown> = {
   dashboard: (asked: DashboardQuestion) => dashboard(reader, asked),
   profit: (asked: DashboardQuestion) => profitFigures(reader, asked),
   recordedDays: () => reader.recordedDays(),
+  freedByOpenings: (asked: Parameters<typeof freedByOpenings>[1]) => freedByOpenings(reader, asked),
   accounts: (asked: AccountsQuestion) => accountRows(reader, asked),
   ledger: (asked: Parameters<typeof ledgerRows>[1]) => ledgerRows(reader, asked),
   ledgerKeys: (asked: LedgerQuestion) => ledgerKeys(reader, asked),

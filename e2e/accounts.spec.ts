@@ -73,7 +73,7 @@ test('two customers become one, an expense changes its kind, and taxes are settl
 
   await go('/accounts/tax-account');
   await page.getByRole('button', { name: 'Settle taxes' }).click();
-  await page.getByRole('menuitem', { name: /Set tax on purchases/ }).click();
+  await page.getByRole('menuitem', { name: 'Claim tax on purchases' }).click();
   const amounts = page.getByLabel('Amount');
   await page.getByLabel('Tax on purchases that you claim').last().fill('VAT on purchases');
   await amounts.first().fill('40');

@@ -49,7 +49,7 @@ test('each card says what its list says of the same period, and follows the book
   await expectNoBarriers(page);
 
   // A month that was only stepped to, and chosen nowhere else.
-  await page.getByRole('combobox', { name: 'Duration' }).selectOption({ label: 'Monthly' });
+  await page.locator('app-list-filter select').selectOption({ label: 'Monthly' });
   const thisMonth = await period(page).textContent();
   await page.getByRole('button', { name: 'Earlier' }).click();
   await expect(period(page)).not.toHaveText(thisMonth!);
@@ -62,7 +62,7 @@ test('each card says what its list says of the same period, and follows the book
   await expect(page.locator('app-list-filter')).toContainText(month);
   await page.getByRole('link', { name: 'Dashboard' }).click();
   await expect(period(page)).toHaveText(month);
-  await page.getByRole('button', { name: 'Clear all filters' }).click();
+  await page.getByRole('button', { name: 'Clear filters' }).click();
   await expect(figure(page, 'Sales')).toHaveText(whole);
 
   // Another device records the last of the first steps.

@@ -54,7 +54,12 @@ const rowOf = (page: Page, name: string) => page.getByRole('row', { name: new Re
 const money = (amount: number) => (amount ? amount.toFixed(2) : '–');
 /** Figures side by side, the last one open or nothing. */
 const figures = (total: number, open: number) => new RegExp(`${total.toFixed(2)}\\s+${money(open)}`);
-const go = (page: Page, address: string) => page.goto(new URL(address, page.url()).href);
+/** To another screen as the browser's own buttons lead there, without beginning anew. */
+const go = (page: Page, address: string) =>
+  page.evaluate((to) => {
+    history.pushState(null, '', to);
+    dispatchEvent(new PopStateEvent('popstate'));
+  }, address);
 
 /** All lists, the invoice and its paper say the same, and the ledger balances. */
 async function expectOpen(page: Page, open: readonly number[], looked: number): Promise<void> {
@@ -116,6 +121,7 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await rowOf(page, 'INV-6').focus();
   await page.keyboard.press('Control+m');
   await expect(page.getByLabel('Use $ 100.00 that was paid ahead')).toBeChecked();
+  await expect(page.getByRole('textbox', { name: 'Amount' })).toBeFocused();
   await page.keyboard.type('0');
   await page.keyboard.press('Enter');
   await expect(rowOf(page, 'INV-6')).toContainText('150.00');
@@ -123,6 +129,7 @@ test('money finds its documents, and every screen and paper tells the same', asy
   // Of the seventh nobody expects the last five.
   await rowOf(page, 'INV-7').focus();
   await page.keyboard.press('Control+m');
+  await expect(page.getByRole('textbox', { name: 'Amount' })).toBeFocused();
   await page.keyboard.type('75');
   await page.getByLabel('Write off the remaining $ 5.00').check();
   await page.getByRole('button', { name: 'Save payment' }).click();

@@ -1,6 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { paths } from '../protocol/wire.ts';
 import { type Account, newAccount } from '../books/core/accounts.ts';
+import { addDays, stampOf, today } from '../books/core/days.ts';
 import { emptyTaxForm, purchaseTax, taxAccount } from '../books/core/tax-accounts.ts';
 import { productRecord } from '../books/records/product-records.ts';
 import type { Expense, Payment, PaymentLink, Purchase } from '../books/records/record-types.ts';
@@ -33,7 +34,11 @@ const product = (productName: string, purchaseRate: number) => ({
 /** A workshop that counts its stock, with two things to buy and somebody who sells them. */
 async function openWorkshop(page: Page, office: Office): Promise<void> {
   const { setting } = firstData(0, Date.now());
-  const deviceSettings = JSON.stringify({ ...JSON.parse(setting['deviceSettings']), inventoryEnable: true });
+  const deviceSettings = JSON.stringify({
+    ...JSON.parse(setting['deviceSettings']),
+    inventoryEnable: true,
+    bookKeepingStartDate: stampOf(addDays(today(), -60)),
+  });
   await office.post(paths.addSettings, { ...setting, deviceSettings });
   await office.post(paths.add, {
     accountList: [supplier('Timber and Sons'), { ...vat, orgId: 0 }],
@@ -67,6 +72,7 @@ test('a bill from the first line to its deletion: ledger, stock and what is owed
   page,
   program,
 }) => {
+  test.slow();
   const office = await openOffice(program);
   await openWorkshop(page, office);
   const item = page.getByRole('combobox', { name: 'Product or service' });
@@ -120,16 +126,27 @@ test('a bill from the first line to its deletion: ledger, stock and what is owed
   expect(balances(page)).toMatchObject({ 'Timber and Sons': 62.19, 'Cash Account': -200 });
   expect(stored<PaymentLink>(page, 'paymentLink').map(({ amount }) => amount)).toEqual([137.81]);
 
-  // The same again, paid with what the supplier still has.
+  // The same again, some weeks ago: paid with what the supplier still had, and the rest when it was overdue.
   await page.goto(new URL(`/purchases/${bill.uniqueKeyPurchase}/add`, program.address).href);
   await type(page, page.getByLabel('Supplier', { exact: true }), 'timb');
+  const [year, month, day] = addDays(today(), -20).split('-');
+  await page.getByLabel('Date', { exact: true }).fill(`${day}/${month}/${year}`);
+  await page.getByLabel('Due', { exact: true }).selectOption('In 15 days');
   await page.getByLabel('Use what was paid ahead: 62.19').check();
   await page.keyboard.press('Control+S');
   await saved(page);
   expect(stored<Purchase>(page, 'purchase')[1]).toMatchObject({ purchaseNo: 'PRCS-2', amount: 137.81, balance: 75.62 });
+  await page.goto(new URL('/purchases/overdue-list', program.address).href);
+  await page.getByRole('row', { name: /PRCS-2.*75\.62/ }).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Enter a payment' }).click();
+  await page.getByRole('dialog').getByLabel('Amount', { exact: true }).press('Enter');
+  await expect(page.getByRole('dialog')).toBeHidden();
+  await expect(page.getByRole('row', { name: /PRCS-2/ })).toBeHidden();
+  expect(balances(page)).toMatchObject({ 'Cash Account': -275.62 });
+  expect(balances(page)).not.toHaveProperty('Timber and Sons');
 
   for (const number of ['PRCS-2', 'PRCS-1']) await remove(page, 'Alt+Shift+P', number);
-  expect(balances(page)).toEqual({ 'Timber and Sons': 200, 'Cash Account': -200 });
+  expect(balances(page)).toEqual({ 'Timber and Sons': 275.62, 'Cash Account': -275.62 });
   await page.keyboard.press('Alt+P');
   await item.focus();
   await type(page, item, 'oak');
@@ -141,6 +158,7 @@ test('an expense takes one line; one with a supplier is owed until it is paid', 
   page,
   program,
 }) => {
+  test.slow();
   const office = await openOffice(program);
   await openWorkshop(page, office);
   const spentOn = page.getByRole('combobox', { name: 'Spent on' });

@@ -1,6 +1,8 @@
 import type { Page } from '@playwright/test';
 import { paths } from '../protocol/wire.ts';
 import type { Row } from '../protocol/rows.ts';
+import { addDays, today } from '../books/core/days.ts';
+import { dayLabel } from '../books/core/typed-day.ts';
 import type { Product } from '../books/records/record-types.ts';
 import { stored } from './ledger.ts';
 import { enter, openOffice } from './office.ts';
@@ -52,7 +54,8 @@ test('stock is counted down the column, losses come off it, and a count that was
   await expectNoBarriers(page);
 
   await page.getByRole('link', { name: 'Losses' }).click();
-  await expect(page.getByLabel('Lost: Brass hinge'), 'one entry a day is enough').toBeDisabled();
+  await expect(page.getByLabel('Lost: Oak shelf, 120 cm')).toBeFocused();
+  await expect(page.getByLabel('Lost: Nail 40'), 'one entry a day is enough').toBeDisabled();
   await page.getByLabel('Lost: Oak shelf, 120 cm').fill('41');
   const save = page.getByRole('button', { name: 'Save losses: 1' });
   await save.click();
@@ -64,10 +67,19 @@ test('stock is counted down the column, losses come off it, and a count that was
   await expect(page.getByLabel('Lost: Oak shelf, 120 cm')).toBeDisabled();
 
   await page.getByRole('link', { name: 'Stock on hand' }).click();
+  await page.getByRole('searchbox').fill('oak');
   await line(page, 'Oak shelf').click();
-  await expect(ledger(page).getByRole('row', { name: 'Theft' })).toContainText('37');
+  const theft = ledger(page).getByRole('row', { name: 'Theft' });
+  await expect(theft).toContainText('37');
+  await theft.click();
+  const yesterday = addDays(today(), -1);
+  await page.getByRole('dialog').getByLabel('Date').fill(yesterday);
+  await page.keyboard.press('Enter');
+  await expect(theft).toContainText(dayLabel(yesterday, false, 'en'));
+  await page.getByRole('searchbox').fill('');
   await line(page, 'Brass hinge').click();
   await ledger(page).getByRole('row', { name: 'Stock take' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
   await page.getByRole('button', { name: 'Yes, delete' }).click();
   await expect(line(page, 'Brass hinge')).toContainText('40');
 });

@@ -36,6 +36,8 @@ export interface Column<Row = ReportRow> {
   width?: number;
   /** How it stands out from the others. */
   weight?: 'strong' | 'soft';
+  /** What is unusual about a row is shown here; without one, beside what is strong. */
+  hasMarks?: true;
   /** Stands for an amount of 0, where that means that there is nothing to do. */
   zero?: string;
   /** Too long for the screen: it stands in workbooks and on paper. */
@@ -55,9 +57,12 @@ export interface ReportRow {
   /** Of a group, and in its rows which one they belong to. */
   key?: string;
   within?: string;
+  /** That group stands within another one. */
+  isDeep?: boolean;
   /** Where more is said about it. */
   address?: string;
-  [field: string]: string | number | null | undefined | Said;
+  marks?: readonly Mark[];
+  [field: string]: string | number | boolean | null | undefined | Said | readonly Mark[];
 }
 
 /** A table as it is described once and written by the screen, the workbook and the printer. */
@@ -91,8 +96,6 @@ export const tagTones = {
   CANCELLED: '',
   ENABLED: 'good',
   DISABLED: '',
-  LESS_THAN_NONE: 'bad',
-  BELOW_MINIMUM: 'warn',
 } as const;
 export type Tag = keyof typeof tagTones;
 
@@ -100,7 +103,13 @@ export type Tag = keyof typeof tagTones;
 export const rowWords = ['DR', 'CR'] as const;
 
 /** What is unusual about a record, by its text, and the icon that stands for it in a row. */
-export const markIcons = { RETURN_OPEN: 'undo', AMOUNT_ONLY: 'short_text', POINT_OF_SALE: 'storefront' } as const;
+export const markIcons = {
+  RETURN_OPEN: 'undo',
+  AMOUNT_ONLY: 'short_text',
+  POINT_OF_SALE: 'storefront',
+  LESS_THAN_NONE: 'error',
+  BELOW_MINIMUM: 'warning',
+} as const;
 export type Mark = keyof typeof markIcons;
 
 /** Figures stand on the right, to be added up. */

@@ -39,6 +39,7 @@ export interface LedgerRow {
 }
 
 export interface LedgerAnswer extends Table<LedgerRow> {
+  account: string;
   /** The place of the first row, and how many there are in all. */
   from: number;
   found: number;
@@ -100,9 +101,10 @@ function movedIn(source: Source, account: Account, from: Day, to: Day | ''): Sum
   };
 }
 
-/** An account with what it began a period with. In cents, positive in debit. */
+/** An account that is there, with what it began a period with: in cents, positive in debit. */
 function opened(source: Source, { account: key, from: wanted }: LedgerQuestion) {
-  const account = source.office.account(key)!;
+  const account = source.office.account(key);
+  if (!account) return null;
   const { firstDay } = source;
   const from = wanted > firstDay ? wanted : firstDay;
   const before = from > firstDay ? movedIn(source, account, firstDay, addDays(from, -1)) : nothingMoved;
@@ -113,9 +115,11 @@ function opened(source: Source, { account: key, from: wanted }: LedgerQuestion) 
 export function ledgerRows(
   source: Source,
   question: LedgerQuestion & { view: { from: number; to: number }; keys?: readonly string[] },
-): LedgerAnswer {
+): LedgerAnswer | null {
   const { to, newestFirst, view, wording } = question;
-  const { account, from, opening } = opened(source, question);
+  const ledger = opened(source, question);
+  if (!ledger) return null;
+  const { account, from, opening } = ledger;
   const moved = movedIn(source, account, from, to);
   const closing = opening + moved.debit - moved.credit;
   const count = source.countPosted(account.uniqueKeyOfAccount, from, to);
@@ -170,7 +174,13 @@ export function ledgerRows(
     balance: closing / 100,
   };
 
-  const answer = { columns: columnsFor(account), found: count + 2, closing: closing / 100, closedOn };
+  const answer = {
+    account: question.account,
+    columns: columnsFor(account),
+    found: count + 2,
+    closing: closing / 100,
+    closedOn,
+  };
   if (question.keys) {
     const keys = new Set(question.keys);
     return { ...answer, from: 0, rows: linesAt(0, count).filter(({ key }) => keys.has(key)) };
@@ -188,8 +198,9 @@ export function ledgerRows(
 
 /** All vouchers that can be ticked. */
 export function ledgerKeys(source: Source, question: LedgerQuestion): string[] {
-  const { account, from } = opened(source, question);
-  if (isLocked(account, source.office.settings)) return [];
+  const ledger = opened(source, question);
+  if (!ledger || isLocked(ledger.account, source.office.settings)) return [];
+  const { account, from } = ledger;
   const lines = source.postedOn(account.uniqueKeyOfAccount, from, question.to);
   const free = lines.filter(({ store, record }) => isFree(store, record, source));
   return [...new Set(free.map(voucherKey))];

@@ -2,7 +2,9 @@ import type { Row } from '../../protocol/rows.ts';
 import { dayOf, dayOfMoment } from '../core/days.ts';
 import { round2 } from '../core/rounding.ts';
 import type { Wording } from '../core/table.ts';
+import { ownersOfPayments } from '../records/deletion.ts';
 import type { Source } from '../records/source.ts';
+import { voucherOwners } from '../records/vouchers.ts';
 import type { ListKind, ListRow } from './prepared-list.ts';
 
 /** What payments and their receipts show alike. */
@@ -20,8 +22,9 @@ export interface PaymentRow extends MoneyRow {
   advance: number;
   /** It is part of another record, such as an expense, and goes with it. */
   isPart: boolean;
-  /** The key of its receipt, if there is one. */
-  receipt: string;
+  /** Where it can be changed, if only as a part. */
+  editor: string;
+  hasReceipt: boolean;
 }
 
 export interface ReceiptRow extends MoneyRow {
@@ -46,6 +49,16 @@ function otherSide(payment: Row | undefined, { office }: Source, { words }: Word
   };
 }
 
+function editorOf(payment: Row, source: Source): string {
+  if (!payment['transactionType']) return `/payments/${payment['crDrType']}/edit/${payment['uniqueKeyPayment']}`;
+  const key: string = payment['otherUniqueKeyFK'];
+  for (const store of ownersOfPayments) {
+    const owner = source.record(store, key);
+    if (owner) return voucherOwners[store]?.editor?.(owner, source.office.linksPayments)?.replace(':', key) ?? '';
+  }
+  return '';
+}
+
 export const payments: ListKind<PaymentRow> = {
   stores: ['payment'],
   rowOf: (_, record, source, wording) => {
@@ -56,14 +69,15 @@ export const payments: ListKind<PaymentRow> = {
       ...{ key, party, status: 0, marks: [], isDeletable: true },
       day: dayOf(record['dateOfPayment']),
       created: record['deviceCreateDate'] ?? 0,
-      modifiedOn: dayOfMoment(record['device_modified_on']),
+      modifiedOn: dayOfMoment(record['device_modified_on'] ?? 0),
       number: record['paymentNo'] ?? '',
       amount: round2(record['amount']),
       advance: party && source.office.linksPayments ? source.restOf(key) : 0,
       notes: record['note'] ?? '',
       side: record['crDrType'],
       isPart: !!record['transactionType'],
-      receipt: source.naming(key, 'receipt')[0]?.['uniqueKeyReceipt'] ?? '',
+      editor: editorOf(record, source),
+      hasReceipt: source.isNamed(key, 'receipt'),
     };
   },
   columns: [
@@ -92,7 +106,7 @@ export const receipts: ListKind<ReceiptRow> = {
       ...{ key: record['uniqueKeyReceipt'], status: 0, marks: [], isDeletable: true },
       day: dayOf(record['createDate']),
       created: record['deviceCreatedDate'] ?? 0,
-      modifiedOn: dayOfMoment(record['device_modified_on']),
+      modifiedOn: dayOfMoment(record['device_modified_on'] ?? 0),
       partyName: record['clientName'] || other.partyName,
       number: record['receiptNo'] ?? '',
       paymentNumber: payment?.['paymentNo'] ?? '',

@@ -32,6 +32,8 @@ export interface StockLedgerRow {
   received: number | null;
   issued: number | null;
   rate: number | null;
+  /** What the goods that went out have cost; below 0 for those that came back. */
+  cost: number | null;
   /** What is there after this line, and what that is worth. */
   qty: number | null;
   value: number | null;
@@ -66,13 +68,14 @@ const columns: readonly Column<StockLedgerRow>[] = [
   { field: 'received', titleKey: 'STOCK_IN', kind: 'quantity', width: 72 },
   { field: 'issued', titleKey: 'STOCK_OUT', kind: 'quantity', width: 72 },
   { field: 'rate', titleKey: 'RATE', kind: 'money', isLong: true },
+  { field: 'cost', titleKey: 'COST_OF_GOODS', kind: 'money', isLong: true },
   { field: 'qty', titleKey: 'IN_STOCK', kind: 'quantity', width: 84 },
   { field: 'value', titleKey: 'STOCK_VALUE', kind: 'money', width: 100 },
   { field: 'notes', titleKey: 'NOTE', kind: 'text', isLong: true },
 ];
 
 const reasons = new Map(recordLossObj().map(({ reason, reasonTitle }) => [reason, reasonTitle]));
-const blank = { key: '', title: '', number: '', received: null, issued: null, rate: null, notes: '' };
+const blank = { key: '', title: '', number: '', received: null, issued: null, rate: null, cost: null, notes: '' };
 const isBegin = ({ movement }: StockStep) => movement.order === opening;
 
 /** The rows that a window shows. */
@@ -94,10 +97,11 @@ export function stockLedger(source: Source, question: StockLedgerQuestion): Stoc
   };
   const closed = { qty: steps.at(-1)?.qty ?? 0, value: steps.at(-1)?.value ?? 0 };
 
-  const rowOf = ({ movement, change, qty, value }: StockStep): StockLedgerRow => ({
+  const rowOf = ({ movement, change, cost, qty, value }: StockStep): StockLedgerRow => ({
     ...describe(movement),
     received: change > 0 || (!change && movement.order === count) ? change : null,
     issued: change < 0 ? -change : null,
+    cost: cost || null,
     qty,
     value,
   });
@@ -110,6 +114,7 @@ export function stockLedger(source: Source, question: StockLedgerQuestion): Stoc
       title: { say: titleKey },
       received: null,
       issued: null,
+      cost: null,
       notes: '',
     };
     if (store === 'reconcile') {

@@ -2,6 +2,7 @@ import { dayOfMoment, type Day } from '../core/days.ts';
 import { dayOfCount } from '../records/facts.ts';
 import type { Product, Reconciliation } from '../records/record-types.ts';
 import type { Source } from '../records/source.ts';
+import { quantity } from '../records/stock.ts';
 import { noDocument, type ListKind, type ListRow } from './prepared-list.ts';
 
 /** A product with what is there of it. */
@@ -12,8 +13,8 @@ export interface StockRow extends ListRow {
   minStockQty: number;
   qty: number;
   value: number;
-  /** What is wrong with its stock, as a text. */
-  tag: 'LESS_THAN_NONE' | 'BELOW_MINIMUM' | '';
+  /** Below 0 where there is less than there should be. */
+  missing: number;
   isTracked: boolean;
   /** It is not offered any more. */
   isGone: boolean;
@@ -27,7 +28,7 @@ export const stock: ListKind<StockRow> = {
     const minStockQty = Number(product.minStockQty) || 0;
     return {
       ...noDocument,
-      marks: [],
+      marks: qty < 0 ? ['LESS_THAN_NONE'] : qty < minStockQty ? ['BELOW_MINIMUM'] : [],
       key: product.uniqueKeyProduct,
       created: product.deviceCreatedDate ?? 0,
       modifiedOn: dayOfMoment(product.device_modified_on),
@@ -39,7 +40,7 @@ export const stock: ListKind<StockRow> = {
       minStockQty,
       qty,
       value,
-      tag: qty < 0 ? 'LESS_THAN_NONE' : qty < minStockQty ? 'BELOW_MINIMUM' : '',
+      missing: quantity(Math.min(0, qty - minStockQty)),
       isTracked: Boolean(product.enableInvoice),
       isGone: Boolean(product.enable),
     };
@@ -47,16 +48,16 @@ export const stock: ListKind<StockRow> = {
   columns: [
     { field: 'name', titleKey: 'PRODUCT_SERVICES_NAME', kind: 'text', weight: 'strong' },
     { field: 'code', titleKey: 'PRODUCT_SERVICES_CODE', kind: 'text', width: 130, weight: 'soft' },
-    { field: 'tag', titleKey: 'STATUS', kind: 'tag', width: 140 },
     { field: 'minStockQty', titleKey: 'MINIMUM_STOCK', kind: 'quantity', width: 120, zero: '–' },
     { field: 'qty', titleKey: 'IN_STOCK', kind: 'quantity', width: 110 },
+    { field: 'missing', titleKey: 'MISSING', kind: 'quantity', width: 110, zero: '–' },
     { field: 'unit', titleKey: 'MEASUREMENT_UNIT', kind: 'text', width: 90, weight: 'soft' },
     { field: 'value', titleKey: 'STOCK_VALUE', kind: 'money', width: 120, zero: '–', isSummed: true },
   ],
   alsoSearched: [],
   parts: {
     tracked: ({ isTracked, isGone }) => isTracked && !isGone,
-    low: ({ isTracked, isGone, tag }) => isTracked && !isGone && !!tag,
+    low: ({ isTracked, isGone, missing }) => isTracked && !isGone && missing < 0,
     untracked: ({ isTracked, isGone }) => !isTracked && !isGone,
     gone: ({ isTracked, isGone }) => isTracked && isGone,
   },

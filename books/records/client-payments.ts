@@ -67,13 +67,18 @@ export function clientPaymentRecords(form: ClientPaymentForm, office: Office): S
   const present = (item: OpenItem) => links.find((link) => link.uniqueKeyLinkWithAccountEntity === item.record);
   const staying = settled.map(({ item }) => present(item));
   const belongs = { party, accountType: stored?.accountType, owner: stored?.otherUniqueKeyFK };
+  const paid = { ...form, number: form.number ?? stored?.paymentNo };
+  // A receipt is of the day of its payment; what it says is changed by whoever writes it.
+  const receiptList = stored
+    ? office.naming('receipt', form.key).map((row) => changed(row, { createDate: form.date }))
+    : [];
   return {
     lists: (numbers) => {
-      const payment = paymentRecord(office, side, paymentNumber(form, side, numbers), form, belongs, stored);
+      const payment = paymentRecord(office, side, paymentNumber(paid, side, numbers), paid, belongs, stored);
       const paymentLinkList = settled.map(({ item, amount }) =>
         paymentLink(office, linkFor(item, payment, amount, party, side), present(item)),
       );
-      return { paymentList: [payment], paymentLinkList };
+      return { paymentList: [payment], paymentLinkList, receiptList };
     },
     remove: { paymentLinkIdList: links.filter((link) => !staying.includes(link)).map((link) => link.uniqueKeyLink) },
   };

@@ -3,7 +3,8 @@ import type { KeyLists, Row } from '../../protocol/rows.ts';
 import type { ReadableBooks } from './office.ts';
 import { rowsWith } from './references.ts';
 
-const ownersOfPayments: EntityStore[] = ['capitalTransaction', 'otherIncome', 'taxTransaction', 'expense'];
+/** Whose payments are parts of them. */
+export const ownersOfPayments: readonly EntityStore[] = ['capitalTransaction', 'otherIncome', 'taxTransaction', 'expense'];
 
 type Books = Pick<ReadableBooks, 'row' | 'naming'>;
 

@@ -58,12 +58,7 @@ const writeOffLink = 26;
  * A party's free money on the side of a document: the opening balance first, then the oldest payment. What the user has
  * taken off the document is free again.
  */
-export function advancesOf(
-  party: Account,
-  side: Side,
-  office: Office,
-  freed: readonly PaymentLink[] = [],
-): Advance[] {
+export function advancesOf(party: Account, side: Side, office: Office, freed: readonly PaymentLink[] = []): Advance[] {
   // Payments of expenses and transactions belong to nobody.
   const client = party.clientEntity?.uniqueKeyClient;
   const again = freed.flatMap((link) => office.row('payment', link.uniqueKeyFKPaymentEntity) ?? []);
@@ -110,6 +105,8 @@ export function settlementOf(
   const account = party?.uniqueKeyOfAccount;
   /** A link whose party was never written down was made for whoever the document is for. */
   const ofParty = (link: PaymentLink) => (link.uniqueKeyClientAccountEntity ?? account) === account;
+  /** What a record had paid by itself goes when somebody else is to be paid. */
+  const isOwn = (link: PaymentLink) => !!office.row('payment', link.uniqueKeyFKPaymentEntity)?.transactionType;
   const present = office.linksOf([document.key]).of(document.key);
   const writeOffs = document.withoutWriteOffs
     ? []
@@ -119,7 +116,8 @@ export function settlementOf(
       office.linksPayments &&
       link.transactionLinkType !== writeOffLink &&
       !document.unlinked.includes(link.uniqueKeyLink) &&
-      ofParty(link),
+      ofParty(link) &&
+      !isOwn(link),
   );
   const freed = present.filter((link) => document.unlinked.includes(link.uniqueKeyLink));
   const advances = party && office.linksPayments ? advancesOf(party, payableKinds[kind].side, office, freed) : [];

@@ -58,10 +58,8 @@ export function postingRecords(posting: Posting, office: Office): Saving {
   const links = office.linksOf([form.key]).of(form.key);
   const ownPayment = office.naming('payment', form.key).find((row) => !row.uniqueKeyClient);
   const ownLink = links.find((link) => ownPayment && link.uniqueKeyFKPaymentEntity === ownPayment.uniqueKeyPayment);
-  // What it had paid by itself goes when somebody else is to be paid.
-  const unlinked = [...(onCredit?.paying.unlinked ?? []), ...(ownLink ? [ownLink.uniqueKeyLink] : [])];
   const settlement: DocumentSettlement | null = onCredit
-    ? settlementOf(onCredit.kind, { ...onCredit.paying, ...onCredit, key: form.key, unlinked }, office)
+    ? settlementOf(onCredit.kind, { ...onCredit.paying, ...onCredit, key: form.key }, office)
     : null;
 
   const paymentsOf = (ledgerEntity: Voucher): { paymentList: Payment[]; paymentLinkList: PaymentLink[] } => {

@@ -117,6 +117,24 @@ test('what the supplier was paid ahead settles a bill first, the oldest before t
   ).toEqual([150, 70]);
 });
 
+test('a bill for what was ordered tells the order how much has come', () => {
+  const tax = (inclusive: boolean): Tax => ({ account: 'VAT', rate: 5, inclusive });
+  const ordered = (inclusive: boolean) => {
+    const line = { qty: 3, rate: 10, discount: { flat: false, value: 10 }, taxes: [tax(inclusive)] };
+    const form = purchase({ order: 'order', discountOnFlag: 1 }, line);
+    return save({ ...form, lines: form.lines.map((row) => ({ ...row, orderLine: 'ordered' })) });
+  };
+  expect([ordered(true), ordered(false)].map(({ purchaseList }) => purchaseList[0].amount)).toEqual([27, 28.35]);
+  expect(ordered(true).orderPurchaseMappingList).toMatchObject([
+    {
+      uniquePurchaseOrderId: 'order',
+      uniqueOrderLineItemId: 'ordered',
+      uniqueKeyPurchase: 'bill',
+      purchaseQuantity: 3,
+    },
+  ]);
+});
+
 describe('a bill of which two pieces were sent back', () => {
   const stored = save(purchase({}, { qty: 5, rate: 100 })).purchaseList[0];
   const sentBack = (line: string, qty: number): Row => ({

@@ -8,6 +8,7 @@ import { expenseRecords } from './expense-records.ts';
 import { invoiceRecords } from './invoice-records.ts';
 import { mergeRecords } from './merging.ts';
 import { changed, type Office, type Saving } from './office.ts';
+import { openingRecords } from './opening-records.ts';
 import { orderRecords } from './order-records.ts';
 import { writeOffRecords, type WriteOffForm } from './payment-records.ts';
 import {
@@ -93,6 +94,7 @@ export const savings = {
   account: (form: AccountForm, office: Office) => accountRecords(form, office),
   noAccount: accountDeletion,
   mergedAccounts: mergeRecords,
+  openings: openingRecords,
   product: (form: ProductForm, office: Office) => only({ productList: [productRecord(form, office)] }),
   noProduct: productDeletion,
   mergedProducts: productMergeRecords,

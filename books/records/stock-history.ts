@@ -1,7 +1,14 @@
 import { dayNumber, stampOf, type Day } from '../core/days.ts';
 import { round2 } from '../core/rounding.ts';
 import { movementOrder, type MovementFact } from './facts.ts';
-import { noStock, quantity, stockSteps, type Stock, type StockDay, type StockRules, type StockStep } from './stock.ts';
+import { noStock, quantity, stockSteps, type Stock, type StockRules, type StockStep } from './stock.ts';
+
+/** The end of a day; without one, of all days. */
+export interface StockDay {
+  until: Day | '';
+  /** Stock with which a product began up to this later day counts as well: it was there before the period began. */
+  begunBy?: Day | '';
+}
 
 /** One movement as numbers, so that those of ten years are small enough to be kept. */
 const numbersOf = ({ movement, change, qty, value, cost }: StockStep) => [

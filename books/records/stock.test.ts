@@ -4,7 +4,8 @@ import { round2 } from '../core/rounding.ts';
 import type { Row } from '../../protocol/rows.ts';
 import type { StoreName } from '../../protocol/entities.ts';
 import { movementOrder, movementsOf, type MovementFact } from './facts.ts';
-import { stocksAt, stockSteps, type StockRules } from './stock.ts';
+import { stockSteps, type StockRules } from './stock.ts';
+import { StockHistory, type StockDay } from './stock-history.ts';
 import { seededRandom } from './testing.ts';
 
 type Rows = Partial<Record<StoreName, Row[]>>;
@@ -46,6 +47,11 @@ const movementsIn = (rows: Rows) =>
   Object.entries(rows)
     .flatMap(([store, list]) => list.flatMap((row) => movementsOf(store as StoreName, row)))
     .sort(inOrder);
+const stocksAt = (movements: readonly MovementFact[], rules: StockRules, days: readonly StockDay[]) =>
+  new StockHistory(
+    () => movements,
+    () => rules,
+  ).at(days);
 function stockOf(rows: Rows, rules = january, until = '', begunBy = until) {
   const { qty, value } = stocksAt(movementsIn(rows), rules, [{ until, begunBy }])[0].get('tea')!;
   return [qty, value];

@@ -3,21 +3,20 @@
  * knows. Lists and reports have a `Source`, here `books`, and ask
  *
  *   books.stocks('2026-03-31').get(product)       the stock at the end of a day; without a day, as it is now
- *   stocksAt(books.movements(), rules, days)      the same for many days at once, which takes as long as for one
+ *   books.stockHistory.at(days)                   the same for many days at once, which takes as long as for one
  *   stockSteps(books.movements(product), rules)   each movement with its cost and the stock after it: the ledger of a
  *                                                 product, or, of all products, what each document has cost
  *                                                 (`step.movement.record`, `.party`, `.order`, `.day`; `step.cost`)
  *
  * with `rules = stockRules(books.office.settings)`. Products without tracking have figures, too: leave them out.
  */
-import { dayNumber, dayOf, stampOf, type Day } from '../core/days.ts';
+import { dayNumber, dayOf } from '../core/days.ts';
 import { monthOf } from '../core/periods.ts';
-import { round2 } from '../core/rounding.ts';
 import type { DeviceSettings } from '../core/settings.ts';
 import { movementOrder, type MovementFact } from './facts.ts';
 import { averageCost } from './stock-average.ts';
 import { firstInFirstOut } from './stock-fifo.ts';
-import { quantity, runningStock, type StockStep } from './stock-steps.ts';
+import { runningStock, type StockStep } from './stock-steps.ts';
 
 export { quantity, type StockStep } from './stock-steps.ts';
 
@@ -72,57 +71,4 @@ function* productSteps(movements: Iterable<MovementFact>, rules: StockRules): Ge
 /** Every movement that counts, with what it has cost and the stock after it. */
 export function* stockSteps(movements: Iterable<MovementFact>, rules: StockRules): Generator<StockStep> {
   for (const steps of productSteps(movements, rules)) yield* steps;
-}
-
-/** The end of a day; without one, of all days. */
-export interface StockDay {
-  until: Day | '';
-  /** Stock with which a product began up to this later day counts as well: it was there before the period began. */
-  begunBy?: Day | '';
-}
-
-/** The stock of all products at the end of each of the days, by the products' keys. */
-export function stocksAt(
-  movements: Iterable<MovementFact>,
-  rules: StockRules,
-  days: readonly StockDay[],
-): Map<string, Stock>[] {
-  const numberOf = (day: Day | '') => (day ? dayNumber(stampOf(day)) : Infinity);
-  const wanted = days.map(({ until, begunBy = until }) => ({
-    last: numberOf(until),
-    begun: numberOf(begunBy),
-    stocks: new Map<string, Stock>(),
-  }));
-  for (const steps of productSteps(movements, rules)) {
-    for (const { last, begun, stocks } of wanted) {
-      const stock = stockAfter(steps, last, begun);
-      if (stock) stocks.set(steps[0].movement.product, stock);
-    }
-  }
-  return wanted.map(({ stocks }) => stocks);
-}
-
-function stockAfter(steps: readonly StockStep[], last: number, begun: number): Stock | null {
-  const stock = { ...noStock };
-  let latest: StockStep | null = null;
-  let begin: MovementFact | null = null;
-  for (const step of steps) {
-    const { movement, change } = step;
-    if (movement.day > last) {
-      if (movement.order === movementOrder.opening && movement.day <= begun) begin = movement;
-      continue;
-    }
-    latest = step;
-    if (step.qty < 0) stock.wasShort = true;
-    if (change < 0) stock.issued -= change;
-    else if (movement.order !== movementOrder.opening) stock.received += change;
-  }
-  if (!latest && !begin) return null;
-  return {
-    qty: quantity((latest?.qty ?? 0) + (begin?.qty ?? 0)),
-    value: round2((latest?.value ?? 0) + (begin ? round2(begin.qty * begin.rate) : 0)),
-    received: quantity(stock.received),
-    issued: quantity(stock.issued),
-    wasShort: stock.wasShort,
-  };
 }

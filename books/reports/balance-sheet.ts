@@ -34,7 +34,7 @@ function sideRows(
       : []),
     {
       look: 'result',
-      name: { say: 'SUB_TOT_LABEL' },
+      name: { say: 'TOTAL' },
       amount: (Math.round(total * 100) + Math.round(Math.max(0, difference) * 100)) / 100,
     },
   ];

@@ -38,6 +38,8 @@ const dateWise = (byCost: boolean): Report => ({
       ...[sale, ...(periods.some((period) => period.saleReturn) ? [saleReturn] : [])],
       ...[...goods, ...(!byCost && settings.inventoryEnable ? [stockChange] : []), expense, gross],
     ];
+    // Goods that were bought and are still there have earned and cost nothing yet.
+    const shown = periods.filter((period) => figures.some(({ of }) => of(period)));
     const rowOf = (amountOf: (of: (period: PeriodProfit) => number) => number): ReportRow =>
       Object.fromEntries(figures.map(({ titleKey, of }) => [titleKey, amountOf(of) / 100]));
     const total = rowOf((of) => sumOf(periods, of));
@@ -50,10 +52,10 @@ const dateWise = (byCost: boolean): Report => ({
     return {
       columns: [
         { field: 'name', titleKey: filter.groupBy.toUpperCase(), kind: 'text' },
-        ...figures.map(({ titleKey }): Column => ({ field: titleKey, titleKey, kind: 'money', width: 130, zero: '–' })),
+        ...figures.map(({ titleKey }): Column => ({ field: titleKey, titleKey, kind: 'money', width: 150, zero: '–' })),
       ],
       rows: [
-        ...periods.map((period): ReportRow => {
+        ...shown.map((period): ReportRow => {
           const { startDate, endDate } = around(period.start);
           return { name: periodLabel(code, startDate, endDate, localeOf(wording)), ...rowOf((of) => of(period)) };
         }),

@@ -67,10 +67,12 @@ function partRows(
     ...(part.parts ?? []).flatMap((inner) => partRows(inner, now, before, words, key)),
     ...[...section.rows, ...gone.map((row) => ({ ...row, qty: undefined, amount: 0 }))].map((row) => ({
       within: key,
+      isDeep: !!within,
       name: typeof row.name === 'string' ? (words[row.name] ?? row.name) : row.name,
       qty: row.qty,
       amount: row.amount,
       before: before && (known.get(keyOf(row)) ?? 0),
+      ...(now.short.has(row.product ?? '') && { marks: ['LESS_THAN_NONE'] as const }),
     })),
   ];
 }
@@ -107,7 +109,7 @@ const statement = (byCost: boolean): Report => ({
     const rowsOf = (part: Part) => partRows(part, now, before, wording.words);
     return {
       columns: [
-        { field: 'name', titleKey: 'PARTICULAR', kind: 'text' },
+        { field: 'name', titleKey: 'PARTICULAR', kind: 'text', hasMarks: true },
         { field: 'qty', titleKey: 'QUANTITY', kind: 'quantity', width: 110 },
         {
           field: 'amount',

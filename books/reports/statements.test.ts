@@ -16,7 +16,8 @@ import { emptyDocument, type DocumentForm } from '../records/document-form.ts';
 import { documentKinds, type ReturnKindName } from '../records/document-kinds.ts';
 import { Office, type Saving } from '../records/office.ts';
 import { credit, debit, opposite } from '../records/record-types.ts';
-import { stockRules, stocksAt } from '../records/stock.ts';
+import { stockRules } from '../records/stock.ts';
+import { StockHistory } from '../records/stock-history.ts';
 import { savings } from '../records/savings.ts';
 import { seededRandom } from '../records/testing.ts';
 import { voucher } from '../records/voucher.ts';
@@ -230,9 +231,9 @@ function check({ reader }: Business, cuts: readonly Day[]): void {
     expect(round2(assets.total - liabilities.total)).toBe(difference);
   }
 
-  const rules = stockRules(reader.office.settings);
+  const anew = new StockHistory(reader.movements, () => stockRules(reader.office.settings));
   const days = cuts.map((until) => ({ until }));
-  expect(reader.stockHistory.at(days)).toEqual(stocksAt(reader.movements(), rules, days));
+  expect(reader.stockHistory.at(days)).toEqual(anew.at(days));
 
   for (const account of reader.office.rows('account') as readonly Account[]) {
     const lines = [...reader.postedOn(account.uniqueKeyOfAccount)];

@@ -201,7 +201,7 @@ export class Facts {
       const key = keyOf(store, row);
       const { day, side } = whenAndHow(row);
       const values = [key, code, this.idOf(worth.party), worth.cents, day, side];
-      this.file.run('INSERT OR REPLACE INTO open VALUES (?, ?, ?, ?, 0, ?, ?)', ...values);
+      this.file.run('INSERT OR REPLACE INTO open VALUES (?1, ?2, ?3, ?4, ?4, ?5, ?6)', ...values);
       touched.add(key);
     }
     if (hasLocalDay(row)) {
@@ -246,20 +246,23 @@ export class Facts {
   }
 
   private settle(touched: Set<string>): void {
-    const rests = [...touched].map((key) => this.reckon(key));
-    if (rests.every((rest) => rest >= 0) && !this.hasCuts()) return;
+    const hasCuts = this.hasCuts();
+    const isUneven = [...touched].map((key) => this.reckon(key, hasCuts)).some((rest) => rest < 0);
+    if (!isUneven && !hasCuts) return;
     this.cutLinks(touched);
-    for (const key of touched) this.reckon(key);
+    for (const key of touched) this.reckon(key, true);
   }
 
   private hasCuts = (): boolean => this.file.one('SELECT 1 FROM cut LIMIT 1') !== undefined;
 
-  /** What is left of a record; less than nothing when links claim more than there is. */
-  private reckon(key: string): number {
-    const settled = `SELECT coalesce(sum(mention.cents - coalesce(cut.cents, 0)), 0)
-      FROM mention LEFT JOIN cut ON cut.uuid = mention.uuid WHERE key = ?1 AND store = ${linkCode}`;
-    const found = this.file.one(`UPDATE open SET rest = cents - (${settled}) WHERE key = ?1 RETURNING rest`, key);
-    return (found?.[0] as number | undefined) ?? 0;
+  /** Notes what is left of a record. Answers less than nothing when links claim more than there is. */
+  private reckon(key: string, hasCuts: boolean): number {
+    const ofKey = `FROM mention WHERE key = ? AND store = ${linkCode}`;
+    const [claimed] = this.file.one(`SELECT coalesce(sum(cents), 0) ${ofKey}`, key) as number[];
+    const cut = `SELECT coalesce(sum(cents), 0) FROM cut WHERE uuid IN (SELECT uuid ${ofKey})`;
+    const settled = claimed - (hasCuts ? (this.file.one(cut, key)![0] as number) : 0);
+    const change = 'UPDATE open SET rest = cents - ?2 WHERE key = ?1 AND rest != cents - ?2 RETURNING rest';
+    return (this.file.one(change, key, settled)?.[0] as number | undefined) ?? 0;
   }
 
   /**

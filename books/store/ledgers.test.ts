@@ -94,7 +94,7 @@ const journal = (key: string, day: Day, lines: [string, Side, number][]) =>
   });
 
 const ledgerOf = (account: string, from: Day | '' = '', to: Day | '' = '', newestFirst = false, view = everything) =>
-  ledgerRows(reader, { account, from, to, newestFirst, wording, view });
+  ledgerRows(reader, { account, from, to, newestFirst, wording, view })!;
 const shown = (...asked: Parameters<typeof ledgerOf>) =>
   ledgerOf(...asked).rows.map(({ what, debit, credit, balance }) =>
     [typeof what === 'string' ? what : what.say, debit, credit, balance].join(' '),

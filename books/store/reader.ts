@@ -16,7 +16,7 @@ import {
   type Traded,
   type Turnover,
 } from '../records/source.ts';
-import { noStock, stockRules, stocksAt, type Stock } from '../records/stock.ts';
+import { noStock, stockRules, type Stock } from '../records/stock.ts';
 import { StockHistory } from '../records/stock-history.ts';
 import { Facts } from './facts.ts';
 import { BooksFile, keyOf } from './file.ts';
@@ -68,11 +68,6 @@ export class Reader implements Source {
     () => this.movedBetween('', ''),
     nothingMoved,
   );
-  private readonly shelves = new Figures(
-    (product) => this.stocksOf(this.movements(product), '').get(product) ?? noStock,
-    () => this.stocks(),
-    noStock,
-  );
 
   constructor(path: string) {
     this.file = new BooksFile(path, { readOnly: true });
@@ -101,7 +96,6 @@ export class Reader implements Source {
     this.stockHistory.forget(touched);
     this.periods.clear();
     this.balances.forget();
-    this.shelves.forget();
     this.stockDays.clear();
     for (const key of accounts) {
       const row = this.record('account', key);
@@ -135,7 +129,7 @@ export class Reader implements Source {
   isNamed = (key: string, store: StoreName): boolean => this.facts.isNamed(key, store);
 
   moved = (account: string): Sums => this.balances.get(account);
-  stockOf = (product: string): Stock => this.shelves.get(product);
+  stockOf = (product: string): Stock => this.stocks().get(product) ?? noStock;
   movements = (product?: string): Iterable<MovementFact> => this.facts.movements(product);
   postedOn = (account: string, from: Day | '' = '', to: Day | '' = '', part?: LedgerPart): PostedLine[] =>
     this.facts.postedOn(account, ...bounds(from, to), part);
@@ -162,12 +156,8 @@ export class Reader implements Source {
 
   stocks(until: Day | '' = ''): ReadonlyMap<string, Stock> {
     let stocks = this.stockDays.get(until);
-    if (!stocks) this.stockDays.set(until, (stocks = this.stocksOf(this.movements(), until)));
+    if (!stocks) this.stockDays.set(until, (stocks = this.stockHistory.at([{ until }])[0]));
     return stocks;
-  }
-
-  private stocksOf(movements: Iterable<MovementFact>, until: Day | ''): Map<string, Stock> {
-    return stocksAt(movements, stockRules(this.office.settings), [{ until }])[0];
   }
 
   recordedDays(): RecordedDays {

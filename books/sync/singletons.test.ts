@@ -74,6 +74,11 @@ describe('numbers', () => {
     expect([joined.saleFormatName, joined.saleFormatNo]).toEqual([prefix, next]);
   });
 
+  test('how far an old prefix has come is told to the others, too', () => {
+    const ours = numbering('26/', 3, { reached: { 'saleFormatNo INV-': 12 } });
+    expect(joinRows(ours, ours, numbering('26/', 3))).toMatchObject({ syncFlag: 1 });
+  });
+
   test('what another program has written in its own way is not sent back', () => {
     const told = { formatNameSettings: '{ "saleFormatName": "INV-", "saleFormatNo": "7" }' };
     expect(joinRows(undefined, undefined, told)).toMatchObject({ ...told, syncFlag: 3 });

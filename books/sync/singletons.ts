@@ -1,6 +1,6 @@
 import type { SingletonStore } from '../../protocol/entities.ts';
 import { paths } from '../../protocol/wire.ts';
-import { furthest, goOnFrom, reachedBy, readNumbering } from '../core/numbering.ts';
+import { furthest, goOnFrom, reachedBy, readNumbering, type ReachedNumbers } from '../core/numbering.ts';
 import { isDamaged, isWhole } from '../core/settings.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import { merge, same } from '../core/merge.ts';
@@ -52,7 +52,14 @@ export function joinRows(known: Row | undefined, stored: Row | undefined, told: 
   const choices = merge(choicesOf(ours && isUnsent(ours) ? known : ours), choicesOf(ours), choicesOf(theirs)) as Row;
   const isNumbering = choices['formatNameSettings'] && !isDamaged(choices);
   const joined = { ...told, ...choices, ...(isNumbering && countOn(choices, ours, theirs)) };
-  return { ...joined, syncFlag: same(choicesOf(joined), choicesOf(told)) ? 3 : 1 };
+  const isLevel = same(choicesOf(joined), choicesOf(told)) && !(isNumbering && isFurther(joined['reached'], told));
+  return { ...joined, syncFlag: isLevel ? 3 : 1 };
+}
+
+/** Whether some prefix has reached a number here that the server does not know of. */
+function isFurther(reached: ReachedNumbers, told: Row): boolean {
+  const there = furthest(told['reached'], isDamaged(told) ? {} : reachedBy(readNumbering(told['formatNameSettings'])));
+  return Object.entries(reached).some(([place, next]) => next > (there[place] ?? 1));
 }
 
 /** No next number may fall behind one that was given here, or it would be given twice. */

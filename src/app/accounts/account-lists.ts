@@ -2,6 +2,7 @@ import {
   afterRenderEffect,
   Component,
   computed,
+  effect,
   inject,
   input,
   linkedSignal,
@@ -49,7 +50,8 @@ interface ShownRow extends Omit<AccountRow, 'name'> {
   name: string | Said;
 }
 
-const cacheKey = 'chosen_account';
+/** Where the window remembers which account was open; the list of all accounts knows the last one of any. */
+const cacheKey = (part: AccountPart) => `chosen_account_${part}`;
 
 /** Accounts on the left, the ledger of one of them on the right. */
 @Component({
@@ -91,7 +93,9 @@ export class AccountListComponent {
       ? rows
       : rows.filter(
           ({ name, number, balance }) =>
-            fold(name).includes(term) || number.includes(term) || Math.abs(balance).toFixed(2).includes(plain),
+            fold(name).includes(term) ||
+            number.includes(term) ||
+            (!!plain && Math.abs(balance).toFixed(2).includes(plain)),
         );
     const { field, ascending } = this.sort();
     // By their names they stand already.
@@ -126,11 +130,13 @@ export class AccountListComponent {
 
   /** Who comes back from a form, or from another list, finds the same account. */
   private readonly wanted = linkedSignal(() => {
-    this.part();
-    return untracked(() => (history.state?.accountUniqueKey as string) ?? SessionCache.getCache(cacheKey) ?? '');
+    const part = this.part();
+    return untracked(() => (history.state?.accountUniqueKey as string) ?? SessionCache.getCache(cacheKey(part)) ?? '');
   });
   protected readonly chosen = computed(() => {
     const rows = this.found();
+    // Its ledger comes together with the list.
+    if (!this.rows()) return this.records.office().account(this.wanted()) ? this.wanted() : '';
     return rows.some(({ key }) => key === this.wanted()) ? this.wanted() : (rows[0]?.key ?? '');
   });
   protected readonly actions = computed(() => {
@@ -143,6 +149,10 @@ export class AccountListComponent {
   private readonly accountActions = inject(AccountActions);
 
   constructor() {
+    effect(() => {
+      if (this.chosen())
+        for (const part of ['all', this.part()] as const) SessionCache.setCache(cacheKey(part), this.chosen());
+    });
     // The account that somebody comes for may stand far below.
     const showing = afterRenderEffect(() => {
       const table = this.table();
@@ -153,9 +163,7 @@ export class AccountListComponent {
   }
 
   protected choose({ key }: ShownRow): void {
-    if (!key) return;
-    this.wanted.set(key);
-    SessionCache.setCache(cacheKey, key);
+    if (key) this.wanted.set(key);
   }
 
   protected find(term: string): void {

@@ -76,7 +76,8 @@ export class LedgerPanel {
   protected readonly sort = computed(() => ({ field: 'day', ascending: !this.isNewestFirst() }));
   protected readonly ticks = new Ticks();
 
-  private readonly stored = computed(() => this.records.office().account(this.account()));
+  /** Its name changes with its lines: none of them ever stands under another one's. */
+  private readonly stored = computed(() => this.records.office().account(this.ledger()?.account ?? this.account()));
   protected readonly name = computed(() => this.lookups.nameOf(this.stored()));
   protected readonly phone = computed(() => this.stored()?.clientEntity?.number ?? '');
   /** What it comes to, and when: "38,504.12 on 30 Apr 2026". */

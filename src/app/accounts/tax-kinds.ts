@@ -38,7 +38,7 @@ const isMoney = ({ accountType }: Account): boolean => accountType === 7 || acco
 /** What becomes of the taxes that documents have gathered. */
 export const taxKinds = {
   inputCredit: {
-    titleKey: 'INPUT_CREDIT',
+    titleKey: 'INPUT_CREDIT_TAX_ON_PURCHASE',
     series: 'inputCreditPurchase',
     saving: 'inputCredit',
     sides: [

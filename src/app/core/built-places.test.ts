@@ -30,8 +30,8 @@ test.each([
 ])('%s has a screen: %s', (address, expected) => expect(hasScreen(routes, address)).toBe(expected));
 
 test('a form is offered only where a screen opens with it', () => {
-  const payments = [{ path: 'payments', loadComponent: screen, data: { opens: 'add_new_payment' } }];
-  expect(hasScreen(payments, '/payments', 'add_new_payment')).toBe(true);
+  const payments = [{ path: 'payments', loadComponent: screen, data: { opens: 'add_sale_return_client' } }];
+  expect(hasScreen(payments, '/payments', 'add_sale_return_client')).toBe(true);
   expect(hasScreen(routes, '/sales', 'add_sale_return_client')).toBe(false);
 });
 

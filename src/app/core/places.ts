@@ -10,7 +10,7 @@ export interface Place {
   /** The feature, or the setting, without which nobody needs it. */
   needs?: number | 'inventoryEnable' | 'invoicePaymentTracking';
   /** What the screen is told on the way, so that it opens with its form for a new record. */
-  opens?: 'add_new_payment' | 'add_sale_return_client' | 'add_purchase_return_client';
+  opens?: 'add_sale_return_client' | 'add_purchase_return_client';
   /** Left out of the menu, because the screen before it has a button for it. */
   onlyKeys?: true;
 }
@@ -99,7 +99,7 @@ const groups = {
     { address: '/ecom-sale-order', titleKey: 'STORE_ORDERS' },
     { address: '/store', titleKey: 'STORE_PAGE' },
   ],
-  reports: [{ address: '/reports/trial-balance', titleKey: 'REPORTS', keys: 'Shift+R' }],
+  reports: [{ address: '/reports/profit-loss/1', titleKey: 'REPORTS', keys: 'Shift+R' }],
   settings: [
     { address: '/settings/primary', titleKey: 'SETTINGS', keys: 'Shift+S' },
     { address: '/settings/inventory', titleKey: 'STOCK_SETTINGS' },

@@ -6,7 +6,7 @@ Chart.register(ArcElement, DoughnutController);
 export function drawDoughnut(canvas: HTMLCanvasElement, parts: readonly number[], colours: readonly string[]) {
   const chart = new Chart(canvas, {
     type: 'doughnut',
-    data: { datasets: [{ data: [...parts], backgroundColor: [...colours], borderWidth: 1 }] },
+    data: { datasets: [{ data: [...parts], backgroundColor: [...colours], borderWidth: parts.length > 1 ? 1 : 0 }] },
     options: { animation: false, responsive: false, events: [], cutout: '64%' },
   });
   return () => chart.destroy();

@@ -20,7 +20,7 @@ import { NotificationService } from '../core/services/notification.ts';
 import { AskedDossier } from './asked-dossier.ts';
 import { Lookups } from './lookups.ts';
 import { firstDate } from './services/first-date.ts';
-import type { SettledDocument } from './settling.ts';
+import { aroundDocument, type SettlingQuestion } from './settling.ts';
 
 /** Settles one document: by what was paid ahead, by money that is paid now, and what nobody expects is given up. */
 @Component({
@@ -94,12 +94,13 @@ import type { SettledDocument } from './settling.ts';
   `,
 })
 export class PayDocumentDialog {
-  protected readonly document = inject<SettledDocument>(MAT_DIALOG_DATA);
+  private readonly question = inject<SettlingQuestion>(MAT_DIALOG_DATA);
+  protected readonly document = this.question.document;
   protected readonly dialog = inject(MatDialogRef);
   protected readonly lookups = inject(Lookups);
   private readonly books = inject(Books);
   private readonly notices = inject(NotificationService);
-  private readonly asked = new AskedDossier(() => ({ records: [], party: this.document.party, withOpen: true }));
+  private readonly asked = new AskedDossier(() => aroundDocument(this.document), this.question.first);
   private readonly office = computed(() => new Office(this.asked.books()));
   private readonly key = generateUUID('PaymentEntity');
 
@@ -140,7 +141,7 @@ export class PayDocumentDialog {
   constructor() {
     // Somebody else has settled it while the dialog was open.
     effect(() => {
-      if (this.asked.isThere() && !this.item() && !untracked(this.isSaving)) this.dialog.close();
+      if (!this.item() && !untracked(this.isSaving)) this.dialog.close();
     });
   }
 

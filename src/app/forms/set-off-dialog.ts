@@ -14,7 +14,7 @@ import { DialogFrame } from '../core/look/dialog-frame.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { NotificationService } from '../core/services/notification.ts';
 import { AskedDossier } from './asked-dossier.ts';
-import type { SettledDocument } from './settling.ts';
+import { aroundDocument, type SettlingQuestion } from './settling.ts';
 
 /** Sets a return against invoices or bills, which then need so much less money. */
 @Component({
@@ -24,9 +24,9 @@ import type { SettledDocument } from './settling.ts';
     <form novalidate (submit)="$event.preventDefault(); submit()">
       <app-dialog [heading]="'SET_OFF_NAMED' | transloco: { number: returned.number }">
         <p class="soft">
-          {{ returned.partyName }}, {{ 'LEFT_OF' | transloco: { left: money(left()), all: money(found()?.free ?? 0) } }}
+          {{ returned.partyName }}, {{ 'LEFT_OF' | transloco: { left: money(left()), all: money(found().free) } }}
         </p>
-        @if (found()?.items?.length) {
+        @if (found().items.length) {
           <table class="table">
             <thead>
               <tr>
@@ -38,7 +38,7 @@ import type { SettledDocument } from './settling.ts';
               </tr>
             </thead>
             <tbody>
-              @for (item of found()!.items; track item.record) {
+              @for (item of found().items; track item.record) {
                 @let taken = takes().get(item.record) ?? 0;
                 <tr>
                   <td>
@@ -66,7 +66,7 @@ import type { SettledDocument } from './settling.ts';
               }
             </tbody>
           </table>
-        } @else if (found()) {
+        } @else {
           <p>{{ 'NOTHING_IS_OPEN' | transloco }}</p>
         }
         <ng-container foot>
@@ -74,7 +74,7 @@ import type { SettledDocument } from './settling.ts';
           <button
             type="submit"
             class="btn main"
-            [disabled]="!found()?.items?.length"
+            [disabled]="!found().items.length"
             [loadingBtn]="isSaving()"
             [loadingText]="'SAVING' | transloco"
           >
@@ -91,34 +91,34 @@ import type { SettledDocument } from './settling.ts';
     .takes {
       width: 130px;
     }
+    td {
+      height: 42px;
+    }
+    td.takes {
+      --control: 32px;
+    }
   `,
 })
 export class SetOffDialog {
-  protected readonly returned = inject<SettledDocument>(MAT_DIALOG_DATA);
+  private readonly question = inject<SettlingQuestion>(MAT_DIALOG_DATA);
+  protected readonly returned = this.question.document;
   protected readonly dialog = inject(MatDialogRef);
   private readonly books = inject(Books);
   private readonly notices = inject(NotificationService);
   private readonly texts = inject(TranslocoService);
-  private readonly asked = new AskedDossier(() => ({
-    records: (['saleReturn', 'purchaseReturn'] as const).map((store) => [store, this.returned.key] as const),
-    party: this.returned.party,
-    withOpen: true,
-  }));
+  private readonly asked = new AskedDossier(() => aroundDocument(this.returned), this.question.first);
   private readonly office = computed(() => new Office(this.asked.books()));
-  protected readonly found = computed(() =>
-    this.asked.isThere() ? setOffsOf(this.returned.key, this.office()) : null,
-  );
+  protected readonly found = computed(() => setOffsOf(this.returned.key, this.office()));
 
   /** What it is set against now, until the user changes that. */
   private readonly wishes = signal<{ all: Wishes; last?: string } | null>(null);
   protected readonly takes = computed<Wishes>(() => {
     const found = this.found();
-    if (!found) return new Map();
     const present = new Map(found.present.map((link) => [link.uniqueKeyFKPaymentEntity, link.amount]));
     const { all, last } = this.wishes() ?? { all: present, last: undefined };
     return takenBy(found.items, found.free, all, last);
   });
-  protected readonly left = computed(() => round2((this.found()?.free ?? 0) - sumOfWishes(this.takes())));
+  protected readonly left = computed(() => round2(this.found().free - sumOfWishes(this.takes())));
   protected readonly isSaving = signal(false);
 
   protected money = (amount: number): string => moneyText(amount, this.office().settings, false, 2, false).trim();
@@ -131,7 +131,7 @@ export class SetOffDialog {
   }
 
   protected async submit(): Promise<void> {
-    if (!this.found() || this.isSaving()) return;
+    if (this.isSaving()) return;
     this.isSaving.set(true);
     const against = [...this.takes()].map(([record, amount]) => ({ record, amount }));
     const saved = await this.books.save('setOff', { record: this.returned.key, against });

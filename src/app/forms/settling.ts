@@ -1,6 +1,9 @@
+import type { ComponentType } from '@angular/cdk/portal';
 import { inject, Injectable } from '@angular/core';
 import { Router } from '@angular/router';
+import type { Dossier, DossierQuestion } from '../../../protocol/books.ts';
 import type { Side } from '../../../books/records/record-types.ts';
+import { Books } from '../core/books/books.ts';
 import { CommonService } from '../core/services/common.ts';
 import { RecordDesk } from './services/record-desk.ts';
 
@@ -12,9 +15,26 @@ export interface SettledDocument {
   partyName: string;
 }
 
+/** What is known when a dialog opens, so that nothing changes under the first key that is pressed. */
+export interface SettlingQuestion {
+  document: SettledDocument;
+  first: Dossier;
+}
+
+/** What has to be known to settle a document, which may be a return. */
+export const aroundDocument = ({ key, party }: SettledDocument): DossierQuestion => ({
+  records: [
+    ['saleReturn', key],
+    ['purchaseReturn', key],
+  ],
+  party,
+  withOpen: true,
+});
+
 /** How documents are settled from the lists in which they stand. */
 @Injectable({ providedIn: 'root' })
 export class Settling {
+  private readonly books = inject(Books);
   private readonly common = inject(CommonService);
   private readonly desk = inject(RecordDesk);
   private readonly router = inject(Router);
@@ -23,17 +43,22 @@ export class Settling {
   isTracked = (): boolean => this.desk.office().linksPayments;
 
   /** Without that, a payment is the party's alone; the side says who usually pays. */
-  async pay({ key, number, party, partyName }: SettledDocument, side: Side): Promise<void> {
-    if (!this.isTracked()) {
-      return void (await this.router.navigate(['/payments', side, 'add'], { queryParams: { party } }));
+  async pay(document: SettledDocument, side: Side): Promise<void> {
+    if (this.isTracked()) {
+      const { PayDocumentDialog } = await import('./pay-document.ts');
+      return this.open(PayDocumentDialog, document, '480px');
     }
-    const { PayDocumentDialog } = await import('./pay-document.ts');
-    const options = { width: '480px', autoFocus: 'app-amount-input input' };
-    await this.common.showDialog(PayDocumentDialog, { key, number, party, partyName }, options).result;
+    await this.router.navigate(['/payments', side, 'add'], { queryParams: { party: document.party } });
   }
 
-  async setOff({ key, number, party, partyName }: SettledDocument): Promise<void> {
+  async setOff(document: SettledDocument): Promise<void> {
     const { SetOffDialog } = await import('./set-off-dialog.ts');
-    await this.common.showDialog(SetOffDialog, { key, number, party, partyName }, { width: '640px' }).result;
+    await this.open(SetOffDialog, document, '640px');
+  }
+
+  private async open(dialog: ComponentType<unknown>, document: SettledDocument, width: string): Promise<void> {
+    const first = await this.books.dossier(aroundDocument(document));
+    const question: SettlingQuestion = { document, first };
+    await this.common.showDialog(dialog, question, { width, autoFocus: 'app-amount-input input' }).result;
   }
 }

@@ -53,6 +53,7 @@ export const noteOf = ({ productCode, unit }: Product): string => [productCode, 
       @if (found().length) {
         <app-typed-table
           [name]="titleKey() | transloco"
+          [ofKey]="ofKey()"
           [rows]="found()"
           [columns]="columns()"
           [problems]="problems()"
@@ -86,6 +87,8 @@ export const noteOf = ({ productCode, unit }: Product): string => [productCode, 
 export class TypedPage<Row extends TypedRow> {
   readonly titleKey = input.required<string>();
   readonly hintKey = input.required<string>();
+  /** What the rows are, as the key of a text. */
+  readonly ofKey = input('PRODUCT_SERVICES_NAME');
   readonly emptyKey = input.required<string>();
   /** Says how many rows it saves. */
   readonly saveKey = input.required<string>();
@@ -110,7 +113,7 @@ export class TypedPage<Row extends TypedRow> {
     const wanted = fold(this.term().trim());
     return wanted
       ? this.names()
-          .filter(({ text }) => text.includes(wanted))
+          .filter(({ row, text }) => !row.isHeading && text.includes(wanted))
           .map(({ row }) => row)
       : this.rows();
   });

@@ -28,6 +28,8 @@ export interface TypedRow {
   note?: string;
   /** Why nothing can be typed here, as the key of a text. */
   closedKey?: string;
+  /** Names the rows below it, and shows what they come to. */
+  isHeading?: boolean;
 }
 
 /** What was typed in a row, by the names of its columns. */
@@ -44,6 +46,8 @@ export interface TypedColumn<Row extends TypedRow = TypedRow> {
   decimals?: number;
   /** What is there before anything is typed, and what a figure comes to. */
   value?: (row: Row, typed: Typed) => number | string | boolean | null;
+  /** Where nothing is ever typed, and only shown what there is. */
+  isShown?: (row: Row) => boolean;
   /** Where nothing can be typed yet. */
   waits?: (row: Row, typed: Typed) => boolean;
   /** Texts that are offered; any other will do as well. */
@@ -62,6 +66,8 @@ export interface TypedColumn<Row extends TypedRow = TypedRow> {
 })
 export class TypedTable<Row extends TypedRow> {
   readonly name = input.required<string>();
+  /** What the rows are, as the key of a text. */
+  readonly ofKey = input('PRODUCT_SERVICES_NAME');
   readonly rows = input.required<readonly Row[]>();
   readonly columns = input.required<readonly TypedColumn<Row>[]>();
   readonly typed = model.required<TypedRows>();
@@ -97,8 +103,11 @@ export class TypedTable<Row extends TypedRow> {
     return value === null ? '' : numberText(value, this.settings(), column.decimals);
   }
 
-  protected isClosed(row: Row, { waits }: TypedColumn<Row>): boolean {
-    return !!row.closedKey || !!waits?.(row, this.typed().get(row.key) ?? {});
+  protected isFigure = (row: Row, { isShown }: TypedColumn<Row>): boolean => !!row.isHeading || !!isShown?.(row);
+
+  protected isClosed(row: Row, column: TypedColumn<Row>): boolean {
+    const { waits } = column;
+    return this.isFigure(row, column) || !!row.closedKey || !!waits?.(row, this.typed().get(row.key) ?? {});
   }
 
   protected type(row: Row, { field }: TypedColumn<Row>, value: number | string | boolean | null): void {

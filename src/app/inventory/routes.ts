@@ -1,4 +1,5 @@
-import type { Route, Routes } from '@angular/router';
+import { inject } from '@angular/core';
+import { type Route, Router, type Routes } from '@angular/router';
 import { asksBeforeLeaving } from '../forms/unsaved-entries.ts';
 import { stockLoss, stockTake, type ShelfWork } from './shelf-work.ts';
 
@@ -10,6 +11,13 @@ const atTheShelves = (path: string, title: string, work: ShelfWork): Route => ({
   loadComponent: () => import('./shelf-page.ts').then((file) => file.ShelfPage),
 });
 
+/** The ledger of its product shows a count or a loss among everything else, and opens it there. */
+const inLedger = (path: string): Route => ({
+  path: `:product/:record/${path}`,
+  redirectTo: ({ params: { product, record } }) =>
+    inject(Router).createUrlTree(['/inventory/inventory-status'], { queryParams: { product, record } }),
+});
+
 export const routes: Routes = [
   {
     path: 'inventory-status',
@@ -18,6 +26,8 @@ export const routes: Routes = [
   },
   atTheShelves('physical-stock-take', 'Physical Stock Take', stockTake),
   atTheShelves('record-inventory-loss', 'Record Inventory Loss', stockLoss),
+  inLedger('edit-physical-stock-take'),
+  inLedger('edit-record-inventory-loss'),
   {
     path: 'stock-alerts',
     title: 'Inventory Level Alerts - Quirewell',

@@ -1,12 +1,13 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
-import { dayOf, stampOf, today, type Day } from '../../../books/core/days.ts';
+import { dayOf, stampOf, type Day } from '../../../books/core/days.ts';
 import { fold } from '../../../books/core/choices.ts';
 import type { ListRow } from '../../../books/lists/prepared-list.ts';
 import type { Shelf } from '../../../books/lists/stock.ts';
 import { DayInput } from '../core/look/day-input.ts';
 import { CommonService } from '../core/services/common.ts';
+import { firstDate } from '../forms/services/first-date.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import { noteOf, TypedPage } from '../forms/typed-page.ts';
 import type { TypedRows } from '../forms/typed-table.ts';
@@ -62,7 +63,8 @@ export class ShelfPage {
 
   protected readonly firstDay = computed(() => dayOf(this.desk.office().settings.bookKeepingStartDate));
   /** Nothing was there before the books began, and nobody knows what will be there tomorrow. */
-  protected readonly day = signal<Day>(this.firstDay() > today() ? this.firstDay() : today());
+  private readonly lastDay = computed(() => dayOf(firstDate(this.desk.office())));
+  protected readonly day = signal<Day>(this.lastDay());
   protected readonly asked = new AskedSlice<ListRow, Shelf[]>(() => ({ day: this.day() }), 'shelves');
   protected readonly columns = computed(() => this.work().columns(this.say));
   protected readonly rows = computed<ShelfRow[]>(() => {
@@ -100,8 +102,8 @@ export class ShelfPage {
   protected readonly isSaving = signal(false);
 
   protected choose(day: Day): void {
-    const latest = this.firstDay() > today() ? this.firstDay() : today();
-    this.day.set(day < this.firstDay() ? this.firstDay() : day > latest ? latest : day);
+    const [first, last] = [this.firstDay(), this.lastDay()];
+    this.day.set(day < first ? first : day > last ? last : day);
   }
 
   protected async save(): Promise<void> {

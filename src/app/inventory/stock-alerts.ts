@@ -22,7 +22,14 @@ export class StockAlerts {
     emptyTitleKey: 'ENOUGH_OF_EVERYTHING',
     emptyTextKey: 'ENOUGH_OF_EVERYTHING_TXT',
     open: ({ key }) => void this.router.navigate(['/inventory/inventory-status'], { queryParams: { product: key } }),
-    actions: [],
+    actions: [
+      {
+        titleKey: 'EDIT',
+        icon: 'edit',
+        keys: 'Ctrl+E',
+        run: ({ key }) => void this.router.navigate(['/products', key, 'edit']),
+      },
+    ],
     report: { titleKey: 'STOCK_ALERTS', name: 'Stock Alerts' },
   };
 }

@@ -7,10 +7,12 @@ import { numberText } from '../../../books/core/money-text.ts';
 import { cellText, type TitledTable } from '../../../books/core/table.ts';
 import { everyRow } from '../../../books/lists/lists.ts';
 import type { ListRow } from '../../../books/lists/prepared-list.ts';
+import type { Reconciliation } from '../../../books/records/record-types.ts';
 import type { StockLedgerAnswer, StockLedgerRow } from '../../../books/lists/stock-ledger.ts';
 import { Books } from '../core/books/books.ts';
 import { Icon } from '../core/look/icon.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
+import { pressedKeys } from '../core/pressed-keys.ts';
 import { CommonService } from '../core/services/common.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
@@ -19,6 +21,7 @@ import { firstFilter, ListFilterComponent } from '../lists/list-filter.ts';
 import { firstView, TableView } from '../lists/table-view.ts';
 import { TakeAlong } from '../lists/take-along.ts';
 import { Vouchers } from '../lists/vouchers.ts';
+import { RecordedDialog, type RecordedEntry } from './recorded-dialog.ts';
 
 const controls: FilterControls = { showDurationList: true, hideClearAll: true };
 
@@ -27,13 +30,16 @@ const controls: FilterControls = { showDurationList: true, hideClearAll: true };
   selector: 'app-stock-ledger',
   imports: [Icon, ListFilterComponent, LoadingBtn, TableView, TranslocoPipe],
   providers: [TakeAlong],
-  host: { class: 'sheet' },
+  host: { class: 'sheet', '(keydown)': 'press($event)' },
   templateUrl: './stock-ledger.html',
   styleUrl: './stock-ledger.css',
 })
 export class StockLedger {
   readonly product = input.required<string>();
+  /** A count or a loss that is opened at once. */
+  readonly record = input<string>();
 
+  private readonly books = inject(Books);
   private readonly common = inject(CommonService);
   private readonly desk = inject(ListDesk);
   private readonly records = inject(RecordDesk);
@@ -43,7 +49,7 @@ export class StockLedger {
   protected readonly out = inject(TakeAlong);
 
   protected readonly controls = controls;
-  protected readonly filter = signal(firstFilter(controls, inject(Books)));
+  protected readonly filter = signal(firstFilter(controls, this.books));
   protected readonly isNewestFirst = signal(false);
   protected readonly view = signal(firstView);
   private readonly question = computed(() => {
@@ -75,29 +81,47 @@ export class StockLedger {
       this.question();
       untracked(() => this.table()?.begin());
     });
+    effect(() => {
+      const key = this.record();
+      if (key) void untracked(() => this.openNamed(key));
+    });
   }
 
   protected narrow = (filter: ListFilter): void => this.filter.set(filter);
 
-  /** A document opens as its voucher; what was counted or lost is all in its line. */
-  protected open({ key, what, notes }: StockLedgerRow): void {
+  /** A document opens as its voucher; what was counted or lost has none. */
+  protected open(line: StockLedgerRow): void {
+    const { key, what } = line;
     if (!key) return;
     const [store, record] = key.split(' ');
     if (store !== 'reconcile') return void this.vouchers.open({ key });
-    const name = typeof what === 'string' ? what : this.say(what.say);
-    void this.remove(record, name, notes);
+    void this.openRecorded(record, line, typeof what === 'string' ? what : this.say(what.say));
   }
 
-  private async remove(record: string, name: string, notes: string): Promise<void> {
+  private async openRecorded(key: string, line: StockLedgerRow, name: string): Promise<void> {
+    const { rows } = await this.books.dossier({ records: [['reconcile', key]] });
+    const record = rows.reconcile?.[0] as unknown as Reconciliation | undefined;
+    if (!record) return;
+    const entry: RecordedEntry = { record, line, name };
+    const wish = await this.common.showDialog<'delete'>(RecordedDialog, entry, { width: '440px' }).result;
+    if (wish) await this.remove(key, name);
+  }
+
+  private async remove(record: string, name: string): Promise<void> {
     const agrees = await this.common.openConfirm({
       title: this.say('DELETE_ONE', { name }),
-      text: [...(notes ? [notes] : []), this.say('STOCK_AS_IF_NEVER_COUNTED')],
+      text: this.say('STOCK_AS_IF_NEVER_COUNTED'),
       confirmButtonText: this.say('YES_DELETE_IT'),
       danger: true,
     });
     if (!agrees) return;
     const isGone = await this.records.delete('count', [record]);
     this.common.processResponse({ status: isGone ? 200 : 0 }, { key: 'DELETED_NAMED', of: { names: name } });
+  }
+
+  private async openNamed(key: string): Promise<void> {
+    const line = (await this.whole()).rows.find((row) => row.key === `reconcile ${key}`);
+    if (line) this.open(line);
   }
 
   protected readonly whole = async (): Promise<TitledTable<StockLedgerRow>> => {
@@ -107,6 +131,11 @@ export class StockLedger {
     const period = formatDateValue ? `${this.say('SHOWING_FOR')} ${formatDateValue}` : this.say('SHOWING_FOR_ALL_TIME');
     return { name: this.name(), title: this.name(), period, columns, rows };
   };
+
+  protected press(event: KeyboardEvent): void {
+    if ((event.target as HTMLElement).matches('input, select, button')) return;
+    if (this.table()?.press(pressedKeys(event))) event.preventDefault();
+  }
 
   private say = (key: string, of?: object): string => this.texts.translate<string>(key, of);
 }

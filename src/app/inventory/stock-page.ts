@@ -7,6 +7,7 @@ import { everything, type Query } from '../../../books/lists/prepared-list.ts';
 import { stock, type StockRow } from '../../../books/lists/stock.ts';
 import { Icon } from '../core/look/icon.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
+import { pressedKeys } from '../core/pressed-keys.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
 import { ListDesk } from '../lists/list-desk.ts';
 import { firstView, TableView } from '../lists/table-view.ts';
@@ -26,6 +27,8 @@ const byName: Query['sort'] = { field: 'name', ascending: true };
 export class StockPage {
   /** The product whose ledger is open, where the address tells it. */
   readonly product = input<string>();
+  /** A count or a loss of it that is opened at once. */
+  readonly record = input<string>();
 
   private readonly desk = inject(ListDesk);
   private readonly texts = inject(TranslocoService);
@@ -76,6 +79,13 @@ export class StockPage {
   protected sortBy({ field }: Column<StockRow>): void {
     this.sort.update((sort) => ({ field, ascending: sort.field === field ? !sort.ascending : field === 'name' }));
     this.table()?.begin();
+  }
+
+  protected press(event: KeyboardEvent): void {
+    const keys = pressedKeys(event);
+    const target = event.target as HTMLElement;
+    if (target.matches('select, button') || (target.matches('input') && keys !== 'ArrowDown')) return;
+    if (this.table()?.press(keys)) event.preventDefault();
   }
 
   protected readonly whole = async (): Promise<TitledTable<StockRow>> => {

@@ -40,6 +40,7 @@ const spare = 8;
 /** What a row may say beside its values. */
 interface ShownRow {
   within?: string;
+  isDeep?: boolean;
   address?: string;
   key?: string;
   notes?: string;

@@ -63,7 +63,7 @@ export interface VoucherDialogData {
           {{ 'CLOSE' | transloco }}
         </button>
         @if (editor()) {
-          <button type="button" class="btn main" (click)="edit()">{{ 'EDIT' | transloco }} <kbd>Ctrl+E</kbd></button>
+          <button type="button" class="btn main" (click)="edit()">{{ 'EDIT' | transloco }} <kbd>Ctrl E</kbd></button>
         }
       </ng-container>
     </app-dialog>

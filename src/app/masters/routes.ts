@@ -6,8 +6,8 @@ import { Books } from '../core/books/books.ts';
 import { NotificationService } from '../core/services/notification.ts';
 import { asksBeforeLeaving } from '../forms/unsaved-entries.ts';
 
-const accountPage = () => import('./account-page.ts').then((file) => file.AccountAddEditComponent);
-const productPage = () => import('./product-page.ts').then((file) => file.ProductAddEditComponent);
+const accountPage = () => import('./accounts/account-page.ts').then((file) => file.AccountAddEditComponent);
+const productPage = () => import('./products/product-page.ts').then((file) => file.ProductAddEditComponent);
 
 /** What was deleted since the address was noted leads to the list. */
 const exists =
@@ -41,13 +41,13 @@ export const routes: Routes = [
     path: 'products',
     pathMatch: 'full',
     title: 'Product List - Quirewell',
-    loadComponent: () => import('./product-list.ts').then((file) => file.ProductListComponent),
+    loadComponent: () => import('./products/product-list.ts').then((file) => file.ProductListComponent),
   },
   {
     path: 'clients/:clientType',
     pathMatch: 'full',
     title: 'Customer / Supplier List - Quirewell',
-    loadComponent: () => import('./party-list.ts').then((file) => file.ClientListComponent),
+    loadComponent: () => import('./accounts/party-list.ts').then((file) => file.ClientListComponent),
   },
   form({ path: 'accounts/add', title: 'Add Account - Quirewell', loadComponent: accountPage }),
   form({

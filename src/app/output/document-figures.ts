@@ -112,6 +112,8 @@ export function documentFigures(form: Row, kind: PaperKind, office: Office) {
   const subTotal = lines.length ? sumOf(lines, (line) => line.total) : productAmount;
   const billDiscount = round2(form.discountEntity?.calculatedDiscount);
   const invoiceAmountIncTax = round2(subTotal - billDiscount);
+  // Amounts on accounts bear such a tax each by itself, without what their own taxes add.
+  const withTax = kind.hasNoGoods ? round2(productAmount) : invoiceAmountIncTax;
 
   return {
     lines,
@@ -129,7 +131,7 @@ export function documentFigures(form: Row, kind: PaperKind, office: Office) {
     billDiscount,
     billDiscountPercentage: (form.discountEntity?.percentage ?? 0) as number,
     invoiceAmountIncTax,
-    includedBillTaxes: included([{ withTax: invoiceAmountIncTax, taxes: billTaxes.filter(isIncluded) }]),
+    includedBillTaxes: included([{ withTax, taxes: billTaxes.filter(isIncluded) }]),
     addedBillTaxes: grouped(billTaxes.filter(isAdded)),
     charges: ((form.otherChargeList ?? []) as Row[]).map((charge) => ({
       name: charge.otherChargeName as string,

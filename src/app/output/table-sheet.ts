@@ -1,14 +1,19 @@
 import {
   cellText,
   isFigure,
-  lookOf,
   titleOf,
+  type ReportRow,
   type Say,
   type TitledTable,
   type Wording,
 } from '../../../books/core/table.ts';
 import { markup } from './markup.ts';
 import type { Sheet } from './sheet.ts';
+
+const placeOf = (row: object): string => {
+  const { look, within, isDeep } = row as ReportRow;
+  return [look, within && 'within', isDeep && 'deep'].filter(Boolean).join(' ');
+};
 
 /** A list or a report as it is printed. */
 export function tableSheet<Row extends object>(
@@ -31,7 +36,7 @@ export function tableSheet<Row extends object>(
         )}</tr></thead>
         <tbody>${rows.map(
           (row) =>
-            markup`<tr class="${lookOf(row)}">${columns.map(
+            markup`<tr class="${placeOf(row)}">${columns.map(
               (column, place) => markup`<td class="${kinds[place]}">${cellText(row, column, wording, say)}</td>`,
             )}</tr>`,
         )}</tbody>

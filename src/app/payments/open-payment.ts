@@ -8,7 +8,7 @@ import { balanceOf } from '../../../books/records/balances.ts';
 import { Office } from '../../../books/records/office.ts';
 import { openItems, sumOfWishes, takenBy, type OpenItem, type Wishes } from '../../../books/records/open-items.ts';
 import { paymentSeries } from '../../../books/records/payment-records.ts';
-import { credit, debit, type Side } from '../../../books/records/record-types.ts';
+import { credit, debit, opposite, type Side } from '../../../books/records/record-types.ts';
 import { Books } from '../core/books/books.ts';
 import { AskedDossier } from '../forms/asked-dossier.ts';
 import { Lookups } from '../forms/lookups.ts';
@@ -75,6 +75,12 @@ export class OpenPayment {
   readonly items = computed(() => {
     const party = this.party();
     return party && this.isTracked() ? openItems(party, this.draft().side, this.office(), this.ownLinks()) : [];
+  });
+  /** What came back and was not refunded: it can pay, too. */
+  readonly returns = computed(() => {
+    const party = this.party();
+    const others = party && this.isTracked() ? openItems(party, opposite(this.draft().side), this.office()) : [];
+    return others.filter(({ store }) => store === 'saleReturn' || store === 'purchaseReturn');
   });
   /** Whether what is open of the party is known by now. */
   readonly isKnown = computed(() => this.asked.isThere());

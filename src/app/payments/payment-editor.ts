@@ -20,6 +20,7 @@ import { NotificationService } from '../core/services/notification.ts';
 import { DocumentNumbers } from '../forms/change-number.ts';
 import { Lookups } from '../forms/lookups.ts';
 import { QuickCreate } from '../forms/quick-create.ts';
+import { Settling } from '../forms/settling.ts';
 import { UnsavedEntries } from '../forms/unsaved-entries.ts';
 import { OpenPayment } from './open-payment.ts';
 import { WriteOffDialog } from './write-off-dialog.ts';
@@ -44,6 +45,7 @@ export class PaymentEditor {
   private readonly numbers = inject(DocumentNumbers);
   private readonly quickCreate = inject(QuickCreate);
   private readonly router = inject(Router);
+  private readonly settling = inject(Settling);
   private readonly texts = inject(TranslocoService);
 
   private readonly party = viewChild<Picker>('party');
@@ -112,6 +114,11 @@ export class PaymentEditor {
   protected async writeOff(): Promise<void> {
     const question = { party: this.open.party()!, items: this.open.items(), balance: this.open.stillOwed() };
     await this.common.showDialog(WriteOffDialog, question, { width: '440px' }).result;
+  }
+
+  protected setOff({ record: key, number }: OpenItem): void {
+    const { uniqueKeyOfAccount: party, nameOfAccount: partyName } = this.open.party()!;
+    void this.settling.setOff({ key, number, party, partyName });
   }
 
   protected setReceipt(isWritten: boolean): void {

@@ -1,6 +1,8 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
 import type { PaymentRow } from '../../../books/lists/payments.ts';
+import { hasScreen } from '../core/built-places.ts';
+import { RecordDesk } from '../forms/services/record-desk.ts';
 import { ListFrame } from '../lists/list-frame.ts';
 import type { ListScreen } from '../lists/list-screen.ts';
 
@@ -19,13 +21,15 @@ const sides = {
 export class PaymentList {
   /** 1 received, 2 paid. */
   readonly paymentTypeCrDr = input('1');
+  private readonly records = inject(RecordDesk);
   private readonly router = inject(Router);
 
   protected readonly screen = computed<ListScreen<'payments'>>(() => {
     const side = this.paymentTypeCrDr() === '2' ? 2 : 1;
     const { titleKey, emptyTitleKey, name } = sides[side];
     const go = (...steps: string[]) => void this.router.navigate(['/payments', side, ...steps]);
-    const edit = ({ key, isPart }: PaymentRow) => !isPart && go('edit', key);
+    const edit = ({ editor }: PaymentRow) => void this.router.navigateByUrl(editor);
+    const isEditable = ({ editor }: PaymentRow) => hasScreen(this.router.config, editor);
     return {
       list: 'payments',
       part: String(side),
@@ -39,9 +43,9 @@ export class PaymentList {
       create: { address: `/payments/${side}/add`, titleKey: 'NEW_PAYMENT' },
       emptyTitleKey,
       emptyTextKey: 'PAYMENTS_FIND_THEIR_DOCUMENTS',
-      open: edit,
+      open: (row) => isEditable(row) && edit(row),
       actions: [
-        { titleKey: 'EDIT', icon: 'edit', keys: 'Ctrl+E', fits: ({ isPart }) => !isPart, run: edit },
+        { titleKey: 'EDIT', icon: 'edit', keys: 'Ctrl+E', fits: isEditable, run: edit },
         {
           titleKey: 'USE_THE_ADVANCE',
           icon: 'link',
@@ -51,17 +55,22 @@ export class PaymentList {
         {
           titleKey: 'WRITE_A_RECEIPT',
           icon: 'receipt',
-          fits: ({ receipt }) => side === 1 && !receipt,
+          fits: ({ hasReceipt }) => side === 1 && !hasReceipt,
           run: ({ key }) => go(key, 'add-receipt'),
         },
         {
           titleKey: 'SHOW_THE_RECEIPT',
           icon: 'receipt',
-          fits: ({ receipt }) => side === 1 && !!receipt,
-          run: ({ key, receipt }) => go(key, receipt, 'edit-receipt'),
+          fits: ({ hasReceipt }) => side === 1 && hasReceipt,
+          run: ({ key }) => go(key, 'add-receipt'),
         },
       ],
-      deletes: { kind: 'payment' },
+      remove: (rows) =>
+        this.records.deleteOnDemand(
+          'payment',
+          rows.map(({ key }) => key),
+          rows.some(({ isPart }) => isPart) ? 'PAYMENTS_TAKE_THEIR_RECORDS' : undefined,
+        ),
       report: { titleKey, name },
       notesKey: 'payments',
     };

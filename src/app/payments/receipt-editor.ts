@@ -64,6 +64,11 @@ import { receiptLetter } from './receipt-letter.ts';
             (keydown.enter)="$event.stopPropagation()"
           ></textarea>
         </label>
+        @if (isOther()) {
+          <button type="button" class="btn bare anew" (click)="change({ text: fresh() })">
+            <app-icon name="restart_alt" /> {{ 'WRITE_ANEW' | transloco }}
+          </button>
+        }
       </app-form-page>
     } @else if (asked.isThere()) {
       <section class="empty">
@@ -97,6 +102,9 @@ import { receiptLetter } from './receipt-letter.ts';
       padding: 0;
       font-size: 16px;
       vertical-align: middle;
+    }
+    .anew {
+      margin: var(--s2) 0 0 -8px;
     }
     .empty {
       flex: 1;
@@ -147,13 +155,19 @@ export class ReceiptEditor {
   protected readonly number = computed(
     () => this.written().number ?? this.stored()?.receiptNo ?? this.asked.dossier().numbers['receipt']?.[0] ?? '',
   );
+  /** What it says about the payment as it stands now. */
+  protected readonly fresh = computed(() => {
+    const [payment, words] = [this.payment(), this.words()];
+    return payment && words ? receiptLetter(payment, this.office(), words) : '';
+  });
   /** A letter about another amount than was paid is written anew. */
   protected readonly text = computed(() => {
-    const [stored, payment, words] = [this.stored(), this.payment(), this.words()];
-    if (!payment || !words) return '';
-    const isTrue = stored?.total === payment.amount;
-    return this.written().text ?? (isTrue ? stored.description : receiptLetter(payment, this.office(), words));
+    const stored = this.stored();
+    return (
+      this.written().text ?? (stored && stored.total === this.payment()?.amount ? stored.description : this.fresh())
+    );
   });
+  protected readonly isOther = computed(() => this.text() !== this.fresh());
 
   protected readonly isSaving = signal(false);
   private isDone = false;

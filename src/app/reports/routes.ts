@@ -1,8 +1,20 @@
-import type { Routes } from '@angular/router';
+import type { Route, Routes } from '@angular/router';
 import { reports } from '../../../books/reports/reports.ts';
+import { asksBeforeLeaving } from '../forms/unsaved-entries.ts';
+
+/** The same screen from three places, to which it leads back. */
+export const openingBalances = (path: string, back: string): Route => ({
+  path,
+  data: { back },
+  title: 'Manage Opening Balance - Quirewell',
+  canDeactivate: [asksBeforeLeaving],
+  loadComponent: () => import('./opening-balances.ts').then((file) => file.ManageOpeningBalanceComponent),
+});
 
 /** Below "reports": the menu, and beside it the report that is chosen. */
 export const routes: Routes = [
+  openingBalances('balance-sheet/fix-opening-balance', '/reports/balance-sheet'),
+  openingBalances('trial-balance/fix-opening-balance', '/reports/trial-balance'),
   {
     path: '',
     loadComponent: () => import('./reports-page.ts').then((file) => file.AllReportsComponent),

@@ -8,7 +8,7 @@ import { EventHub } from '../core/services/events.ts';
 import { readDeviceSettings } from '../../../books/core/settings.ts';
 import { Books } from '../core/books/books.ts';
 
-const openers = ['add_new_payment', 'add_sale_return_client', 'add_purchase_return_client'] as const;
+const openers = ['add_sale_return_client', 'add_purchase_return_client'] as const;
 
 /** Which places there are for this organisation, which one the window is at, and the way to the others. */
 @Injectable({ providedIn: 'root' })

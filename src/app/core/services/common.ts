@@ -110,7 +110,8 @@ export class CommonService {
   ask<Result>(message: Message<Result>): Promise<Result | undefined> {
     // What destroys something is not agreed to by a key that was pressed twice.
     const delayFocusTrap = message.buttons.some(({ main }) => main === 'danger');
-    return this.showDialog<Result>(MessageDialog, message, { width: '440px', delayFocusTrap }).result;
+    const width = message.buttons.length > 2 ? '560px' : '440px';
+    return this.showDialog<Result>(MessageDialog, message, { width, delayFocusTrap }).result;
   }
 
   async showAlert(

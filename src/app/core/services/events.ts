@@ -10,7 +10,6 @@ export interface AppEvents {
   userAuthenticationInProcess: boolean;
 
   /** Screens that open with their form for a new record, and the kind of a new account. */
-  add_new_payment: boolean;
   add_sale_return_client: boolean;
   add_purchase_return_client: boolean;
   accountType: number;

@@ -57,13 +57,13 @@ export class RecordDesk {
   }
 
   /** The same after asking the user, who is told how it ended. */
-  deleteOnDemand = (kind: DeletableKind, keys: readonly string[]): Promise<boolean> =>
-    this.deleteRecords(this.recordsOf(kind, keys), kinds[kind].failed);
+  deleteOnDemand = (kind: DeletableKind, keys: readonly string[], warningKey?: string): Promise<boolean> =>
+    this.deleteRecords(this.recordsOf(kind, keys), kinds[kind].failed, warningKey);
 
-  /** The same for records of several kinds, which go together or not at all. */
-  async deleteRecords(records: RecordKeys, failedKey: string): Promise<boolean> {
+  /** The same for records of several kinds, which go together or not at all; the warning says what goes with them. */
+  async deleteRecords(records: RecordKeys, failedKey: string, warningKey?: string): Promise<boolean> {
     const going = await this.books.summariesOf(records).catch(() => []);
-    if (!(await this.common.openConfirm(this.questionAbout(going)))) return false;
+    if (!(await this.common.openConfirm(this.questionAbout(going, warningKey)))) return false;
     const isGone = (await this.books.delete(records)).status === 200;
     const names = firstOf(going, 3).join(', ');
     if (isGone) this.notices.success('DELETED_NAMED', true, { names });
@@ -72,7 +72,7 @@ export class RecordDesk {
   }
 
   /** Says what goes: which ones, how many, and how much they come to. */
-  private questionAbout(going: readonly RecordSummary[]): Question {
+  private questionAbout(going: readonly RecordSummary[], warningKey?: string): Question {
     const say = (key: string, of?: object) => this.texts.translate<string>(key, of);
     const total = sumOf(going, ({ amount }) => amount ?? 0);
     const amount = total ? moneyText(total, this.office().settings) : '';
@@ -86,6 +86,7 @@ export class RecordDesk {
       text: [
         ...(isOne ? [] : [{ list: firstOf(going, 10) }]),
         ...(amount ? [{ strong: isOne ? amount : say('IN_ALL', { amount }) }] : []),
+        ...(warningKey ? [say(warningKey)] : []),
         say('DO_YOU_WANT_TO_DELETE_TXT'),
       ],
       confirmButtonText: say('YES_DELETE_IT'),

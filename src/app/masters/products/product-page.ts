@@ -1,10 +1,10 @@
 import { afterNextRender, Component, computed, effect, inject, input, untracked, viewChild } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { joinedStock } from '../../../books/records/product-records.ts';
-import type { Product } from '../../../books/records/record-types.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
-import { FormPage } from '../forms/form-page.ts';
+import { joinedStock } from '../../../../books/records/product-records.ts';
+import type { Product } from '../../../../books/records/record-types.ts';
+import { RecordDesk } from '../../forms/services/record-desk.ts';
+import { FormPage } from '../../forms/form-page.ts';
 import { OpenProduct } from './open-product.ts';
 import { ProductFields } from './product-fields.ts';
 import { ProductPicture } from './product-picture.ts';

@@ -1,12 +1,12 @@
 import { inject, Injectable } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
-import { moneyText, numberText } from '../../../books/core/money-text.ts';
-import { round2 } from '../../../books/core/rounding.ts';
-import type { ProductRow } from '../../../books/lists/products.ts';
-import type { ProductUse } from '../../../books/lists/stock-ledger.ts';
-import { CommonService } from '../core/services/common.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
-import { ListDesk } from '../lists/list-desk.ts';
+import { moneyText, numberText } from '../../../../books/core/money-text.ts';
+import { round2 } from '../../../../books/core/rounding.ts';
+import type { ProductRow } from '../../../../books/lists/products.ts';
+import type { ProductUse } from '../../../../books/lists/stock-ledger.ts';
+import { CommonService } from '../../core/services/common.ts';
+import { RecordDesk } from '../../forms/services/record-desk.ts';
+import { ListDesk } from '../../lists/list-desk.ts';
 
 /** Products that documents name stay there; deleting them means that nobody can choose them any more. */
 @Injectable({ providedIn: 'root' })

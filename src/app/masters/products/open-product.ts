@@ -1,11 +1,11 @@
 import { inject, Injectable, signal } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
-import { CommonService } from '../core/services/common.ts';
-import { NotificationService } from '../core/services/notification.ts';
-import type { ProductForm } from '../../../books/records/product-records.ts';
-import type { Product } from '../../../books/records/record-types.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
-import { UnsavedEntries } from '../forms/unsaved-entries.ts';
+import { CommonService } from '../../core/services/common.ts';
+import { NotificationService } from '../../core/services/notification.ts';
+import type { ProductForm } from '../../../../books/records/product-records.ts';
+import type { Product } from '../../../../books/records/record-types.ts';
+import { RecordDesk } from '../../forms/services/record-desk.ts';
+import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import {
   emptyProductForm,
   productBroughtBack,

@@ -1,8 +1,8 @@
 import { Component, inject } from '@angular/core';
 import { Router } from '@angular/router';
-import type { ProductRow } from '../../../books/lists/products.ts';
-import { ListFrame } from '../lists/list-frame.ts';
-import type { ListScreen } from '../lists/list-screen.ts';
+import type { ProductRow } from '../../../../books/lists/products.ts';
+import { ListFrame } from '../../lists/list-frame.ts';
+import type { ListScreen } from '../../lists/list-screen.ts';
 import { ProductDeletion } from './product-deletion.ts';
 
 /** Everything that is on offer. */

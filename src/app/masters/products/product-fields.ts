@@ -1,15 +1,15 @@
 import { Component, computed, effect, type ElementRef, inject, output, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { AmountInput } from '../core/look/amount-input.ts';
-import { Icon } from '../core/look/icon.ts';
-import { LoadingBtn } from '../core/look/loading-btn.ts';
-import { Picker } from '../core/look/picker.ts';
-import { PictureSlot } from '../core/pictures/picture-slot.ts';
-import { CommonService } from '../core/services/common.ts';
-import type { ProductCategory } from '../../../books/records/record-types.ts';
-import { TillMode } from '../forms/services/till-mode.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
-import { StockQuestions } from '../forms/stock-questions.ts';
+import { AmountInput } from '../../core/look/amount-input.ts';
+import { Icon } from '../../core/look/icon.ts';
+import { LoadingBtn } from '../../core/look/loading-btn.ts';
+import { Picker } from '../../core/look/picker.ts';
+import { PictureSlot } from '../../core/pictures/picture-slot.ts';
+import { CommonService } from '../../core/services/common.ts';
+import type { ProductCategory } from '../../../../books/records/record-types.ts';
+import { TillMode } from '../../forms/services/till-mode.ts';
+import { RecordDesk } from '../../forms/services/record-desk.ts';
+import { StockQuestions } from '../../forms/stock-questions.ts';
 import { AddEditProductCategoryComponent, type CategoryDialogData } from './category-dialog.ts';
 import { OpenProduct } from './open-product.ts';
 import { inCategory } from './product-form.ts';
@@ -20,7 +20,7 @@ import { ProductPicture } from './product-picture.ts';
   selector: 'app-product-fields',
   imports: [AmountInput, Icon, LoadingBtn, Picker, PictureSlot, StockQuestions, TranslocoPipe],
   templateUrl: './product-fields.html',
-  styleUrls: ['./fields.css', './product-fields.css'],
+  styleUrls: ['../fields.css', './product-fields.css'],
 })
 export class ProductFields {
   readonly bringBack = output<void>();

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import type { Account } from '../../../books/core/accounts.ts';
-import { defaultDeviceSettings } from '../../../books/core/settings.ts';
-import { accountRecords } from '../../../books/records/accounts.ts';
-import { credit, debit } from '../../../books/records/record-types.ts';
-import { listsOf, officeWith } from '../../../books/records/testing.ts';
+import type { Account } from '../../../../books/core/accounts.ts';
+import { defaultDeviceSettings } from '../../../../books/core/settings.ts';
+import { accountRecords } from '../../../../books/records/accounts.ts';
+import { credit, debit } from '../../../../books/records/record-types.ts';
+import { listsOf, officeWith } from '../../../../books/records/testing.ts';
 import {
   accountFormOf,
   broughtBack,

@@ -1,9 +1,9 @@
 import { Component, inject } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { DialogFrame } from '../core/look/dialog-frame.ts';
-import { LoadingBtn } from '../core/look/loading-btn.ts';
-import type { Product } from '../../../books/records/record-types.ts';
+import { DialogFrame } from '../../core/look/dialog-frame.ts';
+import { LoadingBtn } from '../../core/look/loading-btn.ts';
+import type { Product } from '../../../../books/records/record-types.ts';
 import { OpenProduct } from './open-product.ts';
 import { ProductFields } from './product-fields.ts';
 import { ProductPicture } from './product-picture.ts';

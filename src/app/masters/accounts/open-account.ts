@@ -1,9 +1,9 @@
 import { inject, Injectable, signal } from '@angular/core';
-import type { Account } from '../../../books/core/accounts.ts';
-import { CommonService } from '../core/services/common.ts';
-import type { AccountForm } from '../../../books/records/accounts.ts';
-import { Books } from '../core/books/books.ts';
-import { UnsavedEntries } from '../forms/unsaved-entries.ts';
+import type { Account } from '../../../../books/core/accounts.ts';
+import { CommonService } from '../../core/services/common.ts';
+import type { AccountForm } from '../../../../books/records/accounts.ts';
+import { Books } from '../../core/books/books.ts';
+import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { broughtBack, emptyAccountForm, nameProblem, sale, type NameProblem } from './account-form.ts';
 
 /** The account that someone is entering, in a dialog or on a page. Nothing but the user changes it. */

@@ -1,16 +1,16 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, computed, effect, type ElementRef, inject, input, output, viewChild } from '@angular/core';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
-import { selectAccountTypeList } from '../../../books/core/account-kinds.ts';
-import { AmountInput } from '../core/look/amount-input.ts';
-import { Icon } from '../core/look/icon.ts';
-import { LoadingBtn } from '../core/look/loading-btn.ts';
-import { translateTitle } from '../../../books/core/translate-title.ts';
-import type { ContactFields } from '../../../books/records/accounts.ts';
-import type { Side } from '../../../books/records/record-types.ts';
-import { openingDay } from '../forms/services/opening-day.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
-import { TaxQuestions } from '../forms/tax-questions.ts';
+import { selectAccountTypeList } from '../../../../books/core/account-kinds.ts';
+import { AmountInput } from '../../core/look/amount-input.ts';
+import { Icon } from '../../core/look/icon.ts';
+import { LoadingBtn } from '../../core/look/loading-btn.ts';
+import { translateTitle } from '../../../../books/core/translate-title.ts';
+import type { ContactFields } from '../../../../books/records/accounts.ts';
+import type { Side } from '../../../../books/records/record-types.ts';
+import { openingDay } from '../../forms/services/opening-day.ts';
+import { RecordDesk } from '../../forms/services/record-desk.ts';
+import { TaxQuestions } from '../../forms/tax-questions.ts';
 import { isParty, ofKind, tax } from './account-form.ts';
 import { OpenAccount } from './open-account.ts';
 
@@ -31,7 +31,7 @@ const furtherFields = [
   selector: 'app-account-fields',
   imports: [AmountInput, Icon, LoadingBtn, NgTemplateOutlet, TaxQuestions, TranslocoPipe],
   templateUrl: './account-fields.html',
-  styleUrls: ['./fields.css', './account-fields.css'],
+  styleUrls: ['../fields.css', './account-fields.css'],
 })
 export class AccountFields {
   /** The kinds to choose from; a single one is not asked for. */

@@ -1,8 +1,8 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
-import type { PartyRow } from '../../../books/lists/parties.ts';
-import { ListFrame } from '../lists/list-frame.ts';
-import type { ListScreen } from '../lists/list-screen.ts';
+import type { PartyRow } from '../../../../books/lists/parties.ts';
+import { ListFrame } from '../../lists/list-frame.ts';
+import type { ListScreen } from '../../lists/list-screen.ts';
 
 const customers = {
   titleKey: 'CUSTOMERS',

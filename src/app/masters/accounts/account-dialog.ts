@@ -1,9 +1,9 @@
 import { Component, computed, inject } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
-import type { Account } from '../../../books/core/accounts.ts';
-import { DialogFrame } from '../core/look/dialog-frame.ts';
-import { LoadingBtn } from '../core/look/loading-btn.ts';
+import type { Account } from '../../../../books/core/accounts.ts';
+import { DialogFrame } from '../../core/look/dialog-frame.ts';
+import { LoadingBtn } from '../../core/look/loading-btn.ts';
 import { accountFormOf, emptyAccountForm, wordsFor } from './account-form.ts';
 import { AccountFields } from './account-fields.ts';
 import { OpenAccount } from './open-account.ts';

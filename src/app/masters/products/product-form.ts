@@ -1,7 +1,7 @@
-import type { DeviceSettings } from '../../../books/core/settings.ts';
-import { productNamed, sameName } from '../../../books/records/names.ts';
-import type { CategoryForm, ProductForm } from '../../../books/records/product-records.ts';
-import type { Product, ProductCategory } from '../../../books/records/record-types.ts';
+import type { DeviceSettings } from '../../../../books/core/settings.ts';
+import { productNamed, sameName } from '../../../../books/records/names.ts';
+import type { CategoryForm, ProductForm } from '../../../../books/records/product-records.ts';
+import type { Product, ProductCategory } from '../../../../books/records/record-types.ts';
 
 export const emptyProductForm = (
   { inventoryEnable }: Pick<DeviceSettings, 'inventoryEnable'>,

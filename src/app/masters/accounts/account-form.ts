@@ -1,11 +1,11 @@
-import { selectAccountTypeList } from '../../../books/core/account-kinds.ts';
-import type { Account } from '../../../books/core/accounts.ts';
-import { featureTitleList } from '../../../books/core/features.ts';
-import type { DeviceSettings } from '../../../books/core/settings.ts';
-import { emptyTaxForm, saleTax, taxFormOf, type TaxRules } from '../../../books/core/tax-accounts.ts';
-import { getBalanceType, type AccountForm } from '../../../books/records/accounts.ts';
-import { sameName } from '../../../books/records/names.ts';
-import type { Side } from '../../../books/records/record-types.ts';
+import { selectAccountTypeList } from '../../../../books/core/account-kinds.ts';
+import type { Account } from '../../../../books/core/accounts.ts';
+import { featureTitleList } from '../../../../books/core/features.ts';
+import type { DeviceSettings } from '../../../../books/core/settings.ts';
+import { emptyTaxForm, saleTax, taxFormOf, type TaxRules } from '../../../../books/core/tax-accounts.ts';
+import { getBalanceType, type AccountForm } from '../../../../books/records/accounts.ts';
+import { sameName } from '../../../../books/records/names.ts';
+import type { Side } from '../../../../books/records/record-types.ts';
 
 export const sale = 1;
 export const tax = 8;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { categoryDeletion } from '../../../books/records/product-records.ts';
-import type { Product, ProductCategory } from '../../../books/records/record-types.ts';
-import { listsOf, officeWith } from '../../../books/records/testing.ts';
+import { categoryDeletion } from '../../../../books/records/product-records.ts';
+import type { Product, ProductCategory } from '../../../../books/records/record-types.ts';
+import { listsOf, officeWith } from '../../../../books/records/testing.ts';
 import { categoryProblem, inCategory, productNameProblem } from './product-form.ts';
 
 const stored = (productName: string, enable = 0) => ({ uniqueKeyProduct: productName, productName, enable }) as Product;

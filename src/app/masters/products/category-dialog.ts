@@ -1,12 +1,12 @@
 import { Component, effect, type ElementRef, inject, signal, viewChild } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { DialogFrame } from '../core/look/dialog-frame.ts';
-import { LoadingBtn } from '../core/look/loading-btn.ts';
-import { NotificationService } from '../core/services/notification.ts';
-import type { CategoryForm } from '../../../books/records/product-records.ts';
-import type { ProductCategory } from '../../../books/records/record-types.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
+import { DialogFrame } from '../../core/look/dialog-frame.ts';
+import { LoadingBtn } from '../../core/look/loading-btn.ts';
+import { NotificationService } from '../../core/services/notification.ts';
+import type { CategoryForm } from '../../../../books/records/product-records.ts';
+import type { ProductCategory } from '../../../../books/records/record-types.ts';
+import { RecordDesk } from '../../forms/services/record-desk.ts';
 import { categoryProblem, type CategoryProblem } from './product-form.ts';
 
 export interface CategoryDialogData {
@@ -20,7 +20,7 @@ export interface CategoryDialogData {
   selector: 'app-add-edit-product-category',
   imports: [DialogFrame, LoadingBtn, TranslocoPipe],
   templateUrl: './category-dialog.html',
-  styleUrl: './fields.css',
+  styleUrl: '../fields.css',
 })
 export class AddEditProductCategoryComponent {
   protected readonly dialog = inject<MatDialogRef<unknown, ProductCategory>>(MatDialogRef);

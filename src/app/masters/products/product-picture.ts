@@ -1,8 +1,8 @@
 import { computed, inject, Injectable, signal } from '@angular/core';
-import { DesktopBridgeService } from '../core/services/desktop-bridge.ts';
-import { Installation } from '../core/services/installation.ts';
-import type { ProductForm } from '../../../books/records/product-records.ts';
-import { Books } from '../core/books/books.ts';
+import { DesktopBridgeService } from '../../core/services/desktop-bridge.ts';
+import { Installation } from '../../core/services/installation.ts';
+import type { ProductForm } from '../../../../books/records/product-records.ts';
+import { Books } from '../../core/books/books.ts';
 
 const textOf = (file: File): Promise<string> =>
   new Promise((resolve, reject) => {

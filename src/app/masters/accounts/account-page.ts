@@ -12,10 +12,10 @@ import {
 } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
-import type { Account } from '../../../books/core/accounts.ts';
-import { joinedOpening } from '../../../books/records/merging.ts';
-import { EventHub } from '../core/services/events.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
+import type { Account } from '../../../../books/core/accounts.ts';
+import { joinedOpening } from '../../../../books/records/merging.ts';
+import { EventHub } from '../../core/services/events.ts';
+import { RecordDesk } from '../../forms/services/record-desk.ts';
 import {
   accountFormOf,
   customer,
@@ -28,7 +28,7 @@ import {
   wordsFor,
 } from './account-form.ts';
 import { AccountFields } from './account-fields.ts';
-import { FormPage } from '../forms/form-page.ts';
+import { FormPage } from '../../forms/form-page.ts';
 import { OpenAccount } from './open-account.ts';
 
 /** The lists that an account can be opened from, by the name that the address carries. */

@@ -1,0 +1,111 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { newAccount, type Account } from '../core/accounts.ts';
+import { stampOf } from '../core/days.ts';
+import { getDefaultAccounts } from '../core/default-accounts.ts';
+import { defaultDeviceSettings } from '../core/settings.ts';
+import { Lists, type ListName } from '../lists/lists.ts';
+import { everything } from '../lists/prepared-list.ts';
+import { deletionOf } from '../records/deletion.ts';
+import { emptyDocument } from '../records/document-form.ts';
+import { Office, type Saving } from '../records/office.ts';
+import { debit } from '../records/record-types.ts';
+import { savings } from '../records/savings.ts';
+import { Books } from './books.ts';
+import { Reader } from './reader.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'quirewell-money-'));
+const books = new Books(join(folder, 'books.db'), 1);
+const reader = new Reader(books.path);
+afterAll(() => {
+  reader.close();
+  books.close();
+  rmSync(folder, { recursive: true });
+});
+
+const customer = (name: string) =>
+  newAccount({
+    ...{
+      accountType: 12,
+      nameOfAccount: name,
+      orgId: 1,
+      uniqueKeyOfAccount: name,
+      uniqueKeyFKOtherTable: `client ${name}`,
+    },
+    clientEntity: { uniqueKeyClient: `client ${name}`, orgName: name, clientType: 1 } as Account['clientEntity'],
+  });
+const accounts = getDefaultAccounts(1);
+const [goodsAccount, , till] = accounts.map((row) => row.uniqueKeyOfAccount);
+const wording = { language: 'en', words: {}, currencyFormat: 0, currencySymbol: '$', dateFormat: 0 };
+const names: ListName[] = ['payments', 'receipts', 'advances', 'sales'];
+const rowsOf = (lists: Lists) =>
+  names.map((list) => lists.rows({ list, query: everything, wording, from: 0, to: 99 }).rows);
+
+const keep = ({ lists, remove }: Saving) => {
+  const saved = books.storeMultipleDataToDB(lists, remove);
+  if (saved.status !== 200) throw saved.error;
+};
+const date = stampOf('2026-03-01');
+const paid = (key: string, party: string, amount: number, ...settles: [string, number][]) => ({
+  ...{ key, party, amount, date, side: debit, account: till, note: '' },
+  settles: settles.map(([record, part]) => ({ record, amount: part })),
+});
+
+test('every list of money follows what is paid, matched, given up, written and deleted', () => {
+  const deviceSettings = JSON.stringify(defaultDeviceSettings(stampOf('2026-01-01')));
+  books.write((draft) => draft.put('setting', { deviceSettings }));
+  books.storeMultipleDataToDB({ accountList: [...accounts, customer('Asha'), customer('Ben')] });
+  const office = () => new Office(books);
+  for (const [place, party] of ['Asha', 'Asha', 'Ben'].entries()) {
+    const form = {
+      ...emptyDocument('sale', '2026-02-01'),
+      key: `sale ${place}`,
+      party,
+      goodsAccount,
+      typedAmount: 100,
+    };
+    keep(savings.sale(form, office()));
+  }
+  const lists = new Lists(reader);
+  rowsOf(lists);
+  books.onChange((changes, touched) => {
+    const changed = new Set(changes.get('account')?.put.map((row) => row['uniqueKeyOfAccount'] as string));
+    reader.refresh(changed);
+    lists.follow(touched, changed);
+  });
+
+  const roads: [string, () => void, object][] = [
+    ['money paid ahead', () => keep(savings.payment(paid('a', 'Asha', 130), office())), { advances: 1, payments: 1 }],
+    ['another one', () => keep(savings.payment(paid('b', 'Ben', 60, ['sale 2', 50]), office())), { advances: 2 }],
+    ['is matched', () => keep(savings.mapping({ side: debit, parties: ['Asha', 'Ben'] }, office())), { advances: 0 }],
+    [
+      'a receipt',
+      () => keep(savings.receipt({ key: 'r', payment: 'a', number: null, clientName: '', description: '' }, office())),
+      { receipts: 1 },
+    ],
+    [
+      'what nobody expects',
+      () => {
+        const form = { party: 'Ben', side: debit, record: 'sale 2', useAdvances: false, paid: null };
+        keep(savings.documentPayment({ ...form, writeOff: { date } }, office()));
+      },
+      {},
+    ],
+    ['less was paid', () => keep(savings.payment(paid('a', 'Asha', 90, ['sale 0', 80]), office())), { advances: 1 }],
+    [
+      'a payment goes with its receipt',
+      () => books.deleteMultipleDataToDB(deletionOf([['payment', ['a']]], books)),
+      { payments: 1, receipts: 0, advances: 0 },
+    ],
+  ];
+  for (const [name, go, counts] of roads) {
+    const before = JSON.stringify(rowsOf(lists));
+    go();
+    const rows = rowsOf(lists);
+    expect(rows, name).toEqual(rowsOf(new Lists(reader)));
+    expect(JSON.stringify(rows), name).not.toBe(before);
+    expect(Object.fromEntries(names.map((list, place) => [list, rows[place].length])), name).toMatchObject(counts);
+  }
+});

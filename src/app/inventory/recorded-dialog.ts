@@ -1,0 +1,134 @@
+import { Component, inject, signal } from '@angular/core';
+import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { dayOf, stampOf, type Day } from '../../../books/core/days.ts';
+import { numberText } from '../../../books/core/money-text.ts';
+import type { Shelf } from '../../../books/lists/stock.ts';
+import type { StockLedgerRow } from '../../../books/lists/stock-ledger.ts';
+import { dayOfCount } from '../../../books/records/facts.ts';
+import type { Reconciliation } from '../../../books/records/record-types.ts';
+import { quantity } from '../../../books/records/stock.ts';
+import { DayInput } from '../core/look/day-input.ts';
+import { DialogFrame } from '../core/look/dialog-frame.ts';
+import { LoadingBtn } from '../core/look/loading-btn.ts';
+import { CommonService } from '../core/services/common.ts';
+import { RecordDesk } from '../forms/services/record-desk.ts';
+import { ListDesk } from '../lists/list-desk.ts';
+
+export interface RecordedEntry {
+  record: Reconciliation;
+  /** Its line in the ledger, under the name that it has there. */
+  line: StockLedgerRow;
+  name: string;
+}
+
+/** A count or a loss: when it was, what it said, and the way to take it back. */
+@Component({
+  selector: 'app-recorded',
+  imports: [DayInput, DialogFrame, LoadingBtn, TranslocoPipe],
+  template: `
+    <form novalidate (submit)="$event.preventDefault(); save()">
+      <app-dialog [heading]="entry.name">
+        <dl>
+          @for (fact of facts; track fact.titleKey) {
+            <dt>{{ fact.titleKey | transloco }}</dt>
+            <dd>{{ fact.text }}</dd>
+          }
+        </dl>
+        <label class="field">
+          <span>{{ 'DATE' | transloco }}</span>
+          <app-day-input
+            required
+            [earliest]="firstDay"
+            [value]="day()"
+            [invalid]="!!problem()"
+            (valueChange)="day.set($event!); problem.set(null)"
+          />
+          @if (problem(); as key) {
+            <p class="error" role="alert">{{ key | transloco }}</p>
+          }
+        </label>
+        <ng-container foot>
+          <button type="button" class="btn bare" (click)="dialog.close('delete')">{{ 'DELETE' | transloco }}</button>
+          <span class="grow"></span>
+          <button type="button" class="btn" (click)="dialog.close()">{{ 'CLOSE' | transloco }} <kbd>Esc</kbd></button>
+          <button type="submit" class="btn main" [loadingBtn]="isSaving()" [loadingText]="'SAVING' | transloco">
+            {{ 'SAVE' | transloco }} <kbd>Enter</kbd>
+          </button>
+        </ng-container>
+      </app-dialog>
+    </form>
+  `,
+  styles: `
+    dl {
+      display: grid;
+      grid-template-columns: auto 1fr;
+      gap: var(--s1) var(--s4);
+      margin: 0 0 var(--s4);
+    }
+    dt {
+      color: var(--ink-soft);
+    }
+    dd {
+      margin: 0;
+    }
+    .field {
+      max-width: 180px;
+    }
+  `,
+})
+export class RecordedDialog {
+  protected readonly entry = inject<RecordedEntry>(MAT_DIALOG_DATA);
+  protected readonly dialog = inject<MatDialogRef<unknown, 'delete'>>(MatDialogRef);
+  private readonly common = inject(CommonService);
+  private readonly desk = inject(RecordDesk);
+  private readonly lists = inject(ListDesk);
+  private readonly settings = this.desk.office().settings;
+
+  protected readonly firstDay = dayOf(this.settings.bookKeepingStartDate);
+  private readonly recordedOn = dayOfCount(this.entry.record.createdDate);
+  protected readonly day = signal<Day>(this.recordedOn);
+  protected readonly problem = signal<string | null>(null);
+  protected readonly isSaving = signal(false);
+  protected readonly facts = this.describe();
+
+  private describe(): { titleKey: string; text: string }[] {
+    const { record, line } = this.entry;
+    const isLoss = record.type !== undefined;
+    const before = line.qty === null ? null : quantity(line.qty - (line.received ?? 0) + (line.issued ?? 0));
+    const amount = (value: number | null) => (value === null ? '' : numberText(value, this.settings));
+    return [
+      { titleKey: isLoss ? 'IN_STOCK' : 'SHOULD_BE_THERE', text: amount(before) },
+      { titleKey: isLoss ? 'LOST' : 'COUNTED', text: amount(record.physicalStock) },
+      { titleKey: 'NOTE', text: record.comment },
+    ].filter(({ text }) => text);
+  }
+
+  /** Only the day can be another one: what was found or lost is known to whoever was there. */
+  protected async save(): Promise<void> {
+    const { record, name } = this.entry;
+    if (this.isSaving()) return;
+    if (this.day() === this.recordedOn) return this.dialog.close();
+    this.isSaving.set(true);
+    this.problem.set(await this.problemOn(this.day()));
+    if (!this.problem()) {
+      const { uniqueKeyReconcileEntity: key, uniqueKeyProductEntity: product, physicalStock: qty, comment } = record;
+      const date = stampOf(this.day());
+      const saved = await this.desk.save('counts', [
+        { key, product, qty, comment, date, lossReason: record.lossComment },
+      ]);
+      if (this.common.processResponse(saved, { key: 'SAVED_NAMED', of: { name } })) this.dialog.close();
+    }
+    this.isSaving.set(false);
+  }
+
+  private async problemOn(day: Day): Promise<string | null> {
+    const { uniqueKeyProductEntity, type, physicalStock } = this.entry.record;
+    const shelves = await this.lists.ask<Shelf[]>('shelves', { day });
+    const shelf = shelves.find(({ product }) => product === uniqueKeyProductEntity);
+    if (shelf?.isRecorded) return 'ALREADY_RECORDED';
+    // What was lost earlier is missing on the new day already.
+    const there = (shelf?.qty ?? 0) + (this.recordedOn >= this.firstDay && this.recordedOn < day ? physicalStock : 0);
+    return type !== undefined && physicalStock > there ? 'MORE_LOST_THAN_THERE' : null;
+  }
+}
