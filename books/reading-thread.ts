@@ -1,6 +1,6 @@
 /** Answers questions that take their time, from the file as it is, beside whoever writes it. */
 import { parentPort, workerData } from 'node:worker_threads';
-import { accountRows, type AccountsQuestion } from './lists/accounts.ts';
+import { AccountLists, type AccountsQuestion } from './lists/account-lists.ts';
 import { ledgerKeys, ledgerRows, voucherAnswer, type LedgerQuestion } from './lists/ledger.ts';
 import { freedByOpenings } from './lists/freed-openings.ts';
 import { Lists } from './lists/lists.ts';
@@ -14,22 +14,43 @@ import { Reader } from './store/reader.ts';
 
 const reader = new Reader(workerData as string);
 const lists = new Lists(reader);
+const accounts = new AccountLists(reader);
 const tell = (reply: ReadingReply) => parentPort!.postMessage(reply);
 reader.onDamage = () => tell({ isDamaged: true });
+
+/** Work done before anybody asks for it, piece by piece, while there is no question: the first screen comes first. */
+let ahead: (() => unknown)[] = [];
+let pause: ReturnType<typeof setTimeout>;
+const quiet = 300;
+
+function workAhead(): void {
+  clearTimeout(pause);
+  if (!ahead.length) return;
+  pause = setTimeout(() => {
+    try {
+      ahead.shift()!();
+    } catch (error) {
+      console.error(error);
+    }
+    workAhead();
+  }, quiet);
+}
 
 const questions: Record<string, (asked: never) => unknown> = {
   rows: (asked: Parameters<Lists['rows']>[0]) => lists.rows(asked),
   keys: (asked: Parameters<Lists['keys']>[0]) => lists.keys(asked),
   getReady: (asked: Parameters<Lists['getReady']>[0]) => {
-    lists.getReady(asked);
-    if (reader.office.settings.inventoryEnable) reader.stockHistory.getReady();
+    ahead = [
+      () => reader.office.settings.inventoryEnable && reader.stockHistory.getReady(),
+      () => lists.getReady(asked),
+    ];
   },
   report: ({ report, ...question }: ReportQuestion & { report: string }) => reportNamed(report).make(reader, question),
   dashboard: (asked: DashboardQuestion) => dashboard(reader, asked),
   profit: (asked: DashboardQuestion) => profitFigures(reader, asked),
   recordedDays: () => reader.recordedDays(),
   freedByOpenings: (asked: Parameters<typeof freedByOpenings>[1]) => freedByOpenings(reader, asked),
-  accounts: (asked: AccountsQuestion) => accountRows(reader, asked),
+  accounts: (asked: AccountsQuestion) => accounts.answer(asked),
   ledger: (asked: Parameters<typeof ledgerRows>[1]) => ledgerRows(reader, asked),
   ledgerKeys: (asked: LedgerQuestion) => ledgerKeys(reader, asked),
   voucher: (asked: Parameters<typeof voucherAnswer>[1]) => voucherAnswer(reader, asked),
@@ -41,6 +62,7 @@ const questions: Record<string, (asked: never) => unknown> = {
 parentPort!.on('message', (order: ReadingOrder) => {
   if ('touched' in order) {
     reader.refresh(order.accounts, order.touched);
+    accounts.forget();
     if (order.hasSettings) lists.forget();
     else lists.follow(new Set(order.touched), new Set(order.accounts));
     return;
@@ -52,4 +74,5 @@ parentPort!.on('message', (order: ReadingOrder) => {
     console.error(`${name}:`, error);
     tell({ id, error: String(error) });
   }
+  workAhead();
 });

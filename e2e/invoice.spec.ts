@@ -195,6 +195,7 @@ test('every figure follows while typing, to the cent', async ({ page, program })
   await expect(total(page)).toContainText('106.26');
   await page.getByLabel('On each line').click();
   await question.getByRole('button', { name: 'Remove the discounts' }).click();
+  await expect(question).toBeHidden();
   await page.keyboard.press('Escape');
   for (const name of ['Central', 'Regional', 'On top']) await sums.getByRole('checkbox', { name }).first().uncheck();
   await expect(total(page)).toContainText('100.05');

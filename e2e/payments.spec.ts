@@ -120,7 +120,7 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await go(page, '/sales/overdue-list');
   await rowOf(page, 'INV-6').focus();
   await page.keyboard.press('Control+m');
-  await expect(page.getByLabel('Use $ 100.00 that was paid ahead')).toBeChecked();
+  await expect(page.getByLabel('Settle $ 100.00 with what is left from earlier')).toBeChecked();
   await expect(page.getByRole('textbox', { name: 'Amount' })).toBeFocused();
   await page.keyboard.type('0');
   await page.keyboard.press('Enter');

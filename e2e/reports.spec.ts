@@ -38,6 +38,8 @@ test('every statement says the same wherever it is read, and opening balances th
   page,
   program,
 }) => {
+  // Each PDF is made by a browser of its own.
+  test.slow();
   const bookKeepingStartDate = stampOf(addDays(today(), -90));
   const settings = { inventoryEnable: true, bookKeepingStartDate };
   const office = await openOffice(program, 'Maple Row Trading', 'office@maplerow.example', settings);

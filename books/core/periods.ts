@@ -86,6 +86,10 @@ export function periodLabel(code: number, from: Day | '', to: Day | '', locale: 
   return from === to ? format.format(new Date(from)) : format.formatRange(new Date(from), new Date(to));
 }
 
+/** The same also for periods that somebody has chosen day by day. */
+export const spanLabel = (code: number, from: Day | '', to: Day | '', locale: string): string =>
+  periodLabel(code === 7 ? 8 : code, from, to, locale);
+
 const durations = [
   { id: 1, key: 'all-time', title: 'All Time', translatedKey: 'TIME_FILTER_KEY_ALL' },
   { id: 2, key: 'financial-year', title: 'Financial Year', translatedKey: 'TIME_FILTER_KEY_FINANCIAL_YEAR' },

@@ -42,6 +42,10 @@ export type TaxRules = Pick<
   'taxType' | 'taxCredit' | 'initiallyChecked' | 'taxApplicableOn' | 'taxInclExcl' | 'taxRateList'
 >;
 
+/** A tax on purchases that nobody gives back: it is part of what things cost. */
+export const isCostlyTax = ({ accountType, taxDetailEntity: tax }: Account): boolean =>
+  accountType === 8 && tax?.['taxType'] === purchaseTax && !tax['taxCredit'] && !tax['unclaimedTax'];
+
 export const emptyTaxForm = (taxType: number): TaxForm => ({
   taxName: '',
   taxType,

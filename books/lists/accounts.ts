@@ -20,7 +20,7 @@ export interface AccountRow {
   balance: number;
 }
 
-export interface AccountsQuestion {
+export interface WantedAccounts {
   part: AccountPart;
   /** The last day that counts; an empty one leaves the end open. */
   to: Day | '';
@@ -37,6 +37,8 @@ interface Part {
   fits?: (balance: number, account: Account) => boolean;
   /** Whether its figures are those of the period that is shown. */
   isOfPeriod?: true;
+  /** On which side its amounts are plain ones: 1 debit, -1 credit. Without one each amount tells its side. */
+  sign?: 1 | -1;
 }
 
 const customer = 12;
@@ -52,7 +54,7 @@ function taxGroup({ taxDetailEntity }: Account): readonly [number, string] {
 
 const parts = {
   all: {},
-  money: { types: [11, 7] },
+  money: { types: [11, 7], sign: 1 },
   taxes: {
     types: [tax],
     withOff: true,
@@ -64,12 +66,14 @@ const parts = {
     types: [customer, supplier],
     isOfPeriod: true,
     groupOf: () => [0, ''],
+    sign: 1,
     fits: (balance, { accountType }) => balance > 0 || (!balance && accountType === customer),
   },
   payable: {
     types: [customer, supplier],
     isOfPeriod: true,
     groupOf: () => [0, ''],
+    sign: -1,
     fits: (balance, { accountType }) => balance < 0 || (!balance && accountType === supplier),
   },
 } satisfies Record<string, Part>;
@@ -88,7 +92,7 @@ function isUsed(settings: DeviceSettings): (account: Account) => boolean {
 }
 
 /** The accounts of a part in their groups, each with its balance, by name. */
-export function accountRows(source: Source, { part, to, wording }: AccountsQuestion): AccountRow[] {
+export function accountRows(source: Source, { part, to, wording }: WantedAccounts): AccountRow[] {
   const { types, withOff, groupOf = byType, fits, isOfPeriod } = accountPart(part);
   const moved = source.movedBetween(source.firstDay, isOfPeriod ? to : '');
   const isShown = types ? ({ accountType }: Account) => types.includes(accountType) : isUsed(source.office.settings);

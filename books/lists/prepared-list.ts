@@ -85,7 +85,7 @@ interface Entry<R> {
 }
 
 /** Amounts are found however they are grouped: "1,250" and "1250" alike, "12,5" where the comma marks decimals. */
-const plainAmount = (word: string, currencyFormat: number) =>
+export const plainAmount = (word: string, currencyFormat: number) =>
   /^[\d.,]+$/.test(word)
     ? currencyFormat < 2
       ? word.replaceAll(',', '')

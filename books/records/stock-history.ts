@@ -147,7 +147,7 @@ export class StockHistory {
   private workOut(movements: Iterable<MovementFact>, rules: StockRules): void {
     let product = '';
     let numbers: number[] = [];
-    const keep = () => void (numbers.length && this.products.set(product, Float64Array.from(numbers)));
+    const keep = () => void (numbers.length && this.products.set(product, new Float64Array(numbers)));
     for (const step of stockSteps(movements, rules)) {
       if (step.movement.product !== product) {
         keep();

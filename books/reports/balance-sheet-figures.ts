@@ -1,3 +1,4 @@
+import { isCostlyTax } from '../core/tax-accounts.ts';
 import type { Account } from '../core/accounts.ts';
 import {
   balanceSheetSections,
@@ -12,7 +13,7 @@ import { balanceOf, signed } from '../records/balances.ts';
 import { nothingMoved, type Source } from '../records/source.ts';
 import type { Stock } from '../records/stock.ts';
 import { netProfit } from './period-profits.ts';
-import { costsTaxes, incomeAndCosts, isCostlyTax, type Span } from './profit-loss.ts';
+import { costsTaxes, incomeAndCosts, type Span } from './profit-loss.ts';
 import { debitOf, toCents } from './profit-sections.ts';
 import { trackedProducts } from './tracked-products.ts';
 

@@ -1,3 +1,4 @@
+import { isCostlyTax } from '../core/tax-accounts.ts';
 import type { StoreName } from '../../protocol/entities.ts';
 import type { Account } from '../core/accounts.ts';
 import type { Wording } from '../core/table.ts';
@@ -7,7 +8,7 @@ import { balanceOf, signed } from '../records/balances.ts';
 import { orderStatus } from '../records/deliveries.ts';
 import { credit, debit } from '../records/record-types.ts';
 import { nothingMoved, type Source, type Turnover } from '../records/source.ts';
-import { expenseVoucher, isCostlyTax, profitAndLoss, type Span } from './profit-loss.ts';
+import { expenseVoucher, profitAndLoss, type Span } from './profit-loss.ts';
 import { debitOf, toCents } from './profit-sections.ts';
 
 /** What was invoiced, less what came back. */

@@ -1,3 +1,4 @@
+import { isCostlyTax } from '../core/tax-accounts.ts';
 import type { Account } from '../core/accounts.ts';
 import { dayNumber, dayNumbered, stampOf, type Day } from '../core/days.ts';
 import { sumOf } from '../records/amounts.ts';
@@ -7,7 +8,7 @@ import {
   expenseVoucher,
   goodsVouchers,
   incomeAndCosts,
-  isCostlyTax,
+ 
   saleReturnVoucher,
   type Span,
 } from './profit-loss.ts';

@@ -1,6 +1,6 @@
-import { addDays, type Day } from '../core/days.ts';
+import { addDays } from '../core/days.ts';
 import type { ListFilter } from '../core/list-filter.ts';
-import { neighbour, periodLabel } from '../core/periods.ts';
+import { neighbour, spanLabel } from '../core/periods.ts';
 import { localeOf, type ReportRow, type Wording } from '../core/table.ts';
 import { profitsAndLosses, type ProfitAndLoss, type Span } from './profit-loss.ts';
 import type { ProfitRow, ProfitSection } from './profit-sections.ts';
@@ -8,7 +8,6 @@ import type { Report } from './report.ts';
 
 const allTime = 1;
 const custom = 7;
-const daily = 8;
 
 /** The period beside which another one is looked at: as long as that, and right before it. */
 function spanBefore({ duration, minDate, maxDate }: ListFilter): Span {
@@ -85,7 +84,7 @@ const result = (titles: [gain: string, loss: string], amount: number, before: nu
 });
 
 const titleOf = ({ duration }: ListFilter, { from, to }: Span, wording: Wording) =>
-  periodLabel(duration === custom ? daily : duration, from, to as Day, localeOf(wording));
+  spanLabel(duration, from, to, localeOf(wording));
 
 /** What was sold, what that has cost, and what is left of it: in one period, and in the one before. */
 const statement = (byCost: boolean): Report => ({

@@ -1,5 +1,6 @@
 import type { Account } from '../core/accounts.ts';
 import { addDays, type Day } from '../core/days.ts';
+import { isCostlyTax } from '../core/tax-accounts.ts';
 import { sumOf } from '../records/amounts.ts';
 import { documentKinds } from '../records/document-kinds.ts';
 import { movementOrder, type MovementOrder } from '../records/facts.ts';
@@ -53,10 +54,7 @@ export const goodsVouchers: readonly number[] = [
   documentKinds.purchaseReturn.voucher.ledgerType,
 ];
 
-/** A tax on purchases that nobody gives back. */
-export const isCostlyTax = ({ accountType, taxDetailEntity: tax }: Account): boolean =>
-  accountType === 8 && tax?.['taxType'] === 2 && !tax['taxCredit'] && !tax['unclaimedTax'];
-/** With these vouchers such a tax is a cost, like the goods or the expense that it was paid on. */
+/** With these vouchers a tax that nobody gives back is a cost, like the goods or the expense that it was paid on. */
 export const costsTaxes = (kind: number): boolean => kind === expenseVoucher || goodsVouchers.includes(kind);
 
 const keyOf = ({ uniqueKeyOfAccount }: Account) => uniqueKeyOfAccount;

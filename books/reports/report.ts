@@ -1,3 +1,4 @@
+import type { Day } from '../core/days.ts';
 import type { FilterControls } from '../core/filter-controls.ts';
 import type { ListFilter } from '../core/list-filter.ts';
 import type { Said, Table, Wording } from '../core/table.ts';
@@ -10,6 +11,8 @@ export interface ReportQuestion {
 }
 
 export interface ReportAnswer extends Table {
+  /** The day whose state it tells, where it is not about a period. */
+  asOn?: Day | '';
   /** Something that the reader should know, and where it can be mended. */
   remark?: Said & { address?: string; linkKey?: string };
 }

@@ -65,6 +65,7 @@ export const trialBalance: Report = {
     const shown = [...groups, { titleKey: 'INVENTORY', rows: stock }].filter(({ rows }) => rows.length);
     const total = sumsOf(shown.flatMap(({ rows }) => rows));
     return {
+      asOn: filter.singleMaxDate,
       columns: [
         { field: 'name', titleKey: 'PARTICULAR', kind: 'text' },
         { field: 'opening', titleKey: 'OPENING_BALANCE', kind: 'balance', width: 150, zero: '–' },

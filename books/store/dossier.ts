@@ -55,6 +55,10 @@ class Folder {
   }
 }
 
+/** Who has hundreds of open documents wants to know what is open of them, not what was sold. */
+const withoutLines = (row: Row): Row =>
+  Object.fromEntries(Object.entries(row).filter(([field, value]) => field !== 'ledgerEntity' && !Array.isArray(value)));
+
 /** All that a form needs to know, in one answer. */
 export function dossier(
   books: Books,
@@ -78,7 +82,7 @@ export function dossier(
       for (const store of settledStores) {
         for (const owner of [client, account.uniqueKeyOfAccount]) {
           for (const row of owner ? books.unsettled(store, owner) : []) {
-            folder.put(store, row);
+            if (!folder.has(store, keyOf(store, row))) folder.put(store, withoutLines(row));
             folder.linksOf(keyOf(store, row));
           }
         }

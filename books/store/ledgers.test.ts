@@ -7,6 +7,7 @@ import { newAccount, newOpeningBalance, type Account } from '../core/accounts.ts
 import { addDays, stampOf, type Day } from '../core/days.ts';
 import { defaultDeviceSettings } from '../core/settings.ts';
 import type { Wording } from '../core/table.ts';
+import { AccountLists, type AccountsQuestion } from '../lists/account-lists.ts';
 import { accountRows, type AccountPart } from '../lists/accounts.ts';
 import { ledgerKeys, ledgerRows, voucherAnswer } from '../lists/ledger.ts';
 import { joinedOpening } from '../records/merging.ts';
@@ -130,6 +131,39 @@ test('who owes whom: an amount says so, and without one what somebody is', () =>
   const owed = (part: AccountPart) => accountRows(reader, { part, to: '', wording }).map(({ key }) => key);
   expect(owed('receivable')).toEqual(['A', 'B', 'F']);
   expect(owed('payable')).toEqual(['C', 'D', 'E']);
+});
+
+test('a list of accounts names its groups, keeps the account that is open, and finds others', () => {
+  store(account('till', 11, 5), account('bank', 7, -1200), account('savings', 7, 300));
+  const lists = new AccountLists(reader);
+  const ask = (more: Partial<AccountsQuestion> = {}) => {
+    const sort = { field: 'name', ascending: true };
+    const view = { from: 0, to: 99 };
+    const question: AccountsQuestion = {
+      part: 'money',
+      to: '',
+      term: '',
+      chosen: 'savings',
+      sort,
+      view,
+      wording,
+      ...more,
+    };
+    const { rows, ...answer } = lists.answer(question);
+    return { ...answer, rows: rows.map(({ key, name }) => key || (name as { say: string }).say) };
+  };
+  const all = { found: 5, count: 3, sum: -895 };
+  expect(ask()).toEqual({
+    ...all,
+    from: 0,
+    chosen: 'savings',
+    place: 4,
+    rows: ['CASH', 'till', 'BANK', 'bank', 'savings'],
+  });
+  expect(ask({ view: { from: 2, to: 4 } })).toMatchObject({ ...all, from: 2, rows: ['BANK', 'bank'] });
+  expect(ask({ term: '1,200' })).toMatchObject({ count: 3, chosen: 'bank', place: 1, rows: ['BANK', 'bank'] });
+  expect(ask({ term: 'nobody' })).toMatchObject({ found: 0, chosen: '', rows: [] });
+  expect(ask({ part: 'receivable', chosen: 'till' })).toMatchObject({ chosen: '', rows: [] });
 });
 
 test('any part of any ledger agrees with the sums of all accounts, which come to nothing', () => {

@@ -91,6 +91,11 @@ export class Reader implements Source {
     return dayOf(this.office.settings.bookKeepingStartDate);
   }
 
+  get lastDay(): Day | '' {
+    const posted = this.facts.postedDays();
+    return posted ? dayNumbered(posted[1]) : '';
+  }
+
   /** Something is different now, perhaps these accounts or the settings; `touched` names all that may be. */
   refresh(accounts: Iterable<string> = [], touched?: Iterable<string>): void {
     this.stockHistory.forget(touched);
@@ -170,7 +175,7 @@ export class Reader implements Source {
     return {
       first: named(Math.min(...days)),
       last: named(Math.max(...days)),
-      lastPosted: posted ? dayNumbered(posted[1]) : '',
+      lastPosted: this.lastDay,
     };
   }
 }

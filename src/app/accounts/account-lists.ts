@@ -9,23 +9,25 @@ import {
   signal,
   untracked,
   viewChild,
+  type WritableSignal,
 } from '@angular/core';
 import { MatMenuModule } from '@angular/material/menu';
 import { RouterLink, RouterLinkActive } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
-import { narrowing } from '../../../books/core/filter-controls.ts';
-import { fold } from '../../../books/core/choices.ts';
 import { today } from '../../../books/core/days.ts';
-import { round2 } from '../../../books/core/rounding.ts';
-import { cellText, type Column, type RowLook, type Said, type TitledTable } from '../../../books/core/table.ts';
+import { narrowing } from '../../../books/core/filter-controls.ts';
+import { cellText, type Column, type TitledTable } from '../../../books/core/table.ts';
 import { dayLabel } from '../../../books/core/typed-day.ts';
+import type { AccountsAnswer, ShownAccount } from '../../../books/lists/account-lists.ts';
 import {
+  accountPart,
   printed,
   printedColumns,
   type AccountPart,
   type AccountRow,
   type PrintedAccount,
 } from '../../../books/lists/accounts.ts';
+import { everyRow } from '../../../books/lists/lists.ts';
 import type { ListRow } from '../../../books/lists/prepared-list.ts';
 import { Books } from '../core/books/books.ts';
 import { SessionCache } from '../core/caches.ts';
@@ -38,17 +40,11 @@ import { RecordDesk } from '../forms/services/record-desk.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
 import { ListDesk } from '../lists/list-desk.ts';
 import { firstFilter } from '../lists/list-filter.ts';
-import { TableView } from '../lists/table-view.ts';
+import { firstView, TableView } from '../lists/table-view.ts';
 import { TakeAlong } from '../lists/take-along.ts';
 import { AccountActions } from './account-actions.ts';
 import { accountScreens } from './account-screens.ts';
 import { LedgerPanel } from './ledger-panel.ts';
-
-/** An account in the list, or the name of a group. */
-interface ShownRow extends Omit<AccountRow, 'name'> {
-  look?: RowLook;
-  name: string | Said;
-}
 
 /** Where the window remembers which account was open; the list of all accounts knows the last one of any. */
 const cacheKey = (part: AccountPart) => `chosen_account_${part}`;
@@ -68,76 +64,44 @@ export class AccountListComponent {
   private readonly desk = inject(ListDesk);
   private readonly records = inject(RecordDesk);
   private readonly texts = inject(TranslocoService);
-  private readonly table = viewChild<TableView<ShownRow>>(TableView);
+  private readonly table = viewChild<TableView<ShownAccount>>(TableView);
   protected readonly events = inject(EventHub);
   protected readonly out = inject(TakeAlong);
   protected readonly createKeys = keysText(shortcutTo('/accounts/add'));
 
   protected readonly screen = computed(() => accountScreens[this.part()]);
+  private readonly what = computed(() => accountPart(this.part()));
   /** The balances of some parts are those of the period that the ledger shows. */
   protected readonly filter = signal(firstFilter({ showDurationList: true }, inject(Books)));
-  private readonly to = computed(() => narrowing(this.filter(), { showDurationList: true }).to);
-  protected readonly asked = new AskedSlice<ListRow, AccountRow[]>(
-    () => ({ part: this.part(), to: this.to() }),
-    'accounts',
-  );
-  protected readonly rows = this.asked.slice;
-
   protected readonly term = signal('');
   protected readonly sort = signal({ field: 'name', ascending: true });
-  private readonly found = computed(() => {
-    const term = fold(this.term().trim());
-    const plain = term.replaceAll(',', '');
-    const rows = this.rows() ?? [];
-    const found = !term
-      ? rows
-      : rows.filter(
-          ({ name, number, balance }) =>
-            fold(name).includes(term) ||
-            number.includes(term) ||
-            (!!plain && Math.abs(balance).toFixed(2).includes(plain)),
-        );
-    const { field, ascending } = this.sort();
-    // By their names they stand already.
-    const sorted = field === 'name' ? found : found.toSorted((a, b) => Math.abs(a.balance) - Math.abs(b.balance));
-    return ascending ? sorted : sorted.toReversed();
-  });
-  protected readonly shown = computed<ShownRow[]>(() => {
-    const { sign } = this.screen();
-    const rows: ShownRow[] = [];
-    let last = '';
-    for (const row of this.found()) {
-      if (row.group && row.group !== last) {
-        rows.push({ ...row, key: '', look: 'group', name: { say: row.group }, balance: null as never });
-      }
-      last = row.group;
-      rows.push(sign ? { ...row, balance: sign * row.balance } : row);
-    }
-    return rows;
-  });
-  protected readonly columns = computed<Column<ShownRow>[]>(() => [
+  protected readonly view = signal(firstView);
+  private readonly wanted = computed(() => ({
+    part: this.part(),
+    to: this.what().isOfPeriod ? narrowing(this.filter(), { showDurationList: true }).to : ('' as const),
+    term: this.term(),
+    sort: this.sort(),
+  }));
+  protected readonly asked = new AskedSlice<ListRow, AccountsAnswer>(
+    () => ({ ...this.wanted(), view: this.view(), chosen: untracked(this.chosen) }),
+    'accounts',
+  );
+  protected readonly list = this.asked.slice;
+  protected readonly columns = computed<Column<ShownAccount>[]>(() => [
     { field: 'name', titleKey: 'ACCOUNT', kind: 'text' },
-    { field: 'balance', titleKey: 'BALANCE_LABEL', kind: this.screen().sign ? 'money' : 'balance', width: 100 },
+    { field: 'balance', titleKey: 'BALANCE_LABEL', kind: this.what().sign ? 'money' : 'balance', width: 100 },
   ]);
-  /** "42,192.37 in 4 accounts" */
+  /** "42,192.37 · accounts: 4" */
   protected readonly total = computed(() => {
-    const { sign } = this.screen();
-    const rows = this.rows() ?? [];
-    const balance = round2(rows.reduce((sum, row) => sum + row.balance, 0)) * (sign ?? 0);
+    const { sum: balance, count } = this.list()!;
     const column = { field: 'balance', titleKey: '', kind: 'money' } as const;
-    return { amount: sign ? cellText({ balance }, column, this.desk.wording()) : '', count: rows.length };
+    return { amount: this.what().sign ? cellText({ balance }, column, this.desk.wording()) : '', count };
   });
 
-  /** Who comes back from a form, or from another list, finds the same account. */
-  private readonly wanted = linkedSignal(() => {
-    const part = this.part();
-    return untracked(() => (history.state?.accountUniqueKey as string) ?? SessionCache.getCache(cacheKey(part)) ?? '');
-  });
-  protected readonly chosen = computed(() => {
-    const rows = this.found();
-    // Its ledger comes together with the list.
-    if (!this.rows()) return this.records.office().account(this.wanted()) ? this.wanted() : '';
-    return rows.some(({ key }) => key === this.wanted()) ? this.wanted() : (rows[0]?.key ?? '');
+  /** Whoever comes back from a form, or from another list, finds the same account; its ledger comes with the list. */
+  protected readonly chosen: WritableSignal<string> = linkedSignal<AccountsAnswer | null, string>({
+    source: this.list,
+    computation: (list, last) => (list ? list.chosen : (last?.value ?? this.remembered())),
   });
   protected readonly actions = computed(() => {
     const account = this.records.office().account(this.chosen());
@@ -150,20 +114,25 @@ export class AccountListComponent {
 
   constructor() {
     effect(() => {
-      if (this.chosen())
-        for (const part of ['all', this.part()] as const) SessionCache.setCache(cacheKey(part), this.chosen());
+      const chosen = this.chosen();
+      if (chosen) for (const part of ['all', this.part()] as const) SessionCache.setCache(cacheKey(part), chosen);
     });
     // The account that somebody comes for may stand far below.
     const showing = afterRenderEffect(() => {
       const table = this.table();
       if (!table) return;
-      untracked(() => table.show(this.shown().findIndex(({ key }) => key === this.chosen())));
+      untracked(() => table.show(this.list()!.place));
       showing.destroy();
     });
   }
 
-  protected choose({ key }: ShownRow): void {
-    if (key) this.wanted.set(key);
+  private remembered(): string {
+    const key = (history.state?.accountUniqueKey as string) ?? SessionCache.getCache(cacheKey(this.part()));
+    return this.records.office().account(key) ? key : '';
+  }
+
+  protected choose({ key }: ShownAccount): void {
+    if (key) this.chosen.set(key);
   }
 
   protected find(term: string): void {
@@ -171,19 +140,26 @@ export class AccountListComponent {
     this.table()?.begin();
   }
 
-  protected sortBy({ field }: Column<ShownRow>): void {
+  protected sortBy({ field }: Column<ShownAccount>): void {
     this.sort.update((sort) => ({ field, ascending: sort.field === field ? !sort.ascending : field === 'name' }));
+    this.table()?.begin();
   }
 
-  protected readonly whole = (): TitledTable<PrintedAccount> => {
-    const { sign = 1, tabs, titleKey, isOfPeriod } = this.screen();
+  /** All accounts that were found. */
+  protected readonly whole = async (): Promise<TitledTable<PrintedAccount>> => {
+    const { tabs, titleKey } = this.screen();
     const say = (key: string, of?: object) => this.texts.translate<string>(key, of);
     const { language, dateFormat } = this.desk.wording();
-    const title = say(tabs ? tabs[sign === 1 ? 0 : 1].titleKey : titleKey);
-    const period = isOfPeriod ? say('AS_ON', { day: dayLabel(this.to() || today(), dateFormat === 1, language) }) : '';
+    const { to } = this.wanted();
+    const title = say(tabs ? tabs[this.what().sign === 1 ? 0 : 1].titleKey : titleKey);
+    const period = this.what().isOfPeriod
+      ? say('AS_ON', { day: dayLabel(to || today(), dateFormat === 1, language) })
+      : '';
+    const asked = { ...this.wanted(), view: { from: 0, to: everyRow }, chosen: '' };
+    const { rows } = await this.desk.ask<AccountsAnswer>('accounts', asked);
     const office = this.records.office();
-    const rows = this.found().map((row) => printed({ ...row, balance: sign * row.balance }, office.account(row.key)));
-    return { name: title, title, period, columns: printedColumns[tabs ? 'people' : 'accounts'], rows };
+    const found = rows.filter(({ look }) => !look).map((row) => printed(row as AccountRow, office.account(row.key)));
+    return { name: title, title, period, columns: printedColumns[tabs ? 'people' : 'accounts'], rows: found };
   };
 
   protected press(event: KeyboardEvent): void {

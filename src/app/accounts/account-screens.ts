@@ -6,9 +6,6 @@ interface AccountScreen {
   titleKey: string;
   /** Its name in the address of the account form, which leads back to it. */
   formType: string;
-  /** On which side its amounts are plain ones: 1 debit, -1 credit. Without one each amount tells its side. */
-  sign?: 1 | -1;
-  isOfPeriod?: true;
   tabs?: readonly Tab[];
   /** The type of the accounts that are made from here. */
   newType: number;
@@ -19,7 +16,6 @@ interface AccountScreen {
 const owed = {
   titleKey: 'WHO_OWES_WHOM',
   formType: 'receivable-Payable',
-  isOfPeriod: true,
   tabs: [
     { titleKey: 'THEY_OWE_US', address: '/accounts/receivable-payable/1' },
     { titleKey: 'WE_OWE_THEM', address: '/accounts/receivable-payable/2' },
@@ -28,18 +24,17 @@ const owed = {
 
 export const accountScreens: Record<AccountPart, AccountScreen> = {
   all: { titleKey: 'ACCOUNTS', formType: 'account-List', newType: 1 },
-  money: { titleKey: 'CASH_AND_BANK', formType: 'cash-bank-balance', newType: 7, sign: 1 },
+  money: { titleKey: 'CASH_AND_BANK', formType: 'cash-bank-balance', newType: 7 },
   taxes: {
     titleKey: 'TAX_ACCOUNTS',
     formType: 'tax-account',
     newType: 8,
-    isOfPeriod: true,
     forms: [
       { titleKey: 'INPUT_CREDIT_TAX_ON_PURCHASE', address: '/accounts/add-input-credit-tax' },
       { titleKey: 'PAYMENT_OF_SALES_TAX', address: '/accounts/add-payment-sale-tax' },
       { titleKey: 'REFUND_INPUT_CREDITS_AGAINST_TAX_ON_PUR', address: '/accounts/add-refund-credit-tax-on-purchase' },
     ],
   },
-  receivable: { ...owed, newType: 12, sign: 1 },
-  payable: { ...owed, newType: 13, sign: -1 },
+  receivable: { ...owed, newType: 12 },
+  payable: { ...owed, newType: 13 },
 };

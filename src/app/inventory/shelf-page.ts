@@ -2,14 +2,13 @@ import { Component, computed, inject, input, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { dayOf, stampOf, type Day } from '../../../books/core/days.ts';
-import { fold } from '../../../books/core/choices.ts';
 import type { ListRow } from '../../../books/lists/prepared-list.ts';
 import type { Shelf } from '../../../books/lists/stock.ts';
 import { DayInput } from '../core/look/day-input.ts';
 import { CommonService } from '../core/services/common.ts';
 import { firstDate } from '../forms/services/first-date.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
-import { noteOf, TypedPage } from '../forms/typed-page.ts';
+import { byName, noteOf, TypedPage } from '../forms/typed-page.ts';
 import type { TypedRows } from '../forms/typed-table.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
 import type { ShelfRow, ShelfWork } from './shelf-work.ts';
@@ -69,14 +68,13 @@ export class ShelfPage {
   protected readonly columns = computed(() => this.work().columns(this.say));
   protected readonly rows = computed<ShelfRow[]>(() => {
     const office = this.desk.office();
-    return (this.asked.slice() ?? [])
-      .flatMap(({ product, qty, isRecorded }) => {
-        const stored = office.row('product', product);
-        if (!stored) return [];
-        const closedKey = isRecorded ? 'ALREADY_RECORDED' : this.work().closedKey?.(qty);
-        return [{ key: product, name: stored.productName, note: noteOf(stored), qty, closedKey }];
-      })
-      .sort((a, b) => (fold(a.name) < fold(b.name) ? -1 : 1));
+    const rows = (this.asked.slice() ?? []).flatMap(({ product, qty, isRecorded }) => {
+      const stored = office.row('product', product);
+      if (!stored) return [];
+      const closedKey = isRecorded ? 'ALREADY_RECORDED' : this.work().closedKey?.(qty);
+      return [{ key: product, name: stored.productName, note: noteOf(stored), qty, closedKey }];
+    });
+    return byName(rows);
   });
 
   protected readonly typed = signal<TypedRows>(new Map());

@@ -1,12 +1,11 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
-import { fold } from '../../../books/core/choices.ts';
 import type { TrackingForm } from '../../../books/records/product-records.ts';
 import type { Product } from '../../../books/records/record-types.ts';
 import { CommonService } from '../core/services/common.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
-import { noteOf, TypedPage } from '../forms/typed-page.ts';
+import { byName, noteOf, TypedPage } from '../forms/typed-page.ts';
 import type { Typed, TypedColumn, TypedRow, TypedRows } from '../forms/typed-table.ts';
 
 interface TrackedRow extends TypedRow {
@@ -63,16 +62,14 @@ export class TrackedProducts {
     figure('openingStockRate', 'OPENING_STOCK_RATE', 2),
     figure('minStockQty', 'MINIMUM_STOCK', 0),
   ];
-  protected readonly rows = computed<TrackedRow[]>(() =>
-    this.desk
-      .office()
-      .rows('product')
-      .filter((product) => !product.enable)
-      .map((stored) => ({ key: stored.uniqueKeyProduct, name: stored.productName, note: noteOf(stored), stored }))
-      .map((row) => ({ row, folded: fold(row.name) }))
-      .sort((a, b) => (a.folded < b.folded ? -1 : 1))
-      .map(({ row }) => row),
-  );
+  protected readonly rows = computed<TrackedRow[]>(() => {
+    const products = this.desk.office().rows('product');
+    return byName(
+      products
+        .filter((product) => !product.enable)
+        .map((stored) => ({ key: stored.uniqueKeyProduct, name: stored.productName, note: noteOf(stored), stored })),
+    );
+  });
   protected readonly typed = signal<TypedRows>(new Map());
   /** Only what is different is stored: others may be changing the rest at the same time. */
   protected readonly changes = computed<TrackingForm[]>(() =>
@@ -101,7 +98,11 @@ export class TrackedProducts {
 
   /** Who begins to track a product and says that there was none of it may have forgotten it. */
   private async isMeant(changes: readonly TrackingForm[]): Promise<boolean> {
-    if (!changes.some((form) => form.isTracked && !(form.openingStockQty && form.openingStockRate))) return true;
+    const office = this.desk.office();
+    const begun = changes.filter(
+      (form) => form.isTracked && !office.row('product', form.uniqueKeyProduct)?.enableInvoice,
+    );
+    if (begun.every(({ openingStockQty, openingStockRate }) => openingStockQty && openingStockRate)) return true;
     const say = (key: string) => this.texts.translate<string>(key);
     return this.common.openConfirm({
       title: say('WARNING'),

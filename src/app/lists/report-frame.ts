@@ -2,7 +2,9 @@ import { Component, computed, effect, inject, input, linkedSignal, signal, untra
 import { Router, RouterLink, RouterLinkActive } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import type { ListFilter } from '../../../books/core/list-filter.ts';
-import type { ReportRow, TitledTable } from '../../../books/core/table.ts';
+import { spanLabel } from '../../../books/core/periods.ts';
+import { localeOf, type ReportRow, type TitledTable } from '../../../books/core/table.ts';
+import { dayLabel } from '../../../books/core/typed-day.ts';
 import type { ReportAnswer } from '../../../books/reports/report.ts';
 import { Office } from '../../../books/records/office.ts';
 import { reportNamed } from '../../../books/reports/reports.ts';
@@ -79,9 +81,11 @@ export class ReportFrame {
     new Office(this.books).settings.inventoryEnable ? (this.report().switches ?? []) : [],
   );
   protected readonly period = computed(() => {
-    const { filters } = this.report();
-    const { singleFormatDateValue, formatDateValue } = this.filter();
-    return filters.isSingleDateFilter ? singleFormatDateValue : formatDateValue || this.say('SHOWING_FOR_ALL_TIME');
+    const { duration, minDate, maxDate } = this.filter();
+    const wording = this.desk.wording();
+    const asOn = this.answer()?.asOn;
+    if (asOn) return this.say('AS_ON', { day: dayLabel(asOn, wording.dateFormat === 1, wording.language) });
+    return spanLabel(duration, minDate, maxDate, localeOf(wording)) || this.say('SHOWING_FOR_ALL_TIME');
   });
   /** Where what the report remarks can be mended, if there is such a screen. */
   protected readonly remedy = computed(() => {
@@ -126,7 +130,7 @@ export class ReportFrame {
     return { name: title, title, period: this.period(), columns, rows };
   };
 
-  private say = (key: string): string => this.texts.translate(key);
+  private say = (key: string, of?: object): string => this.texts.translate(key, of as never);
 
   protected press(event: KeyboardEvent): void {
     const target = event.target as HTMLElement;

@@ -7,6 +7,8 @@ import {
   type TitledTable,
   type Wording,
 } from '../../../books/core/table.ts';
+import { today } from '../../../books/core/days.ts';
+import { dayLabel } from '../../../books/core/typed-day.ts';
 import { markup } from './markup.ts';
 import type { Sheet } from './sheet.ts';
 
@@ -23,13 +25,15 @@ export function tableSheet<Row extends object>(
   organisation: string,
 ): Sheet {
   const kinds = columns.map((column) => (isFigure(column) ? 'figure' : 'text'));
+  const written = dayLabel(today(), wording.dateFormat === 1, wording.language);
   return {
     name: title,
     file: `${title}_${organisation}`,
     look: 'listing',
     colour: null,
     body: markup`
-      <section class="head"><p><b>${organisation}</b></p><h1>${title}</h1><p>${period}</p></section>
+      <section class="head"><p><b>${organisation}</b></p><h1>${title}</h1><p>${period}</p>
+        <small>${say('GENERATED_ON', { day: written })}</small></section>
       <table>
         <thead><tr>${columns.map(
           (column, place) => markup`<th class="${kinds[place]}">${titleOf(column, say)}</th>`,

@@ -6,7 +6,7 @@ import { DialogFrame } from '../../core/look/dialog-frame.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { CommonService } from '../../core/services/common.ts';
 import { NotificationService } from '../../core/services/notification.ts';
-import { getTaxRateList } from '../../../../books/core/tax-accounts.ts';
+import { getTaxRateList, isCostlyTax } from '../../../../books/core/tax-accounts.ts';
 import { QuickCreate } from '../../forms/quick-create.ts';
 import { SettingService } from '../../forms/services/setting.ts';
 import { withChangedTax, withDiscountOn } from './changes.ts';
@@ -40,7 +40,7 @@ import { isInclusive, scopeOf } from './taxes.ts';
         <div class="row tax">
           <span class="grow">
             {{ tax.name }}
-            <small>{{ tax.kindKey | transloco }} · {{ tax.scopeKey | transloco }} · {{ tax.rates }}</small>
+            <small>{{ tax.kindKey | transloco }} · {{ tax.scopeKey | transloco }} · {{ tax.rates }}{{ tax.isCost ? ' · ' + ('TAX_IS_COST' | transloco) : '' }}</small>
           </span>
           @if (tax.isOff) {
             <span class="tag">{{ 'SWITCHED_OFF' | transloco }}</span>
@@ -121,6 +121,7 @@ export class DocumentTaxesComponent {
       rates: getTaxRateList(account.taxDetailEntity?.['defaultTaxes'])
         .map(({ taxValue }) => `${this.open.plain(taxValue ?? 0)}%`)
         .join(', '),
+      isCost: isCostlyTax(account),
       isOff: !!account.enable,
     })),
   );
