@@ -1,10 +1,12 @@
+import { read, utils } from '@e965/xlsx';
+import { readFile } from 'node:fs/promises';
 import { paths } from '../protocol/wire.ts';
 import { newAccount, newOpeningBalance, type Account } from '../books/core/accounts.ts';
 import { stampOf, today } from '../books/core/days.ts';
 import { balances, stored } from './ledger.ts';
 import { enter, openOffice } from './office.ts';
 import { expect, expectNoBarriers, test } from './quirewell.ts';
-import { fillShop } from './shop.ts';
+import { fillShop, money } from './shop.ts';
 
 const tax = (uniqueKeyOfAccount: string, nameOfAccount: string, taxType: 1 | 2, openingBalance: number) => ({
   ...newAccount({ accountType: 8, nameOfAccount, orgId: 0, uniqueKeyOfAccount }),
@@ -30,6 +32,18 @@ test('from an account to its ledger, to a voucher, and back without it', async (
   await expectNoBarriers(page);
   const paid = ledger.getByRole('row', { name: /PAY-sale-2/ });
 
+  await ledger.getByRole('button', { name: 'Date' }).click();
+  await expect(ledger.getByRole('row').nth(1)).toContainText('Carried forward');
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByRole('button', { name: 'This ledger in Excel' }).click(),
+  ]);
+  const { Sheets, SheetNames } = read(await readFile(await download.path()));
+  const lines = utils.sheet_to_json<unknown[]>(Sheets[SheetNames[0]], { header: 1 });
+  // A title, the period and the headings; then what the ledger shows, with all that it has no room for.
+  expect(lines[3].slice(2)).toEqual([undefined, 'Carried forward', undefined, 15, 15, 0, undefined]);
+  expect(lines[4].slice(2, 7)).toEqual(['Payment Received', 'Green Lane School', 'PAY-sale-5', 3, '-']);
+
   await paid.click();
   const voucher = page.getByRole('dialog', { name: 'Payment Received PAY-sale-2' });
   await expect(voucher.getByRole('row', { name: /Till/ })).toContainText('3.00');
@@ -46,20 +60,18 @@ test('from an account to its ledger, to a voucher, and back without it', async (
   expect(balances(page)['Till']).toBeUndefined();
 });
 
-test('two customers become one, an expense changes its kind, and taxes are settled', async ({ page, program }) => {
+test('two customers become one, and an expense changes its kind', async ({ page, program }) => {
   const office = await openOffice(program);
   await fillShop(office);
   const rent = newAccount({ accountType: 5, nameOfAccount: 'Rent', orgId: 0, uniqueKeyOfAccount: 'rent' });
-  const taxes = [tax('on-sales', 'VAT on sales', 1, 90), tax('on-purchases', 'VAT on purchases', 2, 40)];
-  await office.post(paths.add, { accountList: [rent, ...taxes] });
+  await office.post(paths.add, { accountList: [rent] });
   await enter(page, office);
-  const go = (address: string) => page.goto(new URL(address, program.address).href);
 
   const before = balances(page);
-  await go('/accounts/harbour-cafe/mergeAccount?accountKey=green-lane-school');
+  await page.goto(new URL('/accounts/harbour-cafe/mergeAccount?accountKey=green-lane-school', program.address).href);
   await expect(page.getByLabel('Opening balance', { exact: true })).toHaveValue('180.00');
   await page.getByRole('button', { name: 'Merge' }).click();
-  await expect(page.getByRole('heading', { name: 'Accounts' })).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Accounts', exact: true })).toBeVisible();
   const { 'Harbour Cafe': cafe, 'Green Lane School': school, ...others } = before;
   expect(balances(page)).toEqual({ ...others, 'Harbour Cafe': cafe + school });
 
@@ -70,8 +82,15 @@ test('two customers become one, an expense changes its kind, and taxes are settl
   await page.getByRole('button', { name: 'OK' }).click();
   await expect(page.getByRole('row', { name: 'Indirect Expenses' })).toBeVisible();
   expect(stored<Account>(page, 'account').find(({ nameOfAccount }) => nameOfAccount === 'Rent')?.accountType).toBe(9);
+});
 
-  await go('/accounts/tax-account');
+test('taxes are claimed and paid, and what was paid can be changed', async ({ page, program }) => {
+  const office = await openOffice(program);
+  const taxes = [tax('on-sales', 'VAT on sales', 1, 90), tax('on-purchases', 'VAT on purchases', 2, 40)];
+  await office.post(paths.add, { accountList: [...money, ...taxes] });
+  await enter(page, office);
+
+  await page.goto(new URL('/accounts/tax-account', program.address).href);
   await page.getByRole('button', { name: 'Settle taxes' }).click();
   await page.getByRole('menuitem', { name: 'Claim tax on purchases' }).click();
   const amounts = page.getByLabel('Amount');
@@ -84,7 +103,7 @@ test('two customers become one, an expense changes its kind, and taxes are settl
   await amounts.last().fill('40');
   await expectNoBarriers(page);
   await page.getByRole('button', { name: 'Save' }).click();
-  await expect(page.getByRole('row', { name: /VAT on purchases/ })).toContainText('0.00');
+  await expect(page.getByRole('row', { name: /^VAT on purchases/ })).toContainText('0.00');
 
   await page.getByRole('button', { name: 'Settle taxes' }).click();
   await page.getByRole('menuitem', { name: /paid to the authority/ }).click();
@@ -92,6 +111,17 @@ test('two customers become one, an expense changes its kind, and taxes are settl
   await amounts.fill('50');
   await page.getByLabel('Cash/Bank').last().fill('Northern Bank');
   await page.getByRole('button', { name: 'Save' }).click();
-  await expect(page.getByRole('row', { name: /VAT on sales/ })).toContainText('0.00');
+  await expect(page.getByRole('row', { name: /^VAT on sales/ })).toContainText('0.00');
   expect(balances(page)).toMatchObject({ 'VAT on sales': 90, 'VAT on purchases': -40, 'Northern Bank': -50 });
+
+  // From its voucher it is changed, together with its payment.
+  await page.getByRole('row', { name: /PAY-OUT:1/ }).click();
+  await page.getByRole('dialog', { name: 'Tax Payment PAY-OUT:1' }).getByRole('row').nth(1).waitFor();
+  await page.keyboard.press('Control+E');
+  await expect(amounts).toHaveValue('50.00');
+  await amounts.fill('45.50');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByRole('row', { name: /^VAT on sales/ })).toContainText('4.50');
+  expect(balances(page)).toMatchObject({ 'VAT on sales': 85.5, 'Northern Bank': -45.5 });
+  expect(stored(page, 'payment').at(-1)).toMatchObject({ paymentNo: 'PAY-OUT:1', amount: 45.5 });
 });

@@ -154,5 +154,40 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await page.keyboard.press('Delete');
   await page.getByRole('button', { name: 'Yes, delete' }).click();
   await expect(other.getByRole('row', { name: /INV-/ })).toHaveCount(7);
+  await other.close();
   await expectOpen(page, [100, 200, 300, 400, 500, 250, 0, 70], 6);
+});
+
+test('an invoice that two devices have marked as paid is paid once, and nothing is lost', async ({
+  page,
+  program,
+  network,
+  otherDevice,
+}) => {
+  test.slow();
+  const office = await openOffice(program);
+  await openShop(page, office);
+  const home = await otherDevice();
+  await enter(home, office);
+
+  network.cut();
+  for (const device of [page, home]) {
+    await go(device, '/sales/overdue-list');
+    await rowOf(device, 'INV-1').focus();
+    await device.keyboard.press('Control+m');
+    await expect(device.getByRole('textbox', { name: 'Amount' })).toBeFocused();
+    await device.keyboard.press('Enter');
+    await expect(rowOf(device, 'INV-1')).toHaveCount(0);
+  }
+  network.mend();
+
+  for (const device of [page, home]) await go(device, '/payments/1');
+  await expect(async () => {
+    for (const device of [page, home]) {
+      await device.getByTitle('Synchronise now').click();
+      // The later one of the two pays for something else now, on either device.
+      const payments = device.getByRole('row', { name: /Harbour Cafe/ });
+      await expect(payments).toHaveText([/100\.00\s+100\.00/, /100\.00\s+–/], { timeout: 2000 });
+    }
+  }).toPass();
 });

@@ -2,6 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 import { paths } from '../protocol/wire.ts';
 import { type Account, newAccount } from '../books/core/accounts.ts';
 import { addDays, stampOf, today } from '../books/core/days.ts';
+import type { DeviceSettings } from '../books/core/settings.ts';
 import { emptyTaxForm, purchaseTax, taxAccount } from '../books/core/tax-accounts.ts';
 import { productRecord } from '../books/records/product-records.ts';
 import type { Expense, Payment, PaymentLink, Purchase } from '../books/records/record-types.ts';
@@ -32,12 +33,13 @@ const product = (productName: string, purchaseRate: number) => ({
 });
 
 /** A workshop that counts its stock, with two things to buy and somebody who sells them. */
-async function openWorkshop(page: Page, office: Office): Promise<void> {
+async function openWorkshop(page: Page, office: Office, settings: Partial<DeviceSettings> = {}): Promise<void> {
   const { setting } = firstData(0, Date.now());
   const deviceSettings = JSON.stringify({
     ...JSON.parse(setting['deviceSettings']),
     inventoryEnable: true,
     bookKeepingStartDate: stampOf(addDays(today(), -60)),
+    ...settings,
   });
   await office.post(paths.addSettings, { ...setting, deviceSettings });
   await office.post(paths.add, {
@@ -216,4 +218,37 @@ test('an expense takes one line; one with a supplier is owed until it is paid', 
 
   for (const number of ['EXPN-2', 'EXPN-1']) await remove(page, 'Alt+Shift+Y', number);
   expect(balances(page)).toEqual({ 'Timber and Sons': 77, 'Cash Account': -77 });
+});
+
+test('where payments count for a supplier as a whole, an expense says what is owed before and after it', async ({
+  page,
+  program,
+}) => {
+  await openWorkshop(page, await openOffice(program), { invoicePaymentTracking: 0 });
+  const spentOn = page.getByRole('combobox', { name: 'Spent on' });
+  const supplierField = page.getByLabel('Supplier', { exact: true });
+  const panel = page.locator('app-payments-panel');
+  const write = async (amount: string) => {
+    await page.keyboard.press('Alt+Y');
+    await expect(spentOn).toBeFocused();
+    await supplierField.fill('timb');
+    await page.keyboard.press('Enter');
+    await type(page, spentOn, 'Repairs');
+    await page.getByRole('checkbox', { name: 'Input VAT' }).uncheck();
+    await page.getByRole('textbox', { name: 'Amount' }).fill(amount);
+  };
+  await write('600');
+  await page.keyboard.press('Control+S');
+  await saved(page);
+  await write('200');
+  await page.getByRole('button', { name: 'Add a payment' }).click();
+  await type(page, page.locator('app-payment-entry').getByLabel('Amount', { exact: true }), '50');
+  await expect(panel).toContainText(/Owed before\s*600\.00\s*Owed after this\s*750\.00/);
+  await page.keyboard.press('Control+S');
+  await saved(page);
+  expect(stored(page, 'paymentLink')).toEqual([]);
+
+  // What it has added itself is not owed before it.
+  await page.getByRole('link', { name: 'Edit' }).click();
+  await expect(panel).toContainText(/Owed before\s*550\.00\s*Owed after this\s*750\.00/);
 });

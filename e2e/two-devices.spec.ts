@@ -9,7 +9,7 @@ async function addCustomer(page: Page, name: string): Promise<void> {
   await page.getByRole('link', { name: 'Add a customer' }).first().click();
   await page.getByLabel('Name', { exact: true }).fill(name);
   await page.keyboard.press('Enter');
-  await expect(page.getByRole('heading', { name: 'Dashboard' })).toBeVisible();
+  await expect(page.getByRole('row', { name })).toBeVisible();
 }
 
 test('what is entered without a connection reaches the other device once there is one', async ({

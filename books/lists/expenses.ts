@@ -25,7 +25,8 @@ export const expenses: ListKind<ExpenseRow> = {
     // Paid at once, it shows where the money came from.
     const paid =
       supplier ?? expense.ledgerEntity?.ledgerDetailList.find(({ drCrType }) => drCrType === credit)?.uniqueKeyAccount;
-    const accounts = [...new Set(expense.expenseChildList.map((line) => line.uniqueKeyExpensesAccountEntity))];
+    const lines = expense.expenseChildList ?? [];
+    const accounts = [...new Set(lines.map((line) => line.uniqueKeyExpensesAccountEntity))];
     const balance = restOf(key);
     const status = statusOf(expense.amount, balance);
     return {
@@ -43,7 +44,7 @@ export const expenses: ListKind<ExpenseRow> = {
       marks: [] as Mark[],
       grandTotal: round2(expense.amount),
       balance,
-      notes: [expense.narration, ...expense.expenseChildList.map((line) => line.narration)].filter(Boolean).join(', '),
+      notes: [expense.narration, ...lines.map((line) => line.narration)].filter(Boolean).join(', '),
       isEditable: true,
       isDeletable: true,
     };

@@ -41,6 +41,7 @@ export interface StockLedgerRow {
 }
 
 export interface StockLedgerAnswer extends Table<StockLedgerRow> {
+  product: string;
   /** The place of the first row, and how many there are in all. */
   from: number;
   found: number;
@@ -174,6 +175,7 @@ export function stockLedger(source: Source, question: StockLedgerQuestion): Stoc
     rows: makers.slice(place, view.to).map((make) => make()),
     from: place,
     found: makers.length,
+    product,
     ...closed,
     closedOn,
   };

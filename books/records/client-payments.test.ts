@@ -7,6 +7,7 @@ import {
   documentPaymentRecords,
   mappingRecords,
   setOffRecords,
+  setOffsOf,
   type ClientPaymentForm,
 } from './client-payments.ts';
 import type { HeldRows } from './held-books.ts';
@@ -134,6 +135,11 @@ test('a return is set against other documents than before, and never against mor
     { uniqueKeyFKPaymentEntity: 'b', uniqueKeyLinkWithAccountEntity: 'r', amount: 70, linkType: 5 },
   ]);
   expect(setOffRecords({ record: 'r', against: [] }, office).remove.paymentLinkIdList).toHaveLength(1);
+  const whole = listsOf(
+    setOffRecords({ record: 'r', against: [against('a', 60)] }, books({ sale: sales, saleReturn })),
+  );
+  const paidUp = books({ sale: sales, saleReturn, paymentLink: whole.paymentLinkList });
+  expect(setOffsOf('r', paidUp).items.map(({ record, open }) => [record, open])).toEqual([['a', 60], ['b', 80]]); // prettier-ignore
   const tooMuch = { record: 'r', against: [against('a', 60), against('b', 40.01)] };
   expect(() => setOffRecords(tooMuch, office)).toThrow('MORE_THAN_RETURNED');
 });

@@ -58,6 +58,8 @@ export function clientPaymentRecords(form: ClientPaymentForm, office: Office): S
   const { side } = form;
   const stored = office.row('payment', form.key);
   const party = partyOf(form.party, office);
+  // What belongs to another record is changed there.
+  if (stored?.transactionType) throw new Refused('PAYMENT_GONE');
   if (!(round2(form.amount) > 0)) throw new Refused('PLEASE_ADD_AMOUNT');
   if (!office.account(form.account)) throw new Refused('PLEASE_ADD_CASH_BANK_ACCOUNT');
   const links = stored ? office.linksOf([form.key]).of(form.key) : [];
@@ -194,8 +196,6 @@ export function setOffsOf(record: string, office: Office) {
   const without = present.map((link) => link.uniqueKeyLink);
   return {
     ...{ party, kind, present },
-    number:
-      'salesReturnFormatNumber' in returned ? returned.salesReturnFormatNumber : returned.purchaseReturnFormatNumber,
     free: office.linksOf([record], without).rest(record, returned.amount),
     items: openItems(party, kind.side, office, present).filter((item) => item.store === kind.against),
   };

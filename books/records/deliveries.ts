@@ -14,14 +14,14 @@ const mappingOf = (order: StoreName): DocumentKind['mapping'] =>
 /** What is still to be delivered of each line of an order, and how it stands, by what has been delivered. */
 export function deliveryOf(store: EntityStore, order: Row, naming: (store: EntityStore) => readonly Row[]) {
   const { names, line: lineNames } = documentKind(store as 'saleOrder');
-  const mapping = mappingOf(store)!;
-  const mappings = naming(mapping.store);
+  const mapping = mappingOf(store);
+  const mappings = mapping ? naming(mapping.store) : [];
   const left = ((order[names.lines] ?? []) as Row[]).map((line) => {
     const delivered = mappings.filter((row) => row['uniqueOrderLineItemId'] === line[lineNames.key]);
-    return { line, qty: round2(line['qty'] - sumOf(delivered, (row) => row[mapping.quantity])) };
+    return { line, qty: round2(line['qty'] - sumOf(delivered, (row) => row[mapping!.quantity])) };
   });
   const open = left.filter(({ qty }) => qty > 0);
-  const hasBegun = mappings.some((row) => row[mapping.quantity] > 0);
+  const hasBegun = mappings.some((row) => row[mapping!.quantity] > 0);
   const { pending, partlyDelivered, delivered, completedByHand } = orderStatus;
   const status: number =
     order['orderStatus'] >= completedByHand

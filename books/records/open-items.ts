@@ -53,17 +53,16 @@ export function openItems(
   freed: readonly PaymentLink[] = [],
 ): readonly OpenItem[] {
   const without = freed.map((link) => link.uniqueKeyLink);
+  // A return names what it is set against on the other end of its link.
+  const freedKeys = freed.flatMap((link) => [link.uniqueKeyLinkWithAccountEntity, link.uniqueKeyFKPaymentEntity]);
   const account = party.uniqueKeyOfAccount;
   const keys = [party.clientEntity?.uniqueKeyClient, account].filter((key) => !!key) as string[];
   const opening = party.accountOpeningBalance;
 
   const items = settledStores.flatMap((store) => {
-    const freedRows = freed.flatMap(
-      (link) => office.row(store as RecordStore, link.uniqueKeyLinkWithAccountEntity) ?? [],
-    );
     const rows = [
       ...keys.flatMap((key) => office.unsettled(store as RecordStore, key)),
-      ...freedRows,
+      ...freedKeys.flatMap((key) => office.row(store as RecordStore, key) ?? []),
     ] as unknown as Row[];
     const { key: keyField, number } = entityOfStore(store)!;
     return [...new Map(rows.map((row) => [row[keyField] as string, row])).entries()].flatMap(([record, row]) => {

@@ -2,7 +2,7 @@ import { entityOfStore } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { round2 } from '../core/rounding.ts';
 import type { Account } from '../core/accounts.ts';
-import { linesIn } from './document-form.ts';
+import { linesIn, paidFromOf } from './document-form.ts';
 import { documentKind, type DocumentKindName } from './document-kinds.ts';
 import type { ReadableBooks } from './office.ts';
 
@@ -16,6 +16,7 @@ export function previewForm(name: DocumentKindName, record: Row, books: Pick<Rea
     transactionNo: record[names.number],
     uniqueKeySales: record[entityOfStore(store)!.key],
     uniqueKeyFKClient: record[parts.client],
+    paidFrom: paidFromOf(kind, record),
     saleProductList: linesIn(kind, record, (key) => books.row('account', key) as Account | undefined).map((line) => ({
       ...line,
       productCode: line.productCode ?? books.row('product', line[parts.product])?.productCode,

@@ -37,7 +37,8 @@ export function averageCost(steps: readonly StockStep[], firstMonth: number): vo
         used -= step.change;
         step.spent = -step.change * average;
       }
-      step.worth = step.qty > 0 ? round2(bought) - round2(used * average) : 0;
+      // Dearer goods of later in the year make the earlier ones dearer, too; what is left is still worth something.
+      step.worth = step.qty > 0 ? Math.max(0, round2(bought) - round2(used * average)) : 0;
     }
     brought = year.at(-1)!;
     from = to;

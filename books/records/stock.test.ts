@@ -262,7 +262,7 @@ function yearByYear(history: readonly MovementFact[]): [number, number][] {
     const used =
       Math.max(0, -brought.qty) - sum(soFar, ({ isBought, isFound, change }) => (isBought || isFound ? 0 : change));
     const paid = brought.value + sum(soFar, ({ isBought, cost }) => (isBought ? cost : 0));
-    return round2(round2(paid) - round2(came ? (used * round2(cost)) / came : 0));
+    return Math.max(0, round2(round2(paid) - round2(came ? (used * round2(cost)) / came : 0)));
   };
   return changes.map((row, place) => [row.stock, valueAfter(place)]);
 }

@@ -1,4 +1,3 @@
-import { isCostlyTax } from '../core/tax-accounts.ts';
 import type { Account } from '../core/accounts.ts';
 import {
   balanceSheetSections,
@@ -8,6 +7,7 @@ import {
 } from '../core/balance-sheet-categories.ts';
 import { addDays, type Day } from '../core/days.ts';
 import type { Said } from '../core/table.ts';
+import { isCostlyTax } from '../core/tax-accounts.ts';
 import { sumOf } from '../records/amounts.ts';
 import { balanceOf, signed } from '../records/balances.ts';
 import { nothingMoved, type Source } from '../records/source.ts';

@@ -43,6 +43,7 @@ function sideRows(
 /** What the business has at the end of a period, and what it owes or has earned. */
 export const balanceSheetReport: Report = {
   titleKey: 'BALANCESHEET',
+  windowTitle: 'Balance Sheet',
   group: 'BUSINESS',
   filters: { showDurationList: true, isBalanceSheetList: true },
   folding: 'whenLong',

@@ -1,7 +1,7 @@
-import { isCostlyTax } from '../core/tax-accounts.ts';
 import type { StoreName } from '../../protocol/entities.ts';
 import type { Account } from '../core/accounts.ts';
 import type { Wording } from '../core/table.ts';
+import { isCostlyTax } from '../core/tax-accounts.ts';
 import { nameOf } from '../lists/ledger.ts';
 import { sumOf } from '../records/amounts.ts';
 import { balanceOf, signed } from '../records/balances.ts';

@@ -19,6 +19,7 @@ const gross = figure('GROSS_PROFIT', grossOf);
 /** What every day, week or month has earned. */
 const dateWise = (byCost: boolean): Report => ({
   titleKey: 'PROFIT_BY_PERIOD',
+  windowTitle: byCost ? 'Profit & Loss COGS' : 'Profit & Loss Change in Stock',
   ...(byCost && { group: 'BUSINESS' }),
   filters: { showDurationList: true, showGroupByFilter: true },
   switches: [

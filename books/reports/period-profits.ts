@@ -1,6 +1,6 @@
-import { isCostlyTax } from '../core/tax-accounts.ts';
 import type { Account } from '../core/accounts.ts';
 import { dayNumber, dayNumbered, stampOf, type Day } from '../core/days.ts';
+import { isCostlyTax } from '../core/tax-accounts.ts';
 import { sumOf } from '../records/amounts.ts';
 import { nothingMoved, type Source, type Sums } from '../records/source.ts';
 import {
@@ -8,7 +8,6 @@ import {
   expenseVoucher,
   goodsVouchers,
   incomeAndCosts,
- 
   saleReturnVoucher,
   type Span,
 } from './profit-loss.ts';

@@ -47,6 +47,11 @@ const otherExpense: Part = { titleKey: 'INDIRECT_EXPENSES_TAKEN', of: (figures) 
 
 const keyOf = ({ product, account, name }: ProfitRow) => product ?? account ?? (name as { say: string }).say;
 
+const { compare } = new Intl.Collator(undefined, { numeric: true });
+/** What has no name of its own comes last. */
+const byName = (a: ProfitRow['name'], b: ProfitRow['name']) =>
+  Number(typeof a === 'object') - Number(typeof b === 'object') || compare(String(a), String(b));
+
 /** A section of both periods, row beside row. */
 function partRows(
   part: Part,
@@ -60,14 +65,17 @@ function partRows(
   const known = new Map(earlier?.rows.map((row) => [keyOf(row), row.amount]));
   const own = new Set(section.rows.map(keyOf));
   const gone = (earlier?.rows ?? []).filter((row) => !own.has(keyOf(row)));
+  const shown = [...section.rows, ...gone.map((row) => ({ ...row, qty: undefined, amount: 0 }))]
+    .map((row) => ({ row, name: typeof row.name === 'string' ? (words[row.name] ?? row.name) : row.name }))
+    .sort((a, b) => byName(a.name, b.name));
   const { titleKey: key } = part;
   return [
     { look: 'group', key, within, name: { say: key }, amount: section.total, before: earlier?.total },
     ...(part.parts ?? []).flatMap((inner) => partRows(inner, now, before, words, key)),
-    ...[...section.rows, ...gone.map((row) => ({ ...row, qty: undefined, amount: 0 }))].map((row) => ({
+    ...shown.map(({ row, name }) => ({
       within: key,
       isDeep: !!within,
-      name: typeof row.name === 'string' ? (words[row.name] ?? row.name) : row.name,
+      name,
       qty: row.qty,
       amount: row.amount,
       before: before && (known.get(keyOf(row)) ?? 0),
@@ -89,6 +97,7 @@ const titleOf = ({ duration }: ListFilter, { from, to }: Span, wording: Wording)
 /** What was sold, what that has cost, and what is left of it: in one period, and in the one before. */
 const statement = (byCost: boolean): Report => ({
   titleKey: 'PROFIT_LOSS',
+  windowTitle: 'Profit & Loss',
   ...(byCost && { group: 'BUSINESS' }),
   filters: { showDurationList: true },
   folding: 'whenLong',

@@ -4,6 +4,7 @@ import { isCostlyTax } from '../core/tax-accounts.ts';
 import { sumOf } from '../records/amounts.ts';
 import { documentKinds } from '../records/document-kinds.ts';
 import { movementOrder, type MovementOrder } from '../records/facts.ts';
+import type { Product } from '../records/record-types.ts';
 import type { Posted, Source, Sums, Traded } from '../records/source.ts';
 import { noStock, quantity, type Stock } from '../records/stock.ts';
 import {
@@ -47,7 +48,7 @@ export interface Span {
 /** The types of the accounts whose balances are profit or loss, beside some taxes. */
 export const incomeAndCosts: readonly number[] = [1, 3, 5, 6, 9];
 
-export const expenseVoucher = 3;
+export const expenseVoucher = documentKinds.expense.voucher.ledgerType;
 export const saleReturnVoucher = documentKinds.saleReturn.voucher.ledgerType;
 export const goodsVouchers: readonly number[] = [
   documentKinds.purchase.voucher.ledgerType,
@@ -74,8 +75,9 @@ class Statements {
     this.books = books;
     this.accounts = books.office.rows('account') as unknown as Account[];
     this.taxes = this.accounts.filter(isCostlyTax);
-    this.names = new Map([...books.records('product')].map((row) => [row['uniqueKeyProduct'], row['productName']]));
-    this.tracked = new Set(trackedProducts(books).keys());
+    const products = [...books.records('product')] as unknown as Product[];
+    this.names = new Map(products.map((product) => [product.uniqueKeyProduct, product.productName]));
+    this.tracked = new Set(trackedProducts(books, products).keys());
   }
 
   of(spans: readonly Span[]): ProfitAndLoss[] {

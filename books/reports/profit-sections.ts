@@ -12,6 +12,7 @@ export interface ProfitRow {
 }
 
 export interface ProfitSection {
+  /** In no order. */
   rows: readonly ProfitRow[];
   total: number;
 }
@@ -22,16 +23,8 @@ export type CentsRow = Omit<ProfitRow, 'amount'> & { cents: number };
 export const toCents = (amount: number): number => Math.round(amount * 100);
 export const centsOf = (rows: readonly CentsRow[]): number => sumOf(rows, ({ cents }) => cents);
 
-const { compare } = new Intl.Collator(undefined, { numeric: true });
-/** What has no name of its own comes last. */
-const byName = (a: CentsRow, b: CentsRow) =>
-  Number(typeof a.name === 'object') - Number(typeof b.name === 'object') || compare(String(a.name), String(b.name));
-
 export const section = (rows: readonly CentsRow[]): ProfitSection => ({
-  rows: rows
-    .filter(({ cents, qty }) => cents || qty)
-    .sort(byName)
-    .map(({ cents, ...row }) => ({ ...row, amount: cents / 100 })),
+  rows: rows.filter(({ cents, qty }) => cents || qty).map(({ cents, ...row }) => ({ ...row, amount: cents / 100 })),
   total: centsOf(rows) / 100,
 });
 

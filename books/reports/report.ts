@@ -20,6 +20,8 @@ export interface ReportAnswer extends Table {
 /** One report: what it can be narrowed by, and how its table is made. Screen, workbook and paper follow from it. */
 export interface Report {
   titleKey: string;
+  /** What the window is called meanwhile. */
+  windowTitle: string;
   /** The heading in the menu of reports below which it stands; without one another report leads to it. */
   group?: ReportGroup;
   filters: FilterControls;

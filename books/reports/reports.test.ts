@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { RecordLists, Row } from '../../protocol/rows.ts';
 import { newAccount, newOpeningBalance, type Account } from '../core/accounts.ts';
+import { balanceSheetLiabilitiesCategory, balanceSheetSubCategory } from '../core/balance-sheet-categories.ts';
 import { stampOf, type Day } from '../core/days.ts';
 import { getDefaultAccounts } from '../core/default-accounts.ts';
 import { listFilterObject, type ListFilter } from '../core/list-filter.ts';
@@ -124,6 +125,24 @@ test('a month with nothing but returned goods has earned what they had cost, and
   keep({ journalList: vouchers(['2024-03-04', 27, 'bank', 'goods', 50], ['2024-03-04', 27, 'bank', 'tax', 9]) }, {});
   expect(reads('profit-loss/1', march)).toContain('NET_PROFIT 59.00 –');
   expect(reads('balance-sheet').filter((line) => line.startsWith('TOTAL'))).toEqual(['TOTAL 59.00', 'TOTAL 59.00']);
+});
+
+test('what the organisation shows on the other side is taken away there, and the sheet still balances', () => {
+  const bank = balanceSheetSubCategory(1).find(({ nameOfSubCategoryChild: name }) => name === 'Cash/Bank')!;
+  const [debts] = balanceSheetLiabilitiesCategory(1);
+  const moved = { ...bank, uniqueKeyFKSubCategory: debts.uniqueKeyCategory };
+  keep(
+    {
+      balanceSheetSubCategoryChildList: [{ ...moved }],
+      journalList: vouchers(['2024-03-04', 10, 'bank', 'owner', 30]),
+    },
+    {},
+  );
+  expect(reads('balance-sheet')).toEqual([
+    ...['ASSETS', 'TOTAL 0.00', 'LIABILITIES'],
+    ...['CURRENT_LIABILITIES −30.00', 'CASH_BANK −30.00', 'bank −30.00'],
+    ...['OWNERS_EQUITY 30.00', 'OWNERS_EQUITY 30.00', 'owner 30.00', 'TOTAL 0.00'],
+  ]);
 });
 
 test('income, costs and lost taxes from before the books began are profit that was kept', () => {

@@ -247,7 +247,7 @@ test(
   'over thousands of businesses sheets balance, both ways to the profit meet, and periods add up',
   { timeout: 120_000 },
   () => {
-    for (let round = 0; round < 20; round++) {
+    for (let round = 0; round < 40; round++) {
       const business = new Business(chance(0.5));
       for (let step = 0; step < 50; step++) {
         if (chance(0.9)) business.grow();

@@ -8,8 +8,9 @@ function isUsed(product: string, books: Source): boolean {
 }
 
 /** The products whose stock counts, by their keys. A deleted one still does while any record names it. */
-export function trackedProducts(books: Source): ReadonlyMap<string, Product> {
-  const products = (books.office.settings.inventoryEnable ? [...books.records('product')] : []) as unknown as Product[];
+export function trackedProducts(books: Source, all?: readonly Product[]): ReadonlyMap<string, Product> {
+  if (!books.office.settings.inventoryEnable) return new Map();
+  const products = all ?? ([...books.records('product')] as unknown as Product[]);
   return new Map(
     products
       .filter((product) => product.enableInvoice && (!product.enable || isUsed(product.uniqueKeyProduct, books)))

@@ -21,6 +21,7 @@ const sumsOf = (rows: readonly ReportRow[]) =>
 /** Every account with what it began with, what has moved on it up to a day, and what it comes to. */
 export const trialBalance: Report = {
   titleKey: 'TRIAL_BALANCE',
+  windowTitle: 'Trial Balance',
   group: 'BUSINESS',
   filters: { isSingleDateFilter: true, hideClearAll: true },
   folding: 'always',

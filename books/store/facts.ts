@@ -358,15 +358,14 @@ export class Facts {
 
   /** What all vouchers of a period move on every account. */
   sums(from = -Infinity, to = Infinity): Map<string, Sums> {
-    const isBounded = from > -Infinity || to < Infinity;
-    const period = isBounded ? 'INDEXED BY entry_of_day WHERE day BETWEEN ? AND ?' : 'INDEXED BY entry_of_account';
-    const bounds = isBounded ? [Math.max(from, -1e9), Math.min(to, 1e9)] : [];
+    // Of many days all lines are gone through, and account by account that takes a third of the time.
+    const index = to - from > 366 ? 'entry_of_account' : 'entry_of_day';
     const found = this.file.all(
       `SELECT name.key, debit, credit FROM name JOIN (
          SELECT account, sum(iif(side = 1, cents, 0)) AS debit, sum(iif(side = 2, cents, 0)) AS credit
-         FROM entry ${period} GROUP BY account
+         FROM entry INDEXED BY ${index} WHERE day BETWEEN ? AND ? GROUP BY account
        ) ON account = name.id`,
-      ...bounds,
+      ...[Math.max(from, -1e9), Math.min(to, 1e9)],
     );
     return new Map(
       found.map(([key, debit, credit]) => [key as string, { debit: debit as number, credit: credit as number }]),

@@ -55,7 +55,7 @@ const cacheKey = (part: AccountPart) => `chosen_account_${part}`;
   imports: [Icon, LedgerPanel, LoadingBtn, MatMenuModule, RouterLink, RouterLinkActive, TableView, TranslocoPipe],
   providers: [TakeAlong],
   templateUrl: './account-lists.html',
-  styleUrl: './account-lists.css',
+  styleUrl: '../lists/beside.css',
 })
 export class AccountListComponent {
   /** Which accounts, as the route says. */

@@ -87,6 +87,9 @@ export class DashboardComponent {
       })),
   );
 
+  /** From the first invoice on the figures come before the first steps. */
+  protected readonly hasBegun = computed(() => this.books.standing().begun.includes('sale'));
+
   constructor() {
     const ask = newestAnswer(
       async (span: object) => ({ span, profit: await this.desk.ask<ProfitFigures>('profit', span) }),

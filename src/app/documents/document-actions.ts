@@ -37,7 +37,7 @@ export class DocumentActions {
           icon: 'payments',
           keys: 'Ctrl+M',
           fits: ({ balance }) => balance > 0,
-          run: (row) => void this.settling.pay(row, documentKind(name).side),
+          run: (row) => void this.settling.pay(row, documentKind(row.isReturn ? returnsOf(name)! : name).side),
         },
         {
           titleKey: 'SET_OFF_RETURN',

@@ -22,7 +22,17 @@ const byName: Query['sort'] = { field: 'name', ascending: true };
   imports: [Icon, LoadingBtn, RouterLink, StockLedger, TableView, TranslocoPipe],
   providers: [TakeAlong],
   templateUrl: './stock-page.html',
-  styleUrl: './stock-page.css',
+  styleUrl: '../lists/beside.css',
+  styles: `
+    :host {
+      --least: 340px;
+    }
+    select {
+      flex: none;
+      width: auto;
+      margin: 0 var(--s3) var(--s3);
+    }
+  `,
 })
 export class StockPage {
   /** The product whose ledger is open, where the address tells it. */

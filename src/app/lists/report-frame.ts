@@ -50,10 +50,11 @@ export class ReportFrame {
     return untracked(() => firstFilter(filters, this.books));
   });
   /** The answer, with the question that it belongs to: another month's figures never stand under this one's name. */
-  private readonly answered = signal<{ name: string; answer: ReportAnswer } | null>(null);
-  protected readonly answer = computed(() =>
-    this.answered()?.name === this.name() ? this.answered()!.answer : undefined,
-  );
+  private readonly answered = signal<{ name: string; filter: ListFilter; answer: ReportAnswer } | null>(null);
+  private readonly own = computed(() => (this.answered()?.name === this.name() ? this.answered() : null));
+  protected readonly answer = computed(() => this.own()?.answer);
+  /** Until the next answer comes the last one stands there, under its own period. */
+  protected readonly isWaiting = computed(() => this.own()?.filter !== this.filter());
   protected readonly hasFailed = signal(false);
   private readonly tries = signal(0);
 
@@ -81,7 +82,7 @@ export class ReportFrame {
     new Office(this.books).settings.inventoryEnable ? (this.report().switches ?? []) : [],
   );
   protected readonly period = computed(() => {
-    const { duration, minDate, maxDate } = this.filter();
+    const { duration, minDate, maxDate } = this.own()?.filter ?? this.filter();
     const wording = this.desk.wording();
     const asOn = this.answer()?.asOn;
     if (asOn) return this.say('AS_ON', { day: dayLabel(asOn, wording.dateFormat === 1, wording.language) });
@@ -97,6 +98,7 @@ export class ReportFrame {
     const ask = newestAnswer(
       async ({ name, filter }: { name: string; filter: ListFilter }) => ({
         name,
+        filter,
         answer: await this.desk.ask<ReportAnswer>('report', { report: name, filter }),
       }),
       (answered) => {

@@ -25,11 +25,12 @@ export const organisation: LetterheadBlock = ({ organisation }, words) => markup
 
 export const title: Block = ({ kind }, words) => markup`<h1>${words.label(kind.title)}</h1>`;
 
-export const documentDetails: Block = ({ kind, number, date, dueDate, reference }, words) => markup`
+export const documentDetails: Block = ({ kind, number, date, dueDate, reference, paidFrom }, words) => markup`
   ${strong(number)}
   ${line(words.day(date))}
   ${dueDate && labelled(words.label('dueDate'), words.day(dueDate))}
-  ${labelled(words.label(kind.reference), reference)}`;
+  ${labelled(words.label(kind.reference), reference)}
+  ${labelled(words.text('PAID_FROM'), words.name(paidFrom))}`;
 
 export const party: Block = ({ kind, party, poNumber, poDate, fields }, words) => {
   const order = [poNumber, poDate && words.day(poDate)].filter(Boolean).join(', ');

@@ -83,7 +83,7 @@ export class PaperService {
       if (action !== 'PREVIEW') return void (await this.run(prepared.sheet, action));
       const data: InvoicePreviewData = { ...prepared, run: (chosen) => this.run(prepared.sheet, chosen) };
       // Wide enough for a page in its true size.
-      this.common.showDrawer(PreviewComponent, data, { width: 'max(50%, 880px)' });
+      this.common.showDrawer(PreviewComponent, data, { width: `max(50%, ${prepared.sheet.isWide ? 1210 : 880}px)` });
     } catch (error) {
       console.error(error);
       this.notices.error('PREVIEW_FAILED', true);

@@ -4,6 +4,7 @@ import type { Sheet } from './sheet.ts';
 /** A sheet on the screen, page by page as the printer will break it. */
 @Component({
   selector: 'app-paper',
+  host: { '[class.wide]': 'sheet().isWide' },
   template: `
     <div class="paper {{ sheet().look }}" [style.--theme]="sheet().colour" [innerHTML]="sheet().body.html"></div>
   `,
@@ -20,6 +21,13 @@ import type { Sheet } from './sheet.ts';
       column-fill: auto;
       row-gap: 132px;
       background: repeating-linear-gradient(var(--sheet) 0 1123px, transparent 1123px 1143px);
+    }
+    :host(.wide) {
+      width: 1123px;
+      min-height: 794px;
+      column-width: 1003px;
+      column-height: 682px;
+      background: repeating-linear-gradient(var(--sheet) 0 794px, transparent 794px 814px);
     }
   `,
 })

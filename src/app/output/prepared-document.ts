@@ -71,6 +71,8 @@ export function prepareDocument(form: PrintedForm, books: ReadableBooks) {
     fields: [...customFieldsOf(form.invoiceCustomFields), ...customFieldsOf(form.userCustomFields)],
     ...letterheadOf(books, kind.isStoreOrder ? 'osLogo' : 'logo'),
     party: partyOf(form, office, books),
+    /** The account that paid at once, where nobody else is named. */
+    paidFrom: office.account(form.paidFrom)?.nameOfAccount ?? '',
     bankDetails: tellsBank ? bankingDetails : null,
   };
 }

@@ -14,7 +14,7 @@ const styleText = (text: string) =>
   new Markup(`"${text.replace(/[^\p{L}\p{N} ]/gu, (sign) => `\\${sign.codePointAt(0)!.toString(16)} `)}"`);
 
 /** A sheet as a whole page, for the printer and the PDF. Every page after its first says what it belongs to. */
-export const sheetPage = ({ name, look, colour, body }: Sheet, { styles, nonce }: PageLooks): string =>
+export const sheetPage = ({ name, look, isWide, colour, body }: Sheet, { styles, nonce }: PageLooks): string =>
   markup`<!doctype html>
 <html>
   <head>
@@ -25,6 +25,7 @@ export const sheetPage = ({ name, look, colour, body }: Sheet, { styles, nonce }
       ${colour && markup`.paper { --theme: ${colour} }`}
       @page paper { @bottom-left { content: ${styleText(name)} } }
       @page paper:first { @bottom-left { content: '' } }
+      ${isWide && markup`@page paper { size: A4 landscape }`}
     </style>
   </head>
   <body><main class="paper ${look}">${body}</main></body>

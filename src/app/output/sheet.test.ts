@@ -8,6 +8,7 @@ import { lineAmounts, type Discount, type Line, type Tax } from '../../../books/
 import { emptyDocument, type DocumentForm } from '../../../books/records/document-form.ts';
 import type { InvoiceKindName } from '../../../books/records/document-kinds.ts';
 import { HeldBooks, type HeldRows } from '../../../books/records/held-books.ts';
+import { expenseRecords } from '../../../books/records/expense-records.ts';
 import { invoiceRecords } from '../../../books/records/invoice-records.ts';
 import { Office } from '../../../books/records/office.ts';
 import { previewForm } from '../../../books/records/preview-form.ts';
@@ -48,6 +49,7 @@ function print(form: PrintedForm, books = booksWith()) {
 
 const percent = (value: number): Discount => ({ flat: false, value });
 const tax = (name: string, rate: number, inclusive = false): Tax => ({ account: name, rate, inclusive });
+const texted = { productCode: '', description: '', unit: '', discount: null, listItemCustomField: '' };
 const decimals = { quantityRoundOff: 3, rateRoundOff: 3, percentRoundOff: 2 };
 
 function saved(more: Partial<DocumentForm>, lines: Line[], kind: InvoiceKindName = 'sale') {
@@ -229,6 +231,29 @@ test.each<[PaperKindName, string]>([
   const books = booksWith({}, { bankingDetails, customFields: { purchaseRecord: 'My bill' } });
   const { html } = print({ ...invoice({ terms: '["Net 30"]' }, [{ qty: 1, rate: 1 }]), exportType }, books);
   expect(sayings.filter((text) => html.includes(`>${text}<`)).join()).toBe(expected);
+});
+
+test('an expense names what was spent, on what and from where, and no quantities', () => {
+  const rent = account(9, 'Rent');
+  const typed = { qty: 1, rate: 118, taxes: [tax('GST', 10)] };
+  const line = { ...texted, key: 'line', product: 'Rent', productName: 'Rent', ...lineAmounts(typed, decimals) };
+  const cash = getDefaultAccounts(1).find(({ accountType }) => accountType === 11)!.uniqueKeyOfAccount;
+  const books = booksWith({ account: [...getDefaultAccounts(1), rent, account(8, 'VAT'), account(8, 'GST')] });
+  const form = { ...emptyDocument('expense'), paidFrom: cash, lines: [line], taxes: [tax('VAT', 18, true)] };
+  const [record] = expenseRecords(form, new Office(books)).lists(new NumberTaker({})).expenseList!;
+  const { html, sum } = print({ ...previewForm('expense', record, books), exportType: 'EXPENSE' }, books);
+  expect(html).toContain('Paid from Cash Account');
+  expect([...html.matchAll(/<th class="\w+">(.*?)<\/th>/g)].map(([, heading]) => heading)).toEqual([
+    '#',
+    'Spent on',
+    'GST',
+    'Amount',
+  ]);
+  // The tax inside the price knows nothing of the one on top.
+  expect(sum.map(plain)).toEqual(
+    expect.arrayContaining(['Taxable 100.00', 'VAT (18 %) 18.00', 'Grand total $ 129.80']),
+  );
+  expectToAddUp(sum);
 });
 
 test('names are text, unreadable taxes are none, and a tax without a rate is one of 0 %', () => {

@@ -13,6 +13,8 @@ export interface Sheet {
   file: string;
   /** The class that lays it out. */
   look: 'document' | 'listing';
+  /** It is printed across the page. */
+  isWide?: boolean;
   /** The organisation's, as "#" and six digits. */
   colour: string | null;
   body: Markup;

@@ -17,6 +17,12 @@ const placeOf = (row: object): string => {
   return [look, within && 'within', isDeep && 'deep'].filter(Boolean).join(' ');
 };
 
+/** Of an upright page, in pixels: what there is room for, and what a cell takes. */
+const pageWidth = 674;
+const aroundText = 12;
+const letterWidth = 6.5;
+const mostLetters = 20;
+
 /** A list or a report as it is printed. */
 export function tableSheet<Row extends object>(
   { title, period, columns, rows }: TitledTable<Row>,
@@ -26,10 +32,17 @@ export function tableSheet<Row extends object>(
 ): Sheet {
   const kinds = columns.map((column) => (isFigure(column) ? 'figure' : 'text'));
   const written = dayLabel(today(), wording.dateFormat === 1, wording.language);
+  const lines = rows.map((row) => ({ row, cells: columns.map((column) => cellText(row, column, wording, say)) }));
+  // Names go on in a second line, figures do not.
+  const widths = kinds.map((kind, place) => {
+    const longest = lines.reduce((most, { cells }) => Math.max(most, cells[place].length), 0);
+    return aroundText + letterWidth * (kind === 'figure' ? longest : Math.min(longest, mostLetters));
+  });
   return {
     name: title,
     file: `${title}_${organisation}`,
     look: 'listing',
+    isWide: widths.reduce((sum, width) => sum + width, 0) > pageWidth,
     colour: null,
     body: markup`
       <section class="head"><p><b>${organisation}</b></p><h1>${title}</h1><p>${period}</p>
@@ -38,10 +51,10 @@ export function tableSheet<Row extends object>(
         <thead><tr>${columns.map(
           (column, place) => markup`<th class="${kinds[place]}">${titleOf(column, say)}</th>`,
         )}</tr></thead>
-        <tbody>${rows.map(
-          (row) =>
-            markup`<tr class="${placeOf(row)}">${columns.map(
-              (column, place) => markup`<td class="${kinds[place]}">${cellText(row, column, wording, say)}</td>`,
+        <tbody>${lines.map(
+          ({ row, cells }) =>
+            markup`<tr class="${placeOf(row)}">${cells.map(
+              (text, place) => markup`<td class="${kinds[place]}">${text}</td>`,
             )}</tr>`,
         )}</tbody>
       </table>`,

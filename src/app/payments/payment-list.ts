@@ -28,7 +28,11 @@ export class PaymentList {
     const side = this.paymentTypeCrDr() === '2' ? 2 : 1;
     const { titleKey, emptyTitleKey, name } = sides[side];
     const go = (...steps: string[]) => void this.router.navigate(['/payments', side, ...steps]);
-    const edit = ({ editor }: PaymentRow) => void this.router.navigateByUrl(editor);
+    /** The editor of a record that the payment belongs to leads back here. */
+    const edit = ({ editor, isPart }: PaymentRow) =>
+      void this.router.navigate([editor], {
+        queryParams: isPart ? { redirectType: 'payment', paymentType: side } : {},
+      });
     const isEditable = ({ editor }: PaymentRow) => hasScreen(this.router.config, editor);
     return {
       list: 'payments',

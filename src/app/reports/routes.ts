@@ -20,10 +20,10 @@ export const routes: Routes = [
     loadComponent: () => import('./reports-page.ts').then((file) => file.AllReportsComponent),
     children: [
       { path: '', pathMatch: 'full', redirectTo: Object.keys(reports)[0] },
-      ...Object.keys(reports).map((path) => ({
+      ...Object.entries(reports).map(([path, { windowTitle }]) => ({
         path,
         data: { name: path },
-        title: 'Reports - Quirewell',
+        title: `${windowTitle} - Quirewell`,
         loadComponent: () => import('../lists/report-frame.ts').then((file) => file.ReportFrame),
       })),
     ],

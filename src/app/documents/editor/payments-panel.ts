@@ -50,7 +50,10 @@ export class PaymentsPanel {
     if (!party || this.isTracked()) return null;
     const { amount, side } = balanceOf(party, this.open.moved());
     const stored = this.open.office().row(this.open.kind.store as 'sale', this.open.form().key);
-    const own = stored?.uniqueKeyFKAccount === party.uniqueKeyOfAccount ? stored.amount : 0;
+    const posted = stored?.ledgerEntity.ledgerDetailList ?? [];
+    const own = sumOf(posted, (line) =>
+      line.uniqueKeyAccount === party.uniqueKeyOfAccount && line.drCrType === this.open.side ? line.amount : 0,
+    );
     const before = (side === this.open.side ? amount : -amount) - own;
     const paid = sumOf(this.open.form().paidNow, (payment) => payment.amount);
     return { before: round2(before), after: round2(before + this.open.figures().total - paid) };

@@ -40,7 +40,10 @@ import { isInclusive, scopeOf } from './taxes.ts';
         <div class="row tax">
           <span class="grow">
             {{ tax.name }}
-            <small>{{ tax.kindKey | transloco }} · {{ tax.scopeKey | transloco }} · {{ tax.rates }}{{ tax.isCost ? ' · ' + ('TAX_IS_COST' | transloco) : '' }}</small>
+            <small
+              >{{ tax.kindKey | transloco }} · {{ tax.scopeKey | transloco }} · {{ tax.rates
+              }}{{ tax.isCost ? ' · ' + ('TAX_IS_COST' | transloco) : '' }}</small
+            >
           </span>
           @if (tax.isOff) {
             <span class="tag">{{ 'SWITCHED_OFF' | transloco }}</span>

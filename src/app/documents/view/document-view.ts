@@ -26,7 +26,6 @@ import { prepareDocument } from '../../output/prepared-document.ts';
 import { printedForm, type StoredDocument } from '../../output/stored-document.ts';
 import * as totals from '../../output/totals.ts';
 import { Office } from '../../../../books/records/office.ts';
-import { paidFromOf } from '../../../../books/records/document-form.ts';
 import { isReturned } from '../../../../books/records/returned-lines.ts';
 import { AskedDossier } from '../../forms/asked-dossier.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
@@ -95,7 +94,6 @@ export class DocumentView {
       goodsAccount: this.office().account(names.goodsAccount && record[names.goodsAccount]),
       supply: parseSriLankaInvoiceDetails(record['sriLankaInvoiceDetails']),
       isFromPOSMode: !!record['isFromPOSMode'],
-      paidFrom: this.office().account(paidFromOf(this.kind, record)),
     };
   });
   /** Whether what is open of it is told. */
@@ -120,7 +118,7 @@ export class DocumentView {
       { label: words.label('invoiceRefNo'), text: document.reference },
       { label: words.text('PO_NUMBER'), text: fieldVisibility.ShowPoNumberDate ? purchaseOrder : '' },
       { label: words.text('ACCOUNT'), text: words.name(document.goodsAccount?.nameOfAccount ?? '') },
-      { label: words.text('PAID_FROM'), text: words.name(document.paidFrom?.nameOfAccount ?? '') },
+      { label: words.text('PAID_FROM'), text: words.name(document.paidFrom) },
       {
         label: words.text('DATE_OF_SUPPLY'),
         text: dateOfSupply && !document.isFromPOSMode ? words.day(stampOf(dateOfSupply)) : '',

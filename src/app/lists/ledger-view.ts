@@ -1,0 +1,142 @@
+import {
+  computed,
+  Directive,
+  effect,
+  ElementRef,
+  inject,
+  output,
+  type Signal,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import { narrowing, type FilterControls } from '../../../books/core/filter-controls.ts';
+import type { ListFilter } from '../../../books/core/list-filter.ts';
+import type { Table, TitledTable } from '../../../books/core/table.ts';
+import { everyRow } from '../../../books/lists/lists.ts';
+import type { ListRow } from '../../../books/lists/prepared-list.ts';
+import { Books } from '../core/books/books.ts';
+import { Icon } from '../core/look/icon.ts';
+import { LoadingBtn } from '../core/look/loading-btn.ts';
+import { pressedKeys } from '../core/pressed-keys.ts';
+import { CommonService } from '../core/services/common.ts';
+import { AskedSlice } from './asked-slice.ts';
+import { ListDesk } from './list-desk.ts';
+import { firstFilter, ListFilterComponent } from './list-filter.ts';
+import { firstView, TableView } from './table-view.ts';
+import { TakeAlong } from './take-along.ts';
+import { Ticks } from './ticks.ts';
+
+/** The lines of a ledger that are in view: the place of the first one, and how many there are in all. */
+interface LedgerPart<Row extends object> extends Table<Row> {
+  from: number;
+  found: number;
+}
+
+interface Line {
+  key: string;
+  isDeletable?: boolean;
+}
+
+const controls: FilterControls = { showDurationList: true, hideClearAll: true };
+
+/** What the template of every ledger uses. */
+export const ledgerImports = [Icon, ListFilterComponent, LoadingBtn, TableView, TranslocoPipe] as const;
+
+/**
+ * The ledger of one thing, an account or a product: what there was, what has moved it, what is left. Whoever extends it
+ * says what it is about, and takes its template and its looks.
+ */
+@Directive({ host: { class: 'sheet', '(document:keydown)': 'press($event)' } })
+export abstract class LedgerView<Row extends Line, Answer extends LedgerPart<Row>> {
+  /** Another period is shown. */
+  readonly period = output<ListFilter>();
+
+  /** Whose ledger it is, as the books want to know it. */
+  protected abstract readonly of: Signal<object>;
+  protected abstract readonly name: Signal<string>;
+  /** What it comes to. */
+  protected abstract readonly about: Signal<string>;
+  /** Whether its lines are only looked at. */
+  abstract readonly isFixed: Signal<boolean>;
+  protected abstract open(row: Row): void;
+  /** Deletes lines after a question; answers whether they are gone. */
+  protected abstract remove(keys: readonly string[]): Promise<boolean>;
+
+  protected readonly common = inject(CommonService);
+  protected readonly desk = inject(ListDesk);
+  protected readonly out = inject(TakeAlong);
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly texts = inject(TranslocoService);
+  private readonly table = viewChild<TableView<Row>>(TableView);
+
+  protected readonly controls = controls;
+  private readonly filter = signal(firstFilter(controls, inject(Books)));
+  protected readonly isNewestFirst = signal(false);
+  protected readonly view = signal(firstView);
+  private readonly question = computed(() => {
+    const { from, to } = narrowing(this.filter(), controls);
+    return { ...this.of(), from, to, newestFirst: this.isNewestFirst() };
+  });
+  /** The question that it puts to the books; the same with "Keys" asks for all lines that can be ticked. */
+  private readonly asks: string;
+  protected readonly asked: AskedSlice<ListRow, Answer>;
+  protected readonly ledger: Signal<Answer | null>;
+  protected readonly columns = computed(() => this.ledger()!.columns.filter(({ isLong }) => !isLong));
+  protected readonly sort = computed(() => ({ field: 'day', ascending: !this.isNewestFirst() }));
+  protected readonly ticks = new Ticks();
+
+  constructor(asks: string) {
+    this.asks = asks;
+    this.asked = new AskedSlice<ListRow, Answer>(() => ({ ...this.question(), view: this.view() }), asks);
+    this.ledger = this.asked.slice;
+    // Other lines: what was ticked is not among them.
+    effect(() => {
+      this.question();
+      untracked(() => {
+        this.ticks.setAll([]);
+        this.table()?.begin();
+      });
+    });
+  }
+
+  protected narrow(filter: ListFilter): void {
+    this.filter.set(filter);
+    this.period.emit(filter);
+  }
+
+  protected async tickAll(isTicked: boolean): Promise<void> {
+    this.ticks.setAll(isTicked ? await this.desk.ask<string[]>(`${this.asks}Keys`, this.question()) : []);
+  }
+
+  protected async removeTicked(): Promise<void> {
+    if (await this.remove([...this.ticks.keys()])) this.ticks.setAll([]);
+  }
+
+  /** All lines of the period, or those that are ticked. */
+  protected readonly whole = async (): Promise<TitledTable<Row>> => {
+    const keys = this.ticks.count() ? [...this.ticks.keys()] : undefined;
+    const asked = { ...this.question(), view: { from: 0, to: everyRow }, keys };
+    const { columns, rows } = await this.desk.ask<Answer>(this.asks, asked);
+    const { formatDateValue } = this.filter();
+    const period = formatDateValue ? `${this.say('SHOWING_FOR')} ${formatDateValue}` : this.say('SHOWING_FOR_ALL_TIME');
+    return { name: this.name(), title: this.name(), period, columns, rows };
+  };
+
+  protected say = (key: string, of?: object): string => this.texts.translate<string>(key, of);
+
+  protected press(event: KeyboardEvent): void {
+    const target = event.target as HTMLElement;
+    const isHere = target === document.body || (this.host.contains(target) && !!target.closest('app-table'));
+    const isControl = target.matches('input, select, button, a');
+    if (!isHere || isControl || event.defaultPrevented || this.common.hasDialog()) return;
+    const keys = pressedKeys(event);
+    const row = this.table()?.focusedRow();
+    if (keys === 'Delete' && !this.isFixed()) {
+      if (this.ticks.count()) void this.removeTicked();
+      else if (row?.isDeletable) void this.remove([row.key]);
+    } else if (!this.table()?.press(keys)) return;
+    event.preventDefault();
+  }
+}

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import type { ReportRow } from '../../../books/core/table.ts';
+import { tableSheet } from './table-sheet.ts';
+
+const wording = { language: 'en', words: {}, currencyFormat: 0, currencySymbol: '$', dateFormat: 0 };
+
+test.each([
+  ['four amounts stand upright', 4, 12.5, false],
+  ['so does a long name beside them', 4, 'A name that goes on and on, and then goes on in a second line', false],
+  ['twelve amounts lie across the page', 12, 1234567.5, true],
+])('%s', (_, count, value, isWide) => {
+  const fields = Array.from({ length: count }, (_, place) => `amount ${place}`);
+  const columns = fields.map((field, place) => {
+    const kind = place && typeof value === 'number' ? ('money' as const) : ('text' as const);
+    return { field, titleKey: field, kind };
+  });
+  const rows: ReportRow[] = [Object.fromEntries(fields.map((field) => [field, value]))];
+  const table = { name: 'Report', title: 'Report', period: '', columns, rows };
+  expect(tableSheet(table, wording, (key) => key, 'Maple Row').isWide).toBe(isWide);
+});
