@@ -30,6 +30,9 @@ const controls = { showDurationList: true, showRecalculateBtn: true };
 const begun = ['CREATE_NEW_SALE', 'NEW_EXPENSE', 'NEW_CUSTOMER'].map(placeNamed);
 const tillAddress = '/sales/pos-sale-add';
 
+/** Of more accounts the others are scrolled to. */
+const roomFor = 5;
+
 /** The first screen: how the business does. It follows every change of the books. */
 @Component({
   selector: 'app-dashboard',
@@ -45,6 +48,7 @@ export class DashboardComponent {
   protected readonly status = inject(SyncStatus);
   protected readonly controls = controls;
   protected readonly colourOf = colourOf;
+  protected readonly roomFor = roomFor;
   protected readonly handOver = handOver;
   protected readonly reportsAddress = placeNamed('REPORTS').address;
 

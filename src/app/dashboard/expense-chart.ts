@@ -21,6 +21,7 @@ export class ExpenseChart {
 
   constructor() {
     effect((onCleanup) => {
+      let isOver = false;
       const amounts = this.amounts();
       const canvas = this.canvas().nativeElement;
       const style = getComputedStyle(canvas);
@@ -33,7 +34,6 @@ export class ExpenseChart {
               amounts.map((_, place) => style.getPropertyValue(colourOf(place))),
             ),
       );
-      let isOver = false;
       onCleanup(() => {
         isOver = true;
         void drawn.then((remove) => remove?.());
