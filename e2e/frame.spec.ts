@@ -44,7 +44,8 @@ test('a first synchronisation that fails names the ways on', async ({ page, prog
   await expect(page.getByRole('button', { name: 'Sign out' })).toBeVisible();
   await expectNoBarriers(page);
   network.mend();
-  await page.getByRole('button', { name: 'Try again' }).click();
+  // It tries by itself, too, and may be the first.
+  await Promise.race([entered, page.getByRole('button', { name: 'Try again' }).click()]);
   await entered;
 });
 

@@ -92,7 +92,7 @@ test('a full disk is named, keeps nobody from reading, and what was typed can be
     await page.getByRole('link', { name: 'Add a customer' }).first().click();
     await page.getByLabel('Name', { exact: true }).fill('Lindqvist Interiors');
     await page.keyboard.press('Enter');
-    await expect(page.getByRole('heading', { name: 'Dashboard' })).toBeVisible();
+    await expect(page.getByRole('row', { name: 'Lindqvist Interiors' })).toBeVisible();
     const names = stored<{ nameOfAccount: string }>(page, 'account').map((account) => account.nameOfAccount);
     expect(names.filter((name) => name === 'Lindqvist Interiors')).toHaveLength(1);
     running.kill('SIGTERM');
@@ -139,6 +139,8 @@ test('a damaged file is named and kept, what the server knows comes back, and wh
   await page.getByRole('link', { name: 'Add a customer' }).first().click();
   await page.getByLabel('Name', { exact: true }).fill('Lindqvist Interiors');
   await page.keyboard.press('Enter');
+  await expect(page.getByRole('row', { name: 'Lindqvist Interiors' })).toBeVisible();
+  await page.keyboard.press('Shift+D');
   await expect(page.getByText('One record waits to be sent')).toBeVisible();
 
   const folder = join(program.folder, 'books');
