@@ -6,45 +6,38 @@ import { freedByOpenings } from './lists/freed-openings.ts';
 import { Lists } from './lists/lists.ts';
 import { shelves } from './lists/stock.ts';
 import { productUse, stockLedger } from './lists/stock-ledger.ts';
-import type { ReadingOrder, ReadingReply } from './reading.ts';
+import type { ReadingOrder, ReadingPart, ReadingReply } from './reading.ts';
 import { dashboard, profitFigures, type DashboardQuestion } from './reports/dashboard.ts';
 import type { ReportQuestion } from './reports/report.ts';
 import { reportNamed } from './reports/reports.ts';
 import { Reader } from './store/reader.ts';
 
-const reader = new Reader(workerData as string);
+const { path, isQuick } = workerData as ReadingPart;
+const reader = new Reader(path);
 const lists = new Lists(reader);
 const accounts = new AccountLists(reader);
 const tell = (reply: ReadingReply) => parentPort!.postMessage(reply);
 reader.onDamage = () => tell({ isDamaged: true });
 
-/** Work done before anybody asks for it, piece by piece, while there is no question: the first screen comes first. */
-let ahead: (() => unknown)[] = [];
+/** Stocks take their time: they are worked out before anybody asks, as soon as nobody waits for something else. */
 let pause: ReturnType<typeof setTimeout>;
 const quiet = 300;
 
 function workAhead(): void {
   clearTimeout(pause);
-  if (!ahead.length) return;
   pause = setTimeout(() => {
     try {
-      ahead.shift()!();
+      if (reader.office.settings.inventoryEnable) reader.stockHistory.getReady();
     } catch (error) {
       console.error(error);
     }
-    workAhead();
   }, quiet);
 }
 
 const questions: Record<string, (asked: never) => unknown> = {
   rows: (asked: Parameters<Lists['rows']>[0]) => lists.rows(asked),
   keys: (asked: Parameters<Lists['keys']>[0]) => lists.keys(asked),
-  getReady: (asked: Parameters<Lists['getReady']>[0]) => {
-    ahead = [
-      () => reader.office.settings.inventoryEnable && reader.stockHistory.getReady(),
-      () => lists.getReady(asked),
-    ];
-  },
+  getReady: (asked: Parameters<Lists['getReady']>[0]) => lists.getReady(asked),
   report: ({ report, ...question }: ReportQuestion & { report: string }) => reportNamed(report).make(reader, question),
   dashboard: (asked: DashboardQuestion) => dashboard(reader, asked),
   profit: (asked: DashboardQuestion) => profitFigures(reader, asked),
@@ -61,7 +54,7 @@ const questions: Record<string, (asked: never) => unknown> = {
 
 parentPort!.on('message', (order: ReadingOrder) => {
   if ('touched' in order) {
-    reader.refresh(order.accounts, order.touched);
+    reader.refresh(order.accounts, isQuick ? undefined : order.touched);
     accounts.forget();
     if (order.hasSettings) lists.forget();
     else lists.follow(new Set(order.touched), new Set(order.accounts));
@@ -74,5 +67,5 @@ parentPort!.on('message', (order: ReadingOrder) => {
     console.error(`${name}:`, error);
     tell({ id, error: String(error) });
   }
-  workAhead();
+  if (!isQuick) workAhead();
 });

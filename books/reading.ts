@@ -9,52 +9,71 @@ export type ReadingOrder =
   | { touched: readonly string[]; accounts: readonly string[]; hasSettings: boolean };
 export type ReadingReply = { id: number; text: string } | { id: number; error: string } | { isDamaged: true };
 
-/** A second pair of eyes on the file: questions that take their time never hold up a save. */
+/**
+ * Lists are asked for while somebody types, and again after every save: they have a thread of their own, in which no
+ * report is ahead of them. What is in stock is worked out like a report.
+ */
+const isQuick = (name: string, { list }: { list?: string }): boolean =>
+  ['rows', 'keys', 'getReady'].includes(name) && list !== 'stock';
+
+export interface ReadingPart {
+  path: string;
+  isQuick: boolean;
+}
+
+/** More pairs of eyes on the file: questions that take their time never hold up a save. */
 export class Reading {
-  private readonly thread: Worker;
+  private readonly quick: Worker;
+  private readonly slow: Worker;
   private readonly waiting = new Map<number, { resolve(answer: JsonText): void; reject(reason: Error): void }>();
   private lastId = 0;
 
   constructor(path: string, onDamage: () => void) {
-    this.thread = new Worker(new URL('./reading-thread.ts', import.meta.url), { workerData: path });
-    this.thread.on('message', (reply: ReadingReply) => {
-      if ('isDamaged' in reply) return onDamage();
-      const request = this.waiting.get(reply.id);
-      this.waiting.delete(reply.id);
-      if ('text' in reply) request?.resolve(new JsonText(reply.text));
-      else request?.reject(new Error(reply.error));
-    });
-    this.thread.on('error', (error) => {
-      console.error(error);
-      this.giveUp(error as Error);
-    });
+    const begin = (isQuick: boolean) => {
+      const workerData: ReadingPart = { path, isQuick };
+      const thread = new Worker(new URL('./reading-thread.ts', import.meta.url), { workerData });
+      thread.on('message', (reply: ReadingReply) => this.hear(reply, onDamage));
+      thread.on('error', (error) => {
+        console.error(error);
+        this.giveUp(error as Error);
+      });
+      return thread;
+    };
+    this.quick = begin(true);
+    this.slow = begin(false);
   }
 
   ask(name: string, asked: object): Promise<JsonText> {
     const id = ++this.lastId;
     return new Promise((resolve, reject) => {
       this.waiting.set(id, { resolve, reject });
-      this.send({ id, name, asked });
+      const order: ReadingOrder = { id, name, asked };
+      (isQuick(name, asked) ? this.quick : this.slow).postMessage(order);
     });
   }
 
   /** Everything that is asked from now on is answered from the books as they are after these changes. */
   follow(changes: Changes, touched: ReadonlySet<string>): void {
     const accounts = changes.get('account');
-    this.send({
+    const order: ReadingOrder = {
       touched: [...touched],
       accounts: accounts ? [...accounts.put, ...accounts.removed].map((row) => keyOf('account', row)) : [],
       hasSettings: changes.has('setting'),
-    });
+    };
+    for (const thread of [this.quick, this.slow]) thread.postMessage(order);
   }
 
   async close(): Promise<void> {
     this.giveUp(new Error('These books are closed.'));
-    await this.thread.terminate();
+    await Promise.all([this.quick.terminate(), this.slow.terminate()]);
   }
 
-  private send(order: ReadingOrder): void {
-    this.thread.postMessage(order);
+  private hear(reply: ReadingReply, onDamage: () => void): void {
+    if ('isDamaged' in reply) return onDamage();
+    const request = this.waiting.get(reply.id);
+    this.waiting.delete(reply.id);
+    if ('text' in reply) request?.resolve(new JsonText(reply.text));
+    else request?.reject(new Error(reply.error));
   }
 
   private giveUp(reason: Error): void {

@@ -43,6 +43,7 @@ test('each card says what its list says of the same period, and follows the book
   await fillShop(office);
   await enter(page, office);
   await expect(card(page, 'First steps').getByText('Done')).toHaveCount(3);
+  await expect(figure(page, 'Sales')).toHaveText(/\d/);
   const whole = (await figure(page, 'Sales').textContent())!.trim();
   await expect(card(page, 'Estimates')).toBeVisible();
   await expect(card(page, 'Tax')).toBeHidden();

@@ -4,7 +4,12 @@ import type { ReadableBooks } from './office.ts';
 import { rowsWith } from './references.ts';
 
 /** Whose payments are parts of them. */
-export const ownersOfPayments: readonly EntityStore[] = ['capitalTransaction', 'otherIncome', 'taxTransaction', 'expense'];
+export const ownersOfPayments: readonly EntityStore[] = [
+  'capitalTransaction',
+  'otherIncome',
+  'taxTransaction',
+  'expense',
+];
 
 type Books = Pick<ReadableBooks, 'row' | 'naming'>;
 
