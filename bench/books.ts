@@ -1,59 +1,57 @@
-import { createServer } from 'node:http';
-import { mkdtemp, rm } from 'node:fs/promises';
-import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium, type Page } from '@playwright/test';
-import { build } from 'esbuild';
-import { buildApp } from '../server/app.ts';
-import { settingsFrom } from '../server/settings.ts';
-import type { Measure } from './timing.ts';
+import { DatabaseSync } from 'node:sqlite';
+import { dayNumber, stampOf } from '../books/core/days.ts';
+import { Books } from '../books/store/books.ts';
+import { Reader } from '../books/store/reader.ts';
+import type { Device } from './device.ts';
+import { median, ms, report, timed } from './timing.ts';
 
-declare global {
-  var fillBench: () => Promise<void>;
-  var run: (serverAddress: string) => Promise<Measure[]>;
+export async function measureBooks(device: Device): Promise<void> {
+  const { facts } = new Reader(device.path);
+  const [from, to] = ['2019-04-01', '2020-03-31'].map((day) => dayNumber(stampOf(day)));
+  const middleOf = async (work: () => unknown) => {
+    const times: number[] = [];
+    for (let round = 0; round < 5; round++) times.push(await timed(work));
+    return median(times);
+  };
+  const most = 0.003 * device.invoices;
+  await device.report('all balances', await middleOf(() => facts.sums()), most);
+  await device.report('the sums of a year', await middleOf(() => facts.sums(from, to)), most);
+  await measureSaves(device);
 }
 
-/** The local books and their synchronisation in a page of their own, held against the bare database. */
-export async function measureBooks(executablePath: string): Promise<Measure[]> {
-  const { outputFiles } = await build({
-    entryPoints: ['bench/page.ts'],
-    bundle: true,
-    write: false,
-    format: 'iife',
-    define: { ngDevMode: 'false' },
-  });
-  const pages = createServer((request, response) => {
-    const isScript = request.url === '/page.js';
-    response.setHeader('Content-Type', isScript ? 'text/javascript' : 'text/html');
-    response.end(
-      isScript ? outputFiles[0].text : '<!doctype html><title>Bench</title><script src="/page.js"></script>',
+/** An invoice with its payment, beside a bare transaction that writes the same three records. */
+async function measureSaves({ path, orgId, program }: Device): Promise<void> {
+  const books = new Books(path, orgId);
+  const bare = new DatabaseSync(join(program.folder, 'bare.db'));
+  bare.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; CREATE TABLE record (text TEXT)');
+  const insert = bare.prepare('INSERT INTO record VALUES (?)');
+  const known = JSON.stringify([
+    books.row('sale', 'Sale-2'),
+    books.row('payment', 'Payment-2'),
+    books.row('paymentLink', 'Link-2'),
+  ]);
+  const [bareTimes, times]: number[][] = [[], []];
+  for (let round = 0; round < 100; round++) {
+    const [sale, payment, link] = JSON.parse(known.replaceAll(/(Sale|Payment|Link)-2\b/g, `$1-again-${round}`));
+    const saving = await timed(() => {
+      bare.exec('BEGIN IMMEDIATE');
+      for (const row of [sale, payment, link]) insert.run(JSON.stringify(row));
+      bare.exec('COMMIT');
+    });
+    bareTimes.push(saving);
+    times.push(
+      await timed(() =>
+        books.storeMultipleDataToDB((numbers) => ({
+          saleList: [{ ...sale, salesFormatNumber: numbers.take('sale') }],
+          paymentList: [{ ...payment, paymentNo: numbers.take('paymentReceive') }],
+          paymentLinkList: [link],
+        })),
+      ),
     );
-  });
-  await new Promise<void>((ready) => pages.listen(0, '127.0.0.1', ready));
-  const origin = `http://127.0.0.1:${(pages.address() as AddressInfo).port}`;
-
-  const folder = await mkdtemp(join(tmpdir(), 'quirewell-bench-'));
-  const server = await buildApp({ ...settingsFrom({}), dataFolder: join(folder, 'server'), allowedOrigins: [origin] });
-  const serverAddress = `${await server.listen({ host: '127.0.0.1', port: 0 })}/`;
-  const inBrowser = async <Answer>(work: (page: Page) => Promise<Answer>): Promise<Answer> => {
-    const context = await chromium.launchPersistentContext(join(folder, 'profile'), { executablePath });
-    try {
-      const page = context.pages()[0];
-      page.on('pageerror', (error) => console.error(error));
-      await page.goto(origin);
-      return await work(page);
-    } finally {
-      await context.close();
-    }
-  };
-  try {
-    await inBrowser((page) => page.evaluate(() => fillBench()));
-    // The books are opened by a browser that has nothing else to clear away.
-    return await inBrowser((page) => page.evaluate((address) => run(address), serverAddress));
-  } finally {
-    pages.close();
-    await server.close();
-    await rm(folder, { recursive: true, force: true });
   }
+  bare.close();
+  books.close();
+  const usual = median(bareTimes);
+  report('saving an invoice', median(times), 3 * usual, { note: `a bare transaction takes ${ms(usual)}` });
 }

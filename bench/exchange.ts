@@ -1,56 +1,59 @@
+import { join } from 'node:path';
+import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { paths } from '../protocol/wire.ts';
-import type { Row } from '../protocol/rows.ts';
+import { Books } from '../books/store/books.ts';
+import { BooksFile } from '../books/store/file.ts';
+import type { StoredLogin } from '../books/store/signed-in.ts';
 import { firstData } from '../books/sync/first-data.ts';
-import { LocalBooks } from '../books/store/local-books.ts';
-import type { LoginInfo } from '../books/core/login-info.ts';
 import { ServerClient } from '../books/sync/server-client.ts';
 import { SyncRun } from '../books/sync/sync-run.ts';
-import { longestSilence, ms, timed, type Measure } from './timing.ts';
+import { OfficeServer } from '../e2e/network.ts';
+import type { Device } from './device.ts';
+import { ms, report, timed } from './timing.ts';
 
-/** Sends invoices to the server and fetches them on a new device, beside storing the same without a network. */
-export async function exchange(invoices: readonly Row[], address: string): Promise<Measure[]> {
-  const client = new ServerClient(address);
+/** Sends invoices to a server and fetches them on another device, beside storing the same without a network. */
+export async function measureExchange({ path, program: { folder } }: Device): Promise<void> {
+  const file = new BooksFile(path, { readOnly: true });
+  const invoices = file.rowsBy('sale', '_uuid <= 10000');
+  file.close();
+
+  const server = new OfficeServer();
+  await server.start();
+  const client = new ServerClient(server.address);
   const user = { email: 'bench@quirewell.test', pass: 'bench', userName: 'Bench' };
-  const { login_info: login } = await client.request<{ login_info: LoginInfo }>('POST', paths.register, {
+  const { login_info: login } = await client.request<{ login_info: StoredLogin }>('POST', paths.register, {
     body: { user },
   });
   const { access_token: accessToken, user: owner } = login!;
   const { orgId, createdTime } = owner;
-  const device = async (name: string) => {
-    const books = await LocalBooks.open(name);
-    await books.load(orgId);
-    const run = () =>
-      new SyncRun({ books, client, orgId, accessToken, firstData: () => firstData(orgId, createdTime) });
-    return { books, run };
+  const sync = async (books: Books) => {
+    const run = new SyncRun({ books, client, orgId, accessToken, firstData: () => firstData(orgId, createdTime) });
+    if ((await run.syncData()) !== 'complete') throw new Error(`The exchange failed with ${run.failure}.`);
+    run.cancel();
   };
 
-  const desk = await device('bench-desk');
-  const storing = await timed(async () => {
+  const desk = new Books(join(folder, 'desk.db'), orgId);
+  const storing = await timed(() => {
     for (let from = 0; from < invoices.length; from += 100) {
-      const saleList = invoices
-        .slice(from, from + 100)
-        .map((row) => ({ ...row, _uuid: undefined, orgId, organizationId: orgId, syncFlag: 1 }));
-      await desk.books.storeMultipleDataToDB({ saleList });
+      const saleList = invoices.slice(from, from + 100).map((row) => ({ ...row, organizationId: orgId, syncFlag: 1 }));
+      desk.storeMultipleDataToDB({ saleList });
     }
   });
-  const pushing = await timed(() => desk.run().syncData());
-  const home = await device('bench-home');
-  let pulling = 0;
-  const silence = await longestSilence(async () => {
-    pulling = await timed(() => home.run().syncData());
-  });
-  const fetched = home.books.rows('sale').length;
-  if (fetched !== invoices.length) throw new Error(`${fetched} of ${invoices.length} invoices arrived`);
+  const sending = await timed(() => sync(desk));
 
-  const measure = (name: string, time: number, bound: number): Measure => ({
-    name: `${name} / storing the same`,
-    ratio: time / storing,
-    bound,
-    detail: `${Math.round((invoices.length / time) * 1000)} / ${Math.round((invoices.length / storing) * 1000)} a second`,
-  });
-  return [
-    measure('sending invoices', pushing, 5),
-    measure('fetching invoices', pulling, 3),
-    { name: 'longest silence while fetching', ratio: 0, bound: Infinity, detail: ms(silence) },
-  ];
+  const home = new Books(join(folder, 'home.db'), orgId);
+  const silence = monitorEventLoopDelay({ resolution: 1 });
+  silence.enable();
+  const fetching = await timed(() => sync(home));
+  silence.disable();
+  const fetched = home.rows('sale').length;
+  if (fetched !== invoices.length) throw new Error(`${fetched} of ${invoices.length} invoices arrived.`);
+
+  const note = `storing them takes ${ms(storing)}`;
+  report(`sending ${invoices.length} invoices`, sending, 5 * storing, { note });
+  report('fetching them on another device', fetching, 3 * storing, { note });
+  report('... while the books answer nobody, at most', silence.max / 1e6, storing / 20);
+  desk.close();
+  home.close();
+  await server.stop();
 }

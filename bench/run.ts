@@ -1,23 +1,21 @@
+import { Program } from '../e2e/program.ts';
 import { buildWhenStale } from '../scripts/build.ts';
 import { ensureBrowser } from '../scripts/ensure-browser.ts';
 import { measureBooks } from './books.ts';
+import { Device } from './device.ts';
+import { measureExchange } from './exchange.ts';
 import { measureScreens } from './screens.ts';
 
-const browser = ensureBrowser();
-if (!browser || !buildWhenStale()) process.exit(1);
+/** `npm run bench -- 200000` measures a business with so many invoices. */
+const invoices = Number(process.argv[2] ?? 50_000);
+if (!ensureBrowser() || !buildWhenStale()) process.exit(1);
 
-const parts = { books: measureBooks, screens: measureScreens };
-/** `npm run bench -- screens` measures one part alone. */
-const wanted = process.argv[2] as keyof typeof parts | undefined;
-
-let missed = 0;
-for (const [part, measure] of Object.entries(parts)) {
-  if (wanted && wanted !== part) continue;
-  for (const { name, ratio, bound, detail } of await measure(browser)) {
-    const kept = ratio <= bound;
-    if (!kept) missed++;
-    const figures = bound === Infinity ? '' : `${ratio.toFixed(4)} of at most ${bound}  ${kept ? 'ok' : 'MISSED'}  `;
-    console.log(`${name.padEnd(48)} ${figures}(${detail})`);
-  }
+const program = await Program.prepare();
+try {
+  const device = await Device.prepare(program, invoices);
+  await measureBooks(device);
+  await measureExchange(device);
+  await measureScreens(device);
+} finally {
+  program.clean();
 }
-process.exit(missed ? 1 : 0);

@@ -1,117 +1,105 @@
-import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { chromium, type Page } from '@playwright/test';
-import { build } from 'esbuild';
-import { enter, openOffice } from '../e2e/office.ts';
-import { Program } from '../e2e/program.ts';
-import { median, ms, type Measure } from './timing.ts';
+import type { Page } from '@playwright/test';
+import { regular } from './business.ts';
+import { inWindow, type Device } from './device.ts';
+import { canMeasureMemory, memoryOf } from './memory.ts';
+import { keyToPaint, painted } from './paint.ts';
+import { median, ms, percentile, report } from './timing.ts';
 
-declare global {
-  var fillWindow: (orgId: number) => Promise<void>;
-  var timeOfGetAll: () => Promise<number>;
+/** In any list, whatever it is made of. */
+const rowShown = (text: string) =>
+  `[...document.querySelectorAll('tbody tr, .today button')].some((row) => row.textContent.includes('${text}'))`;
+const dashboard = `document.querySelector('h1')?.textContent === 'Dashboard'`;
+const customer = `document.activeElement?.closest('app-document-head')`;
+const saved = `location.pathname.includes('viewTodayInvoices')`;
+const number = (page: Page) => page.locator('h1 .number').innerText();
+
+const gigabytes = (value: number) => `${value.toFixed(2)} GB`;
+
+/** Writes lines as fast as the keys go; the editor is open, and the cursor stands in its first field. */
+async function writeInvoice(page: Page, lines: number): Promise<void> {
+  await page.keyboard.type(`Customer ${regular}\n`);
+  for (let line = 1; line <= lines; line++) await page.keyboard.type(`Product ${line}0\n2\n\n`);
 }
 
-/** From the key press to the frame that shows what was asked for. */
-async function keyToPaint(page: Page, keys: string, isThere: string): Promise<number> {
-  const painted = await page.evaluateHandle((condition) => {
-    const there = new Function(`return ${condition}`);
-    const time = new Promise<number>((resolve, reject) => {
-      let pressed = 0;
-      setTimeout(() => reject(new Error(`Never painted: ${condition}`)), 10_000);
-      addEventListener('keydown', (event) => (pressed ||= event.timeStamp), { capture: true });
-      const look = () => {
-        if (!pressed || !there()) return void requestAnimationFrame(look);
-        // The frame after this one is the first that people can see.
-        requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - pressed)));
-      };
-      look();
+/** From the start of a window, with the program just started, to whatever people want first. */
+async function measureStarts(device: Device): Promise<void> {
+  const times = { screen: [] as number[], invoice: [] as number[], list: [] as number[] };
+  for (let round = 0; round < 3; round++) {
+    await inWindow(device.program, async (page, since) => {
+      times.screen.push((await painted(page, dashboard)) - since);
+      await page.keyboard.press('Alt+S');
+      await painted(page, customer);
+      await writeInvoice(page, 1);
+      await page.keyboard.press('Control+S');
+      times.invoice.push((await painted(page, saved)) - since);
     });
-    return { time };
-  }, isThere);
-  await page.keyboard.press(keys);
-  return painted.evaluate(({ time }) => time);
+    await inWindow(device.program, async (page, since) => {
+      times.screen.push((await painted(page, dashboard)) - since);
+      await page.keyboard.press('Alt+Shift+S');
+      times.list.push((await painted(page, rowShown('INV-'))) - since);
+    });
+  }
+  await device.report('from a window’s start to the first screen', median(times.screen), 1500);
+  await device.report('... to a first new invoice, saved', median(times.invoice), 3000);
+  await device.report('... to the whole invoice list', median(times.list), 2000 + device.invoices / 50);
 }
 
-/** The screens of a business of ten years, held against one bare read of its invoices. */
-export async function measureScreens(executablePath: string): Promise<Measure[]> {
-  const program = await Program.prepare();
-  const running = await program.start(/key=\S+\n/);
-  const profile = await mkdtemp(join(tmpdir(), 'quirewell-bench-'));
-  const context = await chromium.launchPersistentContext(profile, {
-    executablePath,
-    viewport: { width: 1440, height: 900 },
-  });
-  try {
-    context.setDefaultTimeout(30_000);
-    const page = context.pages()[0];
-    await page.goto(program.address);
-    await enter(page, await openOffice(program));
-    const { outputFiles } = await build({ entryPoints: ['bench/fill.ts'], bundle: true, write: false, format: 'iife' });
-    await page.evaluate(outputFiles[0].text);
-    const orgId = await page.evaluate(() => JSON.parse(sessionStorage['QWB_LOGGED_IN_USER']).user.orgId as number);
-    await page.evaluate((id) => fillWindow(id), orgId);
-    await page.reload();
-    await page.getByRole('heading', { name: 'Dashboard' }).waitFor({ timeout: 120_000 });
-    await page.evaluate(outputFiles[0].text);
-    // The worker reads the books after the window has them.
-    await page.waitForTimeout(15_000);
-    const bare = await page.evaluate(() => timeOfGetAll());
-
-    const rowShown = (text: string) =>
-      `[...document.querySelectorAll('[role=row], tr')].some((row) => row.textContent.includes('${text}'))`;
-    const measures: Measure[] = [];
-    const measure = async (name: string, share: number, once: () => Promise<number>) => {
+export async function measureScreens(device: Device): Promise<void> {
+  await measureStarts(device);
+  await inWindow(device.program, async (page) => {
+    const measure = async (name: string, most: number, once: () => Promise<number>) => {
       const times: number[] = [];
       for (let round = 0; round < 5; round++) times.push(await once());
-      const time = median(times);
-      measures.push({
-        name,
-        ratio: time / bare,
-        bound: share,
-        detail: `${ms(time)} / ${ms(bare)}; first ${ms(times[0])}`,
-      });
+      await device.report(name, median(times), most);
     };
-
-    await measure('opening the invoices / getAll', 0.1, async () => {
+    await painted(page, dashboard);
+    await measure('opening the invoice list', 100, async () => {
       await page.keyboard.press('Shift+D');
-      await page.getByRole('heading', { name: 'Dashboard' }).waitFor();
-      return keyToPaint(page, 'Alt+Shift+S', rowShown('INV-50000'));
+      await painted(page, dashboard);
+      return keyToPaint(page, 'Alt+Shift+S', rowShown('INV-'));
     });
-    await measure('filtering the invoices / getAll', 0.1, async () => {
-      await page.getByRole('searchbox').fill('');
-      await page.waitForTimeout(500);
-      await page.getByRole('searchbox').fill('INV-4217');
-      return keyToPaint(page, '3', rowShown('INV-42173'));
+    await measure('filtering it', 50, async () => {
+      await page.getByRole('searchbox').fill('INV-421');
+      await page.waitForTimeout(300);
+      return keyToPaint(page, '7', `!${rowShown('INV-4218')} && ${rowShown('INV-4217')}`);
     });
-    const customer = `document.activeElement?.closest('app-document-head') && document.querySelector('h1')`;
-    await measure('opening the editor / getAll', 0.1, async () => {
+    await measure('opening an editor', 100, async () => {
       await page.getByRole('link', { name: 'Dashboard' }).click();
-      await page.getByRole('heading', { name: 'Dashboard' }).waitFor();
+      await painted(page, dashboard);
       return keyToPaint(page, 'Alt+S', customer);
     });
-    await measure('saving an invoice / getAll', 0.2, async () => {
+
+    await writeInvoice(page, 10);
+    await page.waitForTimeout(500);
+    await page.evaluate(() => (keys = []));
+    for (let line = 11; line < 15; line++) {
+      await page.keyboard.type(`Product ${line}0\n2\n\n`, { delay: 50 });
+      await page.getByLabel('Customer', { exact: true }).focus();
+      await page.keyboard.type(`Customer ${line}\n`, { delay: 50 });
+    }
+    await page.waitForTimeout(500);
+    const strokes = (await page.evaluate(() => keys)).map(({ at, painted }) => painted - at);
+    await device.report('a key or a choice in an editor', percentile(95, strokes), 16, `median ${ms(median(strokes))}`);
+
+    await page.keyboard.press('Control+S');
+    await painted(page, saved);
+    if (canMeasureMemory) {
+      const most = (1 + device.invoices / 100_000) / 3;
+      report('memory of the window and the books', await memoryOf(device.program, page), most, { say: gigabytes });
+    }
+
+    const opened = page.context().waitForEvent('page');
+    // Not a tab: the browser hardly draws those that lie behind others.
+    await page.evaluate((address) => void open(address, '', 'popup,noopener'), device.program.address);
+    const other = await opened;
+    await painted(other, dashboard);
+    await other.keyboard.press('Alt+Shift+S');
+    await painted(other, rowShown('INV-'));
+    await measure('a save, until every list shows it', 100, async () => {
       await page.keyboard.press('Alt+S');
-      const enterInto = async (label: string, text: string) => {
-        await page.getByLabel(label, { exact: true }).fill(text);
-        await page.keyboard.press('Enter');
-      };
-      await enterInto('Customer', 'Customer 77');
-      await enterInto('Product or service', 'Product 9');
-      await enterInto('Quantity', '2');
-      return keyToPaint(
-        page,
-        'Control+S',
-        `location.pathname.includes('viewTodayInvoices') && ${rowShown('Product 9')}`,
-      );
+      await painted(page, customer);
+      await writeInvoice(page, 1);
+      return keyToPaint(page, 'Control+S', rowShown(await number(page)), [other]);
     });
-    return measures;
-  } finally {
-    await context.close();
-    running.kill('SIGTERM');
-    await once(running, 'close');
-    program.clean();
-    await rm(profile, { recursive: true, force: true });
-  }
+  });
 }

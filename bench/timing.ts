@@ -1,33 +1,26 @@
-export interface Measure {
-  name: string;
-  ratio: number;
-  bound: number;
-  detail: string;
+export const ms = (time: number): string =>
+  time < 1000 ? `${time < 10 ? time.toFixed(1) : Math.round(time)} ms` : `${(time / 1000).toFixed(2)} s`;
+
+/** Prints what was measured beside the most that it may be. One that is more fails the whole run. */
+export function report(name: string, value: number, most: number, { say = ms, note = '' } = {}): void {
+  const isKept = value <= most;
+  if (!isKept) process.exitCode = 1;
+  console.log(
+    `${name.padEnd(46)} ${say(value).padStart(8)} of at most ${say(most).padStart(8)}  ${isKept ? 'ok' : 'MISSED'}  ${note}`,
+  );
 }
 
-export const ms = (time: number) => `${time < 10 ? time.toFixed(2) : Math.round(time)} ms`;
+/** On the clock that all programs of this machine share. */
+export const now = () => performance.timeOrigin + performance.now();
 
-export async function timed(work: () => Promise<unknown> | unknown): Promise<number> {
+export async function timed(work: () => unknown): Promise<number> {
   const start = performance.now();
   await work();
   return performance.now() - start;
 }
 
-export const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1];
+/** The time that so many of a hundred do not exceed. */
+export const percentile = (share: number, times: readonly number[]): number =>
+  times.toSorted((a, b) => a - b)[Math.ceil((share / 100) * times.length) - 1];
 
-/** The longest time in which the window answers nothing while the work runs. */
-export async function longestSilence(work: () => Promise<unknown>): Promise<number> {
-  let longest = 0;
-  let last = performance.now();
-  const { port1, port2 } = new MessageChannel();
-  port1.onmessage = () => {
-    const now = performance.now();
-    longest = Math.max(longest, now - last);
-    last = now;
-    port2.postMessage(0);
-  };
-  port2.postMessage(0);
-  await work();
-  port1.close();
-  return longest;
-}
+export const median = (times: readonly number[]): number => percentile(50, times);
