@@ -4,6 +4,7 @@ import { ensureBrowser } from '../scripts/ensure-browser.ts';
 import { measureBooks } from './books.ts';
 import { Device } from './device.ts';
 import { measureExchange } from './exchange.ts';
+import { measurePlaces } from './places.ts';
 import { measureScreens } from './screens.ts';
 
 /** `npm run bench -- 200000` measures a business with so many invoices. */
@@ -16,6 +17,7 @@ try {
   await measureBooks(device);
   await measureExchange(device);
   await measureScreens(device);
+  await measurePlaces(device);
 } finally {
   program.clean();
 }
