@@ -38,7 +38,7 @@ export async function measurePlaces(device: Device): Promise<void> {
     await measure('the busiest ledger', 200, async () => {
       await page.keyboard.press('Alt+G');
       await page
-        .getByRole('button', { name: /^Bank Account/ })
+        .getByRole('row', { name: /^Bank Account/ })
         .last()
         .focus();
       return keyToPaint(page, 'Enter', says('PAY-IN:'));

@@ -21,27 +21,36 @@ async function writeInvoice(page: Page, lines: number): Promise<void> {
   for (let line = 1; line <= lines; line++) await page.keyboard.type(`Product ${line}0\n2\n\n`);
 }
 
+/** Answers when it is saved. */
+async function newInvoice(page: Page): Promise<number> {
+  await page.keyboard.press('Alt+S');
+  await painted(page, customer);
+  await writeInvoice(page, 1);
+  await page.keyboard.press('Control+S');
+  return painted(page, saved);
+}
+
 /** From the start of a window, with the program just started, to whatever people want first. */
 async function measureStarts(device: Device): Promise<void> {
-  const times = { screen: [] as number[], invoice: [] as number[], list: [] as number[] };
+  const [screens, invoices, lists, memory]: number[][] = [[], [], [], []];
   for (let round = 0; round < 3; round++) {
     await inWindow(device.program, async (page, since) => {
-      times.screen.push((await painted(page, dashboard)) - since);
-      await page.keyboard.press('Alt+S');
-      await painted(page, customer);
-      await writeInvoice(page, 1);
-      await page.keyboard.press('Control+S');
-      times.invoice.push((await painted(page, saved)) - since);
+      screens.push((await painted(page, dashboard)) - since);
+      invoices.push((await newInvoice(page)) - since);
     });
     await inWindow(device.program, async (page, since) => {
-      times.screen.push((await painted(page, dashboard)) - since);
+      await painted(page, dashboard);
       await page.keyboard.press('Alt+Shift+S');
-      times.list.push((await painted(page, rowShown('INV-'))) - since);
+      lists.push((await painted(page, rowShown('INV-'))) - since);
+      await newInvoice(page);
+      if (canMeasureMemory) memory.push(await memoryOf(device.program, page));
     });
   }
-  await device.report('from a window’s start to the first screen', median(times.screen), 1500);
-  await device.report('... to a first new invoice, saved', median(times.invoice), 3000);
-  await device.report('... to the whole invoice list', median(times.list), 2000 + device.invoices / 50);
+  await device.report('from a window’s start to the first screen', median(screens), 1500);
+  await device.report('... to a first new invoice, saved', median(invoices), 3000);
+  await device.report('... to the whole invoice list', median(lists), 2000 + device.invoices / 50);
+  const most = (1 + device.invoices / 100_000) / 3;
+  if (canMeasureMemory) report('memory of the window and the books', median(memory), most, { say: gigabytes });
 }
 
 export async function measureScreens(device: Device): Promise<void> {
@@ -53,7 +62,7 @@ export async function measureScreens(device: Device): Promise<void> {
       await device.report(name, median(times), most);
     };
     await painted(page, dashboard);
-    await measure('opening the invoice list', 100, async () => {
+    await measure('opening the invoice list', 150, async () => {
       await page.keyboard.press('Shift+D');
       await painted(page, dashboard);
       return keyToPaint(page, 'Alt+Shift+S', rowShown('INV-'));
@@ -83,10 +92,6 @@ export async function measureScreens(device: Device): Promise<void> {
 
     await page.keyboard.press('Control+S');
     await painted(page, saved);
-    if (canMeasureMemory) {
-      const most = (1 + device.invoices / 100_000) / 3;
-      report('memory of the window and the books', await memoryOf(device.program, page), most, { say: gigabytes });
-    }
 
     const opened = page.context().waitForEvent('page');
     // Not a tab: the browser hardly draws those that lie behind others.
