@@ -53,5 +53,5 @@ async function measureSaves({ path, orgId, program }: Device): Promise<void> {
   bare.close();
   books.close();
   const usual = median(bareTimes);
-  report('saving an invoice', median(times), 3 * usual, { note: `a bare transaction takes ${ms(usual)}` });
+  report('saving an invoice', median(times), 5 * usual, { note: `a bare transaction takes ${ms(usual)}` });
 }

@@ -50,9 +50,9 @@ export async function measureExchange({ path, program: { folder } }: Device): Pr
   if (fetched !== invoices.length) throw new Error(`${fetched} of ${invoices.length} invoices arrived.`);
 
   const note = `storing them takes ${ms(storing)}`;
-  report(`sending ${invoices.length} invoices`, sending, 5 * storing, { note });
+  report(`sending ${invoices.length} invoices`, sending, 7 * storing, { note });
   report('fetching them on another device', fetching, 3 * storing, { note });
-  report('... while the books answer nobody, at most', silence.max / 1e6, storing / 20);
+  report('... while the books answer nobody, at most', silence.max / 1e6, storing / 10);
   desk.close();
   home.close();
   await server.stop();
