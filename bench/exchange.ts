@@ -9,10 +9,11 @@ import { ServerClient } from '../books/sync/server-client.ts';
 import { SyncRun } from '../books/sync/sync-run.ts';
 import { OfficeServer } from '../e2e/network.ts';
 import type { Device } from './device.ts';
-import { ms, report, timed } from './timing.ts';
+import { timed } from './timing.ts';
 
-/** Sends invoices to a server and fetches them on another device, beside storing the same without a network. */
-export async function measureExchange({ path, program: { folder } }: Device): Promise<void> {
+/** Sends invoices to a server, and fetches them on another device. */
+export async function measureExchange(device: Device): Promise<void> {
+  const { path, program } = device;
   const file = new BooksFile(path, { readOnly: true });
   const invoices = file.rowsBy('sale', '_uuid <= 10000');
   file.close();
@@ -32,16 +33,14 @@ export async function measureExchange({ path, program: { folder } }: Device): Pr
     run.cancel();
   };
 
-  const desk = new Books(join(folder, 'desk.db'), orgId);
-  const storing = await timed(() => {
-    for (let from = 0; from < invoices.length; from += 100) {
-      const saleList = invoices.slice(from, from + 100).map((row) => ({ ...row, organizationId: orgId, syncFlag: 1 }));
-      desk.storeMultipleDataToDB({ saleList });
-    }
-  });
+  const desk = new Books(join(program.folder, 'desk.db'), orgId);
+  for (let from = 0; from < invoices.length; from += 100) {
+    const saleList = invoices.slice(from, from + 100).map((row) => ({ ...row, organizationId: orgId, syncFlag: 1 }));
+    desk.storeMultipleDataToDB({ saleList });
+  }
   const sending = await timed(() => sync(desk));
 
-  const home = new Books(join(folder, 'home.db'), orgId);
+  const home = new Books(join(program.folder, 'home.db'), orgId);
   const silence = monitorEventLoopDelay({ resolution: 1 });
   silence.enable();
   const fetching = await timed(() => sync(home));
@@ -49,10 +48,9 @@ export async function measureExchange({ path, program: { folder } }: Device): Pr
   const fetched = home.rows('sale').length;
   if (fetched !== invoices.length) throw new Error(`${fetched} of ${invoices.length} invoices arrived.`);
 
-  const note = `storing them takes ${ms(storing)}`;
-  report(`sending ${invoices.length} invoices`, sending, 7 * storing, { note });
-  report('fetching them on another device', fetching, 3 * storing, { note });
-  report('... while the books answer nobody, at most', silence.max / 1e6, storing / 10);
+  await device.report(`sending ${invoices.length} invoices`, sending, 9000);
+  await device.report('fetching them on another device', fetching, 3000);
+  await device.report('... while the books answer nobody, at most', silence.max / 1e6, 100);
   desk.close();
   home.close();
   await server.stop();
