@@ -8,6 +8,8 @@ import typescript from 'typescript-eslint';
  * Every folder of src/app that is not named here holds a feature. What two features need moves into a room.
  */
 const doors = {
+  // What the build has prepared.
+  dist: [],
   protocol: [],
   'books/core': ['protocol'],
   'books/records': ['books/core'],
@@ -18,7 +20,7 @@ const doors = {
   // The program itself.
   books: ['books/sync'],
   // The window knows what is pure of the books; for the rest it asks.
-  'src/app/core': ['books/reports'],
+  'src/app/core': ['books/reports', 'dist'],
   'src/app/forms': ['src/app/core'],
   'src/app/output': ['src/app/core'],
   'src/app/lists': ['src/app/forms', 'src/app/output'],

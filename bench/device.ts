@@ -79,6 +79,8 @@ export async function inWindow<Answer>(
   const context = await chromium.launchPersistentContext(join(program.folder, 'window'), {
     executablePath: findBrowser(process.env['QUIREWELL_BROWSER'] ?? null)!,
     viewport: { width: 1440, height: 900 },
+    // When a screen shows its next picture is not ours, either.
+    args: ['--disable-frame-rate-limit', '--disable-gpu-vsync'],
   });
   try {
     context.setDefaultTimeout(60_000);

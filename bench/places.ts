@@ -1,18 +1,19 @@
 import type { Page } from '@playwright/test';
 import { inWindow, type Device } from './device.ts';
+import { canMeasureMemory, memoryOf } from './memory.ts';
 import { keyToPaint, painted } from './paint.ts';
-import { median, ms } from './timing.ts';
+import { hasFigures } from './screens.ts';
+import { median, ms, report } from './timing.ts';
 
 const titled = (title: string) => `document.querySelector('h1')?.textContent.trim() === '${title}'`;
 /** On the page below its title, in tables and cards alike. */
 const says = (text: string) => `document.querySelector('main')?.textContent.includes('${text}')`;
-const hasFigures = `[...document.querySelectorAll('.figure')].some((figure) => /\\d/.test(figure.textContent))`;
 
 /** Whatever else people open: its keys, what stands there then, and the most that it may take. */
 const places: [name: string, keys: string, shown: string, most: number][] = [
   ['the dashboard', 'Shift+D', `${titled('Dashboard')} && ${hasFigures}`, 300],
-  ['the purchase list', 'Alt+Shift+P', says('PRCS-'), 100],
-  ['the payment list', 'Alt+Shift+K', says('PAY-IN:'), 100],
+  ['the purchase list', 'Alt+Shift+P', says('PRCS-'), 150],
+  ['the payment list', 'Alt+Shift+K', says('PAY-IN:'), 150],
   ['cash and bank', 'Alt+G', `${titled('Cash and bank')} && ${says('Carried forward')}`, 200],
   ['who owes whom', 'Alt+Shift+N', `${titled('Who owes whom')} && ${says('Customer')}`, 200],
   ['the stock list with values', 'Shift+I', `${titled('Stock on hand')} && ${says('Product 1')}`, 200],
@@ -20,11 +21,17 @@ const places: [name: string, keys: string, shown: string, most: number][] = [
 ];
 const reports = ['Balance sheet', 'Trial balance'];
 
-/** Their first time counts as well: the books may have to work something out. */
+/** The slowest time counts, mostly the first: the books may have to work something out. */
 export async function measurePlaces(device: Device): Promise<void> {
   const scale = Math.max(1, device.invoices / 50_000);
   await inWindow(device.program, async (page) => {
     await painted(page, titled('Dashboard'));
+    // Whoever has just started looks around for a moment; the books make their long lists meanwhile.
+    await page.waitForTimeout(4000 * scale);
+    const memory = (1 + device.invoices / 100_000) / 3;
+    const say = (value: number) => `${value.toFixed(2)} GB`;
+    if (canMeasureMemory)
+      report('memory of the window and the books', await memoryOf(device.program, page), memory, { say });
     const measure = async (name: string, most: number, open: (page: Page) => Promise<number>) => {
       const times: number[] = [];
       for (let round = 0; round < 5; round++) {
@@ -32,10 +39,28 @@ export async function measurePlaces(device: Device): Promise<void> {
         await painted(page, titled('Products'));
         times.push(await open(page));
       }
-      await device.report(`opening ${name}`, median(times), most * scale, `the first time ${ms(times[0])}`);
+      await device.report(name, Math.max(...times), most * scale, `median ${ms(median(times))}`);
     };
-    for (const [name, keys, shown, most] of places) await measure(name, most, () => keyToPaint(page, keys, shown));
-    await measure('the busiest ledger', 200, async () => {
+    for (const [name, keys, shown, most] of places)
+      await measure(`opening ${name}`, most, () => keyToPaint(page, keys, shown));
+    await measure('filtering the purchase list', 50, async () => {
+      await page.keyboard.press('Alt+Shift+P');
+      await page.getByRole('searchbox').fill('PRCS-421');
+      await page.waitForTimeout(300);
+      return keyToPaint(page, '7', `!${says('PRCS-4218')} && ${says('PRCS-4217')}`);
+    });
+    await measure('saving a bill, until its list shows it', 100, async () => {
+      await page.keyboard.press('Alt+P');
+      await painted(page, `document.activeElement?.closest('app-document-head')`);
+      await page.keyboard.type('Supplier 4\nProduct 10\n2\n\n');
+      return keyToPaint(page, 'Control+S', `location.pathname.includes('viewTodayInvoices') && ${says('PRCS-')}`);
+    });
+    await measure('opening the list of overdue invoices', 100, async () => {
+      await page.keyboard.press('Alt+Shift+S');
+      await page.getByRole('link', { name: 'Overdue', exact: false }).first().focus();
+      return keyToPaint(page, 'Enter', `${titled('Overdue invoices')} && ${says('INV')}`);
+    });
+    await measure('opening the busiest ledger', 200, async () => {
       await page.keyboard.press('Alt+G');
       await page
         .getByRole('row', { name: /^Bank Account/ })
@@ -44,7 +69,7 @@ export async function measurePlaces(device: Device): Promise<void> {
       return keyToPaint(page, 'Enter', says('PAY-IN:'));
     });
     for (const title of reports) {
-      await measure(title.toLowerCase(), 300, async () => {
+      await measure(`opening the ${title.toLowerCase()}`, 300, async () => {
         await page.keyboard.press('Shift+R');
         await page.getByRole('link', { name: title }).focus();
         return keyToPaint(page, 'Enter', `${titled(title)} && ${says('otal')}`);

@@ -1,19 +1,17 @@
 import type { Page } from '@playwright/test';
 import { regular } from './business.ts';
 import { inWindow, type Device } from './device.ts';
-import { canMeasureMemory, memoryOf } from './memory.ts';
 import { keyToPaint, painted } from './paint.ts';
-import { median, ms, percentile, report } from './timing.ts';
+import { median, ms, percentile } from './timing.ts';
 
 /** In any list, whatever it is made of. */
 const rowShown = (text: string) =>
   `[...document.querySelectorAll('tbody tr, .today button')].some((row) => row.textContent.includes('${text}'))`;
 const dashboard = `document.querySelector('h1')?.textContent === 'Dashboard'`;
+export const hasFigures = `[...document.querySelectorAll('.figure')].some((figure) => /\\d/.test(figure.textContent))`;
 const customer = `document.activeElement?.closest('app-document-head')`;
 const saved = `location.pathname.includes('viewTodayInvoices')`;
 const number = (page: Page) => page.locator('h1 .number').innerText();
-
-const gigabytes = (value: number) => `${value.toFixed(2)} GB`;
 
 /** Writes lines as fast as the keys go; the editor is open, and the cursor stands in its first field. */
 async function writeInvoice(page: Page, lines: number): Promise<void> {
@@ -32,25 +30,23 @@ async function newInvoice(page: Page): Promise<number> {
 
 /** From the start of a window, with the program just started, to whatever people want first. */
 async function measureStarts(device: Device): Promise<void> {
-  const [screens, invoices, lists, memory]: number[][] = [[], [], [], []];
+  const [screens, figures, invoices, lists]: number[][] = [[], [], [], []];
   for (let round = 0; round < 3; round++) {
     await inWindow(device.program, async (page, since) => {
       screens.push((await painted(page, dashboard)) - since);
       invoices.push((await newInvoice(page)) - since);
     });
+    await inWindow(device.program, async (page, since) => figures.push((await painted(page, hasFigures)) - since));
     await inWindow(device.program, async (page, since) => {
       await painted(page, dashboard);
       await page.keyboard.press('Alt+Shift+S');
       lists.push((await painted(page, rowShown('INV-'))) - since);
-      await newInvoice(page);
-      if (canMeasureMemory) memory.push(await memoryOf(device.program, page));
     });
   }
   await device.report('from a window’s start to the first screen', median(screens), 1500);
+  await device.report('... to the figures on it', median(figures), 2000);
   await device.report('... to a first new invoice, saved', median(invoices), 3000);
   await device.report('... to the whole invoice list', median(lists), 2000 + device.invoices / 50);
-  const most = (1 + device.invoices / 100_000) / 3;
-  if (canMeasureMemory) report('memory of the window and the books', median(memory), most, { say: gigabytes });
 }
 
 export async function measureScreens(device: Device): Promise<void> {

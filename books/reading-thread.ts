@@ -19,7 +19,7 @@ const accounts = new AccountLists(reader);
 const tell = (reply: ReadingReply) => parentPort!.postMessage(reply);
 reader.onDamage = () => tell({ isDamaged: true });
 
-/** Stocks take their time: they are worked out before anybody asks, as soon as nobody waits for something else. */
+/** What takes its time is worked out before anybody asks, as soon as nobody waits for something else. */
 let pause: ReturnType<typeof setTimeout>;
 const quiet = 300;
 
@@ -27,7 +27,8 @@ function workAhead(): void {
   clearTimeout(pause);
   pause = setTimeout(() => {
     try {
-      if (reader.office.settings.inventoryEnable) reader.stockHistory.getReady();
+      if (isQuick && lists.workAhead()) workAhead();
+      if (!isQuick && reader.office.settings.inventoryEnable) reader.stockHistory.getReady();
     } catch (error) {
       console.error(error);
     }
@@ -67,5 +68,5 @@ parentPort!.on('message', (order: ReadingOrder) => {
     console.error(`${name}:`, error);
     tell({ id, error: String(error) });
   }
-  if (!isQuick) workAhead();
+  workAhead();
 });

@@ -16,6 +16,9 @@ export type ReadingReply = { id: number; text: string } | { id: number; error: s
 const isQuick = (name: string, { list }: { list?: string }): boolean =>
   ['rows', 'keys', 'getReady'].includes(name) && list !== 'stock';
 
+/** Whoever reads through everything leaves much behind. Cleared away in small portions it takes up far less, in the same time. */
+const resourceLimits = { maxYoungGenerationSizeMb: 12 };
+
 export interface ReadingPart {
   path: string;
   isQuick: boolean;
@@ -31,7 +34,7 @@ export class Reading {
   constructor(path: string, onDamage: () => void) {
     const begin = (isQuick: boolean) => {
       const workerData: ReadingPart = { path, isQuick };
-      const thread = new Worker(new URL('./reading-thread.ts', import.meta.url), { workerData });
+      const thread = new Worker(new URL('./reading-thread.ts', import.meta.url), { workerData, resourceLimits });
       thread.on('message', (reply: ReadingReply) => this.hear(reply, onDamage));
       thread.on('error', (error) => {
         console.error(error);

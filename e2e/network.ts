@@ -40,7 +40,8 @@ type Fate = 'lost' | { json?: object; html?: string };
 export class Network {
   private readonly server: string;
   private readonly fates = new Map<string, Fate>();
-  private readonly line: Server = createServer((asked, answer) => this.pass(asked, answer));
+  /** It ends no connection by itself: what the server says of them is passed on, too. */
+  private readonly line: Server = createServer({ keepAliveTimeout: 0 }, (asked, answer) => this.pass(asked, answer));
   address = '';
 
   constructor(server: string) {

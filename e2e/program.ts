@@ -8,7 +8,7 @@ import { join } from 'node:path';
 const main = join(import.meta.dirname, '../desktop/main.ts');
 
 /** Journeys run side by side, each process in a range of its own: a free port is nobody's until it is used. */
-let nextPort = 12_000 + 200 * (process.pid % 100);
+let nextPort = 12_000 + 1000 * Number(process.env['TEST_PARALLEL_INDEX'] ?? 10 + (process.pid % 10));
 
 export async function freePort(): Promise<number> {
   const port = nextPort++;

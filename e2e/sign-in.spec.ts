@@ -93,6 +93,7 @@ test('the first steps are not done before everything is stored, and nothing type
   await expect(page.getByLabel('Name', { exact: true })).toBeFocused();
   await page.keyboard.type('Savings');
   await next(page);
+  await expect(heading(page, 'Taxes')).toBeVisible();
   await page.goBack();
   await expect(page.getByRole('listitem').filter({ hasText: 'Savings' })).toBeVisible();
   await next(page);

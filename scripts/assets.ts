@@ -65,9 +65,9 @@ function sprite(): string {
   const symbols = iconNames.map((name) => {
     const file = join(root, 'node_modules/@material-symbols/svg-400/outlined', `${name}.svg`);
     const shape = /<svg[^>]*>(.*)<\/svg>/s.exec(readFileSync(file, 'utf8'))![1];
-    return `<symbol id="${name}" viewBox="0 -960 960 960">${shape}</symbol>`;
+    return `<symbol id="icon-${name}" viewBox="0 -960 960 960">${shape}</symbol>`;
   });
-  return `<svg xmlns="http://www.w3.org/2000/svg">${symbols.join('')}</svg>`;
+  return `<svg display="none">${symbols.join('')}</svg>`;
 }
 
 function run(): void {

@@ -56,22 +56,24 @@ export interface RecordedDays {
 }
 
 interface Kept {
-  name: ListName;
   /** The day and the language that the rows were made for. */
   made: string;
   list: PreparedList<ListRow>;
 }
 
-/** The one that most people open first. */
-const firstList = 'sales';
+/** Those that grow long; the one that most people open first stands first. */
+const longLists: readonly ListName[] = ['sales', 'purchases', 'payments'];
 
 /** So many lists about one thing each are kept. */
 const mostAbout = 8;
+
+const madeFor = ({ language }: Wording) => `${today()} ${language}`;
 
 /** All lists of an organisation. Each is made when somebody first asks for it, and follows the books from then on. */
 export class Lists {
   private readonly source: Source;
   private readonly kept = new Map<string, Kept>();
+  private wording: Wording | undefined;
 
   constructor(source: Source) {
     this.source = source;
@@ -101,10 +103,19 @@ export class Lists {
       .map(({ row }) => row.key);
   }
 
-  /** Makes the lists that were open before, and the one that opens first, before anybody asks for them. */
+  /** Makes the list that opens first, and from then on knows the words for the others. */
   getReady({ wording }: Pick<ListQuestion, 'wording'>): void {
-    const names = [...this.kept].filter(([place, { name }]) => place === name).map(([, { name }]) => name);
-    for (const list of new Set<ListName>([firstList, ...names])) this.listFor({ list, wording }).getReady();
+    this.wording = wording;
+    this.workAhead();
+  }
+
+  /** Makes one more long list before anybody asks for it; answers whether there was one to make. */
+  workAhead(): boolean {
+    const { wording } = this;
+    if (!wording) return false;
+    const list = longLists.find((name) => this.kept.get(name)?.made !== madeFor(wording));
+    if (list) this.listFor({ list, wording }).getReady();
+    return !!list;
   }
 
   /** Some records are other ones now, among them these accounts. */
@@ -122,14 +133,14 @@ export class Lists {
     of = '',
     wording,
   }: Pick<ListQuestion, 'list' | 'of' | 'wording'>): PreparedList<ListRow> {
-    const made = `${today()} ${wording.language}`;
+    const made = madeFor(wording);
     const place = of ? `${name} ${of}` : name;
     const present = this.kept.get(place);
     if (present?.made === made) return present.list;
     const about = [...this.kept.keys()].filter((other) => other.includes(' '));
     if (of && about.length >= mostAbout) this.kept.delete(about[0]);
     const list = new PreparedList(listKinds[name] as never, this.source, wording, of) as PreparedList<ListRow>;
-    this.kept.set(place, { name, made, list });
+    this.kept.set(place, { made, list });
     return list;
   }
 }

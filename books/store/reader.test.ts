@@ -185,6 +185,19 @@ test('bills are read by the names of their own fields', () => {
   expect(rowsFor({}, 'purchases')).toMatchObject([{ key: 'p9', number: 'BILL-9', balance: 300, tag: 'PARTIAL_PAID' }]);
 });
 
+test('long lists are made before anybody asks, and again on another day', () => {
+  const madeAhead = () => {
+    let count = 0;
+    while (lists.workAhead()) count++;
+    return count;
+  };
+  expect(madeAhead()).toBe(0);
+  lists.getReady({ wording });
+  expect(madeAhead()).toBe(2);
+  vi.setSystemTime(new Date(2026, 3, 21, 12));
+  expect(madeAhead()).toBe(3);
+});
+
 test('lists that have followed every change answer like lists made anew', () => {
   const queries: Partial<Query>[] = [
     {},

@@ -33,6 +33,7 @@ import { Books } from '../core/books/books.ts';
 import { SessionCache } from '../core/caches.ts';
 import { Icon } from '../core/look/icon.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
+import { SearchField } from '../core/look/search-field.ts';
 import { shortcutTo } from '../core/places.ts';
 import { keysText, pressedKeys } from '../core/pressed-keys.ts';
 import { EventHub } from '../core/services/events.ts';
@@ -52,7 +53,17 @@ const cacheKey = (part: AccountPart) => `chosen_account_${part}`;
 /** Accounts on the left, the ledger of one of them on the right. */
 @Component({
   selector: 'app-account-list',
-  imports: [Icon, LedgerPanel, LoadingBtn, MatMenuModule, RouterLink, RouterLinkActive, TableView, TranslocoPipe],
+  imports: [
+    Icon,
+    LedgerPanel,
+    LoadingBtn,
+    MatMenuModule,
+    RouterLink,
+    RouterLinkActive,
+    SearchField,
+    TableView,
+    TranslocoPipe,
+  ],
   providers: [TakeAlong],
   templateUrl: './account-lists.html',
   styleUrl: '../lists/beside.css',

@@ -11,7 +11,12 @@ import { LoadingBtn } from '../core/look/loading-btn.ts';
       <div class="page-head">
         <h1>{{ heading() }}</h1>
       </div>
-      <div class="sheet"><ng-content /></div>
+      <div class="sheet">
+        @if (hint()) {
+          <p class="hint">{{ hint() }}</p>
+        }
+        <ng-content />
+      </div>
       <footer>
         <button type="button" class="btn bare" (click)="leave.emit()">{{ 'CANCEL' | transloco }}</button>
         <span class="grow"></span>
@@ -26,6 +31,8 @@ import { LoadingBtn } from '../core/look/loading-btn.ts';
 export class FormPage {
   readonly heading = input.required<string>();
   readonly saveText = input.required<string>();
+  /** What saving does beside the usual. */
+  readonly hint = input('');
   readonly isSaving = input(false, { transform: booleanAttribute });
   readonly save = output<void>();
   readonly leave = output<void>();

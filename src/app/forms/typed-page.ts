@@ -15,8 +15,8 @@ import {
 import { TranslocoPipe } from '@jsverse/transloco';
 import { fold } from '../../../books/core/choices.ts';
 import type { Product } from '../../../books/records/record-types.ts';
-import { Icon } from '../core/look/icon.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
+import { SearchField } from '../core/look/search-field.ts';
 import { TypedTable, type TypedColumn, type TypedRow, type TypedRows } from './typed-table.ts';
 import { UnsavedEntries } from './unsaved-entries.ts';
 
@@ -32,7 +32,7 @@ export function byName<Row extends TypedRow>(rows: readonly Row[]): Row[] {
 /** A page on which something is typed for many products at once. What is asked for beside them stands above the table. */
 @Component({
   selector: 'app-typed-page',
-  imports: [Icon, LoadingBtn, TranslocoPipe, TypedTable],
+  imports: [LoadingBtn, SearchField, TranslocoPipe, TypedTable],
   template: `
     <header class="page-head">
       <div>
@@ -41,18 +41,7 @@ export function byName<Row extends TypedRow>(rows: readonly Row[]): Row[] {
       </div>
     </header>
     <div class="filters">
-      <label class="input search">
-        <app-icon name="search" />
-        <input
-          #search
-          type="search"
-          autocomplete="off"
-          spellcheck="false"
-          [attr.aria-label]="'SEARCH_NAME_OR_CODE' | transloco"
-          [placeholder]="'SEARCH_NAME_OR_CODE' | transloco"
-          (input)="term.set(search.value)"
-        />
-      </label>
+      <app-search-field [label]="'SEARCH_NAME_OR_CODE' | transloco" (typed)="term.set($event)" />
       <ng-content />
     </div>
     @if (rows().length) {

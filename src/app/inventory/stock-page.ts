@@ -7,6 +7,7 @@ import { everything, type Query } from '../../../books/lists/prepared-list.ts';
 import { stock, type StockRow } from '../../../books/lists/stock.ts';
 import { Icon } from '../core/look/icon.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
+import { SearchField } from '../core/look/search-field.ts';
 import { pressedKeys } from '../core/pressed-keys.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
 import { ListDesk } from '../lists/list-desk.ts';
@@ -19,7 +20,7 @@ const byName: Query['sort'] = { field: 'name', ascending: true };
 /** What is there and what it is worth, with everything that has moved one of the products beside it. */
 @Component({
   selector: 'app-stock-page',
-  imports: [Icon, LoadingBtn, RouterLink, StockLedger, TableView, TranslocoPipe],
+  imports: [Icon, LoadingBtn, RouterLink, SearchField, StockLedger, TableView, TranslocoPipe],
   providers: [TakeAlong],
   templateUrl: './stock-page.html',
   styleUrl: '../lists/beside.css',

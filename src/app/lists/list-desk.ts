@@ -1,6 +1,7 @@
-import { computed, inject, Injectable } from '@angular/core';
+import { computed, inject, Injectable, untracked } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { TranslocoService } from '@jsverse/transloco';
+import { today } from '../../../books/core/days.ts';
 import { getDefaultAccounts } from '../../../books/core/default-accounts.ts';
 import { translateTitle } from '../../../books/core/translate-title.ts';
 import { rowWords, tagTones, type Wording } from '../../../books/core/table.ts';
@@ -8,6 +9,9 @@ import { Office } from '../../../books/records/office.ts';
 import { Books } from '../core/books/books.ts';
 
 const accountNames = getDefaultAccounts(0).map(({ nameOfAccount }) => nameOfAccount);
+
+/** So many answers are kept for whoever comes back to a screen. */
+const mostKept = 8;
 
 /** Asks the books for rows, in the words of this window. */
 @Injectable({ providedIn: 'root' })
@@ -30,8 +34,23 @@ export class ListDesk {
     return { language, words, currencyFormat, currencySymbol, dateFormat };
   });
 
+  /** Since the last change of the books. */
+  private readonly answers = new Map<string, Promise<unknown>>();
+  private answersFor = '';
+
+  /** The same question has the same answer until the books change, or the day. */
   ask<Result>(question: string, asked: object = {}): Promise<Result> {
-    return this.books.ask(question, { ...asked, wording: this.wording() });
+    const state = `${untracked(this.version)} ${today()}`;
+    if (state !== this.answersFor) this.answers.clear();
+    this.answersFor = state;
+    const wanted = { ...asked, wording: this.wording() };
+    const name = `${question} ${JSON.stringify(wanted)}`;
+    const answer = (this.answers.get(name) ?? this.books.ask(question, wanted)) as Promise<Result>;
+    this.answers.delete(name);
+    this.answers.set(name, answer);
+    if (this.answers.size > mostKept) this.answers.delete(this.answers.keys().next().value!);
+    answer.catch(() => this.answers.delete(name));
+    return answer;
   }
 
   /** Has the books prepare their lists, so that the first one opens at once. */

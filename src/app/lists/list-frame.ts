@@ -21,6 +21,7 @@ import { Office } from '../../../books/records/office.ts';
 import { Books } from '../core/books/books.ts';
 import { Icon } from '../core/look/icon.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
+import { SearchField } from '../core/look/search-field.ts';
 import { shortcutTo } from '../core/places.ts';
 import { keysText, pressedKeys } from '../core/pressed-keys.ts';
 import { CommonService } from '../core/services/common.ts';
@@ -45,6 +46,7 @@ import { Ticks } from './ticks.ts';
     MatMenuModule,
     RouterLink,
     RouterLinkActive,
+    SearchField,
     TableView,
     TranslocoPipe,
   ],

@@ -9,6 +9,7 @@ import {
   inject,
   Injector,
   input,
+  linkedSignal,
   model,
   output,
   signal,
@@ -19,6 +20,8 @@ import { type Choice, choiceFinder, sameName } from '../../../../books/core/choi
 import { Icon } from './icon.ts';
 
 const mostShown = 50;
+/** More than there is room for. The others are drawn once someone goes there: the first letter must not wait for them. */
+const mostSeen = 12;
 let pickers = 0;
 
 /**
@@ -50,6 +53,7 @@ export class Picker {
   protected readonly listId = `choices-${pickers++}`;
   protected readonly isOpen = signal(false);
   protected readonly marked = signal(0);
+  protected readonly isScrolled = linkedSignal({ source: () => this.list(), computation: () => false });
   /** What is being typed; null while the field shows what is chosen. */
   private readonly typed = signal<string | null>(null);
 
@@ -58,6 +62,10 @@ export class Picker {
   private readonly finder = computed(() => choiceFinder(this.choices()));
   protected readonly term = computed(() => this.typed()?.trim() ?? '');
   protected readonly list = computed(() => this.finder()(this.term(), mostShown));
+  protected readonly drawn = computed(() => {
+    const { found } = this.list();
+    return this.isScrolled() || this.marked() >= mostSeen ? found : found.slice(0, mostSeen);
+  });
   protected readonly chosen = computed(() => this.choices().find(({ key }) => key === this.value()));
   protected readonly text = computed(() => this.typed() ?? this.chosen()?.name ?? '');
   protected readonly offersNew = computed(

@@ -5,6 +5,7 @@ import { ActivatedRoute, Router, RouterLink } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { dayOfMoment, stampOf, today } from '../../../../books/core/days.ts';
 import { Icon } from '../../core/look/icon.ts';
+import { SearchField } from '../../core/look/search-field.ts';
 import { searchRows } from '../../../../books/core/search.ts';
 import { EventHub } from '../../core/services/events.ts';
 import { NotificationService } from '../../core/services/notification.ts';
@@ -33,7 +34,7 @@ import { RecordDesk } from '../../forms/services/record-desk.ts';
 /** Where every save ends: what was written today, and the document that was saved in full. */
 @Component({
   selector: 'app-document-view',
-  imports: [Icon, RouterLink, ScrollingModule, TranslocoPipe],
+  imports: [Icon, RouterLink, ScrollingModule, SearchField, TranslocoPipe],
   templateUrl: './document-view.html',
   styleUrl: './document-view.css',
 })

@@ -49,26 +49,17 @@ const partyTypes: Record<string, number> = { 1: customer, 2: supplier };
     <app-form-page
       [heading]="(open.joined() ? 'MERGE_ACCOUNT' : stored() ? words().editKey : words().newKey) | transloco"
       [saveText]="(open.joined() ? 'MERGE_SAVE' : words().saveKey) | transloco"
+      [hint]="open.joined() ? ('MERGE_HINT' | transloco: { name: duplicate()?.nameOfAccount }) : ''"
       [isSaving]="open.isSaving()"
       (save)="leave(open.save())"
       (leave)="goBack()"
     >
-      @if (open.joined()) {
-        <p class="hint">{{ 'MERGE_HINT' | transloco: { name: duplicate()?.nameOfAccount } }}</p>
-      }
       <app-account-fields [types]="types()" (bringBack)="leave(open.bringBack())" />
     </app-form-page>
   `,
   styles: `
     :host {
       display: contents;
-    }
-    .hint {
-      margin-bottom: var(--s5);
-      padding: var(--s2) var(--s3);
-      border-radius: var(--round);
-      background: var(--info-wash);
-      color: var(--info);
     }
   `,
 })

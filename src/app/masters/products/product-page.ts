@@ -18,26 +18,17 @@ import { ProductPicture } from './product-picture.ts';
     <app-form-page
       [heading]="(open.joined() ? 'MERGE_PRODUCTS' : stored() ? 'EDIT_PRODUCT' : 'ADD_PRODUCT') | transloco"
       [saveText]="(open.joined() ? 'MERGE_SAVE' : 'SAVE_PRODUCT') | transloco"
+      [hint]="open.joined() ? ('MERGE_PRODUCTS_HINT' | transloco: { name: duplicate()?.productName }) : ''"
       [isSaving]="open.isSaving()"
       (save)="leave(open.save())"
       (leave)="goBack()"
     >
-      @if (open.joined()) {
-        <p class="hint">{{ 'MERGE_PRODUCTS_HINT' | transloco: { name: duplicate()?.productName } }}</p>
-      }
       <app-product-fields (bringBack)="leave(open.bringBack())" />
     </app-form-page>
   `,
   styles: `
     :host {
       display: contents;
-    }
-    .hint {
-      margin-bottom: var(--s5);
-      padding: var(--s2) var(--s3);
-      border-radius: var(--round);
-      background: var(--info-wash);
-      color: var(--info);
     }
   `,
 })
