@@ -86,6 +86,8 @@ test('a product with a category made on the way, and a picture that stays when t
   await expect(category.getByLabel('Name of the category')).toBeFocused();
   await expect(category.getByLabel('Name of the category')).toHaveValue('Care');
   await category.getByLabel('Unit of its products').fill('tin');
+  // A slip of the mouse takes nothing along that was typed.
+  await page.mouse.click(4, 400);
   await category.getByLabel('All its products use this unit').check();
   await expectNoBarriers(page);
   await page.keyboard.press('Enter');

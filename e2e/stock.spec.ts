@@ -109,7 +109,7 @@ test('what runs low is told, a deleted product says what is left of it, and two 
   await page.getByRole('menuitem', { name: 'Delete' }).click();
   await expect(page.getByRole('dialog')).toContainText('There are still 40 pcs in stock, worth $ 44.00.');
   await page.getByRole('button', { name: 'Delete with its stock' }).click();
+  const hinge = () => stored<Product>(page, 'product').find(({ uniqueKeyProduct }) => uniqueKeyProduct === 'hinge');
+  await expect.poll(hinge).toMatchObject({ enable: 1, enableInvoice: false });
   await expect(page.getByRole('row', { name: 'Brass hinge' })).toBeHidden();
-  const hinge = stored<Product>(page, 'product').find(({ uniqueKeyProduct }) => uniqueKeyProduct === 'hinge');
-  expect(hinge).toMatchObject({ enable: 1, enableInvoice: false });
 });

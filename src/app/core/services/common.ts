@@ -73,6 +73,15 @@ export class CommonService {
       event.stopPropagation();
     };
     document.addEventListener('click', ignore, { capture: true });
+    document.addEventListener('input', ({ target }) => this.keepTyped(target as HTMLInputElement));
+  }
+
+  /** A click beside a dialog is easily a slip: once something was typed there, only Escape and its buttons close it. */
+  private keepTyped(field: HTMLInputElement): void {
+    const dialog = this.dialogs.getDialogById(field.closest('mat-dialog-container')?.id ?? '');
+    if (!dialog || dialog.disableClose || field.type === 'search') return;
+    dialog.disableClose = true;
+    dialog.keydownEvents().subscribe(({ key }) => key === 'Escape' && dialog.close());
   }
 
   /** The component finds `data` as MAT_DIALOG_DATA and itself as MatDialogRef. */
