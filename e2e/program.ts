@@ -1,24 +1,34 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
-import { createServer } from 'node:net';
+import { createServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 const main = join(import.meta.dirname, '../desktop/main.ts');
 
-/** Journeys run side by side, each process in a range of its own: a free port is nobody's until it is used. */
-let nextPort = 12_000 + 1000 * Number(process.env['TEST_PARALLEL_INDEX'] ?? 10 + (process.pid % 10));
+async function listenAt(port: number): Promise<Server | null> {
+  const server = createServer().listen(port, '127.0.0.1');
+  return once(server, 'listening').then(
+    () => server,
+    () => null,
+  );
+}
+
+/** A free port is nobody's until it is used: each process takes its own from a range whose first one it keeps. */
+async function ownRange(first = 12_000): Promise<number> {
+  const kept = await listenAt(first);
+  return kept ? (kept.unref(), first) : ownRange(first + 500);
+}
+
+let range: Promise<number> | undefined;
+let taken = 0;
 
 export async function freePort(): Promise<number> {
-  const port = nextPort++;
-  const server = createServer().listen(port, '127.0.0.1');
-  const isFree = await once(server, 'listening').then(
-    () => true,
-    () => false,
-  );
-  server.close();
-  return isFree ? port : freePort();
+  const port = (await (range ??= ownRange())) + ++taken;
+  const server = await listenAt(port);
+  server?.close();
+  return server ? port : freePort();
 }
 
 /** Settles when a process has said `sign`, or fails with what it said instead. `hear` gets all of it. */

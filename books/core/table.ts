@@ -59,6 +59,8 @@ export interface ReportRow {
   within?: string;
   /** That group stands within another one. */
   isDeep?: boolean;
+  /** Whether the rows of this group are shown, where groups can be closed. */
+  isOpen?: boolean;
   /** Where more is said about it. */
   address?: string;
   marks?: readonly Mark[];

@@ -50,7 +50,7 @@ export const balanceSheetReport: Report = {
   make(books, { filter, wording }) {
     const { assets, liabilities, difference } = balanceSheet(books, { from: filter.minDate, to: filter.maxDate });
     return {
-      asOn: filter.maxDate || books.lastDay || books.firstDay,
+      asOn: filter.maxDate || (books.lastDay > books.firstDay ? books.lastDay : books.firstDay),
       columns: [
         { field: 'name', titleKey: 'PARTICULAR', kind: 'text' },
         { field: 'amount', titleKey: 'AMT_LABEL', kind: 'money', width: 170 },

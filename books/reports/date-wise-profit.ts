@@ -3,6 +3,7 @@ import { localeOf, type Column, type ReportRow } from '../core/table.ts';
 import { sumOf } from '../records/amounts.ts';
 import { grossOf, otherResult, periodProfits, type PeriodProfit } from './period-profits.ts';
 import type { Report } from './report.ts';
+import { wasStockShort } from './tracked-products.ts';
 
 /** The steps that the filter offers, as codes of durations. */
 const steps: Record<string, number> = { monthly: 5, weekly: 6, daily: 8 };
@@ -53,7 +54,7 @@ const dateWise = (byCost: boolean): Report => ({
     return {
       columns: [
         { field: 'name', titleKey: filter.groupBy.toUpperCase(), kind: 'text' },
-        ...figures.map(({ titleKey }): Column => ({ field: titleKey, titleKey, kind: 'money', width: 150, zero: '–' })),
+        ...figures.map(({ titleKey }): Column => ({ field: titleKey, titleKey, kind: 'money', width: 108, zero: '–' })),
       ],
       rows: [
         ...shown.map((period): ReportRow => {
@@ -65,6 +66,7 @@ const dateWise = (byCost: boolean): Report => ({
         ...(otherExpense ? [last('INDIRECT_EXPENSES_TAKEN', otherExpense / 100)] : []),
         ...(income || otherExpense ? [last(net < 0 ? 'NET_LOSS' : 'NET_PROFIT', net)] : []),
       ],
+      ...(wasStockShort(books, filter.maxDate) && { remark: { say: 'STOCK_WAS_SHORT' } }),
     };
   },
 });

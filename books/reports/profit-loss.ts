@@ -1,8 +1,9 @@
+import type { Row } from '../../protocol/rows.ts';
 import type { Account } from '../core/accounts.ts';
 import { addDays, type Day } from '../core/days.ts';
 import { isCostlyTax } from '../core/tax-accounts.ts';
 import { sumOf } from '../records/amounts.ts';
-import { documentKinds } from '../records/document-kinds.ts';
+import { documentKind, documentKinds, type DocumentKindName } from '../records/document-kinds.ts';
 import { movementOrder, type MovementOrder } from '../records/facts.ts';
 import type { Product } from '../records/record-types.ts';
 import type { Posted, Source, Sums, Traded } from '../records/source.ts';
@@ -59,6 +60,21 @@ export const goodsVouchers: readonly number[] = [
 export const costsTaxes = (kind: number): boolean => kind === expenseVoucher || goodsVouchers.includes(kind);
 
 const keyOf = ({ uniqueKeyOfAccount }: Account) => uniqueKeyOfAccount;
+
+/** As a document calls it, for a product whose own record is missing. */
+function nameOnDocument(books: Source, product: string): string {
+  for (const { order, record } of books.movements(product)) {
+    const [store] = Object.entries(movementOrder).find(([, own]) => own === order)! as [
+      DocumentKindName,
+      MovementOrder,
+    ];
+    const { names, parts } = documentKind(store);
+    const lines: Row[] = books.record(store, record)?.[names.lines] ?? [];
+    const line = lines.find((line) => line[parts.product] === product);
+    if (line) return line['productName'];
+  }
+  return '';
+}
 
 type Stocks = ReadonlyMap<string, Stock>;
 type Signs = Partial<Record<MovementOrder, 1 | -1>>;
@@ -157,7 +173,12 @@ class Statements {
     for (const { product, order, qty, cents } of traded) {
       const sign = signs[order];
       if (!sign) continue;
-      const row = rows.get(product) ?? { name: this.names.get(product) ?? '', product, qty: 0, cents: 0 };
+      const row = rows.get(product) ?? {
+        name: this.names.get(product) ?? nameOnDocument(this.books, product),
+        product,
+        qty: 0,
+        cents: 0,
+      };
       row.qty = quantity(row.qty! + sign * Math.abs(qty));
       row.cents += sign * cents;
       rows.set(product, row);

@@ -1,3 +1,4 @@
+import type { Day } from '../core/days.ts';
 import { movementOrder } from '../records/facts.ts';
 import type { Product } from '../records/record-types.ts';
 import type { Source } from '../records/source.ts';
@@ -5,6 +6,13 @@ import type { Source } from '../records/source.ts';
 function isUsed(product: string, books: Source): boolean {
   for (const { order } of books.movements(product)) if (order !== movementOrder.opening) return true;
   return false;
+}
+
+/** Whether more of some product was sold, up to a day, than there was: nobody knows what it has cost. */
+export function wasStockShort(books: Source, until: Day | ''): boolean {
+  const tracked = trackedProducts(books);
+  const [stocks] = tracked.size ? books.stockHistory.at([{ until }]) : [];
+  return [...tracked.keys()].some((product) => stocks?.get(product)?.wasShort);
 }
 
 /** The products whose stock counts, by their keys. A deleted one still does while any record names it. */

@@ -32,7 +32,6 @@ import type { ListRow } from '../../../books/lists/prepared-list.ts';
 import { Books } from '../core/books/books.ts';
 import { SessionCache } from '../core/caches.ts';
 import { Icon } from '../core/look/icon.ts';
-import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { SearchField } from '../core/look/search-field.ts';
 import { shortcutTo } from '../core/places.ts';
 import { keysText, pressedKeys } from '../core/pressed-keys.ts';
@@ -41,6 +40,7 @@ import { RecordDesk } from '../forms/services/record-desk.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
 import { ListDesk } from '../lists/list-desk.ts';
 import { firstFilter } from '../lists/list-filter.ts';
+import { NotYet } from '../lists/not-yet.ts';
 import { firstView, TableView } from '../lists/table-view.ts';
 import { TakeAlong } from '../lists/take-along.ts';
 import { AccountActions } from './account-actions.ts';
@@ -56,15 +56,15 @@ const cacheKey = (part: AccountPart) => `chosen_account_${part}`;
   imports: [
     Icon,
     LedgerPanel,
-    LoadingBtn,
     MatMenuModule,
+    NotYet,
     RouterLink,
     RouterLinkActive,
     SearchField,
     TableView,
+    TakeAlong,
     TranslocoPipe,
   ],
-  providers: [TakeAlong],
   templateUrl: './account-lists.html',
   styleUrl: '../lists/beside.css',
 })
@@ -77,7 +77,6 @@ export class AccountListComponent {
   private readonly texts = inject(TranslocoService);
   private readonly table = viewChild<TableView<ShownAccount>>(TableView);
   protected readonly events = inject(EventHub);
-  protected readonly out = inject(TakeAlong);
   protected readonly createKeys = keysText(shortcutTo('/accounts/add'));
 
   protected readonly screen = computed(() => accountScreens[this.part()]);

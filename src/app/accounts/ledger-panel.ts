@@ -5,14 +5,12 @@ import type { LedgerAnswer, LedgerRow } from '../../../books/lists/ledger.ts';
 import { Lookups } from '../forms/lookups.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import { ledgerImports, LedgerView } from '../lists/ledger-view.ts';
-import { TakeAlong } from '../lists/take-along.ts';
 import { Vouchers } from '../lists/vouchers.ts';
 
 /** The ledger of one account: beside a list of accounts, on a page of its own, or only to be looked at. */
 @Component({
   selector: 'app-ledger',
   imports: [ledgerImports],
-  providers: [TakeAlong],
   templateUrl: '../lists/ledger-view.html',
   styleUrl: '../lists/ledger-view.css',
 })

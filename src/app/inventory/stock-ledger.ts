@@ -6,7 +6,6 @@ import type { Reconciliation } from '../../../books/records/record-types.ts';
 import { Books } from '../core/books/books.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import { ledgerImports, LedgerView } from '../lists/ledger-view.ts';
-import { TakeAlong } from '../lists/take-along.ts';
 import { Vouchers } from '../lists/vouchers.ts';
 import { RecordedDialog, type RecordedEntry } from './recorded-dialog.ts';
 
@@ -14,7 +13,6 @@ import { RecordedDialog, type RecordedEntry } from './recorded-dialog.ts';
 @Component({
   selector: 'app-stock-ledger',
   imports: [ledgerImports],
-  providers: [TakeAlong],
   templateUrl: '../lists/ledger-view.html',
   styleUrl: '../lists/ledger-view.css',
 })

@@ -5,12 +5,11 @@ import { cellText, type Column, type TitledTable } from '../../../books/core/tab
 import { everyRow, type Slice } from '../../../books/lists/lists.ts';
 import { everything, type Query } from '../../../books/lists/prepared-list.ts';
 import { stock, type StockRow } from '../../../books/lists/stock.ts';
-import { Icon } from '../core/look/icon.ts';
-import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { SearchField } from '../core/look/search-field.ts';
 import { pressedKeys } from '../core/pressed-keys.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
 import { ListDesk } from '../lists/list-desk.ts';
+import { NotYet } from '../lists/not-yet.ts';
 import { firstView, TableView } from '../lists/table-view.ts';
 import { TakeAlong } from '../lists/take-along.ts';
 import { StockLedger } from './stock-ledger.ts';
@@ -20,8 +19,7 @@ const byName: Query['sort'] = { field: 'name', ascending: true };
 /** What is there and what it is worth, with everything that has moved one of the products beside it. */
 @Component({
   selector: 'app-stock-page',
-  imports: [Icon, LoadingBtn, RouterLink, SearchField, StockLedger, TableView, TranslocoPipe],
-  providers: [TakeAlong],
+  imports: [NotYet, RouterLink, SearchField, StockLedger, TableView, TakeAlong, TranslocoPipe],
   templateUrl: './stock-page.html',
   styleUrl: '../lists/beside.css',
   styles: `
@@ -44,7 +42,6 @@ export class StockPage {
   private readonly desk = inject(ListDesk);
   private readonly texts = inject(TranslocoService);
   private readonly table = viewChild<TableView<StockRow>>(TableView);
-  protected readonly out = inject(TakeAlong);
 
   protected readonly parts = [
     { part: 'tracked', titleKey: 'TRACKED' },

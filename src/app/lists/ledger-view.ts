@@ -18,12 +18,12 @@ import { everyRow } from '../../../books/lists/lists.ts';
 import type { ListRow } from '../../../books/lists/prepared-list.ts';
 import { Books } from '../core/books/books.ts';
 import { Icon } from '../core/look/icon.ts';
-import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { pressedKeys } from '../core/pressed-keys.ts';
 import { CommonService } from '../core/services/common.ts';
 import { AskedSlice } from './asked-slice.ts';
 import { ListDesk } from './list-desk.ts';
 import { firstFilter, ListFilterComponent } from './list-filter.ts';
+import { NotYet } from './not-yet.ts';
 import { firstView, TableView } from './table-view.ts';
 import { TakeAlong } from './take-along.ts';
 import { Ticks } from './ticks.ts';
@@ -42,7 +42,7 @@ interface Line {
 const controls: FilterControls = { showDurationList: true, hideClearAll: true };
 
 /** What the template of every ledger uses. */
-export const ledgerImports = [Icon, ListFilterComponent, LoadingBtn, TableView, TranslocoPipe] as const;
+export const ledgerImports = [Icon, ListFilterComponent, NotYet, TableView, TakeAlong, TranslocoPipe] as const;
 
 /**
  * The ledger of one thing, an account or a product: what there was, what has moved it, what is left. Whoever extends it
@@ -66,7 +66,6 @@ export abstract class LedgerView<Row extends Line, Answer extends LedgerPart<Row
 
   protected readonly common = inject(CommonService);
   protected readonly desk = inject(ListDesk);
-  protected readonly out = inject(TakeAlong);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly texts = inject(TranslocoService);
   private readonly table = viewChild<TableView<Row>>(TableView);

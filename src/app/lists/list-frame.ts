@@ -32,6 +32,7 @@ import { ListDesk } from './list-desk.ts';
 import { firstFilter, ListFilterComponent } from './list-filter.ts';
 import type { ListScreen, RowAction } from './list-screen.ts';
 import { rememberNotes, showsNotes } from './notes-switch.ts';
+import { NotYet } from './not-yet.ts';
 import { firstView, TableView } from './table-view.ts';
 import { TakeAlong } from './take-along.ts';
 import { Ticks } from './ticks.ts';
@@ -44,13 +45,14 @@ import { Ticks } from './ticks.ts';
     ListFilterComponent,
     LoadingBtn,
     MatMenuModule,
+    NotYet,
     RouterLink,
     RouterLinkActive,
     SearchField,
     TableView,
+    TakeAlong,
     TranslocoPipe,
   ],
-  providers: [TakeAlong],
   templateUrl: './list-frame.html',
   styleUrl: './list-frame.css',
   host: { '(document:keydown)': 'press($event)' },
@@ -66,7 +68,6 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   private readonly texts = inject(TranslocoService);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly table = viewChild<TableView<Row>>(TableView);
-  protected readonly out = inject(TakeAlong);
 
   private readonly settings = computed(() => new Office(this.books).settings);
   private readonly columns = computed(() => {

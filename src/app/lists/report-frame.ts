@@ -12,11 +12,10 @@ import { Books } from '../core/books/books.ts';
 import { newestAnswer } from '../core/books/newest-answer.ts';
 import { hasScreen } from '../core/built-places.ts';
 import { Icon } from '../core/look/icon.ts';
-import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { pressedKeys } from '../core/pressed-keys.ts';
 import { CommonService } from '../core/services/common.ts';
 import { ListDesk } from './list-desk.ts';
-import { firstFilter, ListFilterComponent } from './list-filter.ts';
+import { firstFilter, handOver, ListFilterComponent } from './list-filter.ts';
 import { TableView } from './table-view.ts';
 import { TakeAlong } from './take-along.ts';
 
@@ -26,8 +25,7 @@ const mostOpen = 60;
 /** The screen of every report. It follows its filter and every change of the books, and shows no answer but the newest. */
 @Component({
   selector: 'app-report',
-  imports: [Icon, ListFilterComponent, LoadingBtn, RouterLink, RouterLinkActive, TableView, TranslocoPipe],
-  providers: [TakeAlong],
+  imports: [Icon, ListFilterComponent, RouterLink, RouterLinkActive, TableView, TakeAlong, TranslocoPipe],
   templateUrl: './report-frame.html',
   styleUrl: './report-frame.css',
   host: { '(document:keydown)': 'press($event)' },
@@ -42,8 +40,8 @@ export class ReportFrame {
   private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
   private readonly table = viewChild<TableView<ReportRow>>(TableView);
-  protected readonly out = inject(TakeAlong);
 
+  protected readonly handOver = handOver;
   protected readonly report = computed(() => reportNamed(this.name()));
   protected readonly filter = linkedSignal<ListFilter>(() => {
     const { filters } = this.report();
@@ -71,12 +69,16 @@ export class ReportFrame {
   /** What stands in a closed group, or in a group within one, is not there. */
   protected readonly rows = computed(() => {
     const open = new Set<string>();
-    return (this.answer()?.rows ?? []).filter(({ key, within }) => {
-      if (within && !open.has(within)) return false;
-      if (key && this.turned().has(key) === this.isClosed()) open.add(key);
-      return true;
+    return (this.answer()?.rows ?? []).flatMap((row): ReportRow[] => {
+      const { key, within } = row;
+      if (within && !open.has(within)) return [];
+      if (!key || !this.report().folding) return [row];
+      const isOpen = this.turned().has(key) === this.isClosed();
+      if (isOpen) open.add(key);
+      return [{ ...row, isOpen }];
     });
   });
+  protected readonly isAllOpen = computed(() => this.rows().every(({ isOpen }) => isOpen !== false));
   /** Without stock to track all ways lead to the same figures. */
   protected readonly switches = computed(() =>
     new Office(this.books).settings.inventoryEnable ? (this.report().switches ?? []) : [],
@@ -123,6 +125,11 @@ export class ReportFrame {
     if (!key || !this.report().folding) return;
     const others = [...this.turned()].filter((other) => other !== key);
     this.turned.set(new Set(this.turned().has(key) ? others : [...others, key]));
+  }
+
+  protected turnAll(): void {
+    const keys = (this.answer()?.rows ?? []).flatMap(({ key }) => key ?? []);
+    this.turned.set(new Set(this.isAllOpen() === this.isClosed() ? [] : keys));
   }
 
   /** All of it, whatever is folded away on the screen. */

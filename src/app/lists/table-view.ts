@@ -41,6 +41,7 @@ const spare = 8;
 interface ShownRow {
   within?: string;
   isDeep?: boolean;
+  isOpen?: boolean;
   address?: string;
   key?: string;
   notes?: string;

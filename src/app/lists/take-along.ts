@@ -1,30 +1,59 @@
-import { inject, Injectable, signal } from '@angular/core';
-import { TranslocoService } from '@jsverse/transloco';
+import { booleanAttribute, Component, inject, input, signal } from '@angular/core';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import type { TitledTable } from '../../../books/core/table.ts';
+import { Icon } from '../core/look/icon.ts';
+import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { saveFile } from '../core/save-file.ts';
 import { NotificationService } from '../core/services/notification.ts';
 import { PaperService } from '../output/paper-service.ts';
 import { ListDesk } from './list-desk.ts';
 
-/** Lists and reports to take along: as a workbook, or on paper. */
-@Injectable()
-export class TakeAlong {
+const ways = [
+  { form: 'workbook', icon: 'download', text: 'Excel', ledgerKey: 'LEDGER_AS_WORKBOOK' },
+  { form: 'paper', icon: 'picture_as_pdf', text: 'PDF', ledgerKey: 'LEDGER_ON_PAPER' },
+] as const;
+type Form = (typeof ways)[number]['form'];
+
+/** The buttons that take a list, a ledger or a report along: as a workbook, or on paper. */
+@Component({
+  selector: 'app-take-along',
+  imports: [Icon, LoadingBtn, TranslocoPipe],
+  template: `
+    @for (way of ways; track way.form) {
+      @let name = isLedger() ? (way.ledgerKey | transloco) : null;
+      <button
+        type="button"
+        class="btn bare"
+        [attr.aria-label]="name"
+        [attr.title]="name"
+        [loadingBtn]="taking() === way.form"
+        (click)="take(way.form)"
+      >
+        <app-icon [name]="way.icon" /> {{ name ? '' : way.text }}
+      </button>
+    }
+  `,
+  styles: ':host { display: contents; }',
+})
+export class TakeAlong<Row extends object> {
+  /** Prepares all of it, also what the screen does not show. */
+  readonly whole = input.required<() => Promise<TitledTable<Row>> | TitledTable<Row>>();
+  /** Beside other things there is only room for icons. */
+  readonly isLedger = input(false, { transform: booleanAttribute });
+
   private readonly desk = inject(ListDesk);
   private readonly notices = inject(NotificationService);
   private readonly paper = inject(PaperService);
   private readonly texts = inject(TranslocoService);
-
-  /** The form in which a table is being written. */
-  readonly taking = signal<'workbook' | 'paper' | null>(null);
+  protected readonly ways = ways;
+  /** The form in which it is being written. */
+  protected readonly taking = signal<Form | null>(null);
 
   /** A long list takes its time. Nothing is written when there is nothing to write. */
-  async take<Row extends object>(
-    form: 'workbook' | 'paper',
-    prepare: () => Promise<TitledTable<Row>> | TitledTable<Row>,
-  ): Promise<void> {
+  protected async take(form: Form): Promise<void> {
     this.taking.set(form);
     try {
-      const table = await prepare();
+      const table = await this.whole()();
       if (!table.rows.length) this.notices.error('NO_DATA_TO_EXPORT', true);
       else if (form === 'paper') await this.paper.printTable(table, this.desk.wording());
       else await this.saveWorkbook(table);
@@ -35,7 +64,7 @@ export class TakeAlong {
     this.taking.set(null);
   }
 
-  private async saveWorkbook<Row extends object>(table: TitledTable<Row>): Promise<void> {
+  private async saveWorkbook(table: TitledTable<Row>): Promise<void> {
     const { workbook } = await import('./workbook.ts');
     const say = (key: string, of?: object): string => this.texts.translate(key, of as never);
     saveFile(await workbook(table, this.desk.wording(), say), `${table.name}.xlsx`);

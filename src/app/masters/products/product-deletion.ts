@@ -55,12 +55,14 @@ export class ProductDeletion {
     const there = isOne
       ? say('STILL_IN_STOCK', { qty: `${numberText(stocked[0].qty, settings)} ${rows[0].unit}`.trim(), worth })
       : say('SOME_STILL_IN_STOCK', { count: stocked.length, worth });
+    // Reports know nothing of a deleted product that no record names.
+    const canStay = stocked.some((use) => use.isUsed);
     return this.common.ask<'with stock' | 'without stock' | undefined>({
       title,
-      body: [...body, { strong: there }, say('STOCK_OF_DELETED')],
+      body: [...body, { strong: there }, ...(canStay ? [say('STOCK_OF_DELETED')] : [])],
       buttons: [
         cancel,
-        { text: say('DELETE_KEEP_STOCK'), result: 'without stock' },
+        ...(canStay ? [{ text: say('DELETE_KEEP_STOCK'), result: 'without stock' as const }] : []),
         { text: say('DELETE_WITH_STOCK'), result: 'with stock', main: 'danger' },
       ],
     });
