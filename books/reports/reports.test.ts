@@ -208,3 +208,21 @@ test('a week that the period cuts takes no profit from goods that had come befor
   expect(reads('profit-loss-date-wise-cogs', cut)[0]).toMatch(/^4\s–\s10 Mar 2024 5.00 – – 5.00$/);
   expect(reads('profit-loss/2', cut)).toContain('NET_PROFIT 5.00 –');
 });
+
+test('who has sold more than there was is told so, and goods without a record of their own keep their name', () => {
+  const [{ ledgerEntity }] = vouchers(['2024-03-05', 1, 'bank', 'sales', 54]);
+  const saleProductList = [
+    { uniqueKeyFKProduct: 'shelf', productName: 'shelf', qty: 5, baseRate: 8, total: 40 },
+    { uniqueKeyFKProduct: 'ghost', productName: 'Ghost chair', qty: 2, baseRate: 7, total: 14 },
+  ];
+  const productList = [
+    { uniqueKeyProduct: 'shelf', productName: 'shelf', enableInvoice: true, createdDate: stampOf(firstDay) },
+  ];
+  const saleList = [{ uniqueKeySales: 's', createDate: stampOf('2024-03-05'), ledgerEntity, saleProductList }];
+  keep({ productList, saleList }, {}, { inventoryEnable: true });
+  expect(reads('profit-loss/1', march)).toContain('Ghost chair 2 14.00 –');
+  const question = { filter: { ...listFilterObject(), ...march, groupBy: 'daily' as const }, wording };
+  for (const name of ['profit-loss/1', 'profit-loss-date-wise-cogs'] as const) {
+    expect(reportNamed(name).make(reader, question).remark, name).toEqual({ say: 'STOCK_WAS_SHORT' });
+  }
+});
