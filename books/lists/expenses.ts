@@ -27,6 +27,9 @@ export const expenses: ListKind<ExpenseRow> = {
       supplier ?? expense.ledgerEntity?.ledgerDetailList.find(({ drCrType }) => drCrType === credit)?.uniqueKeyAccount;
     const lines = expense.expenseChildList ?? [];
     const accounts = [...new Set(lines.map((line) => line.uniqueKeyExpensesAccountEntity))];
+    // Of several lines each note says which one it is about.
+    const noteOf = ({ uniqueKeyExpensesAccountEntity: account, narration }: (typeof lines)[0]) =>
+      narration && lines.length > 1 ? `${nameOf(account)}: ${narration}` : narration;
     const balance = restOf(key);
     const status = statusOf(expense.amount, balance);
     return {
@@ -44,7 +47,7 @@ export const expenses: ListKind<ExpenseRow> = {
       marks: [] as Mark[],
       grandTotal: round2(expense.amount),
       balance,
-      notes: [expense.narration, ...lines.map((line) => line.narration)].filter(Boolean).join(', '),
+      notes: [expense.narration, ...lines.map(noteOf)].filter(Boolean).join(', '),
       isEditable: true,
       isDeletable: true,
     };

@@ -5,6 +5,7 @@ import { seededRandom } from './testing.ts';
 const decimals = { quantityRoundOff: 2, rateRoundOff: 2, percentRoundOff: 2 };
 const added = (rate: number): Tax => ({ account: `added ${rate}`, rate, inclusive: false });
 const inside = (rate: number): Tax => ({ account: `inside ${rate}`, rate, inclusive: true });
+const isSaved = true as const;
 const percent = (value: number): Discount => ({ flat: false, value });
 const flat = (value: number): Discount => ({ flat: true, value });
 const taxAmounts = ({ taxes }: { taxes: { amount: number }[] }) => taxes.map((tax) => tax.amount);
@@ -99,6 +100,13 @@ test('thousands of documents, up to rates of ten million, come to what exact fra
 test('a line that was not touched keeps its total, whatever the rounding is by now', () => {
   const stored = { ...lineAmounts({ qty: 1.234, rate: 10 }, { ...decimals, quantityRoundOff: 3 }), total: 12.34 };
   expect(amounts({ lines: [stored] }, decimals).total).toBe(12.34);
+});
+
+test('percentages that were saved count as they stand, whatever the rounding is by now', () => {
+  const bill = { lines: lines({ qty: 1, rate: 960 }), discount: percent(2.5), taxes: [added(8.75)] };
+  const saved = { ...bill, discount: { ...bill.discount, isSaved }, taxes: [{ ...bill.taxes[0], isSaved }] };
+  const coarse = { ...decimals, percentRoundOff: 0 };
+  expect([bill, saved].map((each) => amounts(each, coarse).total)).toEqual([1025.47, 1017.9]);
 });
 
 test('the base rate leaves out taxes, also those of the bill, but not the discount', () => {

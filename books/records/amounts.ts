@@ -4,12 +4,17 @@ import { round2, roundToEven } from '../core/rounding.ts';
 /** How many decimals the organisation gives its quantities, rates and percentages. */
 export type Decimals = Pick<DeviceSettings, 'quantityRoundOff' | 'rateRoundOff' | 'percentRoundOff'>;
 
-export interface Discount {
+/** A percentage that was saved with the document counts as it stands, however they are rounded by now. */
+interface Saved {
+  isSaved?: true;
+}
+
+export interface Discount extends Saved {
   flat: boolean;
   value: number;
 }
 
-export interface Tax {
+export interface Tax extends Saved {
   /** The tax account's key. */
   account: string;
   rate: number;
@@ -66,14 +71,17 @@ export const sumOf = <T>(rows: Iterable<T>, amountOf: (row: T) => number): numbe
   return sum;
 };
 
+export const percentOf = (percent: number, { isSaved }: Saved, places: number): number =>
+  isSaved ? percent : roundToEven(percent, places);
+
 const discountOn = (amount: number, discount: Discount | null | undefined, places: number): number => {
   if (!discount) return 0;
-  return discount.flat ? round2(discount.value) : round2((amount * roundToEven(discount.value, places)) / 100);
+  return discount.flat ? round2(discount.value) : round2((amount * percentOf(discount.value, discount, places)) / 100);
 };
 
 /** Every tax is reckoned on the whole net amount; what is inclusive is found inside it. */
 function taxesOn(net: number, taxes: readonly Tax[] = [], places: number): TaxAmount[] {
-  const rounded = taxes.map((tax) => ({ ...tax, rate: roundToEven(tax.rate, places) }));
+  const rounded = taxes.map((tax) => ({ ...tax, rate: percentOf(tax.rate, tax, places) }));
   const inside = sumOf(rounded, ({ inclusive, rate }) => (inclusive ? rate : 0));
   return rounded.map((tax) => ({
     ...tax,

@@ -262,12 +262,14 @@ export function openDocument(name: DocumentKindName, record: Row, office: Office
     discount: discount && {
       flat: isFlat,
       value: discount[isFlat ? parts.discountAmount : parts.discountPercentage],
+      isSaved: true,
     },
     taxes: ((record.taxList ?? []) as Row[]).map((tax) => ({
       account: tax[parts.taxAccount],
       rate: tax.percentage,
       inclusive: tax.taxInclExcl === 1,
       amount: tax[parts.taxAmount],
+      isSaved: true,
     })),
     charges: ((record.otherChargeList ?? []) as Row[]).map((charge) => ({
       account: charge[parts.chargeAccount],

@@ -1,9 +1,9 @@
 import { generateUUID } from '../core/keys.ts';
 import type { NumberTaker } from '../core/numbering.ts';
-import { round2, roundToEven } from '../core/rounding.ts';
+import { round2 } from '../core/rounding.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { entityOfStore } from '../../protocol/entities.ts';
-import { amounts, baseRate, refusalOf, sumOf, type BillAmounts } from './amounts.ts';
+import { amounts, baseRate, percentOf, refusalOf, sumOf, type BillAmounts } from './amounts.ts';
 import {
   appliedTax,
   customFieldsText,
@@ -96,7 +96,7 @@ export function billFields(
       ...stored?.discountEntity,
       calculatedDiscount: figures.discountAmount,
       discountFlag: discount.flat ? 1 : 0,
-      percentage: discount.flat ? 0 : roundToEven(discount.value, office.settings.percentRoundOff),
+      percentage: discount.flat ? 0 : percentOf(discount.value, discount, office.settings.percentRoundOff),
       discountAmount: discount.flat ? discount.value : 0,
       uniqueKeyAccountEntity: office.systemAccount('AC_DISC'),
       transactionType: 1,

@@ -40,9 +40,9 @@ export class DocumentList {
       emptyTitleKey: texts.none,
       emptyTextKey: texts.begin,
       deletes: { kind: deletes, refusalKey: texts.stays },
-      report: { titleKey: texts.list, name: workbook, ...(isPayable(name) && { fields }) },
       notesKey: rows,
       ...this.beginning,
+      report: { titleKey: texts.list, name: workbook, ...(isPayable(name) && { fields }), ...this.beginning.report },
     };
   });
 }

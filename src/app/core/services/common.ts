@@ -81,7 +81,12 @@ export class CommonService {
     const dialog = this.dialogs.getDialogById(field.closest('mat-dialog-container')?.id ?? '');
     if (!dialog || dialog.disableClose || field.type === 'search') return;
     dialog.disableClose = true;
-    dialog.keydownEvents().subscribe(({ key }) => key === 'Escape' && dialog.close());
+    dialog.keydownEvents().subscribe((event) => {
+      if (event.key !== 'Escape') return;
+      // The screen behind has not been left.
+      event.preventDefault();
+      dialog.close();
+    });
   }
 
   /** The component finds `data` as MAT_DIALOG_DATA and itself as MatDialogRef. */

@@ -28,15 +28,16 @@ export function linesChosen(
   });
 }
 
-/** An order with these lines only: a flat discount is shared like those of lines, a round-off fits just the whole. */
+/** An order with these lines only: flat amounts are shared like those of lines, a round-off fits just the whole. */
 export function partOf(order: DocumentForm, lines: readonly DocumentLine[]): DocumentForm {
   const [part, whole] = [lines, order.lines].map((some) => round2(sumOf(some, ({ total }) => total)));
-  const { discount, roundOff } = order;
+  const { discount, charges, roundOff } = order;
+  const shareOf = (amount: number) => (part < whole ? round2((amount * part) / whole) : amount);
   return {
     ...order,
     lines,
-    discount:
-      discount?.flat && part < whole ? { flat: true, value: round2((discount.value * part) / whole) } : discount,
+    discount: discount?.flat ? { flat: true, value: shareOf(discount.value) } : discount,
+    charges: charges.map((charge) => ({ ...charge, amount: shareOf(charge.amount) })),
     roundOff: part === whole ? roundOff : 0,
   };
 }

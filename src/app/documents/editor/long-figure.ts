@@ -21,8 +21,8 @@ export function longFigure({ qty, rate, discount, taxes }: Entered, decimals: De
   const figures: [keyof Decimals, number | null | undefined][] = [
     ['quantityRoundOff', qty],
     ['rateRoundOff', rate],
-    ['percentRoundOff', discount?.flat ? null : discount?.value],
-    ...taxes.map((tax) => ['percentRoundOff', tax.rate] as [keyof Decimals, number]),
+    ['percentRoundOff', discount?.flat || discount?.isSaved ? null : discount?.value],
+    ...taxes.map((tax) => ['percentRoundOff', tax.isSaved ? null : tax.rate] as [keyof Decimals, number | null]),
   ];
   return figures
     .map(([kind, entered]) => ({ kind, entered: entered ?? 0, counted: roundToEven(entered ?? 0, decimals[kind]) }))

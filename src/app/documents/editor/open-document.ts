@@ -214,11 +214,12 @@ export class OpenDocument {
 
   /** Shows everything about a line in a dialog; nothing when the user left it as it was. */
   askAboutLine(draft: LineDraft): Promise<LineAnswer | undefined> {
-    const product = this.office().row('product', draft.product);
+    const office = this.office();
+    const product = office.row('product', draft.product);
     const question: LineQuestion = {
       draft,
       decimals: this.decimals(),
-      accounts: this.kind.lineAccounts && this.lineChoices(),
+      accounts: this.kind.lineAccounts && this.lookups.withChosen(this.lineChoices(), office.account(draft.product)),
       hasDiscount: this.form().discountOnFlag === 1,
       taxesFor: (carried) => this.taxesFor(1, carried),
       product,

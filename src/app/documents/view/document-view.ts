@@ -69,7 +69,9 @@ export class DocumentView {
     to: everyRow,
   }));
   protected readonly rows = computed(() => this.asked.slice()?.rows);
-  protected readonly found = computed(() => [...searchRows(this.rows(), this.term(), ['partyName', 'about'])]);
+  protected readonly found = computed(() => [
+    ...searchRows(this.rows(), this.term(), ['number', 'partyName', 'about']),
+  ]);
   protected readonly row = computed(() => this.rows()?.find(({ key }) => key === this.active()));
 
   protected readonly words = computed(() => {
