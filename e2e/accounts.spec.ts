@@ -93,8 +93,13 @@ test('taxes are claimed and paid, and what was paid can be changed', async ({ pa
   await page.goto(new URL('/accounts/tax-account', program.address).href);
   await page.getByRole('button', { name: 'Settle taxes' }).click();
   await page.getByRole('menuitem', { name: 'Claim tax on purchases' }).click();
+  await page.getByRole('button', { name: 'Add a line' }).first().click();
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByRole('alert')).toHaveText('Please give every line a tax and an amount.');
+  await page.getByRole('button', { name: 'Remove the line' }).first().click();
   const amounts = page.getByLabel('Amount');
-  await page.getByLabel('Tax on purchases that you claim').last().fill('VAT on purchases');
+  const claimed = page.getByLabel('Tax on purchases that you claim').last();
+  await claimed.fill('VAT on purchases');
   await amounts.first().fill('40');
   await page.getByLabel('Tax on sales that it pays').last().fill('VAT on sales');
   await amounts.last().fill('45');
@@ -124,4 +129,13 @@ test('taxes are claimed and paid, and what was paid can be changed', async ({ pa
   await expect(page.getByRole('row', { name: /^VAT on sales/ })).toContainText('4.50');
   expect(balances(page)).toMatchObject({ 'VAT on sales': 85.5, 'Northern Bank': -45.5 });
   expect(stored(page, 'payment').at(-1)).toMatchObject({ paymentNo: 'PAY-OUT:1', amount: 45.5 });
+
+  // What was claimed once stays so, also when that tax is not claimed any more.
+  await page.goto(new URL('/accounts/on-purchases/edit', program.address).href);
+  await page.getByText('No', { exact: true }).click();
+  await page.getByRole('button', { name: 'Save account' }).click();
+  await page.getByRole('row', { name: /TAXCRED/ }).click();
+  await page.getByRole('dialog').getByRole('row').nth(1).waitFor();
+  await page.keyboard.press('Control+E');
+  await expect(claimed).toHaveValue('VAT on purchases');
 });

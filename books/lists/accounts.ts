@@ -30,7 +30,7 @@ export interface WantedAccounts {
 /** A part of the accounts that has a screen of its own. */
 interface Part {
   types?: readonly number[];
-  /** Those that were switched off as well. */
+  /** Those that were switched off as well, whatever they come to. */
   withOff?: true;
   /** The place of an account's group, and its name; without it they stand by their types. */
   groupOf?: (account: Account) => readonly [number, string];
@@ -91,15 +91,19 @@ function isUsed(settings: DeviceSettings): (account: Account) => boolean {
   return ({ accountType }) => !away.includes(accountType);
 }
 
-/** The accounts of a part in their groups, each with its balance, by name. */
+/**
+ * The accounts of a part in their groups, each with its balance, by name. What is owed stays owed, also when another
+ * device has deleted who owes it.
+ */
 export function accountRows(source: Source, { part, to, wording }: WantedAccounts): AccountRow[] {
   const { types, withOff, groupOf = byType, fits, isOfPeriod } = accountPart(part);
   const moved = source.movedBetween(source.firstDay, isOfPeriod ? to : '');
   const isShown = types ? ({ accountType }: Account) => types.includes(accountType) : isUsed(source.office.settings);
   return source.office
     .rows('account')
-    .filter((account) => (withOff || !account.enable) && isShown(account))
+    .filter(isShown)
     .map((account) => ({ account, balance: signed(balanceOf(account, moved.get(account.uniqueKeyOfAccount))) }))
+    .filter(({ account, balance }) => withOff || !account.enable || balance)
     .filter(({ account, balance }) => !fits || fits(balance, account))
     .map(({ account, balance }) => {
       const [place, group] = groupOf(account);
@@ -119,9 +123,10 @@ export interface PrintedAccount extends AccountRow {
   notes: string;
 }
 
-export const printed = (row: AccountRow, account: Account | undefined): PrintedAccount => ({
+/** Both its amounts stand on the side of its list. */
+export const printed = (row: AccountRow, account: Account | undefined, { sign = 1 }: Part): PrintedAccount => ({
   ...row,
-  opening: account ? signed(balanceOf(account)) : 0,
+  opening: account ? sign * signed(balanceOf(account)) : 0,
   address: account?.clientEntity?.address ?? '',
   email: account?.clientEntity?.email ?? '',
   notes: account?.narration ?? '',
@@ -143,7 +148,7 @@ export const printedColumns: Record<'accounts' | 'people', readonly Column<Print
     { field: 'address', titleKey: 'ADDRESS', kind: 'text', isLong: true },
     { field: 'number', titleKey: 'NUMBER', kind: 'text' },
     { field: 'email', titleKey: 'EMAIL', kind: 'text' },
-    opening,
+    { ...opening, kind: 'money' },
     { field: 'balance', titleKey: 'AMT_LABEL', kind: 'money' },
   ],
 };

@@ -2,6 +2,7 @@ import { newAccount, newOpeningBalance, type Account, type Client } from '../cor
 import { generateUUID } from '../core/keys.ts';
 import { round2 } from '../core/rounding.ts';
 import { saleTax, sortDefaultTaxes, usualTaxSide, type TaxRules } from '../core/tax-accounts.ts';
+import { balanceOf } from './balances.ts';
 import { changed, envelope, type Office, type Saving } from './office.ts';
 import { credit, debit, type Side, type TaxDetail } from './record-types.ts';
 import { keepLinks } from './settlement.ts';
@@ -155,14 +156,21 @@ const firstOfTheirKind = [1, 3, 7, 11];
 export const isBuiltIn = ({ systemAccountKey, isDefault, accountType }: Account): boolean =>
   !!systemAccountKey || (isDefault === 1 && firstOfTheirKind.includes(accountType));
 
-/** An account goes when nothing names it. Customers and suppliers are only no longer offered. */
+/**
+ * An account goes when nothing names it and the books did not begin with it. Customers and suppliers are only no longer
+ * offered.
+ */
 export function accountDeletion({ key }: { key: string }, office: Office): Saving {
   const account = office.account(key);
   if (!account) throw new Refused('ACCOUNT_IS_GONE');
   if (isBuiltIn(account)) throw new Refused('BUILT_IN_ACCOUNT_STAYS');
-  const others = office.holding(key, 2).filter(({ row }) => row['uniqueKeyOfAccount'] !== key);
-  if (others.length) throw new Refused('ACCOUNT_HAVE_TRANSACTION_CANT_BE_DELETED');
   const { clientEntity, accountOpeningBalance } = account;
+  // Orders and estimates know their customer by the other key.
+  const keys = [key, clientEntity?.uniqueKeyClient].filter((name) => !!name) as string[];
+  const others = keys.flatMap((name) => office.holding(name, 2)).filter(({ row }) => row['uniqueKeyOfAccount'] !== key);
+  if (others.length) throw new Refused('ACCOUNT_HAVE_TRANSACTION_CANT_BE_DELETED');
+  // Without it the two sides of what the books began with would differ.
+  if (balanceOf(account).amount) throw new Refused('OPENING_BALANCE_KEEPS_ACCOUNT');
   if (!clientEntity) return { lists: () => ({}), remove: { accountIdList: [key] } };
   const off = changed(account, {
     enable: 1,

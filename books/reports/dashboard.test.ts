@@ -97,7 +97,8 @@ const accounts = [
   account(8, 'input vat', 0, { taxDetailEntity: { taxType: 2, taxCredit: 1 } }),
   account(8, 'road tax', 0, { taxDetailEntity: { taxType: 2, taxCredit: 0 } }),
   account(12, 'cafe', 80),
-  account(12, 'school', -15),
+  // Another device has deleted it; what is owed stays owed.
+  account(12, 'school', -15, { enable: 1 }),
   account(13, 'mill', -60),
 ];
 

@@ -108,7 +108,7 @@ function expensesOf(books: Source, accounts: readonly Account[], { from, to }: S
 function balances(books: Source, accounts: readonly Account[], { to }: Span, wording: Wording) {
   const moved = books.movedBetween(books.firstDay, to);
   const centsOn = (account: Account) => toCents(signed(balanceOf(account, moved.get(account.uniqueKeyOfAccount))));
-  const used = accounts.filter(({ enable }) => !enable);
+  const used = accounts.filter((account) => !account.enable || centsOn(account));
   const people = used.filter(({ accountType }) => parties.includes(accountType)).map(centsOn);
   const taxes = (taxType: number) =>
     accounts.filter(

@@ -8,7 +8,7 @@ import { addDays, stampOf, type Day } from '../core/days.ts';
 import { defaultDeviceSettings } from '../core/settings.ts';
 import type { Wording } from '../core/table.ts';
 import { AccountLists, type AccountsQuestion } from '../lists/account-lists.ts';
-import { accountRows, type AccountPart } from '../lists/accounts.ts';
+import { accountPart, accountRows, printed, type AccountPart } from '../lists/accounts.ts';
 import { ledgerKeys, ledgerRows, voucherAnswer } from '../lists/ledger.ts';
 import { joinedOpening } from '../records/merging.ts';
 import { Office } from '../records/office.ts';
@@ -127,10 +127,14 @@ test('who owes whom: an amount says so, and without one what somebody is', () =>
     party('D', 13),
     party('E', 13, -500),
     party('F', 13, 20),
+    { ...party('G, deleted', 12, 30), enable: 1 },
+    { ...party('H, deleted', 12), enable: 1 },
   );
-  const owed = (part: AccountPart) => accountRows(reader, { part, to: '', wording }).map(({ key }) => key);
-  expect(owed('receivable')).toEqual(['A', 'B', 'F']);
-  expect(owed('payable')).toEqual(['C', 'D', 'E']);
+  const owed = (part: AccountPart) => accountRows(reader, { part, to: '', wording });
+  expect(owed('receivable').map(({ key }) => key)).toEqual(['A', 'B', 'F', 'G, deleted']);
+  expect(owed('payable').map(({ key }) => key)).toEqual(['C', 'D', 'E']);
+  const taken = printed(owed('payable')[2], new Office(books).account('E'), accountPart('payable'));
+  expect(taken.opening, 'What is owed to them is plain in their list').toBe(500);
 });
 
 test('a list of accounts names its groups, keeps the account that is open, and finds others', () => {
@@ -289,15 +293,18 @@ test('two customers become one: nothing names the other any more, and nothing is
 
 test('an account goes only when nothing names it', () => {
   store(account('till', 11), party('cafe', 12), party('mill', 13), account('rent', 9), account('tax', 8));
+  store(party('school', 12), party('club', 12, 500));
   pay(debit, 25, '2026-04-02');
   books.storeMultipleDataToDB({
-    estimateList: [{ uniqueEstimateId: 'e', taxList: [{ uniqueFKTaxAccountEntry: 'tax' }] }],
+    estimateList: [
+      { uniqueEstimateId: 'e', uniqueFKClient: 'client of school', taxList: [{ uniqueFKTaxAccountEntry: 'tax' }] },
+    ],
   });
-  for (const key of ['till', 'cafe', 'tax']) {
-    expect(() => savings.noAccount({ key }, new Office(books)), key).toThrow(
-      'ACCOUNT_HAVE_TRANSACTION_CANT_BE_DELETED',
-    );
+  const deleting = (key: string) => () => savings.noAccount({ key }, new Office(books));
+  for (const key of ['till', 'cafe', 'tax', 'school']) {
+    expect(deleting(key), key).toThrow('ACCOUNT_HAVE_TRANSACTION_CANT_BE_DELETED');
   }
+  expect(deleting('club')).toThrow('OPENING_BALANCE_KEEPS_ACCOUNT');
   save('noAccount', { key: 'rent' });
   expect(books.row('account', 'rent')).toBeUndefined();
   save('noAccount', { key: 'mill' });

@@ -2,7 +2,9 @@ import { inject, Injectable } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
 import type { Account } from '../../../books/core/accounts.ts';
+import { moneyText } from '../../../books/core/money-text.ts';
 import { isBuiltIn } from '../../../books/records/accounts.ts';
+import { balanceOf } from '../../../books/records/balances.ts';
 import { changed } from '../../../books/records/office.ts';
 import { CommonService } from '../core/services/common.ts';
 import { NotificationService } from '../core/services/notification.ts';
@@ -69,8 +71,9 @@ export class AccountActions {
     });
     if (!agrees) return;
     const answer = await this.desk.save('noAccount', { key: account.uniqueKeyOfAccount });
-    if (answer.status === 200) this.notices.success('DELETED_NAMED', true, { names: name });
-    else this.notices.error(('refusal' in answer && answer.refusal) || 'ACC_NOT_DELETED', true);
+    if (answer.status === 200) return this.notices.success('DELETED_NAMED', true, { names: name });
+    const opening = moneyText(balanceOf(account).amount, this.desk.office().settings);
+    this.notices.error(('refusal' in answer && answer.refusal) || 'ACC_NOT_DELETED', true, { opening });
   }
 
   private say = (key: string, of?: object): string => this.texts.translate<string>(key, of);

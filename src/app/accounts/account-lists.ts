@@ -168,7 +168,9 @@ export class AccountListComponent {
     const asked = { ...this.wanted(), view: { from: 0, to: everyRow }, chosen: '' };
     const { rows } = await this.desk.ask<AccountsAnswer>('accounts', asked);
     const office = this.records.office();
-    const found = rows.filter(({ look }) => !look).map((row) => printed(row as AccountRow, office.account(row.key)));
+    const found = rows
+      .filter(({ look }) => !look)
+      .map((row) => printed(row as AccountRow, office.account(row.key), this.what()));
     return { name: title, title, period, columns: printedColumns[tabs ? 'people' : 'accounts'], rows: found };
   };
 

@@ -81,15 +81,15 @@ export class TaxTransactionComponent {
   protected readonly earliest = computed(() => dayOf(this.desk.office().settings.bookKeepingStartDate));
   protected readonly totals = computed(() => this.form().sides.map(totalOf));
 
-  /** What each side can name; an account that was switched off stays where it was chosen. */
+  /** What each side can name; what the record names already can stay, whatever has become of it. */
   protected readonly choices = computed(() =>
     this.what().sides.map(({ offers }, side) => {
-      const chosen = this.form().sides[side].map(({ account }) => account);
+      const named = this.start().sides[side].map(({ account }) => account);
       return this.desk
         .office()
         .rows('account')
         .filter(
-          (account: Account) => offers(account) && (!account.enable || chosen.includes(account.uniqueKeyOfAccount)),
+          (account: Account) => (offers(account) && !account.enable) || named.includes(account.uniqueKeyOfAccount),
         )
         .map((account) => ({ key: account.uniqueKeyOfAccount, name: this.lookups.nameOf(account) }));
     }),
@@ -136,10 +136,10 @@ export class TaxTransactionComponent {
     const { sides } = this.what();
     for (const [side, rows] of this.form().sides.entries()) {
       const accounts = rows.map(({ account }) => account);
-      if (new Set(accounts).size < accounts.length) return 'TAX_CHOSEN_TWICE';
       if (sides[side].follows) {
         if (!accounts[0]) return 'PLEASE_ADD_CASH_BANK_ACCOUNT';
       } else if (rows.some(({ account, amount }) => !account || round2(amount ?? 0) <= 0)) return 'TAX_LINE_INCOMPLETE';
+      if (new Set(accounts).size < accounts.length) return 'TAX_CHOSEN_TWICE';
     }
     const isEqual = sides[1].follows || this.totals()[0] === this.totals()[1];
     return isEqual ? null : 'BALANCE_TAX_PAYABLE_AND_RECEIVABLE_AMOUNT';

@@ -21,7 +21,7 @@ export class NotificationService {
   private readonly texts = inject(TranslocoService);
 
   success = (message: string, translate = false, of?: object) => this.show('success', message, translate, of);
-  error = (message: string, translate = false) => this.show('error', message, translate);
+  error = (message: string, translate = false, of?: object) => this.show('error', message, translate, of);
   info = (message: string, translate = false) => this.show('info', message, translate);
   warn = (message: string, translate = false, of?: object) => this.show('warning', message, translate, of);
 
