@@ -24,35 +24,73 @@ export interface ReadingPart {
   isQuick: boolean;
 }
 
-/** More pairs of eyes on the file: questions that take their time never hold up a save. */
-export class Reading {
-  private readonly quick: Worker;
-  private readonly slow: Worker;
+/** A thread and what it has been asked. When it has ended, whyever, the next question begins another. */
+class ReadingThread {
+  private readonly part: ReadingPart;
+  private readonly onDamage: () => void;
   private readonly waiting = new Map<number, { resolve(answer: JsonText): void; reject(reason: Error): void }>();
+  private thread: Worker | null;
   private lastId = 0;
 
-  constructor(path: string, onDamage: () => void) {
-    const begin = (isQuick: boolean) => {
-      const workerData: ReadingPart = { path, isQuick };
-      const thread = new Worker(new URL('./reading-thread.ts', import.meta.url), { workerData, resourceLimits });
-      thread.on('message', (reply: ReadingReply) => this.hear(reply, onDamage));
-      thread.on('error', (error) => {
-        console.error(error);
-        this.giveUp(error as Error);
-      });
-      return thread;
-    };
-    this.quick = begin(true);
-    this.slow = begin(false);
+  constructor(part: ReadingPart, onDamage: () => void) {
+    this.part = part;
+    this.onDamage = onDamage;
+    this.thread = this.begin();
   }
 
   ask(name: string, asked: object): Promise<JsonText> {
+    this.thread ??= this.begin();
     const id = ++this.lastId;
     return new Promise((resolve, reject) => {
       this.waiting.set(id, { resolve, reject });
-      const order: ReadingOrder = { id, name, asked };
-      (isQuick(name, asked) ? this.quick : this.slow).postMessage(order);
+      this.tell({ id, name, asked });
     });
+  }
+
+  tell(order: ReadingOrder): void {
+    this.thread?.postMessage(order);
+  }
+
+  async close(): Promise<void> {
+    await this.thread?.terminate();
+  }
+
+  private begin(): Worker {
+    const thread = new Worker(new URL('./reading-thread.ts', import.meta.url), {
+      workerData: this.part,
+      resourceLimits,
+    });
+    thread.on('message', (reply: ReadingReply) => this.hear(reply));
+    thread.on('error', (error) => console.error(error));
+    thread.on('exit', () => {
+      this.thread = null;
+      for (const request of this.waiting.values()) request.reject(new Error('These books are no longer being read.'));
+      this.waiting.clear();
+    });
+    return thread;
+  }
+
+  private hear(reply: ReadingReply): void {
+    if ('isDamaged' in reply) return this.onDamage();
+    const request = this.waiting.get(reply.id);
+    this.waiting.delete(reply.id);
+    if ('text' in reply) request?.resolve(new JsonText(reply.text));
+    else request?.reject(new Error(reply.error));
+  }
+}
+
+/** More pairs of eyes on the file: questions that take their time never hold up a save. */
+export class Reading {
+  private readonly quick: ReadingThread;
+  private readonly slow: ReadingThread;
+
+  constructor(path: string, onDamage: () => void) {
+    this.quick = new ReadingThread({ path, isQuick: true }, onDamage);
+    this.slow = new ReadingThread({ path, isQuick: false }, onDamage);
+  }
+
+  ask(name: string, asked: object): Promise<JsonText> {
+    return (isQuick(name, asked) ? this.quick : this.slow).ask(name, asked);
   }
 
   /** Everything that is asked from now on is answered from the books as they are after these changes. */
@@ -63,24 +101,10 @@ export class Reading {
       accounts: accounts ? [...accounts.put, ...accounts.removed].map((row) => keyOf('account', row)) : [],
       hasSettings: changes.has('setting'),
     };
-    for (const thread of [this.quick, this.slow]) thread.postMessage(order);
+    for (const thread of [this.quick, this.slow]) thread.tell(order);
   }
 
   async close(): Promise<void> {
-    this.giveUp(new Error('These books are closed.'));
-    await Promise.all([this.quick.terminate(), this.slow.terminate()]);
-  }
-
-  private hear(reply: ReadingReply, onDamage: () => void): void {
-    if ('isDamaged' in reply) return onDamage();
-    const request = this.waiting.get(reply.id);
-    this.waiting.delete(reply.id);
-    if ('text' in reply) request?.resolve(new JsonText(reply.text));
-    else request?.reject(new Error(reply.error));
-  }
-
-  private giveUp(reason: Error): void {
-    for (const request of this.waiting.values()) request.reject(reason);
-    this.waiting.clear();
+    await Promise.all([this.quick.close(), this.slow.close()]);
   }
 }

@@ -1,4 +1,6 @@
+import fs from 'node:fs';
 import { createServer } from 'node:http';
+import { syncBuiltinESMExports } from 'node:module';
 import type { AddressInfo } from 'node:net';
 import { exportJWK, generateKeyPair, SignJWT } from 'jose';
 import { afterAll, expect, test, vi } from 'vitest';
@@ -12,6 +14,7 @@ await new Promise<void>((ready) => issuer.listen(0, '127.0.0.1', ready));
 const issuerAddress = `http://127.0.0.1:${(issuer.address() as AddressInfo).port}`;
 
 const server = await testServer({
+  publicAddress: 'https://books.example',
   google: { issuer: issuerAddress, keysAddress: `${issuerAddress}/keys`, clientIds: ['quirewell'] },
 });
 afterAll(async () => {
@@ -127,6 +130,16 @@ test('guessing ends after ten attempts, also with the right password', async () 
   clock.mockRestore();
 });
 
+test('without a proxy nobody gets more guesses by claiming to call from elsewhere', async () => {
+  const small = await testServer();
+  const guess = async (place: number) =>
+    (await small.call('POST', 'login', { 'User-Name': 'a@shop.example', 'x-forwarded-for': `203.0.113.${place}` }))
+      .status;
+  for (let place = 0; place < 10; place++) expect(await guess(place)).toBe(401);
+  expect(await guess(10)).toBe(429);
+  await small.close();
+});
+
 test('strangers who guess keep out neither the owner nor a device that the account knows', async () => {
   const owner = await server.organisation('watched@shop.example');
   const from = async (caller: string, Password: string, uuid = '') => {
@@ -168,6 +181,20 @@ test('until an address is verified, its books may only grow so far', async () =>
   expect([await add('p21'), await sell()]).toEqual([507, 507]);
   await openMailedLink('endless@shop.example');
   expect([await add('p21'), await sell()]).toEqual([200, 200]);
+});
+
+test('nobody fills the disk, also where no address can be verified', async () => {
+  const small = await testServer({ smtp: null });
+  const stranger = await small.organisation('endless@shop.example');
+  const sell = async () =>
+    (await stranger.post('add', { saleList: [{ uniqueKeySales: 's', uniqueKeyFKClient: 'c' }] })).status;
+  const disk = vi.spyOn(fs, 'statfsSync').mockReturnValue({ ...fs.statfsSync('.'), bavail: 1 });
+  syncBuiltinESMExports();
+  expect(await sell()).toBe(507);
+  disk.mockRestore();
+  syncBuiltinESMExports();
+  expect(await sell()).toBe(200);
+  await small.close();
 });
 
 test('signing out ends the session, also one that has run out and could be renewed', async () => {

@@ -23,8 +23,9 @@ export async function buildApp(settings: Settings): Promise<FastifyInstance> {
     // A browser keeps connections open that it may never use; the end does not wait for them.
     forceCloseConnections: true,
     exposeHeadRoutes: false,
-    // A proxy on this machine says where a call comes from: attempts are counted by that address.
-    trustProxy: 'loopback',
+    // Attempts are counted by where a call comes from. A proxy on this machine says it, and there is one only if the
+    // server, which speaks plain HTTP, is reached by HTTPS: anybody else could claim to be many.
+    trustProxy: settings.publicAddress.startsWith('https:') && 'loopback',
     // Pictures keep the names that their files had.
     routerOptions: { maxParamLength: 300 },
     // What arrives is checked as it is: a number in a text stays a text, and no field vanishes.

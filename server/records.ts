@@ -1,4 +1,5 @@
 import { hash } from 'node:crypto';
+import { parties } from '../books/core/account-types.ts';
 import type { Entity } from '../protocol/entities.ts';
 import { refusal, type ReturnedRecord } from '../protocol/wire.ts';
 import type { Transaction } from './database.ts';
@@ -100,14 +101,13 @@ const needed: Partial<Record<string, readonly [field: string, code: number]>> = 
   purchase: ['uniqueKeyFKClient', refusal.noClient],
   purchaseReturn: ['uniqueKeyFKClient', refusal.noClient],
 };
-const customerOrSupplier = [12, 13];
 
 function verdict(entity: Entity, record: Content, organisation: number): number {
   const claimed = [record['orgId'], record['organizationId']].filter(Boolean);
   if (claimed.some((id) => Number(id) !== organisation)) return refusal.otherOrganisation;
   const key = record[entity.key];
   if (typeof key !== 'string' || !key || key.length > 200) return refusal.noKey;
-  const isClient = entity.store === 'account' && customerOrSupplier.includes(Number(record['accountType']));
+  const isClient = entity.store === 'account' && parties.includes(Number(record['accountType']));
   const [field, code] = isClient ? (['nameOfAccount', refusal.noClientName] as const) : (needed[entity.store] ?? []);
   return field && !record[field] ? code! : refusal.accepted;
 }

@@ -3,7 +3,7 @@ export interface Settings {
   dataFolder: string;
   host: string;
   port: number;
-  /** The address that mails lead to. */
+  /** The address that mails lead to. With https, a proxy on this machine answers there. */
   publicAddress: string;
   /** Pages of these origins may call. The application's own window does not: its books speak with the server. */
   allowedOrigins: string[];

@@ -1,3 +1,4 @@
+import { capitalTypes } from './account-types.ts';
 import type { DeviceSettings } from './settings.ts';
 
 /** The parts of the system that an organisation may switch off; `id` is the `widgetUniqueKey` of its settings. */
@@ -9,7 +10,7 @@ const features = [
   { id: 106, accountType: [], title: 'Sale Order', routes: '/sale-order' },
   { id: 107, accountType: [], title: 'Purchase Order', routes: '/purchase-order' },
   { id: 108, accountType: [], title: 'Estimate', routes: '/estimates' },
-  { id: 109, accountType: [6, 15, 16, 17, 18, 19, 20, 21], title: 'Capital Accounts', routes: '/capital-transaction' },
+  { id: 109, accountType: capitalTypes, title: 'Capital Accounts', routes: '/capital-transaction' },
   { id: 110, accountType: [8], title: 'Tax', routes: '/accounts/tax-account' },
 ];
 

@@ -11,9 +11,8 @@ export function roundToEven(value: number | string | null | undefined, places?: 
   const scaled = Number.isInteger(exact) ? exact : Number(exact.toFixed(8));
   const floor = Math.floor(scaled);
   const rest = scaled - floor;
-  // Binary fractions are the coarser the larger a number is, until nobody can tell any more what was a tie.
-  const size = Math.abs(scaled);
-  const error = size < 2e12 ? Math.max(1e-8, size * 5e-16) : 1e-8;
+  // Binary fractions are the coarser the larger a number is. Still, what is a thousandth off is no tie.
+  const error = Math.min(Math.max(1e-8, Math.abs(scaled) * 5e-16), 5e-4);
   const tie = Math.abs(rest - 0.5) < error;
   return (tie ? floor + (floor % 2 === 0 ? 0 : 1) : Math.round(scaled)) / scale;
 }

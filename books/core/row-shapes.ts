@@ -1,4 +1,5 @@
 import type { StoreName } from '../../protocol/entities.ts';
+import { customer, supplier } from './account-types.ts';
 import { dayOfMoment, stampOf } from './days.ts';
 import type { Row } from '../../protocol/rows.ts';
 
@@ -113,7 +114,7 @@ const client = object([
   ...all(text, 'orgName', 'contactPersonName', 'address', 'shippingAddress', 'number', 'email'),
   ...all(text, 'businessId', 'businessDetail'),
 ]);
-const clientTypes: Partial<Record<number, number>> = { 12: 1, 13: 2 };
+const clientTypes: Partial<Record<number, number>> = { [customer]: 1, [supplier]: 2 };
 
 /** A customer or supplier of whom nothing but the account is known. */
 function clientOf({ accountType, nameOfAccount, uniqueKeyFKOtherTable }: Row): Row | null {

@@ -1,3 +1,4 @@
+import * as types from './account-types.ts';
 import { newAccount, newOpeningBalance, type Account } from './accounts.ts';
 import { readList } from './json-text.ts';
 import { generateUUID } from './keys.ts';
@@ -44,7 +45,7 @@ export type TaxRules = Pick<
 
 /** A tax on purchases that nobody gives back: it is part of what things cost. */
 export const isCostlyTax = ({ accountType, taxDetailEntity: tax }: Account): boolean =>
-  accountType === 8 && tax?.['taxType'] === purchaseTax && !tax['taxCredit'] && !tax['unclaimedTax'];
+  accountType === types.tax && tax?.['taxType'] === purchaseTax && !tax['taxCredit'] && !tax['unclaimedTax'];
 
 export const emptyTaxForm = (taxType: number): TaxForm => ({
   taxName: '',
@@ -102,7 +103,7 @@ export function taxAccount(form: TaxForm, { orgId, openedOn, syncFlag }: Place, 
   const openingBalance = round2(form.openingBalance);
   return newAccount({
     ...edited,
-    accountType: 8,
+    accountType: types.tax,
     nameOfAccount: form.taxName,
     orgId,
     uniqueKeyOfAccount: key,

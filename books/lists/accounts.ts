@@ -1,3 +1,4 @@
+import { customer, moneyTypes, supplier, tax } from '../core/account-types.ts';
 import type { Account } from '../core/accounts.ts';
 import { accountTypeList, accountTypeOrderList } from '../core/account-kinds.ts';
 import { fold } from '../core/choices.ts';
@@ -41,10 +42,6 @@ interface Part {
   sign?: 1 | -1;
 }
 
-const customer = 12;
-const supplier = 13;
-const tax = 8;
-
 /** Tax that a business pays on its purchases it may claim back, or not. */
 function taxGroup({ taxDetailEntity }: Account): readonly [number, string] {
   const { taxType, taxCredit } = taxDetailEntity ?? {};
@@ -54,7 +51,7 @@ function taxGroup({ taxDetailEntity }: Account): readonly [number, string] {
 
 const parts = {
   all: {},
-  money: { types: [11, 7], sign: 1 },
+  money: { types: moneyTypes, sign: 1 },
   taxes: {
     types: [tax],
     withOff: true,

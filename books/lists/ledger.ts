@@ -1,4 +1,5 @@
 import type { EntityStore, StoreName } from '../../protocol/entities.ts';
+import { capitalTypes, moneyTypes } from '../core/account-types.ts';
 import type { Account } from '../core/accounts.ts';
 import { addDays, dayNumbered, dayOf, today, type Day } from '../core/days.ts';
 import { shownFeatures } from '../core/features.ts';
@@ -61,7 +62,6 @@ export const nameOf = (account: Account | undefined, { words }: Pick<Wording, 'w
   account ? (words[account.nameOfAccount] ?? account.nameOfAccount) : '';
 
 const capital = 109;
-const capitalTypes = [6, 15, 16, 17, 18, 19, 20, 21];
 const capitalAccounts = ['AC_DEP', 'AC_INT_P'];
 
 /** Whoever has put away capital accounts does not change them by accident. */
@@ -75,11 +75,9 @@ function isFree(store: StoreName, key: string, source: Source): boolean {
   return !staysFor || !source.isNamed(key, staysFor.store);
 }
 
-const cashAndBank = [7, 11];
-
 /** Money comes in and goes out; everything else has two sides. */
 function columnsFor({ accountType }: Account): Column<LedgerRow>[] {
-  const isMoney = cashAndBank.includes(accountType);
+  const isMoney = moneyTypes.includes(accountType);
   return [
     { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
     { field: 'title', titleKey: 'TYPE', kind: 'text', isLong: true },

@@ -1,3 +1,4 @@
+import * as types from '../core/account-types.ts';
 import { newAccount, newOpeningBalance, type Account, type Client } from '../core/accounts.ts';
 import { generateUUID } from '../core/keys.ts';
 import { round2 } from '../core/rounding.ts';
@@ -7,10 +8,6 @@ import { changed, envelope, type Office, type Saving } from './office.ts';
 import { credit, debit, type Side, type TaxDetail } from './record-types.ts';
 import { keepLinks } from './settlement.ts';
 import { Refused } from './voucher.ts';
-
-const customer = 12;
-const supplier = 13;
-const tax = 8;
 
 export type ContactFields = Pick<
   Client,
@@ -34,12 +31,12 @@ export interface AccountForm {
 }
 
 /** Income, and what the business owes: to suppliers, to its owner and to lenders. */
-const creditTypes = [1, 6, supplier, 15, 17];
+const creditTypes = [types.sale, types.otherIncome, types.supplier, types.capital, types.loan];
 
 /** The side on which a new account's opening balance is proposed. */
 export function getBalanceType(accountType: number | string, taxType = saleTax): Side {
   const type = parseInt(String(accountType));
-  if (type === tax) return usualTaxSide(taxType);
+  if (type === types.tax) return usualTaxSide(taxType);
   return creditTypes.includes(type) ? credit : debit;
 }
 
@@ -59,9 +56,9 @@ const chargeAccounts = { 1: 22, 4: 0 } as const;
 const pushed = (stored?: Account) => ({ pushFlag: stored ? 2 : 1 });
 
 function clientOf(form: AccountForm, office: Office, openingBalanceAmount: number, stored?: Account): Client | null {
-  if (form.accountType !== customer && form.accountType !== supplier) return null;
+  if (!types.parties.includes(form.accountType)) return null;
   return {
-    clientType: form.accountType === customer ? 1 : 2,
+    clientType: form.accountType === types.customer ? 1 : 2,
     deviceCreatedDate: stored?.deviceCreateDate ?? Date.now(),
     ...noContact,
     ...stored?.clientEntity,
@@ -80,7 +77,7 @@ function clientOf(form: AccountForm, office: Office, openingBalanceAmount: numbe
 }
 
 function taxDetailOf({ accountType, tax: entered }: AccountForm, key: string, stored?: Account): TaxDetail | null {
-  if (accountType !== tax || !entered) return null;
+  if (accountType !== types.tax || !entered) return null;
   const { taxRateList, ...fields } = entered;
   return {
     uniqueKeyTaxAccountEntity: generateUUID('TaxAccountsEntity'),
@@ -150,7 +147,7 @@ export function accountRecords(form: AccountForm, office: Office, joined?: Accou
   };
 }
 
-const firstOfTheirKind = [1, 3, 7, 11];
+const firstOfTheirKind = [types.sale, types.purchase, types.bank, types.cash];
 
 /** Accounts that the system posts to by itself, and the first of each kind that every business needs. */
 export const isBuiltIn = ({ systemAccountKey, isDefault, accountType }: Account): boolean =>

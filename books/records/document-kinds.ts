@@ -1,4 +1,5 @@
 import type { EntityStore } from '../../protocol/entities.ts';
+import { expense, indirectExpense, otherIncome, purchase, sale } from '../core/account-types.ts';
 import type { Series } from '../core/numbering.ts';
 import { payableKinds, type PayableKindName } from './document-payments.ts';
 import { credit, debit, type Side } from './record-types.ts';
@@ -135,12 +136,12 @@ const announced: PartNames = {
 const onSales = {
   taxType: 1,
   rateField: 'rate',
-  charges: { accountType: 6, defaultAccount: 0, otherExpenseCharge: 4 },
+  charges: { accountType: otherIncome, defaultAccount: 0, otherExpenseCharge: 4 },
 } as const;
 const onPurchases = {
   taxType: 2,
   rateField: 'purchaseRate',
-  charges: { accountType: 9, defaultAccount: 22, otherExpenseCharge: 1 },
+  charges: { accountType: indirectExpense, defaultAccount: 22, otherExpenseCharge: 1 },
 } as const;
 const invoiceTexts = { header: 'headerInvoice', footer: 'footerInvoice' } as const;
 const orderTexts = {
@@ -169,7 +170,14 @@ export const documentKinds = {
     },
     parts: posted,
     line: { prefix: 'SaleProductEntity', key: 'uniqueKeyInvoiceProduct', document: 'uniqueKeyFKInvoice' },
-    asks: { goodsAccountType: 1, payments: true, amountOnly: true, roundOff: true, purchaseOrder: true, supply: true },
+    asks: {
+      goodsAccountType: sale,
+      payments: true,
+      amountOnly: true,
+      roundOff: true,
+      purchaseOrder: true,
+      supply: true,
+    },
     voucher: { ledgerType: 1, taxTransactionType: 1 },
     movesStock: -1,
     madeFrom: { order: 'saleOrder', estimate: 'estimate' },
@@ -202,7 +210,7 @@ export const documentKinds = {
     },
     parts: posted,
     line: { prefix: 'PurchaseProductEntity', key: 'uniqueKeyInvoiceProduct', document: 'uniqueKeyFKInvoice' },
-    asks: { goodsAccountType: 3, payments: true, amountOnly: true, roundOff: true },
+    asks: { goodsAccountType: purchase, payments: true, amountOnly: true, roundOff: true },
     voucher: { ledgerType: 2, taxTransactionType: 3 },
     movesStock: 1,
     madeFrom: { order: 'purchaseOrder' },
@@ -238,7 +246,7 @@ export const documentKinds = {
       key: 'uniqueKeyExpensesDetailEntity',
       document: 'uniqueKeyExpensesEntity',
     },
-    lineAccounts: [9, 5],
+    lineAccounts: [indirectExpense, expense],
     asks: { payments: true, paidFrom: true },
     voucher: { ledgerType: 3, taxTransactionType: 5 },
   },

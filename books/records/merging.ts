@@ -1,5 +1,6 @@
 import { entityOfStore } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
+import { expenseTypes } from '../core/account-types.ts';
 import type { Account } from '../core/accounts.ts';
 import { accountRecords, isBuiltIn, type AccountForm } from './accounts.ts';
 import { balanceOf, signed } from './balances.ts';
@@ -43,7 +44,7 @@ export function joinedOpening(kept: Account, duplicate: Account): Pick<AccountFo
 
 /** What two accounts are that can be merged: parties, expenses, or of one type. */
 const kindOf = ({ accountType, clientEntity }: Account) =>
-  clientEntity ? 'party' : [5, 9].includes(accountType) ? 'expense' : accountType;
+  clientEntity ? 'party' : expenseTypes.includes(accountType) ? 'expense' : accountType;
 
 export const canMerge = (kept: Account | undefined, duplicate: Account | undefined): boolean =>
   !!kept &&

@@ -1,5 +1,6 @@
 import { entityOfStore } from '../../protocol/entities.ts';
 import { refusal } from '../../protocol/wire.ts';
+import { parties } from '../core/account-types.ts';
 import { syncFeatureDataList } from '../core/sync-progress.ts';
 import type { Row } from '../../protocol/rows.ts';
 
@@ -13,11 +14,10 @@ const reasonKeys: Partial<Record<number, string>> = {
 };
 
 const titleKeys = new Map(syncFeatureDataList().map((row) => [row.id, row.translated_key]));
-const customerOrSupplier = [12, 13];
 
 /** How the list of records that the server refused shows one of them. */
 export function describeRefused({ entityType, entityObject: record, rejectedFor }: Row, products: readonly Row[]) {
-  const isClient = entityType === 'account' && customerOrSupplier.includes(record.accountType);
+  const isClient = entityType === 'account' && parties.includes(record.accountType);
   const counted = () => products.find((product) => product['uniqueKeyProduct'] === record.uniqueKeyProductEntity);
   const names: Record<string, () => unknown> = {
     account: () => record.nameOfAccount,

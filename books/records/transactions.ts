@@ -1,3 +1,4 @@
+import { moneyTypes, tax } from '../core/account-types.ts';
 import { round2 } from '../core/rounding.ts';
 import { transactionList } from '../core/transaction-kinds.ts';
 import { capitalPostings, type CapitalPosting, type PostedCapitalKind } from './capital-kinds.ts';
@@ -6,8 +7,6 @@ import type { Office, Saving } from './office.ts';
 import { postingRecords, type TransactionForm } from './posting.ts';
 import { credit, debit, opposite, type Side } from './record-types.ts';
 import { Refused, type Entry } from './voucher.ts';
-
-const cashOrBank = [7, 11];
 
 /** Money of the owner, loans and their interest, deposits, assets and investments. */
 export interface CapitalForm extends TransactionForm {
@@ -27,7 +26,7 @@ export interface CapitalForm extends TransactionForm {
 
 /** Whether the money went through cash or bank; if not, a customer or supplier owes it or is owed. */
 const settledAtOnce = (key: string | null, office: Office) =>
-  cashOrBank.includes(office.account(key)?.accountType ?? 0);
+  moneyTypes.includes(office.account(key)?.accountType ?? 0);
 
 /** How a customer or supplier settles what was not paid at once; only some kinds can stand on credit. */
 function creditOf(name: string, partyKey: string | null, total: number, paying: Paying | undefined, office: Office) {
@@ -242,7 +241,7 @@ export function taxPaymentRecords(form: TaxPaymentForm, office: Office): Saving 
         { account, side, amount },
       ],
       fields: taxFields(type),
-      payment: { side, account, amount, accountType: 8, transactionType: type },
+      payment: { side, account, amount, accountType: tax, transactionType: type },
     },
     office,
   );

@@ -1,3 +1,4 @@
+import { parties, tax } from '../core/account-types.ts';
 import type { Account } from '../core/accounts.ts';
 import {
   balanceSheetSections,
@@ -44,9 +45,6 @@ export interface BalanceSheet {
   /** By how much the opening balances in debit, and the opening stock, exceed those in credit. */
   difference: number;
 }
-
-const tax = 8;
-const parties = [12, 13];
 
 /** In which built-in group an account type stands. */
 const groupOfType: Record<number, string> = {

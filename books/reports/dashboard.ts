@@ -1,4 +1,5 @@
 import type { StoreName } from '../../protocol/entities.ts';
+import { bank, cash, expenseTypes, parties, tax } from '../core/account-types.ts';
 import type { Account } from '../core/accounts.ts';
 import type { Wording } from '../core/table.ts';
 import { isCostlyTax } from '../core/tax-accounts.ts';
@@ -51,12 +52,6 @@ export interface DashboardQuestion extends Span {
   wording: Wording;
 }
 
-const bank = 7;
-const tax = 8;
-const cash = 11;
-const parties = [12, 13];
-const costs = [5, 9];
-
 const centsOf = (rows: readonly Turnover[]) => sumOf(rows, ({ cents }) => cents);
 const countOf = (rows: readonly Turnover[]) => sumOf(rows, ({ count }) => count);
 
@@ -93,7 +88,7 @@ function expensesOf(books: Source, accounts: readonly Account[], { from, to }: S
   const onExpenses = books.postedBetween(taxes, from, to).filter(({ kind }) => kind === expenseVoucher);
   const rows = accounts.flatMap((account) => {
     const key = account.uniqueKeyOfAccount;
-    const cents = costs.includes(account.accountType)
+    const cents = expenseTypes.includes(account.accountType)
       ? debitOf(moved.get(key) ?? nothingMoved)
       : sumOf(onExpenses, (sums) => (sums.account === key ? debitOf(sums) : 0));
     return cents ? [{ name: nameOf(account, wording), cents }] : [];

@@ -1,3 +1,4 @@
+import { expense, indirectExpense, otherIncome, purchase, sale, tax } from '../core/account-types.ts';
 import type { Account } from '../core/accounts.ts';
 import { dayNumber, dayNumbered, stampOf, type Day } from '../core/days.ts';
 import { isCostlyTax } from '../core/tax-accounts.ts';
@@ -55,17 +56,17 @@ export function periodProfits(books: Source, { from, to }: Span, startOf: (day: 
   const accounts = books.office.rows('account') as readonly Account[];
   const types = new Map(
     accounts
-      .filter((account) => [1, 3, 5].includes(account.accountType) || isCostlyTax(account))
+      .filter((account) => [sale, purchase, expense].includes(account.accountType) || isCostlyTax(account))
       .map((account) => [account.uniqueKeyOfAccount, account.accountType]),
   );
   for (const sums of books.postedBetween([...types.keys()], first, to, true)) {
     const { account, kind } = sums;
     const type = types.get(account);
     const period = periodOf(sums.day);
-    if (type === 1 && kind === saleReturnVoucher) period.saleReturn += debitOf(sums);
-    else if (type === 1) period.sale += creditOf(sums);
-    else if (type === 3 || (type === 8 && goodsVouchers.includes(kind))) period.purchase += debitOf(sums);
-    else if (type === 5 || kind === expenseVoucher) period.expense += debitOf(sums);
+    if (type === sale && kind === saleReturnVoucher) period.saleReturn += debitOf(sums);
+    else if (type === sale) period.sale += creditOf(sums);
+    else if (type === purchase || (type === tax && goodsVouchers.includes(kind))) period.purchase += debitOf(sums);
+    else if (type === expense || kind === expenseVoucher) period.expense += debitOf(sums);
   }
   for (const [day, cents] of stockChanges(books, { from: first, to })) periodOf(day).stockChange += cents;
   return [...periods.values()]
@@ -90,8 +91,8 @@ function sumOfTypes(books: Source, span: Span, types: readonly number[], amountO
 
 /** What a span has earned and cost beside its business, in cents. */
 export const otherResult = (books: Source, span: Span): { income: number; expense: number } => ({
-  income: sumOfTypes(books, span, [6], creditOf),
-  expense: sumOfTypes(books, span, [9], debitOf),
+  income: sumOfTypes(books, span, [otherIncome], creditOf),
+  expense: sumOfTypes(books, span, [indirectExpense], debitOf),
 });
 
 /** What is left of it all in the end, without telling how: in cents. */

@@ -1,4 +1,5 @@
 import type { Row } from '../../protocol/rows.ts';
+import * as types from '../core/account-types.ts';
 import type { Account } from '../core/accounts.ts';
 import { addDays, type Day } from '../core/days.ts';
 import { isCostlyTax } from '../core/tax-accounts.ts';
@@ -47,7 +48,13 @@ export interface Span {
 }
 
 /** The types of the accounts whose balances are profit or loss, beside some taxes. */
-export const incomeAndCosts: readonly number[] = [1, 3, 5, 6, 9];
+export const incomeAndCosts: readonly number[] = [
+  types.sale,
+  types.purchase,
+  types.expense,
+  types.otherIncome,
+  types.indirectExpense,
+];
 
 export const expenseVoucher = documentKinds.expense.voucher.ledgerType;
 export const saleReturnVoucher = documentKinds.saleReturn.voucher.ledgerType;
@@ -111,7 +118,7 @@ class Statements {
     const broughtBack = this.goods(traded, { [movementOrder.saleReturn]: 1 });
     const bought = this.goods(traded, { [movementOrder.purchase]: 1, [movementOrder.purchaseReturn]: -1 });
 
-    const [sales, purchases] = [1, 3].map((type) => this.ofType(type).map(keyOf));
+    const [sales, purchases] = [types.sale, types.purchase].map((type) => this.ofType(type).map(keyOf));
     const posted = books.postedBetween([...sales, ...purchases, ...this.taxes.map(keyOf)], from, to);
     const onSales = posted.filter(({ account }) => sales.includes(account));
     const onPurchases = posted.filter(({ account }) => purchases.includes(account));
@@ -129,11 +136,11 @@ class Statements {
       sale: withRest(sold, others, creditOf),
       saleReturn: withRest(broughtBack, returns, debitOf),
       purchase,
-      expense: [...this.accountRows(5, moved, debitOf), ...this.taxRows(posted, [expenseVoucher])],
+      expense: [...this.accountRows(types.expense, moved, debitOf), ...this.taxRows(posted, [expenseVoucher])],
       openingStock: opening,
       closingStock: closing,
-      otherIncome: this.accountRows(6, moved, creditOf),
-      otherExpense: this.accountRows(9, moved, debitOf),
+      otherIncome: this.accountRows(types.otherIncome, moved, creditOf),
+      otherExpense: this.accountRows(types.indirectExpense, moved, debitOf),
     };
     const spent = centsOf(purchase) + centsOf(opening) - centsOf(closing);
     const gross = centsOf(rows.sale) - centsOf(rows.saleReturn) - spent - centsOf(rows.expense);

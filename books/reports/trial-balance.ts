@@ -1,3 +1,4 @@
+import { tax } from '../core/account-types.ts';
 import type { Account } from '../core/accounts.ts';
 import { accountTypeList, accountTypeOrderList } from '../core/account-kinds.ts';
 import { round2 } from '../core/rounding.ts';
@@ -7,8 +8,6 @@ import { nothingMoved } from '../records/source.ts';
 import { openingRemark } from './opening-remark.ts';
 import type { Report } from './report.ts';
 import { trackedProducts } from './tracked-products.ts';
-
-const tax = 8;
 
 const sumsOf = (rows: readonly ReportRow[]) =>
   Object.fromEntries(

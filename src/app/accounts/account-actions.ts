@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
+import { expense, indirectExpense, moneyTypes } from '../../../books/core/account-types.ts';
 import type { Account } from '../../../books/core/accounts.ts';
 import { moneyText } from '../../../books/core/money-text.ts';
 import { isBuiltIn } from '../../../books/records/accounts.ts';
@@ -12,9 +13,6 @@ import { Lookups } from '../forms/lookups.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import type { RowAction } from '../lists/list-screen.ts';
 
-const expense = 5;
-const indirectExpense = 9;
-const cashAndBank = [7, 11];
 /** What can be done with an account itself. */
 @Injectable({ providedIn: 'root' })
 export class AccountActions {
@@ -31,7 +29,7 @@ export class AccountActions {
       {
         titleKey: 'EDIT',
         icon: 'edit',
-        fits: (account) => !isBuiltIn(account) || cashAndBank.includes(account.defaultAccount),
+        fits: (account) => !isBuiltIn(account) || moneyTypes.includes(account.defaultAccount),
         run: ({ uniqueKeyOfAccount }) =>
           void this.router.navigate(['/accounts', uniqueKeyOfAccount, 'edit'], { queryParams: { formType: from } }),
       },

@@ -1,3 +1,4 @@
+import { bank, customer, sale, supplier, tax } from '../../../books/core/account-types.ts';
 import type { AccountPart } from '../../../books/lists/accounts.ts';
 import type { Tab } from '../lists/list-screen.ts';
 
@@ -23,18 +24,18 @@ const owed = {
 } as const;
 
 export const accountScreens: Record<AccountPart, AccountScreen> = {
-  all: { titleKey: 'ACCOUNTS', formType: 'account-List', newType: 1 },
-  money: { titleKey: 'CASH_AND_BANK', formType: 'cash-bank-balance', newType: 7 },
+  all: { titleKey: 'ACCOUNTS', formType: 'account-List', newType: sale },
+  money: { titleKey: 'CASH_AND_BANK', formType: 'cash-bank-balance', newType: bank },
   taxes: {
     titleKey: 'TAX_ACCOUNTS',
     formType: 'tax-account',
-    newType: 8,
+    newType: tax,
     forms: [
       { titleKey: 'INPUT_CREDIT_TAX_ON_PURCHASE', address: '/accounts/add-input-credit-tax' },
       { titleKey: 'PAYMENT_OF_SALES_TAX', address: '/accounts/add-payment-sale-tax' },
       { titleKey: 'REFUND_INPUT_CREDITS_AGAINST_TAX_ON_PUR', address: '/accounts/add-refund-credit-tax-on-purchase' },
     ],
   },
-  receivable: { ...owed, newType: 12 },
-  payable: { ...owed, newType: 13 },
+  receivable: { ...owed, newType: customer },
+  payable: { ...owed, newType: supplier },
 };

@@ -1,3 +1,4 @@
+import { moneyTypes } from '../../../books/core/account-types.ts';
 import type { Account } from '../../../books/core/accounts.ts';
 import type { Series } from '../../../books/core/numbering.ts';
 import type { FormOf } from '../../../books/records/savings.ts';
@@ -33,7 +34,7 @@ interface TaxKind {
 const isOnSales = ({ taxDetailEntity }: Account): boolean => taxDetailEntity?.['taxType'] === 1;
 const isClaimed = ({ taxDetailEntity }: Account): boolean =>
   taxDetailEntity?.['taxType'] === 2 && !!taxDetailEntity['taxCredit'];
-const isMoney = ({ accountType }: Account): boolean => accountType === 7 || accountType === 11;
+const isMoney = ({ accountType }: Account): boolean => moneyTypes.includes(accountType);
 
 /** What becomes of the taxes that documents have gathered. */
 export const taxKinds = {

@@ -1,6 +1,7 @@
 import { computed, inject, Injectable } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { TranslocoService } from '@jsverse/transloco';
+import { customer, moneyTypes, supplier } from '../../../books/core/account-types.ts';
 import type { Account } from '../../../books/core/accounts.ts';
 import { fold, type Choice } from '../../../books/core/choices.ts';
 import { numberText } from '../../../books/core/money-text.ts';
@@ -9,8 +10,6 @@ import type { Product, Side } from '../../../books/records/record-types.ts';
 import { Books } from '../core/books/books.ts';
 import { DISPLAY_SETTINGS } from '../core/services/display-settings.ts';
 
-const customer = 12;
-const supplier = 13;
 /** Nobody sells to the supplier without a name, nor buys from the customer without one. */
 const walkInOf: Record<Side, string> = { 1: 'AC_WLK_SPL', 2: 'AC_WLK_CST' };
 
@@ -48,7 +47,7 @@ export class Lookups {
   };
   productChoices = (rateField: 'rate' | 'purchaseRate'): readonly Choice[] => this.products[rateField]();
 
-  readonly cashAndBank = computed(() => this.accountsOf([11, 7]));
+  readonly cashAndBank = computed(() => this.accountsOf(moneyTypes));
 
   accountsOf = (types: readonly number[]): Choice[] =>
     types.flatMap((type) => this.accounts().filter((row) => row.accountType === type)).map((row) => this.choice(row));

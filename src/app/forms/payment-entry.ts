@@ -10,6 +10,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
+import { moneyTypes } from '../../../books/core/account-types.ts';
 import { dayOf, stampOf } from '../../../books/core/days.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
 import { DayInput } from '../core/look/day-input.ts';
@@ -127,7 +128,7 @@ export class PaymentEntry {
   }
 
   protected async create(name: string): Promise<void> {
-    const account = await this.quickCreate.account({ types: [11, 7], name });
+    const account = await this.quickCreate.account({ types: moneyTypes, name });
     if (account) this.change({ account: account.uniqueKeyOfAccount });
     this.amount().focus();
   }

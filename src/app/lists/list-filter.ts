@@ -1,5 +1,6 @@
 import { Component, computed, effect, inject, input, linkedSignal, output, signal, untracked } from '@angular/core';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import { customer, moneyTypes, supplier } from '../../../books/core/account-types.ts';
 import { pluckAccount, type Account } from '../../../books/core/accounts.ts';
 import { SessionCache } from '../core/caches.ts';
 import { dayText } from '../../../books/core/date-text.ts';
@@ -26,7 +27,7 @@ const financialYear = 2;
 
 const accountsOf = (books: Books, ...types: number[]): Account[] =>
   pluckAccount(books.rows('account') as readonly unknown[] as readonly Account[], types);
-const moneyKeys = (books: Books) => accountsOf(books, 7, 11).map((account) => account.uniqueKeyOfAccount);
+const moneyKeys = (books: Books) => accountsOf(books, ...moneyTypes).map((account) => account.uniqueKeyOfAccount);
 
 /** The filter with which a list or report begins: what the last one has left. */
 export function firstFilter(wanted: controls.FilterControls, books: Books): ListFilter {
@@ -119,9 +120,9 @@ export class ListFilterComponent {
     const choices = (type: number) =>
       this.choicesOf(accountsOf(this.books, type).filter((row) => isPicking || row.uniqueKeyOfAccount === chosen));
     const note = this.texts.translate<string>('SUPPLIER');
-    return [...choices(12), ...choices(13).map((choice) => ({ ...choice, note }))];
+    return [...choices(customer), ...choices(supplier).map((choice) => ({ ...choice, note }))];
   });
-  protected readonly moneyAccounts = computed(() => this.choicesOf(accountsOf(this.books, 7, 11)));
+  protected readonly moneyAccounts = computed(() => this.choicesOf(accountsOf(this.books, ...moneyTypes)));
 
   protected readonly options = computed(() => controls.optionsOf(this.controls()));
   protected readonly boxes = computed(() => controls.boxesOf(this.controls()));

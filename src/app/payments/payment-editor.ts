@@ -1,6 +1,7 @@
 import { afterNextRender, Component, computed, ElementRef, inject, signal, viewChild } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import { moneyTypes } from '../../../books/core/account-types.ts';
 import { dayOf, stampOf, type Day } from '../../../books/core/days.ts';
 import { tagTones } from '../../../books/core/table.ts';
 import { dayLabel } from '../../../books/core/typed-day.ts';
@@ -99,7 +100,7 @@ export class PaymentEditor {
   }
 
   protected async createAccount(name: string): Promise<void> {
-    const account = await this.quickCreate.account({ types: [11, 7], name });
+    const account = await this.quickCreate.account({ types: moneyTypes, name });
     if (account) this.open.change({ account: account.uniqueKeyOfAccount });
     this.account()?.focus();
   }

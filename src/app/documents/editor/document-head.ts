@@ -1,5 +1,6 @@
 import { Component, computed, inject, output, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
+import { moneyTypes } from '../../../../books/core/account-types.ts';
 import { dayOf, stampOf, type Day } from '../../../../books/core/days.ts';
 import { DayInput } from '../../core/look/day-input.ts';
 import { Icon } from '../../core/look/icon.ts';
@@ -76,7 +77,7 @@ export class DocumentHead {
   }
 
   protected async createMoneyAccount(name: string): Promise<void> {
-    const account = await this.quickCreate.account({ types: [11, 7], name });
+    const account = await this.quickCreate.account({ types: moneyTypes, name });
     if (account) this.open.change({ paidFrom: account.uniqueKeyOfAccount });
     this.focus('paidFrom');
   }

@@ -10,6 +10,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
+import { expense, indirectExpense } from '../../../../books/core/account-types.ts';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { Picker } from '../../core/look/picker.ts';
@@ -33,7 +34,10 @@ const newProduct = 'new';
 const nameless = ['PRODUCT_NAME_IS_REQUIRED', 'WHAT_FOR_IS_MISSING'];
 
 /** What kinds of account are, in plain words. */
-const kindsOfCost: Readonly<Record<number, string>> = { 5: 'COST_OF_WHAT_IS_SOLD', 9: 'COST_OF_RUNNING' };
+const kindsOfCost: Readonly<Record<number, string>> = {
+  [expense]: 'COST_OF_WHAT_IS_SOLD',
+  [indirectExpense]: 'COST_OF_RUNNING',
+};
 
 /** The row in which the next line is written: a product, how many, at what rate, Enter. */
 @Component({

@@ -1,3 +1,4 @@
+import { tax } from '../../../../books/core/account-types.ts';
 import type { Account } from '../../../../books/core/accounts.ts';
 import { getTaxRateList } from '../../../../books/core/tax-accounts.ts';
 import type { Tax } from '../../../../books/records/amounts.ts';
@@ -24,7 +25,7 @@ const detailOf = (account: Account) => account.taxDetailEntity as unknown as Tax
 export const taxesOf = (office: Office, taxType: number): Account[] =>
   office
     .rows('account')
-    .filter((account) => account.accountType === 8 && detailOf(account)?.taxType === taxType)
+    .filter((account) => account.accountType === tax && detailOf(account)?.taxType === taxType)
     .sort((a, b) => a.deviceCreateDate - b.deviceCreateDate);
 
 export const scopeOf = (account: Account): TaxScope => (detailOf(account).taxApplicableOn === 1 ? 1 : 0);

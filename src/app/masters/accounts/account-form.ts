@@ -1,4 +1,5 @@
 import { selectAccountTypeList } from '../../../../books/core/account-kinds.ts';
+import { customer, expenseTypes, parties, supplier } from '../../../../books/core/account-types.ts';
 import type { Account } from '../../../../books/core/accounts.ts';
 import { featureTitleList } from '../../../../books/core/features.ts';
 import type { DeviceSettings } from '../../../../books/core/settings.ts';
@@ -7,13 +8,8 @@ import { getBalanceType, type AccountForm } from '../../../../books/records/acco
 import { sameName } from '../../../../books/records/names.ts';
 import type { Side } from '../../../../books/records/record-types.ts';
 
-export const sale = 1;
-export const tax = 8;
-export const customer = 12;
-export const supplier = 13;
-const expenses = [5, 9];
-
-export const isParty = (type: number): boolean => type === customer || type === supplier;
+export { customer, sale, supplier, tax } from '../../../../books/core/account-types.ts';
+export const isParty = (type: number): boolean => parties.includes(type);
 
 /** What the form is called, which depends on what is entered in it. */
 export function wordsFor(type: number) {
@@ -47,7 +43,7 @@ export function offeredTypes({ featureSetting }: Pick<DeviceSettings, 'featureSe
 
 /** An account stays what it is, but an expense may turn out to be an indirect one. */
 export const typesFor = (stored: Account): readonly number[] =>
-  expenses.includes(stored.accountType) ? expenses : [stored.accountType];
+  expenseTypes.includes(stored.accountType) ? expenseTypes : [stored.accountType];
 
 const rulesOf = ({
   taxType,

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { bank, cash, firstAccounts } from './first-accounts.ts';
+import { bank, cash } from '../../../../books/core/account-types.ts';
+import { firstAccounts } from './first-accounts.ts';
 
 const own = (accountType: number, name: string) => ({ key: name, accountType, name, openingBalance: 100 });
 const moneyIn = (accounts: ReturnType<typeof firstAccounts>) =>

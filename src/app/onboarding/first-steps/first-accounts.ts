@@ -1,10 +1,7 @@
+import { bank, cash, expense } from '../../../../books/core/account-types.ts';
 import type { Account } from '../../../../books/core/accounts.ts';
 import { getDefaultAccounts } from '../../../../books/core/default-accounts.ts';
 import { getAccountsObj } from '../../../../books/core/new-organisation.ts';
-
-export const bank = 7;
-export const cash = 11;
-export const expense = 5;
 
 /** A cash, bank or expense account as the first steps ask for it. */
 export interface FirstAccount {

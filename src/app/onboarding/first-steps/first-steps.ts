@@ -1,6 +1,7 @@
 import { computed, inject, Injectable, signal } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
 import { paths, status } from '../../../../protocol/wire.ts';
+import { expense } from '../../../../books/core/account-types.ts';
 import type { Account } from '../../../../books/core/accounts.ts';
 import { generateUUID } from '../../../../books/core/keys.ts';
 import {
@@ -17,7 +18,7 @@ import { Server } from '../../core/books/server.ts';
 import { SessionService } from '../../core/books/session.ts';
 import { AccountEntry } from '../entry/account-entry.ts';
 import type { Problem } from '../entry/entry-field.ts';
-import { expense, firstAccounts, type FirstAccount } from './first-accounts.ts';
+import { firstAccounts, type FirstAccount } from './first-accounts.ts';
 
 /** "Office Supplies" has the text EXPENSE_OFFICE_SUPPLIES. */
 const expenseTextKey = (name: string) => `EXPENSE_${name.toUpperCase().replace(/\W+/g, '_')}`;
