@@ -4,12 +4,13 @@ import { AccountLists, type AccountsQuestion } from './lists/account-lists.ts';
 import { ledgerKeys, ledgerRows, voucherAnswer, type LedgerQuestion } from './lists/ledger.ts';
 import { freedByOpenings } from './lists/freed-openings.ts';
 import { Lists } from './lists/lists.ts';
-import { shelves } from './lists/stock.ts';
+import { mergedStock, shelves } from './lists/stock.ts';
 import { productUse, stockLedger } from './lists/stock-ledger.ts';
 import type { ReadingOrder, ReadingPart, ReadingReply } from './reading.ts';
 import { dashboard, profitFigures, type DashboardQuestion } from './reports/dashboard.ts';
 import type { ReportQuestion } from './reports/report.ts';
 import { reportNamed } from './reports/reports.ts';
+import { trackedProducts } from './reports/tracked-products.ts';
 import { Reader } from './store/reader.ts';
 
 const { path, isQuick } = workerData as ReadingPart;
@@ -51,6 +52,8 @@ const questions: Record<string, (asked: never) => unknown> = {
   shelves: (asked: Parameters<typeof shelves>[1]) => shelves(reader, asked),
   stockLedger: (asked: Parameters<typeof stockLedger>[1]) => stockLedger(reader, asked),
   productUse: (asked: Parameters<typeof productUse>[1]) => productUse(reader, asked),
+  mergedStock: (asked: Parameters<typeof mergedStock>[1]) => mergedStock(reader, asked),
+  trackedProducts: () => [...trackedProducts(reader).keys()],
 };
 
 parentPort!.on('message', (order: ReadingOrder) => {

@@ -53,6 +53,18 @@ test('stock is counted down the column, losses come off it, and a count that was
   await expect(line(page, 'Brass hinge')).toBeHidden();
   await expectNoBarriers(page);
 
+  const yesterday = addDays(today(), -1);
+  await page.getByRole('navigation').getByRole('link', { name: 'Stock take' }).click();
+  await page.getByLabel('Date').fill(yesterday);
+  await page.keyboard.press('Tab');
+  await page.getByLabel('Counted: Nail 40').fill('12');
+  await page.getByLabel('Date').fill(today());
+  await page.getByRole('button', { name: 'Save counts: 1' }).click();
+  await expect(page.getByRole('dialog')).toContainText('Already counted or lost on this day');
+  await expect(page.getByRole('dialog')).toContainText('Nail 40');
+  await page.keyboard.press('Enter');
+  await page.getByLabel('Counted: Nail 40').fill('');
+
   await page.getByRole('link', { name: 'Losses' }).click();
   await expect(page.getByLabel('Lost: Oak shelf, 120 cm')).toBeFocused();
   await expect(page.getByLabel('Lost: Nail 40'), 'one entry a day is enough').toBeDisabled();
@@ -72,7 +84,6 @@ test('stock is counted down the column, losses come off it, and a count that was
   const theft = ledger(page).getByRole('row', { name: 'Theft' });
   await expect(theft).toContainText('37');
   await theft.click();
-  const yesterday = addDays(today(), -1);
   await page.getByRole('dialog').getByLabel('Date').fill(yesterday);
   await page.keyboard.press('Enter');
   await expect(theft).toContainText(dayLabel(yesterday, false, 'en'));

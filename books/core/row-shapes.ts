@@ -122,6 +122,12 @@ function clientOf({ accountType, nameOfAccount, uniqueKeyFKOtherTable }: Row): R
   return clientType ? { uniqueKeyClient: uniqueKeyFKOtherTable, clientType, orgName: nameOfAccount } : null;
 }
 
+/** Of a field that only losses have: phones fill it in with something for counts, too. */
+const ofLoss =
+  (read: Read): Read =>
+  (value, row) =>
+    Number(row['type']) === 88 ? read(value, row) : undefined;
+
 const shapes: Partial<Record<StoreName, Shape>> = {
   account: [
     ...changed,
@@ -165,7 +171,11 @@ const shapes: Partial<Record<StoreName, Shape>> = {
     }),
     ['purchaseReturnMappingList', list(all(figure, 'returnedQuantity'))],
   ],
-  reconcile: [...all(figure, 'physicalStock', 'createdDate'), ...all(ifAny(figure), 'type')],
+  reconcile: [
+    ...all(figure, 'physicalStock', 'createdDate'),
+    ...all(ofLoss(figure), 'type'),
+    ...all(ofLoss(text), 'lossComment'),
+  ],
   sale: invoice({
     lines: 'saleProductList',
     hasLines: 'invoiceGenerated',

@@ -110,6 +110,7 @@ export const markIcons = {
   AMOUNT_ONLY: 'short_text',
   POINT_OF_SALE: 'storefront',
   LESS_THAN_NONE: 'error',
+  ONCE_LESS_THAN_NONE: 'error',
   BELOW_MINIMUM: 'warning',
 } as const;
 export type Mark = keyof typeof markIcons;

@@ -1,7 +1,6 @@
 import type { StoreName } from '../../protocol/entities.ts';
 import { dayNumbered, dayNumber, stampOf, today, type Day } from '../core/days.ts';
 import { recordLossObj } from '../core/loss-reasons.ts';
-import { round2 } from '../core/rounding.ts';
 import type { Column, RowLook, Said, Table, Wording } from '../core/table.ts';
 import { documentKind, type DocumentKindName } from '../records/document-kinds.ts';
 import { movementOrder, type MovementFact } from '../records/facts.ts';
@@ -77,7 +76,6 @@ const columns: readonly Column<StockLedgerRow>[] = [
 
 const reasons = new Map(recordLossObj().map(({ reason, reasonTitle }) => [reason, reasonTitle]));
 const blank = { key: '', title: '', number: '', received: null, issued: null, rate: null, cost: null, notes: '' };
-const isBegin = ({ movement }: StockStep) => movement.order === opening;
 
 /** The rows that a window shows. */
 export function stockLedger(source: Source, question: StockLedgerQuestion): StockLedgerAnswer {
@@ -87,16 +85,10 @@ export function stockLedger(source: Source, question: StockLedgerQuestion): Stoc
   const [first, last] = [dayNumber(stampOf(from)), question.to ? dayNumber(stampOf(question.to)) : Infinity];
   const movements = [...source.movements(product)];
   const steps = [...stockSteps(movements, stockRules(office.settings))].filter(({ movement }) => movement.day <= last);
-  const lines = steps.filter((step) => step.movement.day >= first && !isBegin(step));
-
-  // What a product began with was there before everything else, on whatever day of the period that was noted.
-  const before = steps.findLast(({ movement }) => movement.day < first);
-  const begin = steps.find((step) => isBegin(step) && step.movement.day >= first)?.movement;
-  const opened = {
-    qty: quantity((before?.qty ?? 0) + (begin?.qty ?? 0)),
-    value: round2((before?.value ?? 0) + (begin ? begin.qty * begin.rate : 0)),
-  };
-  const closed = { qty: steps.at(-1)?.qty ?? 0, value: steps.at(-1)?.value ?? 0 };
+  const lines = steps.filter(({ movement }) => movement.day >= first);
+  const stockAfter = (step?: StockStep) => ({ qty: step?.qty ?? 0, value: step?.value ?? 0 });
+  const opened = stockAfter(steps.findLast(({ movement }) => movement.day < first));
+  const closed = stockAfter(steps.at(-1));
 
   const rowOf = ({ movement, change, cost, qty, value }: StockStep): StockLedgerRow => ({
     ...describe(movement),

@@ -9,7 +9,7 @@ import { Books } from '../store/books.ts';
 import { Reader } from '../store/reader.ts';
 import { Lists } from './lists.ts';
 import { everything } from './prepared-list.ts';
-import { shelves } from './stock.ts';
+import { mergedStock, shelves } from './stock.ts';
 import { productUse, stockLedger } from './stock-ledger.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'quirewell-stock-'));
@@ -97,6 +97,9 @@ test('shelves of a day, what runs low, and what a deleted product leaves behind'
     { product: 'tea', qty: 4, isRecorded: true },
     { product: 'milk', qty: 0, isRecorded: false },
   ]);
+  expect(shelves(reader, { day: '2026-05-02', product: 'snuff' })).toEqual([
+    { product: 'snuff', qty: 0, isRecorded: false },
+  ]);
   const lists = new Lists(reader);
   const rowsIn = (part: string) =>
     lists.rows({ list: 'stock', query: { ...everything, part }, wording, from: 0, to: 9 }).rows.map(({ key }) => key);
@@ -112,4 +115,24 @@ test('shelves of a day, what runs low, and what a deleted product leaves behind'
     { product: 'tea', isTracked: true, qty: 4, value: 0, isUsed: true },
     { product: 'milk', isTracked: true, qty: 0, value: 0, isUsed: false },
   ]);
+});
+
+test('what was sold before it came in is told, and what a count does to another product that it is merged with', () => {
+  const saved = books.storeMultipleDataToDB({
+    productList: [product('green tea', { openingStockQty: 8 }), product('sugar')],
+    reconcileList: [
+      found('2026-05-03', 1, { uniqueKeyProductEntity: 'sugar', type: 88 }),
+      found('2026-05-04', 6, { uniqueKeyProductEntity: 'sugar' }),
+    ],
+  });
+  expect(saved.status).toBe(200);
+  reader.refresh([], ['green tea', 'sugar']);
+  const query = { ...everything, part: 'tracked', term: 'sugar' };
+  const { rows } = new Lists(reader).rows({ list: 'stock', query, wording, from: 0, to: 9 });
+  expect(rows.map(({ marks }) => marks)).toEqual([['ONCE_LESS_THAN_NONE']]);
+
+  const kept = { uniqueKeyProduct: 'sugar', productName: 'sugar', inventoryEnable: true, openingStockQty: 8 };
+  expect(mergedStock(reader, { kept, duplicate: 'green tea' })).toEqual({ before: 14, after: 6 });
+  const other = { ...kept, uniqueKeyProduct: 'milk' };
+  expect(mergedStock(reader, { kept: other, duplicate: 'green tea' })).toEqual({ before: 8, after: 8 });
 });

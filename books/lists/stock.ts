@@ -1,8 +1,12 @@
+import type { Row } from '../../protocol/rows.ts';
 import { dayOfMoment, type Day } from '../core/days.ts';
-import { dayOfCount } from '../records/facts.ts';
+import type { Mark } from '../core/table.ts';
+import { sumOf } from '../records/amounts.ts';
+import { dayOfCount, movementOrder, movementsOf } from '../records/facts.ts';
+import type { ProductMerge } from '../records/product-records.ts';
 import type { Product, Reconciliation } from '../records/record-types.ts';
 import type { Source } from '../records/source.ts';
-import { quantity } from '../records/stock.ts';
+import { quantity, stockRules, stockSteps } from '../records/stock.ts';
 import { noDocument, type ListKind, type ListRow } from './prepared-list.ts';
 
 /** A product with what is there of it. */
@@ -24,11 +28,12 @@ export const stock: ListKind<StockRow> = {
   stores: ['product'],
   rowOf: (_, record, source) => {
     const product = record as unknown as Product;
-    const { qty, value } = source.stockOf(product.uniqueKeyProduct);
+    const { qty, value, wasShort } = source.stockOf(product.uniqueKeyProduct);
     const minStockQty = Number(product.minStockQty) || 0;
+    const marks: Mark[] = qty < 0 ? ['LESS_THAN_NONE'] : qty < minStockQty ? ['BELOW_MINIMUM'] : [];
     return {
       ...noDocument,
-      marks: qty < 0 ? ['LESS_THAN_NONE'] : qty < minStockQty ? ['BELOW_MINIMUM'] : [],
+      marks: wasShort && qty >= 0 ? [...marks, 'ONCE_LESS_THAN_NONE'] : marks,
       key: product.uniqueKeyProduct,
       created: product.deviceCreatedDate ?? 0,
       modifiedOn: dayOfMoment(product.device_modified_on),
@@ -71,17 +76,41 @@ export interface Shelf {
   isRecorded: boolean;
 }
 
-export function shelves(source: Source, { day }: { day: Day }): Shelf[] {
+/** Of every product that is counted; or of one that is named, even if it was deleted. */
+export function shelves(source: Source, { day, product: named }: { day: Day; product?: string }): Shelf[] {
   const records = [...source.records('reconcile')] as unknown as Reconciliation[];
   const recorded = new Set(
     records.filter((row) => dayOfCount(row.createdDate) === day).map((row) => row.uniqueKeyProductEntity),
   );
   const stocks = source.stocks(day);
-  return ([...source.records('product')] as unknown as Product[])
-    .filter((product) => product.enableInvoice && !product.enable)
-    .map(({ uniqueKeyProduct: product }) => ({
-      product,
-      qty: stocks.get(product)?.qty ?? 0,
-      isRecorded: recorded.has(product),
-    }));
+  const counted = () =>
+    ([...source.records('product')] as unknown as Product[])
+      .filter((product) => product.enableInvoice && !product.enable)
+      .map((product) => product.uniqueKeyProduct);
+  return (named ? [named] : counted()).map((product) => ({
+    product,
+    qty: stocks.get(product)?.qty ?? 0,
+    isRecorded: recorded.has(product),
+  }));
+}
+
+/** How much there is of two products, and how much there will be of the one that they become. */
+export interface MergedStock {
+  before: number;
+  after: number;
+}
+
+export function mergedStock(source: Source, { kept, duplicate }: ProductMerge): MergedStock {
+  const keys = [kept.uniqueKeyProduct!, duplicate];
+  const tracked = keys.filter((key) => source.record('product', key)?.['enableInvoice']);
+  const moved = keys
+    .flatMap((key) => [...source.movements(key)])
+    .filter(({ order }) => order !== movementOrder.opening)
+    .sort((a, b) => a.day - b.day || a.order - b.order || a.created - b.created)
+    .map((movement) => ({ ...movement, product: keys[0] }));
+  const steps = stockSteps([...movementsOf('product', kept as Row), ...moved], stockRules(source.office.settings));
+  return {
+    before: quantity(sumOf(tracked, (key) => source.stockOf(key).qty)),
+    after: kept.inventoryEnable ? ([...steps].at(-1)?.qty ?? 0) : 0,
+  };
 }

@@ -55,6 +55,7 @@ export interface MovementFact {
   product: string;
   /** The document, the count or the loss; of the stock that the books began with, the product itself. */
   record: string;
+  /** Of the stock that the books began with 0: it was there before all else, whenever it was written down. */
   day: number;
   order: MovementOrder;
   created: number;
@@ -139,7 +140,7 @@ const movements: Partial<Record<StoreName, (row: Row) => MovementFact[]>> = {
           {
             product: row['uniqueKeyProduct'],
             record: row['uniqueKeyProduct'],
-            day: dayNumber(row['createdDate']),
+            day: 0,
             order: movementOrder.opening,
             created: 0,
             qty: row['openingStockQty'],

@@ -1,6 +1,8 @@
 import { stampOf } from '../core/days.ts';
 import { generateUUID } from '../core/keys.ts';
+import { round2, roundToEven } from '../core/rounding.ts';
 import type { Row } from '../../protocol/rows.ts';
+import { sumOf } from './amounts.ts';
 import { succeeded } from './merging.ts';
 import { changed, envelope, type Office, type Saving } from './office.ts';
 import type { Product, ProductCategory, Reconciliation } from './record-types.ts';
@@ -113,12 +115,20 @@ export interface ProductMerge {
   duplicate: string;
 }
 
-/** What there was of both when the books began, at what it has cost together. */
-export function joinedStock(kept: Product, duplicate: Product): Pick<Product, 'openingStockQty' | 'openingStockRate'> {
-  const both = [kept, duplicate].filter((product) => product.enableInvoice && product.openingStockQty);
-  const openingStockQty = quantity(both.reduce((sum, product) => sum + product.openingStockQty, 0));
-  const worth = both.reduce((sum, product) => sum + product.openingStockQty * product.openingStockRate, 0);
-  return { openingStockQty, openingStockRate: openingStockQty ? worth / openingStockQty : kept.openingStockRate };
+/** The shortest rate at which a quantity is worth an amount to the cent: it will be read and may be typed again. */
+function rateOf(worth: number, qty: number): number {
+  const rates = [2, 3, 4, 5, 6, 7, 8].map((places) => roundToEven(worth / qty, places));
+  return rates.find((rate) => round2(qty * rate) === worth) ?? worth / qty;
+}
+
+/** The one that stays, with what there was of both when the books began, as far as that was counted. */
+export function joinedProduct(kept: Product, duplicate: Product): Product {
+  const tracked = [kept, duplicate].filter((product) => product.enableInvoice);
+  if (!tracked.length) return kept;
+  const openingStockQty = quantity(sumOf(tracked, (product) => product.openingStockQty));
+  const worth = round2(sumOf(tracked, (product) => round2(product.openingStockQty * product.openingStockRate)));
+  const openingStockRate = openingStockQty ? rateOf(worth, openingStockQty) : kept.openingStockRate;
+  return { ...kept, enableInvoice: true, openingStockQty, openingStockRate };
 }
 
 /** Makes two products one: documents, counts and losses name the one that stays, and keep all else as it was. */

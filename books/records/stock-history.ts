@@ -3,13 +3,6 @@ import { round2 } from '../core/rounding.ts';
 import { movementOrder, type MovementFact } from './facts.ts';
 import { noStock, quantity, stockSteps, type Stock, type StockRules, type StockStep } from './stock.ts';
 
-/** The end of a day; without one, of all days. */
-export interface StockDay {
-  until: Day | '';
-  /** Stock with which a product began up to this later day counts as well: it was there before the period began. */
-  begunBy?: Day | '';
-}
-
 /** One movement as numbers, so that those of ten years are small enough to be kept. */
 const numbersOf = ({ movement, change, qty, value, cost }: StockStep) => [
   movement.day,
@@ -17,8 +10,7 @@ const numbersOf = ({ movement, change, qty, value, cost }: StockStep) => [
   change,
   qty,
   value,
-  // Of stock that the books began with: what it was worth on that day.
-  movement.order === movementOrder.opening ? round2(movement.qty * movement.rate) : cost,
+  cost,
 ];
 const width = 6;
 type Steps = Float64Array;
@@ -28,32 +20,18 @@ const mostSingle = 500;
 
 const numberOf = (day: Day | '', open: number) => (day ? dayNumber(stampOf(day)) : open);
 
-function stockAfter(steps: Steps, last: number, begun: number): Stock | null {
+function stockAfter(steps: Steps, last: number): Stock | null {
+  if (steps[0] > last) return null;
   const stock = { ...noStock };
-  let isThere = false;
-  let [beganWith, worth] = [0, 0];
-  for (let at = 0; at < steps.length; at += width) {
-    const [day, order, change] = [steps[at], steps[at + 1], steps[at + 2]];
-    const isOpening = order === movementOrder.opening;
-    if (day > last) {
-      if (isOpening && day <= begun) [isThere, beganWith, worth] = [true, change, steps[at + 5]];
-      continue;
-    }
-    isThere = true;
+  for (let at = 0; at < steps.length && steps[at] <= last; at += width) {
+    const [order, change] = [steps[at + 1], steps[at + 2]];
     stock.qty = steps[at + 3];
     stock.value = steps[at + 4];
     if (stock.qty < 0) stock.wasShort = true;
     if (change < 0) stock.issued -= change;
-    else if (!isOpening) stock.received += change;
+    else if (order !== movementOrder.opening) stock.received += change;
   }
-  if (!isThere) return null;
-  return {
-    qty: quantity(stock.qty + beganWith),
-    value: round2(stock.value + worth),
-    received: quantity(stock.received),
-    issued: quantity(stock.issued),
-    wasShort: stock.wasShort,
-  };
+  return { ...stock, received: quantity(stock.received), issued: quantity(stock.issued) };
 }
 
 /** The stock of every product on every day. It is worked out once, and again only for what has changed. */
@@ -80,14 +58,14 @@ export class StockHistory {
     this.steps();
   }
 
-  /** At the end of each of the days, by the products' keys. */
-  at(days: readonly StockDay[]): Map<string, Stock>[] {
+  /** At the end of each of the days, by the products' keys; without a day, of all days. */
+  at(days: readonly (Day | '')[]): Map<string, Stock>[] {
     const products = days.length ? this.steps() : [];
-    return days.map(({ until, begunBy = until }) => {
-      const [last, begun] = [numberOf(until, Infinity), numberOf(begunBy, Infinity)];
+    return days.map((day) => {
+      const last = numberOf(day, Infinity);
       const stocks = new Map<string, Stock>();
       for (const [product, steps] of products) {
-        const stock = stockAfter(steps, last, begun);
+        const stock = stockAfter(steps, last);
         if (stock) stocks.set(product, stock);
       }
       return stocks;
@@ -111,7 +89,7 @@ export class StockHistory {
     return losses;
   }
 
-  /** By how many cents each day has changed what some products are worth; what the books began with changes nothing. */
+  /** By how many cents each day has changed what some products are worth. */
   changes(wanted: Pick<ReadonlySet<string>, 'has'>): Map<number, number> {
     const changes = new Map<number, number>();
     for (const [product, steps] of this.steps()) {
@@ -119,8 +97,7 @@ export class StockHistory {
       let before = 0;
       for (let at = 0; at < steps.length; at += width) {
         const value = Math.round(steps[at + 4] * 100);
-        const begun = steps[at + 1] === movementOrder.opening ? Math.round(steps[at + 5] * 100) : 0;
-        changes.set(steps[at], (changes.get(steps[at]) ?? 0) + value - before - begun);
+        changes.set(steps[at], (changes.get(steps[at]) ?? 0) + value - before);
         before = value;
       }
     }

@@ -1,11 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { dayNumber, stampOf } from '../core/days.ts';
+import { dayNumber, stampOf, type Day } from '../core/days.ts';
 import { round2 } from '../core/rounding.ts';
 import type { Row } from '../../protocol/rows.ts';
 import type { StoreName } from '../../protocol/entities.ts';
 import { movementOrder, movementsOf, type MovementFact } from './facts.ts';
 import { stockSteps, type StockRules } from './stock.ts';
-import { StockHistory, type StockDay } from './stock-history.ts';
+import { StockHistory } from './stock-history.ts';
 import { seededRandom } from './testing.ts';
 
 type Rows = Partial<Record<StoreName, Row[]>>;
@@ -47,13 +47,13 @@ const movementsIn = (rows: Rows) =>
   Object.entries(rows)
     .flatMap(([store, list]) => list.flatMap((row) => movementsOf(store as StoreName, row)))
     .sort(inOrder);
-const stocksAt = (movements: readonly MovementFact[], rules: StockRules, days: readonly StockDay[]) =>
+const stocksAt = (movements: readonly MovementFact[], rules: StockRules, days: readonly (Day | '')[]) =>
   new StockHistory(
     () => movements,
     () => rules,
   ).at(days);
-function stockOf(rows: Rows, rules = january, until = '', begunBy = until) {
-  const { qty, value } = stocksAt(movementsIn(rows), rules, [{ until, begunBy }])[0].get('tea')!;
+function stockOf(rows: Rows, rules = january, until = '') {
+  const { qty, value } = stocksAt(movementsIn(rows), rules, [until])[0].get('tea')!;
   return [qty, value];
 }
 
@@ -70,7 +70,7 @@ test.each(['America/Los_Angeles', 'UTC', 'Asia/Kolkata', 'Pacific/Auckland'])('a
   expect(stockOf(rows, january, '2024-03-07')).toEqual([24, 146]);
   expect(stockOf(rows, january, '2024-03-08')).toEqual([14, 90]);
   expect(stockOf(rows)).toEqual([11, 72]);
-  const [stock] = stocksAt(movementsIn(rows), january, [{ until: '' }]).map((stocks) => stocks.get('tea'));
+  const [stock] = stocksAt(movementsIn(rows), january, ['']).map((stocks) => stocks.get('tea'));
   expect(stock).toMatchObject({ received: 22, issued: 16, wasShort: false });
 
   const elsewhere = { ...purchase('2024-03-10', 1, 7, 2), createDate: new Date(2024, 2, 10).getTime() };
@@ -155,11 +155,12 @@ test.each<[string, Rows, [number, number], [number, number]]>([
   expect(stockOf(rows, average)).toEqual(byAverage);
 });
 
-test('stock with which a product began within a period was there before it', () => {
+test('stock with which a product began was there before all else, whenever it was written down', () => {
   const later = { ...opening(5, 4)[0], createdDate: stampOf('2024-03-10') };
   const rows = { product: [later], purchase: [purchase('2024-02-01', 2, 3)], sale: [sale('2024-03-12', 1)] };
-  expect(stockOf(rows, january, '2024-02-29', '2024-03-31')).toEqual([7, 26]);
-  expect(stockOf(rows, january, '2024-02-29')).toEqual([2, 6]);
+  expect(stockOf(rows, january, '2024-01-31')).toEqual([5, 20]);
+  expect(stockOf(rows, january, '2024-02-29')).toEqual([7, 26]);
+  expect(stockOf({ ...rows, reconcile: [counted(stampOf('2024-02-02'), 7)] })).toEqual([6, 22]);
 });
 
 /** A life of one product in whole units, all of it within three years. */

@@ -99,7 +99,7 @@ export function balanceSheet(books: Source, { from, to }: Span): BalanceSheet {
   // Income and costs from before the books began are profit that the business has kept.
   const kept = accounts.filter((account) => incomeAndCosts.includes(account.accountType) || isCostlyTax(account));
   const tracked = [...trackedProducts(books)];
-  const days = tracked.length ? [{ until: addDays(books.firstDay, -1), begunBy: to }, { until: to }] : [];
+  const days = tracked.length ? [addDays(books.firstDay, -1), to] : [];
   const [begun, now] = books.stockHistory.at(days);
   const worth = (stocks: ReadonlyMap<string, Stock>, product: string) => toCents(stocks.get(product)?.value ?? 0);
   const profit = (say: string, cents: number): Item => ({ group: 'PROFIT_AND_LOSS', name: { say }, cents: -cents });

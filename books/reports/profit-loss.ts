@@ -106,7 +106,7 @@ class Statements {
   of(spans: readonly Span[]): ProfitAndLoss[] {
     const { books, tracked } = this;
     const counted = spans.map(({ from, to }) => ({ from: from > books.firstDay ? from : books.firstDay, to }));
-    const days = counted.flatMap(({ from, to }) => [{ until: addDays(from, -1), begunBy: to }, { until: to }]);
+    const days = counted.flatMap(({ from, to }) => [addDays(from, -1), to]);
     const stocks: Stocks[] = tracked.size ? books.stockHistory.at(days) : days.map(() => new Map());
     return counted.map((span, place) => this.statement(span, stocks[2 * place], stocks[2 * place + 1]));
   }

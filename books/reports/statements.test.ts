@@ -232,8 +232,7 @@ function check({ reader }: Business, cuts: readonly Day[]): void {
   }
 
   const anew = new StockHistory(reader.movements, () => stockRules(reader.office.settings));
-  const days = cuts.map((until) => ({ until }));
-  expect(reader.stockHistory.at(days)).toEqual(anew.at(days));
+  expect(reader.stockHistory.at(cuts)).toEqual(anew.at(cuts));
 
   for (const account of reader.office.rows('account') as readonly Account[]) {
     const lines = [...reader.postedOn(account.uniqueKeyOfAccount)];

@@ -11,7 +11,7 @@ function isUsed(product: string, books: Source): boolean {
 /** Whether more of some product was sold, up to a day, than there was: nobody knows what it has cost. */
 export function wasStockShort(books: Source, until: Day | ''): boolean {
   const tracked = trackedProducts(books);
-  const [stocks] = tracked.size ? books.stockHistory.at([{ until }]) : [];
+  const [stocks] = tracked.size ? books.stockHistory.at([until]) : [];
   return [...tracked.keys()].some((product) => stocks?.get(product)?.wasShort);
 }
 

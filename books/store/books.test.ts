@@ -132,7 +132,13 @@ test('rows of other programs have their shape when they are read, and lie in the
     ledgerEntity,
   };
   const client = { uniqueKeyOfAccount: 'c', accountType: '12', nameOfAccount: 'Asha', uniqueKeyFKOtherTable: 'client' };
-  books.storeMultipleDataToDB({ saleList: [foreign], accountList: [{ ...client, clientEntity: null }] });
+  const of = { uniqueKeyProductEntity: 'tea', createdDate: 86_400_000 };
+  const count = { ...of, uniqueKeyReconcileEntity: 'r', physicalStock: '31', type: 0, lossComment: '' };
+  books.storeMultipleDataToDB({
+    saleList: [foreign],
+    accountList: [{ ...client, clientEntity: null }],
+    reconcileList: [count, { ...count, uniqueKeyReconcileEntity: 'l', type: '88', lossComment: null }],
+  });
   for (const read of [() => books, reopened]) {
     read();
     expect(books.row('sale', 'a')).toMatchObject({
@@ -148,6 +154,8 @@ test('rows of other programs have their shape when they are read, and lie in the
       ledgerEntity: { createDate: 86_400_000, ledgerDetailList: [] },
     });
     expect(books.row('account', 'c')!['clientEntity']).toMatchObject({ uniqueKeyClient: 'client', orgName: 'Asha' });
+    expect(books.row('reconcile', 'r')).toMatchObject({ physicalStock: 31, type: undefined, lossComment: undefined });
+    expect(books.row('reconcile', 'l')).toMatchObject({ type: 88, lossComment: '' });
   }
   const file = new DatabaseSync(path());
   expect(JSON.parse(file.prepare('SELECT record FROM sale').get()!['record'] as string)).toEqual({

@@ -161,7 +161,7 @@ export class Reader implements Source {
 
   stocks(until: Day | '' = ''): ReadonlyMap<string, Stock> {
     let stocks = this.stockDays.get(until);
-    if (!stocks) this.stockDays.set(until, (stocks = this.stockHistory.at([{ until }])[0]));
+    if (!stocks) this.stockDays.set(until, (stocks = this.stockHistory.at([until])[0]));
     return stocks;
   }
 

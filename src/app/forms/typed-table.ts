@@ -26,7 +26,7 @@ export interface TypedRow {
   name: string;
   /** Stands beside the name. */
   note?: string;
-  /** Why nothing can be typed here, as the key of a text. */
+  /** Why nothing can be typed here, as the key of a text. What was typed before can still be taken back. */
   closedKey?: string;
   /** Names the rows below it, and shows what they come to. */
   isHeading?: boolean;
@@ -106,8 +106,8 @@ export class TypedTable<Row extends TypedRow> {
   protected isFigure = (row: Row, { isShown }: TypedColumn<Row>): boolean => !!row.isHeading || !!isShown?.(row);
 
   protected isClosed(row: Row, column: TypedColumn<Row>): boolean {
-    const { waits } = column;
-    return this.isFigure(row, column) || !!row.closedKey || !!waits?.(row, this.typed().get(row.key) ?? {});
+    const typed = this.typed().get(row.key);
+    return this.isFigure(row, column) || (!!row.closedKey && !typed) || !!column.waits?.(row, typed ?? {});
   }
 
   protected type(row: Row, { field }: TypedColumn<Row>, value: number | string | boolean | null): void {

@@ -123,12 +123,11 @@ export class RecordedDialog {
   }
 
   private async problemOn(day: Day): Promise<string | null> {
-    const { uniqueKeyProductEntity, type, physicalStock } = this.entry.record;
-    const shelves = await this.lists.ask<Shelf[]>('shelves', { day });
-    const shelf = shelves.find(({ product }) => product === uniqueKeyProductEntity);
-    if (shelf?.isRecorded) return 'ALREADY_RECORDED';
+    const { uniqueKeyProductEntity: product, type, physicalStock } = this.entry.record;
+    const [shelf] = await this.lists.ask<Shelf[]>('shelves', { day, product });
+    if (shelf.isRecorded) return 'ALREADY_RECORDED';
     // What was lost earlier is missing on the new day already.
-    const there = (shelf?.qty ?? 0) + (this.recordedOn >= this.firstDay && this.recordedOn < day ? physicalStock : 0);
+    const there = shelf.qty + (this.recordedOn >= this.firstDay && this.recordedOn < day ? physicalStock : 0);
     return type !== undefined && physicalStock > there ? 'MORE_LOST_THAN_THERE' : null;
   }
 }

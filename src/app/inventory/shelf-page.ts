@@ -11,7 +11,13 @@ import { RecordDesk } from '../forms/services/record-desk.ts';
 import { byName, noteOf, TypedPage } from '../forms/typed-page.ts';
 import type { TypedRows } from '../forms/typed-table.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
+import { ListDesk } from '../lists/list-desk.ts';
 import type { ShelfRow, ShelfWork } from './shelf-work.ts';
+
+function namesOf(entries: readonly { row: ShelfRow }[]): { list: string[] } {
+  const names = entries.map(({ row }) => row.name);
+  return { list: names.length > 10 ? [...names.slice(0, 10), `+ ${names.length - 10}`] : names };
+}
 
 /** Counts what is on the shelves, or writes down what was lost, on one day. */
 @Component({
@@ -56,6 +62,7 @@ export class ShelfPage {
 
   private readonly common = inject(CommonService);
   private readonly desk = inject(RecordDesk);
+  private readonly lists = inject(ListDesk);
   private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
   private readonly say = (key: string, of?: object): string => this.texts.translate<string>(key, of);
@@ -72,7 +79,7 @@ export class ShelfPage {
       const stored = office.row('product', product);
       if (!stored) return [];
       const closedKey = isRecorded ? 'ALREADY_RECORDED' : this.work().closedKey?.(qty);
-      return [{ key: product, name: stored.productName, note: noteOf(stored), qty, closedKey }];
+      return [{ key: product, name: stored.productName, note: noteOf(stored), qty, isRecorded, closedKey }];
     });
     return byName(rows);
   });
@@ -84,7 +91,7 @@ export class ShelfPage {
       const typed = this.typed().get(row.key);
       const amount = typed?.[field];
       const isEntered = field === 'counted' ? typeof amount === 'number' : !!amount;
-      return isEntered && !row.closedKey ? [{ row, typed: typed! }] : [];
+      return isEntered ? [{ row, typed: typed! }] : [];
     });
   });
   /** Mistakes are named when somebody wants to save, and go as soon as they are mended. */
@@ -92,7 +99,7 @@ export class ShelfPage {
   protected readonly problems = computed(() => {
     const found = new Map<string, string>();
     for (const { row, typed } of this.isChecked() ? this.entries() : []) {
-      const problem = this.work().problemOf(row, typed);
+      const problem = row.closedKey ?? this.work().problemOf(row, typed);
       if (problem) found.set(row.key, problem);
     }
     return found;
@@ -105,33 +112,39 @@ export class ShelfPage {
   }
 
   protected async save(): Promise<void> {
+    if (this.isSaving()) return;
+    this.isSaving.set(true);
+    // The day may have been changed a moment ago, and the rows still be those of the other one.
+    this.asked.slice.set(await this.lists.ask<Shelf[]>('shelves', { day: this.day() }));
     this.isChecked.set(true);
-    const entries = this.entries();
-    if (this.isSaving() || !entries.length || this.problems().size || !(await this.isMeant())) return;
+    const recorded = this.entries().filter(({ row }) => row.isRecorded);
+    if (recorded.length) await this.common.showAlert([namesOf(recorded)], this.say('ALREADY_RECORDED'));
+    else if (this.entries().length && !this.problems().size && (await this.isMeant())) await this.store();
+    this.isSaving.set(false);
+  }
+
+  private async store(): Promise<void> {
     const date = stampOf(this.day());
-    const forms = entries.map(({ row, typed }) => ({
+    const forms = this.entries().map(({ row, typed }) => ({
       product: row.key,
       date,
       ...this.work().formOf(typed, this.say),
     }));
-    this.isSaving.set(true);
     const saved = await this.desk.save('counts', forms);
     if (this.common.processResponse(saved, { key: this.work().doneKey, of: { count: forms.length } })) {
       this.typed.set(new Map());
       this.isChecked.set(false);
       if (this.work().next) await this.router.navigateByUrl(this.work().next!);
     }
-    this.isSaving.set(false);
   }
 
   /** Who counts nothing of a product that should be there may have meant not to count it. */
   private async isMeant(): Promise<boolean> {
     const empty = this.entries().filter(({ row, typed }) => typed['counted'] === 0 && row.qty);
     if (!empty.length) return true;
-    const names = empty.map(({ row }) => row.name);
     return this.common.openConfirm({
-      title: this.say('COUNTED_NONE', { count: names.length }),
-      text: [{ list: names.length > 10 ? [...names.slice(0, 10), `+ ${names.length - 10}`] : names }],
+      title: this.say('COUNTED_NONE', { count: empty.length }),
+      text: [namesOf(empty)],
       confirmButtonText: this.say('SAVE_COUNTS', { count: this.entries().length }),
     });
   }

@@ -6,6 +6,7 @@ import type { Typed, TypedColumn, TypedRow } from '../forms/typed-table.ts';
 /** A product with what should lie on its shelf. */
 export interface ShelfRow extends TypedRow {
   qty: number;
+  isRecorded: boolean;
 }
 
 /** What people do in front of their shelves: the same table, filled in with something else. */

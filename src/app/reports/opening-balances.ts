@@ -6,6 +6,7 @@ import type { Account } from '../../../books/core/accounts.ts';
 import { fold } from '../../../books/core/choices.ts';
 import { moneyText } from '../../../books/core/money-text.ts';
 import { round2 } from '../../../books/core/rounding.ts';
+import type { ListRow } from '../../../books/lists/prepared-list.ts';
 import { sumOf } from '../../../books/records/amounts.ts';
 import type { OpeningsForm } from '../../../books/records/opening-records.ts';
 import { credit, debit, type Product } from '../../../books/records/record-types.ts';
@@ -13,6 +14,7 @@ import { CommonService } from '../core/services/common.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import { TypedPage } from '../forms/typed-page.ts';
 import type { Typed, TypedColumn, TypedRow, TypedRows } from '../forms/typed-table.ts';
+import { AskedSlice } from '../lists/asked-slice.ts';
 import { ListDesk } from '../lists/list-desk.ts';
 
 /** An account, a product, or the heading of a kind of them. */
@@ -103,9 +105,12 @@ export class ManageOpeningBalanceComponent {
   protected readonly typed = signal<TypedRows>(new Map());
   protected readonly isSaving = signal(false);
 
+  /** The products whose stock reports count: of deleted ones those that any record names. */
+  private readonly counted = new AskedSlice<ListRow, string[]>(() => ({}), 'trackedProducts');
   protected readonly rows = computed<OpeningRow[]>(() => {
     const office = this.desk.office();
     const { words } = this.listDesk.wording();
+    const counted = new Set(this.counted.slice());
     // What was switched off still counts, and can be mended only here.
     const accounts = office.rows('account').filter((row) => !row.enable || row.accountOpeningBalance);
     const order = accountTypeOrderList();
@@ -129,7 +134,7 @@ export class ManageOpeningBalanceComponent {
         kind: inventory,
         titleKey: 'INVENTORY',
         rows: products
-          .filter((product) => !product.enable || product.openingStockQty)
+          .filter((product) => !product.enable || (product.openingStockQty && counted.has(product.uniqueKeyProduct)))
           .map((product): OpeningRow => ({
             ...{ key: product.uniqueKeyProduct, name: product.productName, note: product.unit },
             ...{ kind: inventory, product },

@@ -1,11 +1,14 @@
 import { inject, Injectable, signal } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
+import { numberText } from '../../../../books/core/money-text.ts';
+import type { MergedStock } from '../../../../books/lists/stock.ts';
 import { CommonService } from '../../core/services/common.ts';
 import { NotificationService } from '../../core/services/notification.ts';
 import type { ProductForm } from '../../../../books/records/product-records.ts';
 import type { Product } from '../../../../books/records/record-types.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
+import { ListDesk } from '../../lists/list-desk.ts';
 import {
   emptyProductForm,
   productBroughtBack,
@@ -19,6 +22,7 @@ import { ProductPicture } from './product-picture.ts';
 @Injectable()
 export class OpenProduct {
   private readonly desk = inject(RecordDesk);
+  private readonly lists = inject(ListDesk);
   private readonly picture = inject(ProductPicture);
   private readonly common = inject(CommonService);
   private readonly notices = inject(NotificationService);
@@ -56,7 +60,8 @@ export class OpenProduct {
       // Both have the same name until one of them is gone.
       const others = this.joined() ? [] : this.desk.office().rows('product');
       this.problem.set(productNameProblem(this.form(), others));
-      return this.problem() || !(await this.hasStock()) ? null : this.store(this.form());
+      const isMeant = !this.problem() && (await this.hasStock()) && (await this.mayChangeStock());
+      return isMeant ? this.store(this.form()) : null;
     });
 
   /** The same for the deleted product that has the name. */
@@ -83,6 +88,21 @@ export class OpenProduct {
       text: [say('CONFIRM_INVENTORY_ENABLING_TXT_ONE'), say('CONFIRM_INVENTORY_ENABLING_TXT_TWO')],
       confirmButtonText: say('YES'),
       cancelButtonText: say('NO'),
+    });
+  }
+
+  /** A count of one of two products that are merged counts for both, and may not know of the other's stock. */
+  private async mayChangeStock(): Promise<boolean> {
+    const [duplicate, { settings }] = [this.joined(), this.desk.office()];
+    if (!duplicate || !settings.inventoryEnable) return true;
+    const { before, after } = await this.lists.ask<MergedStock>('mergedStock', { kept: this.form(), duplicate });
+    if (before === after) return true;
+    const say = (key: string, of?: object) => this.texts.translate<string>(key, of);
+    const figures = { before: numberText(before, settings), after: numberText(after, settings) };
+    return this.common.openConfirm({
+      title: say('MERGE_CHANGES_STOCK'),
+      text: say('MERGED_STOCK', figures),
+      confirmButtonText: say('MERGE_SAVE'),
     });
   }
 

@@ -1,7 +1,7 @@
 import { afterNextRender, Component, computed, effect, inject, input, untracked, viewChild } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { joinedStock } from '../../../../books/records/product-records.ts';
+import { joinedProduct } from '../../../../books/records/product-records.ts';
 import type { Product } from '../../../../books/records/record-types.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
 import { FormPage } from '../../forms/form-page.ts';
@@ -53,7 +53,7 @@ export class ProductAddEditComponent {
       this.productId();
       untracked(() => {
         const [stored, duplicate] = [this.stored(), this.duplicate()];
-        this.open.begin(stored && duplicate ? { ...stored, ...joinedStock(stored, duplicate) } : stored);
+        this.open.begin(stored && duplicate ? joinedProduct(stored, duplicate) : stored);
         if (duplicate) this.open.joined.set(duplicate.uniqueKeyProduct);
       });
     });
