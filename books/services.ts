@@ -1,9 +1,11 @@
 import type { BooksRequests, RecordSummary, SentFile } from '../protocol/books.ts';
 import { entityOfStore, type EntityStore } from '../protocol/entities.ts';
 import type { Answered, Asked, JsonText } from '../protocol/line.ts';
+import { isUnsent } from '../protocol/rows.ts';
 import type { Series } from './core/numbering.ts';
 import { deletionOf } from './records/deletion.ts';
 import { Office, type Saving } from './records/office.ts';
+import { joinForm, type JoinedForm } from './records/opened-forms.ts';
 import type { ProfilePicture } from './records/profile-pictures.ts';
 import { savings } from './records/savings.ts';
 import { Refused } from './records/voucher.ts';
@@ -13,6 +15,7 @@ import { choose, type ChoiceKind } from './store/choices.ts';
 import { dossier } from './store/dossier.ts';
 import type { StoredLogin } from './store/signed-in.ts';
 import { describeDevice, deviceHeaders } from './sync/device-facts.ts';
+import { nameOf } from './sync/sync-exchange.ts';
 
 export type Services = {
   [Name in keyof BooksRequests]: (
@@ -43,6 +46,17 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
     }
   }
 
+  /** Whoever has made the edit that gave way hears of it: here now, on another device when this one's arrives there. */
+  function tellOvertaken({ store, row }: NonNullable<JoinedForm['overtaken']>): void {
+    const { books, device, tell } = session;
+    const entity = entityOfStore(store)!;
+    const overruled = row['editedOn'];
+    if (isUnsent(row) || !overruled || overruled === device.uuid) {
+      return tell('notice', { key: 'EDITS_MET', of: { name: nameOf(entity, row) } });
+    }
+    books.write((draft) => draft.put(store, { ...draft.find(store, row[entity.key]), overruled }));
+  }
+
   function summariesOf(store: EntityStore, keys: readonly string[]): RecordSummary[] {
     const column = entityOfStore(store)!.number ?? 'productName';
     return keys.flatMap((key) => {
@@ -53,11 +67,18 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
   }
 
   return {
-    save({ id, kind, form }) {
+    save({ id, kind, form, opened }) {
       if (!Object.hasOwn(savings, kind)) throw new Error(`Nothing is saved as "${kind}".`);
       const make = savings[kind as keyof typeof savings] as (form: unknown, office: Office) => Saving;
-      const saved = save(id, (office) => make(form, office));
-      if (saved.status === 200) return saved;
+      let edit: JoinedForm | undefined;
+      const saved = save(id, (office) => {
+        edit = joinForm(kind, form, opened, office);
+        return make(edit.form, office);
+      });
+      if (saved.status === 200) {
+        if (edit?.overtaken) tellOvertaken(edit.overtaken);
+        return saved;
+      }
       if (saved.error instanceof Refused) return { status: 0, refusal: saved.error.message };
       return { status: 0, refusal: session.explain(saved.error) };
     },

@@ -59,8 +59,8 @@ export class Session {
   readonly library: Library;
   /** How the last window's browser names itself. */
   agent = '';
+  readonly tell: Tell;
   private readonly surroundings: Surroundings;
-  private readonly tell: Tell;
   private readonly kept: SignedIn;
   /** Logins that the server has answered; one of them counts when a window takes it. */
   private readonly answered = new Map<number, StoredLogin>();

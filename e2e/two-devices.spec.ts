@@ -1,7 +1,10 @@
 import type { Page } from '@playwright/test';
 import { paths } from '../protocol/wire.ts';
+import type { Sale } from '../books/records/record-types.ts';
+import { stored } from './ledger.ts';
 import { enter, openOffice } from './office.ts';
 import { expect, test } from './quirewell.ts';
+import { fillShop } from './shop.ts';
 
 const state = (page: Page) => page.getByRole('banner').getByTitle('Synchronise now');
 
@@ -36,4 +39,32 @@ test('what is entered without a connection reaches the other device once there i
     await home.goto(new URL(`/accounts/${newest}/edit`, home.url()).href);
     await expect(home.getByLabel('Name', { exact: true })).toHaveValue('Lindqvist Interiors', { timeout: 1000 });
   }).toPass();
+});
+
+test('a note from a window that was open leaves the amount that another window has saved', async ({
+  page,
+  program,
+}) => {
+  const office = await openOffice(program);
+  await fillShop(office);
+  await enter(page, office);
+  const other = await page.context().newPage();
+  for (const window of [page, other]) {
+    await window.goto(new URL('/sales/sale-12/editAccountLedger', program.address).href);
+    await expect(window.locator('app-document-totals .total')).toContainText('185.00');
+  }
+  const save = async (window: Page) => {
+    await window.keyboard.press('Control+S');
+    await expect(window).not.toHaveURL(/editAccountLedger/);
+    return stored<Sale>(window, 'sale').find((sale) => sale.uniqueKeySales === 'sale-12');
+  };
+  await other.getByRole('combobox', { name: 'Product or service' }).fill('Wax');
+  await other.keyboard.press('Enter');
+  await other.getByLabel('Quantity').fill('10');
+  await other.keyboard.press('Enter');
+  await other.keyboard.press('Enter');
+  await expect(other.locator('app-document-totals .total')).toContainText('310.00');
+  expect(await save(other)).toMatchObject({ amount: 310 });
+  await page.getByLabel('Notes', { exact: true }).fill('Ring twice');
+  expect(await save(page)).toMatchObject({ amount: 310, notes: 'Ring twice' });
 });

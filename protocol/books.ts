@@ -168,8 +168,11 @@ export type SyncEnd = 'complete' | 'failed' | 'cancelled' | 'unprepared';
 
 /** The window asks, the books answer. */
 export interface BooksRequests {
-  /** `id` tells a form that is sent once more, because its answer was lost, from a second one. */
-  save(asked: { id: string; kind: string; form: unknown }): Saved;
+  /**
+   * `id` tells a form that is sent once more, because its answer was lost, from a second one. `opened` is the form as it
+   * was before anybody changed it.
+   */
+  save(asked: { id: string; kind: string; form: unknown; opened?: unknown }): Saved;
   /** With everything that only existed because of them. */
   delete(records: RecordKeys): { status: 200 } | NotSaved;
   /** Changes what the organisation has chosen: only the given fields. */

@@ -4,6 +4,10 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { SyncNews } from '../protocol/books.ts';
 import { paths } from '../protocol/wire.ts';
+import { emptyDocument } from '../books/records/document-form.ts';
+import { Office, type Saving } from '../books/records/office.ts';
+import { debit } from '../books/records/record-types.ts';
+import { savings } from '../books/records/savings.ts';
 import { firstData } from '../books/sync/first-data.ts';
 import { Books } from '../books/store/books.ts';
 import { ServerClient } from '../books/sync/server-client.ts';
@@ -106,6 +110,45 @@ test('a record that is changed while it is being sent keeps the change, which is
   await vi.waitFor(() => expect(isLevel(desk)).toBe(true));
   await home.run.syncData();
   expect([nameAt(desk), nameAt(home)]).toEqual(['Green tea', 'Green tea']);
+});
+
+test.each([
+  ['sale', 'sale'],
+  ['payment', 'payment'],
+  ['income', 'otherIncome'],
+  ['transfer', 'fundTransfer'],
+] as const)('a note from one device joins the amount from another: %s', async (kind, store) => {
+  const [desk, home] = [await device('desk'), await device('home')];
+  await desk.run.syncData();
+  const enter = ({ books }: Device, make: (office: Office) => Saving) => {
+    const { lists, remove } = make(new Office(books));
+    expect(books.storeMultipleDataToDB(lists, remove).status).toBe(200);
+  };
+  for (const accountType of [11, 12]) {
+    const form = { accountName: 'Asha', accountType, narration: '', openingBalance: 0, balanceType: debit };
+    enter(desk, (office) => savings.account(form, office));
+  }
+  const [cash, party, goodsAccount] = [11, 12, 1].map(
+    (type) => desk.books.rows('account').find((row) => row['accountType'] === type)!['uniqueKeyOfAccount'],
+  );
+  // Each kind takes what it asks for.
+  const accounts = { party, goodsAccount, account: goodsAccount, counterpart: cash, from: goodsAccount, to: cash };
+  const write = (on: Device, amount: number, note: string) => {
+    const number: string | null = on.books.row(store, 'k')?.['ledgerEntity'].transactionNo ?? null;
+    const entered = { key: 'k', number, date: 1, amount, typedAmount: amount, note, notes: note };
+    const form = { ...emptyDocument('sale'), createDate: 1, ...accounts, side: debit, settles: [], ...entered };
+    enter(on, (office) => savings[kind](form, office));
+  };
+  write(desk, 100, '');
+  for (const { run } of [desk, home]) await run.syncData();
+  write(desk, 250, '');
+  write(home, 100, 'Ring twice');
+  for (const { run } of [desk, home, desk]) await run.syncData();
+  for (const { books, news } of [desk, home]) {
+    const { notes, narration, note, ledgerEntity } = books.row(store, 'k')!;
+    expect([notes ?? narration ?? note, ledgerEntity.ledgerDetailList[0].amount]).toEqual(['Ring twice', 250]);
+    expect(news.filter(([name]) => name === 'editYielded')).toEqual([]);
+  }
 });
 
 test('what is saved without a connection is sent when there is one again, without anyone asking', async () => {

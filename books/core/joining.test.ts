@@ -4,6 +4,11 @@ import { joinEdits } from './joining.ts';
 const base = { amount: 100, lines: [{ qty: 1 }], notes: '', poNumber: null, device_modified_on: 1 };
 const voucher = (amount: number, modifiedDate: number) => ({ ledgerEntity: { lines: [amount], modifiedDate } });
 const asha = { name: 'Asha', clientEntity: { phone: '1', address: 'Quay', modifiedDate: 1 }, device_modified_on: 1 };
+const paid = (amount: number, note: string) => ({ amount, note, ledgerEntity: { lines: [amount], narration: note } });
+const opening = (openingBalance: number, crDrType: number, narration: string) => ({
+  narration,
+  accountOpeningBalance: { openingBalance, crDrType, narration },
+});
 
 test.each([
   [
@@ -38,6 +43,38 @@ test.each([
     { clientEntity: { phone: '1', address: 'Pier', modifiedDate: 5 } },
     { clientEntity: { phone: '2', address: 'Pier', modifiedDate: 5 } },
     null,
+  ],
+  [
+    "a payment's note is no change of its money, though its voucher repeats it",
+    paid(100, ''),
+    { ...paid(100, 'by cheque'), device_modified_on: 9 },
+    { ...paid(250, ''), device_modified_on: 5 },
+    paid(250, 'by cheque'),
+    null,
+  ],
+  [
+    'an opening balance keeps its side',
+    opening(100, 1, ''),
+    { ...opening(200, 1, ''), device_modified_on: 9 },
+    { ...opening(50, 2, ''), device_modified_on: 5 },
+    opening(200, 1, ''),
+    'theirs',
+  ],
+  [
+    "an account's note leaves its opening balance alone",
+    opening(100, 1, ''),
+    { ...opening(100, 1, 'since May'), device_modified_on: 9 },
+    { accountOpeningBalance: null, device_modified_on: 5 },
+    { narration: 'since May', accountOpeningBalance: null },
+    null,
+  ],
+  [
+    'a due day goes with what it follows from',
+    { ...base, dueDateFlag: 1, dueDate: 15 },
+    { dueDateFlag: 2, dueDate: 30, device_modified_on: 9 },
+    { dueDateFlag: 0, dueDate: 15, device_modified_on: 5 },
+    { dueDateFlag: 2, dueDate: 30 },
+    'theirs',
   ],
 ])('%s', (_, before, ours, theirs, expected, yielded) => {
   const joined = joinEdits(before, { ...before, ...ours }, { ...before, ...theirs });

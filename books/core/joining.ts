@@ -12,6 +12,8 @@ const marks = new Set([
     'overruled',
   ],
   ...['balance', 'deviceCreateDate', 'deviceCreatedDate', 'uniqueKeyLedgerEntry', 'uniqueLedgerEntry', 'pushFlag'],
+  // A copy of the key, which the server does not keep.
+  'uniqueKey',
 ]);
 
 /** What can be changed of a document without a look at its money; all the rest of it counts as one. */
@@ -19,7 +21,20 @@ const besideMoney = new Set([
   ...['notes', 'note', 'narration', 'poNumber', 'poDate', 'invoiceRefNo', 'refNo', 'dueDate', 'dueDateFlag'],
   ...['headerInvoice', 'footerInvoice', 'header', 'footer', 'headerEstimate', 'footerEstimate'],
   ...['termsAndConditions', 'termAndCondition', 'userCustomFields', 'sriLankaInvoiceDetails', 'orderStatus'],
+  // As forms name them.
+  ...['reference', 'terms', 'customFields', 'supply'],
 ]);
+
+/** What says nothing without the field that it goes with. */
+const goesWith: Row = { dueDateFlag: 'dueDate', crDrType: 'openingBalance', balanceType: 'openingBalance' };
+
+/** These repeat the note of their record, which is no change of money. */
+const repeatingNotes = ['ledgerEntity', 'accountOpeningBalance'];
+
+function withNote(row: Row, narration: unknown): Row {
+  const parts = repeatingNotes.filter((name) => isObject(row[name]));
+  return { ...row, ...Object.fromEntries(parts.map((name) => [name, { ...row[name], narration }])) };
+}
 
 const meaningOf = (value: unknown): string =>
   JSON.stringify(value, (name, inner) => (marks.has(name) ? undefined : inner)) ?? '';
@@ -38,9 +53,13 @@ export interface Joined {
  * Joins two edits of one record that were both made from `base`. What only one side has changed is taken from there;
  * where both did, the later edit stands.
  */
-export function joinEdits(base: Row | undefined, ours: Row, theirs: Row): Joined {
+export function joinEdits(
+  base: Row | undefined,
+  ours: Row,
+  theirs: Row,
   // What stands there may be an earlier edit of our own, made in the same moment.
-  const isOursLater = Number(ours['device_modified_on']) >= Number(theirs['device_modified_on']);
+  isOursLater = Number(ours['device_modified_on']) >= Number(theirs['device_modified_on']),
+): Joined {
   let isOurs = false;
   let yielded: Joined['yielded'] = null;
 
@@ -55,24 +74,23 @@ export function joinEdits(base: Row | undefined, ours: Row, theirs: Row): Joined
   }
 
   function join(versions: (Row | undefined)[], hasMoney: boolean): Row {
-    const [before, here, there] = versions;
+    const [, here, there] = versions;
     const names = Object.keys({ ...there, ...here }).filter((name) => !marks.has(name));
     const joined: Row = { ...there };
-    const take = (some: readonly string[]) => {
-      const chosen = choose(some, versions);
-      for (const name of some) joined[name] = chosen?.[name];
-    };
-    const together = hasMoney ? names.filter((name) => !besideMoney.has(name)) : [];
-    take(together);
-    for (const name of names) {
-      if (together.includes(name)) continue;
-      const inner = [before?.[name], here?.[name], there?.[name]];
-      if (!hasMoney && inner.slice(1).every(isObject)) joined[name] = join(inner, false);
-      else take([name]);
+    const fieldOf = (name: string) => (hasMoney && !besideMoney.has(name) ? 'amount' : (goesWith[name] ?? name));
+    for (const [field, together] of Map.groupBy(names, fieldOf)) {
+      const inner = versions.map((row) => row?.[field]);
+      if (!hasMoney && inner.slice(1).every(isObject)) joined[field] = join(inner, false);
+      else {
+        const chosen = choose(together, versions);
+        for (const name of together) joined[name] = chosen?.[name];
+      }
     }
     return joined;
   }
 
-  const row = join([base, ours, theirs], 'amount' in theirs || 'ledgerEntity' in theirs);
-  return { row, isOurs, yielded };
+  const versions = [base, ours, theirs].map((version) => version && withNote(version, undefined));
+  const hasMoney = ['amount', 'ledgerEntity', 'lines'].some((name) => name in theirs);
+  const row = join(versions, hasMoney);
+  return { row: withNote(row, row['narration'] ?? row['note'] ?? null), isOurs, yielded };
 }

@@ -43,6 +43,22 @@ export type TaxRules = Pick<
   'taxType' | 'taxCredit' | 'initiallyChecked' | 'taxApplicableOn' | 'taxInclExcl' | 'taxRateList'
 >;
 
+export const rulesOf = ({
+  taxType,
+  taxCredit,
+  initiallyChecked,
+  taxApplicableOn,
+  taxInclExcl,
+  taxRateList,
+}: TaxRules): TaxRules => ({
+  taxType,
+  taxCredit,
+  initiallyChecked,
+  taxApplicableOn,
+  taxInclExcl,
+  taxRateList,
+});
+
 /** A tax on purchases that nobody gives back: it is part of what things cost. */
 export const isCostlyTax = ({ accountType, taxDetailEntity: tax }: Account): boolean =>
   accountType === types.tax && tax?.['taxType'] === purchaseTax && !tax['taxCredit'] && !tax['unclaimedTax'];

@@ -46,7 +46,7 @@ export const parties: ListKind<PartyRow> = {
       contact: client.contactPersonName,
       email: client.email,
       number: client.number,
-      openingBalance: client.openingBalanceAmount || opening?.openingBalance || 0,
+      openingBalance: opening?.openingBalance || client.openingBalanceAmount || 0,
       side: opening?.openingBalance ? (opening.crDrType === debit ? 'DR' : 'CR') : '',
       address: client.address,
       shippingAddress: client.shippingAddress,

@@ -8,6 +8,10 @@ import type { ServerClient } from './server-client.ts';
 
 export type TellNews = <K extends keyof SyncNews>(name: K, value: SyncNews[K]) => void;
 
+/** By which people know a record; empty when it has no name. */
+export const nameOf = ({ number }: Entity, record: Row): string =>
+  String(record[number ?? ''] ?? record['nameOfAccount'] ?? record['productName'] ?? '');
+
 /** Ends a run: the server's status, 0 when nobody answered, or -1 when this device could not store. */
 export class SyncFailure extends Error {
   readonly status: number;
@@ -91,9 +95,9 @@ export class Exchange {
   }
 
   /** An edit that was made here has given way to a later one. */
-  tellYielded({ number }: Entity, record: Row): void {
-    const name = record[number ?? ''] ?? record['nameOfAccount'] ?? record['productName'];
-    if (name) this.tell('editYielded', String(name));
+  tellYielded(entity: Entity, record: Row): void {
+    const name = nameOf(entity, record);
+    if (name) this.tell('editYielded', name);
   }
 
   /** One transaction. Nothing is stored any more once the user has left. */

@@ -5,8 +5,10 @@ import { generateUUID } from '../../../books/core/keys.ts';
 import { moneyText } from '../../../books/core/money-text.ts';
 import { round2 } from '../../../books/core/rounding.ts';
 import { balanceOf } from '../../../books/records/balances.ts';
+import type { ClientPaymentForm } from '../../../books/records/client-payments.ts';
 import { Office } from '../../../books/records/office.ts';
 import { openItems, sumOfWishes, takenBy, type OpenItem, type Wishes } from '../../../books/records/open-items.ts';
+import { paymentFormOf, settledBy } from '../../../books/records/opened-forms.ts';
 import { paymentSeries } from '../../../books/records/payment-records.ts';
 import { credit, debit, opposite, type Side } from '../../../books/records/record-types.ts';
 import { Books } from '../core/books/books.ts';
@@ -64,7 +66,8 @@ export class OpenPayment {
   /** It was deleted meanwhile, or belongs to another record and is changed there. */
   readonly isMissing = this.isStored && (!this.stored || !!this.stored.transactionType);
 
-  private readonly start: PaymentDraft = this.stored ? this.storedDraft() : this.newDraft();
+  private readonly opened = this.stored && paymentFormOf(this.stored, this.office());
+  private readonly start: PaymentDraft = this.opened ? draftOf(this.opened) : this.newDraft();
   readonly draft = signal<PaymentDraft>(this.start);
   readonly isTouched = computed(() => this.draft() !== this.start);
 
@@ -173,9 +176,9 @@ export class OpenPayment {
 
   save() {
     const { key, side, party, account, date, note, number } = this.draft();
-    const settles = [...this.takes()].map(([record, amount]) => ({ record, amount }));
+    const settles = settledBy(this.takes());
     const form = { key, side, date, note, number, settles, party: party!, account: account!, amount: this.total() };
-    return this.books.save('payment', form);
+    return this.books.save('payment', form, this.opened);
   }
 
   money = (amount: number): string =>
@@ -195,18 +198,11 @@ export class OpenPayment {
       wishes: null,
     };
   }
-
-  private storedDraft(): PaymentDraft {
-    const { uniqueKeyPayment: key, uniqueKeyClient, crDrType: side, amount, note, ...payment } = this.stored!;
-    const wishes = new Map<string, number>();
-    for (const link of this.office().linksOf([key]).of(key)) {
-      const record = link.uniqueKeyLinkWithAccountEntity;
-      wishes.set(record, round2((wishes.get(record) ?? 0) + link.amount));
-    }
-    return {
-      ...{ key, side, amount, wishes, note: note ?? '', number: payment.paymentNo, date: payment.dateOfPayment },
-      party: this.office().accountOfClient(uniqueKeyClient)?.uniqueKeyOfAccount ?? null,
-      account: payment.uniqueKeyFKAccount,
-    };
-  }
 }
+
+const draftOf = ({ settles, ...form }: ClientPaymentForm): PaymentDraft => ({
+  ...form,
+  party: form.party || null,
+  number: form.number ?? null,
+  wishes: new Map(settles.map(({ record, amount }) => [record, amount])),
+});

@@ -85,12 +85,15 @@ export class Books implements ReadableBooks {
   unsettled = (): readonly Row[] => [];
   holding = () => [];
 
-  /** Always answers, and success only when everything is on the disk. */
-  async save<Kind extends keyof Savings>(kind: Kind, form: FormOf<Kind>): Promise<Saved> {
+  /**
+   * Always answers, and success only when everything is on the disk. With the form as it was opened, what somebody else
+   * has changed since stays changed.
+   */
+  async save<Kind extends keyof Savings>(kind: Kind, form: FormOf<Kind>, opened?: FormOf<Kind>): Promise<Saved> {
     const id = crypto.randomUUID();
     for (let attempt = 1; ; attempt++) {
       try {
-        return this.explained(await this.line.ask('save', { id, kind, form }));
+        return this.explained(await this.line.ask('save', { id, kind, form, opened }));
       } catch (error) {
         console.error(error);
         if (!(error instanceof LineBroken) || attempt === attempts) return { status: 0 };

@@ -136,10 +136,11 @@ export class DocumentEditor {
     if (!this.open.check()) return this.showProblem();
     const { name, names, texts, places } = this.open.kind;
     const { charges, ...form } = this.open.form();
-    const saved = await this.desk.save(name as keyof Savings & typeof name, {
-      ...form,
-      charges: charges.filter(({ amount }) => amount),
-    });
+    const saved = await this.desk.save(
+      name as keyof Savings & typeof name,
+      { ...form, charges: charges.filter(({ amount }) => amount) },
+      this.open.start!,
+    );
     if (saved.status !== 200) return void this.explain(saved.refusal);
     this.isDone = true;
     this.open.finish();

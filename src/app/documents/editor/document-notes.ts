@@ -8,10 +8,10 @@ import { CommonService } from '../../core/services/common.ts';
 import { isSriLankaTaxInvoiceActive } from '../../../../books/core/sri-lanka-invoice.ts';
 import { QuickCreate } from '../../forms/quick-create.ts';
 import { ExtraFields } from '../../forms/extra-fields.ts';
+import { withAllFields } from '../../../../books/records/opened-forms.ts';
 import { readTerms, termsText } from '../../../../books/records/terms.ts';
 import { Lookups } from '../../forms/lookups.ts';
 import { OpenDocument } from './open-document.ts';
-import { withAllFields } from './start.ts';
 
 /** Notes and terms, and whatever else a document can say; what few need waits behind a button. */
 @Component({

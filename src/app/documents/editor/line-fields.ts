@@ -1,9 +1,9 @@
 import { booleanAttribute, Component, computed, inject, input, model } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { customFieldsOf, customFieldsText } from '../../../../books/records/document-form.ts';
+import { withAllFields } from '../../../../books/records/opened-forms.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
 import { ExtraFields } from '../../forms/extra-fields.ts';
-import { withAllFields } from './start.ts';
 
 /** The organisation's own fields of a line, and the way to name more of them. */
 @Component({

@@ -102,7 +102,7 @@ export class OpenDocument {
   readonly isStored = this.source.origin === 'edit';
   /** The user's own new document, not one that follows from an estimate or an order. */
   readonly isOwn = this.source.origin === 'new' || this.source.origin === 'duplicate';
-  private readonly start = startOf(this.name, this.source, this.office());
+  readonly start = startOf(this.name, this.source, this.office());
   readonly isMissing = this.start === null;
 
   readonly form = signal<DocumentForm>(this.start ?? emptyDocument(this.name));

@@ -5,6 +5,7 @@ import { isSriLankaTaxInvoiceActive } from '../../../../books/core/sri-lanka-inv
 import { emptyDocument, openDocument, type DocumentForm } from '../../../../books/records/document-form.ts';
 import { documentKind, type DocumentKind, type DocumentKindName } from '../../../../books/records/document-kinds.ts';
 import type { Office } from '../../../../books/records/office.ts';
+import { inEditor } from '../../../../books/records/opened-forms.ts';
 import { termsText } from '../../../../books/records/terms.ts';
 import type { Row } from '../../../../protocol/rows.ts';
 import { firstDate } from '../../forms/services/first-date.ts';
@@ -33,19 +34,10 @@ function newDocument(name: DocumentKindName, office: Office): DocumentForm {
     ...emptyDocument(name),
     createDate: firstDate(office),
     supply: firstSupply(name, office),
-    paidFrom: usualMoney(name, office),
     goodsAccount: (goodsAccounts.find((row) => row.isDefault) ?? goodsAccounts[0])?.uniqueKeyOfAccount ?? null,
     taxes: usesTaxes(settings) ? usualTaxes(taxesOf(office, taxType), 0) : [],
     terms: termsText(terms.map((row) => row.termsAndCondition)),
   };
-}
-
-/** Whoever pays at once mostly does it from the same account: cash first, then the bank. */
-function usualMoney(name: DocumentKindName, office: Office): string | null {
-  if (!documentKind(name).asks.paidFrom) return null;
-  const accounts = office.rows('account').filter((row) => !row.enable);
-  const ofType = (type: number) => accounts.find((row) => row.accountType === type);
-  return (ofType(11) ?? ofType(7))?.uniqueKeyOfAccount ?? null;
 }
 
 /** A tax invoice of Sri Lanka also says when the goods were supplied. */
@@ -80,7 +72,7 @@ function formOf(name: DocumentKindName, source: Source, office: Office): Documen
   const form = openDocument(from, record, office);
   switch (origin) {
     case 'edit':
-      return { ...form, paidFrom: form.paidFrom ?? usualMoney(name, office) };
+      return form;
     case 'duplicate': {
       const lines = form.lines.map((line) => ({ ...line, orderLine: undefined }));
       const again = madeFrom({ ...form, lines }, name, office);
@@ -94,31 +86,10 @@ function formOf(name: DocumentKindName, source: Source, office: Office): Documen
   return { ...madeFrom(partOf(agreed, lines), name, office), order: key };
 }
 
-/** Where discounts stand: where the document has some, else where the organisation usually gives them. */
-const discountsOn = ({ discount, lines }: DocumentForm, { discountTypeSetting }: DeviceSettings): number =>
-  discount ? 0 : lines.some((line) => line.discount) ? 1 : discountTypeSetting;
-
 /** A document as its editor first shows it; null when the record that it is made from is gone. */
 export function startOf(name: DocumentKindName, source: Source, office: Office): DocumentForm | null {
   const form = formOf(name, source, office);
-  const { fieldVisibility, userCustomFields: names } = office.settings;
   // What the editor does not show gets onto no new document, either.
-  const isWithoutTerms = source.origin !== 'edit' && !fieldVisibility.showTermsCondition;
-  return (
-    form && {
-      ...form,
-      terms: isWithoutTerms ? '[]' : form.terms,
-      discountOnFlag: documentKind(name).lineAccounts ? 0 : discountsOn(form, office.settings),
-      customFields: withAllFields(form.customFields, names),
-    }
-  );
-}
-
-/** Every extra field that there is, whether something was entered or not; what was stays, also under an old name. */
-export function withAllFields(
-  fields: DocumentForm['customFields'],
-  names: readonly string[],
-): DocumentForm['customFields'] {
-  const missing = names.filter((name) => !fields.some(({ key }) => key === name));
-  return [...fields, ...missing.map((key) => ({ key, value: '' }))].sort((a, b) => a.key.localeCompare(b.key));
+  const isWithoutTerms = source.origin !== 'edit' && !office.settings.fieldVisibility.showTermsCondition;
+  return form && { ...inEditor(name, form, office), terms: isWithoutTerms ? '[]' : form.terms };
 }

@@ -49,7 +49,7 @@ export class RecordDesk {
 
   office = (): Office => new Office(this.books);
 
-  save: Books['save'] = (kind, form) => this.books.save(kind, form);
+  save: Books['save'] = (...asked) => this.books.save(...asked);
 
   /** Answers whether the records are gone, with everything that only existed because of them. */
   async delete(kind: DeletableKind, keys: readonly string[]): Promise<boolean> {

@@ -4,7 +4,8 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import type { Account } from '../../../../books/core/accounts.ts';
 import { DialogFrame } from '../../core/look/dialog-frame.ts';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
-import { accountFormOf, emptyAccountForm, wordsFor } from './account-form.ts';
+import { accountFormOf } from '../../../../books/records/opened-forms.ts';
+import { emptyAccountForm, wordsFor } from './account-form.ts';
 import { AccountFields } from './account-fields.ts';
 import { OpenAccount } from './open-account.ts';
 

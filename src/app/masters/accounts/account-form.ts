@@ -3,10 +3,10 @@ import { customer, expenseTypes, parties, supplier } from '../../../../books/cor
 import type { Account } from '../../../../books/core/accounts.ts';
 import { featureTitleList } from '../../../../books/core/features.ts';
 import type { DeviceSettings } from '../../../../books/core/settings.ts';
-import { emptyTaxForm, saleTax, taxFormOf, type TaxRules } from '../../../../books/core/tax-accounts.ts';
+import { emptyTaxForm, rulesOf, saleTax } from '../../../../books/core/tax-accounts.ts';
 import { getBalanceType, type AccountForm } from '../../../../books/records/accounts.ts';
 import { sameName } from '../../../../books/records/names.ts';
-import type { Side } from '../../../../books/records/record-types.ts';
+import { accountFormOf } from '../../../../books/records/opened-forms.ts';
 
 export { customer, sale, supplier, tax } from '../../../../books/core/account-types.ts';
 export const isParty = (type: number): boolean => parties.includes(type);
@@ -45,22 +45,6 @@ export function offeredTypes({ featureSetting }: Pick<DeviceSettings, 'featureSe
 export const typesFor = (stored: Account): readonly number[] =>
   expenseTypes.includes(stored.accountType) ? expenseTypes : [stored.accountType];
 
-const rulesOf = ({
-  taxType,
-  taxCredit,
-  initiallyChecked,
-  taxApplicableOn,
-  taxInclExcl,
-  taxRateList,
-}: TaxRules): TaxRules => ({
-  taxType,
-  taxCredit,
-  initiallyChecked,
-  taxApplicableOn,
-  taxInclExcl,
-  taxRateList,
-});
-
 export const emptyAccountForm = (accountType: number, accountName = ''): AccountForm => ({
   accountName,
   accountType,
@@ -70,22 +54,6 @@ export const emptyAccountForm = (accountType: number, accountName = ''): Account
   contact: {},
   tax: rulesOf(emptyTaxForm(saleTax)),
 });
-
-export function accountFormOf(account: Account): AccountForm {
-  const { accountOpeningBalance: opening, clientEntity, taxDetailEntity } = account;
-  const tax = rulesOf(taxDetailEntity ? taxFormOf(account) : emptyTaxForm(saleTax));
-  return {
-    key: account.uniqueKeyOfAccount,
-    accountName: account.nameOfAccount,
-    accountType: account.accountType,
-    narration: account.narration ?? '',
-    openingBalance: opening?.openingBalance ?? null,
-    balanceType: (opening?.crDrType as Side | undefined) ?? getBalanceType(account.accountType, tax.taxType),
-    contact: clientEntity ?? {},
-    tax,
-    switchedOff: account.enable === 1,
-  };
-}
 
 /** Another kind, of account or of tax, proposes its own side, until there is an amount that stands on one. */
 export function ofKind(form: AccountForm, kind: Partial<Pick<AccountForm, 'accountType' | 'tax'>>): AccountForm {

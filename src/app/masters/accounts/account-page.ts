@@ -14,10 +14,10 @@ import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { Account } from '../../../../books/core/accounts.ts';
 import { joinedOpening } from '../../../../books/records/merging.ts';
+import { accountFormOf } from '../../../../books/records/opened-forms.ts';
 import { EventHub } from '../../core/services/events.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
 import {
-  accountFormOf,
   customer,
   emptyAccountForm,
   offeredTypes,

@@ -42,19 +42,19 @@ export class OpenAccount {
     // Both have the same name until one of them is gone.
     if (this.joined()) return this.store(this.form());
     this.problem.set(nameProblem(this.form(), this.books.rows('account') as readonly unknown[] as readonly Account[]));
-    return this.problem() ? null : this.store(this.form());
+    return this.problem() ? null : this.store(this.form(), this.start());
   }
 
   /** The same for the deleted account that has the name. */
   bringBack = (): Promise<Account | null> => this.store(broughtBack(this.problem()!.deleted!, this.form()));
 
-  private async store(form: AccountForm): Promise<Account | null> {
+  private async store(form: AccountForm, opened?: AccountForm): Promise<Account | null> {
     if (this.isSaving()) return null;
     this.isSaving.set(true);
     const duplicate = this.joined();
     const saved = await (duplicate
       ? this.books.save('mergedAccounts', { kept: form, duplicate })
-      : this.books.save('account', form));
+      : this.books.save('account', form, opened));
     // What is saved stays so until its form is gone: what is typed meanwhile is not another account.
     const done = { key: duplicate ? 'MERGED_NAMED' : 'SAVED_NAMED', of: { name: form.accountName } };
     if (this.common.processResponse(saved, done) && saved.status === 200) {

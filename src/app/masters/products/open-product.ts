@@ -4,18 +4,13 @@ import { numberText } from '../../../../books/core/money-text.ts';
 import type { MergedStock } from '../../../../books/lists/stock.ts';
 import { CommonService } from '../../core/services/common.ts';
 import { NotificationService } from '../../core/services/notification.ts';
+import { productFormOf } from '../../../../books/records/opened-forms.ts';
 import type { ProductForm } from '../../../../books/records/product-records.ts';
 import type { Product } from '../../../../books/records/record-types.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { ListDesk } from '../../lists/list-desk.ts';
-import {
-  emptyProductForm,
-  productBroughtBack,
-  productFormOf,
-  productNameProblem,
-  type ProductNameProblem,
-} from './product-form.ts';
+import { emptyProductForm, productBroughtBack, productNameProblem, type ProductNameProblem } from './product-form.ts';
 import { ProductPicture } from './product-picture.ts';
 
 /** The product that someone is entering, in a dialog or on a page. Nothing but the user changes it. */
@@ -61,7 +56,7 @@ export class OpenProduct {
       const others = this.joined() ? [] : this.desk.office().rows('product');
       this.problem.set(productNameProblem(this.form(), others));
       const isMeant = !this.problem() && (await this.hasStock()) && (await this.mayChangeStock());
-      return isMeant ? this.store(this.form()) : null;
+      return isMeant ? this.store(this.form(), this.start()) : null;
     });
 
   /** The same for the deleted product that has the name. */
@@ -106,11 +101,11 @@ export class OpenProduct {
     });
   }
 
-  private async store(form: ProductForm): Promise<Product | null> {
+  private async store(form: ProductForm, opened?: ProductForm): Promise<Product | null> {
     const duplicate = this.joined();
     let saved = await (duplicate
       ? this.desk.save('mergedProducts', { kept: form, duplicate })
-      : this.desk.save('product', form));
+      : this.desk.save('product', form, opened));
     if (saved.status === 200) {
       const { uniqueKeyProduct, productName } = productIn(saved.data);
       const imagePath = await this.picture.store(uniqueKeyProduct).catch(() => {

@@ -1,5 +1,6 @@
 import type { DeviceSettings } from '../../../../books/core/settings.ts';
 import { productNamed, sameName } from '../../../../books/records/names.ts';
+import { productFormOf } from '../../../../books/records/opened-forms.ts';
 import type { CategoryForm, ProductForm } from '../../../../books/records/product-records.ts';
 import type { Product, ProductCategory } from '../../../../books/records/record-types.ts';
 
@@ -22,25 +23,6 @@ export const emptyProductForm = (
   isFractionEnabled: false,
   isUnitEditable: true,
   imagePath: '',
-});
-
-export const productFormOf = (product: Product): ProductForm => ({
-  uniqueKeyProduct: product.uniqueKeyProduct,
-  productName: product.productName,
-  productCode: product.productCode,
-  unit: product.unit,
-  rate: product.rate,
-  purchaseRate: product.purchaseRate,
-  description: product.description,
-  inventoryEnable: Boolean(product.enableInvoice),
-  openingStockQty: product.openingStockQty,
-  openingStockRate: product.openingStockRate,
-  minStockQty: product.minStockQty,
-  categoryName: product.categoryName ?? '',
-  uniqueFKCategory: product.uniqueFKCategory ?? '',
-  isFractionEnabled: product.isFractionEnabled ?? false,
-  isUnitEditable: product.isUnitEditable ?? true,
-  imagePath: product.imagePath ?? '',
 });
 
 /** A category brings its unit along, and may insist on it. */

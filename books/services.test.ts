@@ -1,0 +1,95 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Row } from '../protocol/rows.ts';
+import { stampOf } from './core/days.ts';
+import { getDefaultAccounts } from './core/default-accounts.ts';
+import { emptyDocument, openDocument, type DocumentForm } from './records/document-form.ts';
+import { Office } from './records/office.ts';
+import { accountFormOf, inEditor, paymentFormOf } from './records/opened-forms.ts';
+import { booksServices } from './services.ts';
+import type { Session } from './session.ts';
+import { Books } from './store/books.ts';
+
+const date = stampOf('2026-04-18');
+const tell = vi.fn();
+let folder: string;
+let books: Books;
+let cash: string;
+let party: string;
+
+/** What one window sends, which had opened its form before. */
+function save(kind: string, form: object, opened?: object): Row {
+  const services = booksServices({ books, tell, device: { uuid: 'desk' } } as unknown as Session, {
+    geolocationUrl: '',
+  });
+  const saved = services.save({ id: crypto.randomUUID(), kind, form, opened });
+  expect(saved).toMatchObject({ status: 200 });
+  return (saved as { data: Record<string, Row[]> }).data[`${kind}List`][0];
+}
+const office = () => new Office(books);
+const invoice = () => inEditor('sale', openDocument('sale', books.row('sale', 's')!, office()), office());
+const payment = () => paymentFormOf(books.row('payment', 'p') as never, office());
+const paid = (amount: number) => [{ account: cash, amount, date, note: '' }];
+const openOf = (key: string) => books.facts.restOf(key);
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'quirewell-services-'));
+  books = new Books(join(folder, '1.db'), 1);
+  books.storeMultipleDataToDB({ accountList: getDefaultAccounts(1) });
+  tell.mockClear();
+  const ofType = (type: number) =>
+    office()
+      .rows('account')
+      .find((row) => row.accountType === type)!.uniqueKeyOfAccount;
+  cash = ofType(11);
+  const customer = { accountName: 'Asha', accountType: 12, narration: '', openingBalance: null, balanceType: 1 };
+  party = save('account', customer)['uniqueKeyOfAccount'];
+  const document: DocumentForm = { ...emptyDocument('sale'), key: 's', party, goodsAccount: ofType(1) };
+  save('sale', { ...document, createDate: date, typedAmount: 185 });
+});
+afterEach(() => {
+  books.close();
+  rmSync(folder, { recursive: true });
+});
+
+test('a note from a form that was open leaves the money as somebody else has made it since', () => {
+  const opened = invoice();
+  save('sale', { ...opened, typedAmount: 310, paidNow: paid(100) }, opened);
+  const sale = save('sale', { ...opened, notes: 'Ring twice', dueDateFlag: 1, dueDate: date }, opened);
+  expect(sale).toMatchObject({ amount: 310, notes: 'Ring twice', dueDateFlag: 1 });
+  expect(books.facts.sumsOf(party)).toMatchObject({ debit: 31000, credit: 10000 });
+  expect(openOf('s')).toBe(210);
+  expect(tell).not.toHaveBeenCalled();
+});
+
+test('a payment keeps what it settles now when only its note is changed', () => {
+  const form = { key: 'p', side: 1, party, account: cash, date, note: '' };
+  save('payment', { ...form, amount: 50, settles: [{ record: 's', amount: 50 }] });
+  const opened = payment();
+  save('payment', { ...opened, amount: 120, settles: [{ record: 's', amount: 120 }] }, opened);
+  expect(save('payment', { ...opened, note: 'by cheque' }, opened)).toMatchObject({ amount: 120, note: 'by cheque' });
+  expect(openOf('s')).toBe(65);
+});
+
+test("a customer's address is no change of the opening balance", () => {
+  const opened = accountFormOf(office().account(party)!);
+  save('account', { ...opened, openingBalance: 70, balanceType: 2 }, opened);
+  const account = save('account', { ...opened, contact: { ...opened.contact, address: 'Quay' } }, opened);
+  expect(account['clientEntity']).toMatchObject({ address: 'Quay', openingBalanceAmount: 70 });
+  expect(account['accountOpeningBalance']).toMatchObject({ openingBalance: 70, crDrType: 2 });
+});
+
+test.each([
+  ['here is told at once', {}, 1, undefined],
+  ['on another device is told there', { syncFlag: 3, editedOn: 'phone' }, 0, 'phone'],
+])('whose money gives way %s', (_, marks, notices, overruled) => {
+  const opened = invoice();
+  save('sale', { ...opened, typedAmount: 310 }, opened);
+  books.write((draft) => draft.put('sale', { ...books.row('sale', 's')!, ...marks }));
+  save('sale', { ...opened, typedAmount: 200 }, opened);
+  expect(books.row('sale', 's')).toMatchObject({ amount: 200, syncFlag: 2 });
+  expect(books.row('sale', 's')!['overruled']).toBe(overruled);
+  expect(tell.mock.calls).toEqual(Array(notices).fill(['notice', { key: 'EDITS_MET', of: { name: 'INV-1' } }]));
+});
