@@ -196,7 +196,7 @@ export class Session {
     void this.client.request('POST', paths.signOut, { headers: { accessToken: login.access_token } });
   }
 
-  /** Forgets another account with its books; answers how many records only this device has. */
+  /** Forgets another account with its books; answers how many changes only this device has. */
   forget(orgId: number, evenUnsent: boolean): Promise<number> {
     return this.next(async () => {
       if (orgId === this.login?.user.orgId) return 0;
@@ -353,7 +353,7 @@ export class Session {
     const books = this.open?.books;
     if (!books) return nothing;
     return {
-      unsent: books.countUnsent(),
+      unsent: books.countUnsent(entities.map(({ store }) => store)),
       levelAt: Number(books.singleton('syncState')?.['serverTime'] ?? 0),
       begun: entities.map(({ store }) => store).filter((store) => books.has(store)),
     };

@@ -39,6 +39,8 @@ export class Device {
   readonly edits: Edit[] = [];
   /** Keys of what was deleted here last, unless it was made again. */
   readonly deleted = new Set<string>();
+  /** The same, whatever has become of them since. */
+  readonly everDeleted = new Set<string>();
   readonly numbers: string[] = [];
   /** Numbers that were given though a record on this device bore them. */
   readonly repeated: string[] = [];
@@ -62,7 +64,12 @@ export class Device {
     const { access_token: accessToken, user } = this.login;
     this.books = new Books(join(this.folder, `${this.name}.db`), user.orgId);
     this.books.onChange((changes) => {
-      for (const { uniqueKeyEntity } of changes.get('deleteRecord')?.put ?? []) this.deleted.add(uniqueKeyEntity);
+      for (const { uniqueKeyEntity } of changes.get('deleteRecord')?.put ?? []) {
+        this.deleted.add(uniqueKeyEntity);
+        this.everDeleted.add(uniqueKeyEntity);
+      }
+      // Others have sold it.
+      for (const { uniqueKeyProduct } of changes.get('product')?.put ?? []) this.deleted.delete(uniqueKeyProduct);
     });
     this.run = new SyncRun({
       books: this.books,
@@ -193,6 +200,8 @@ export class Device {
     // Books without any of the accounts that belong to them would get these again.
     if (!row || row['systemAccountKey']) return;
     const key: string = row[entityOfStore(store)!.key];
+    // What was sold here is not deleted here; others may have sold it.
+    if (store === 'product' && this.books.holding(key, 1).length > 1) return;
     const deleted = this.books.deleteMultipleDataToDB(deletionOf([[store, [key]]], this.books));
     if (deleted.status !== 200) throw deleted.error;
   }

@@ -18,7 +18,8 @@ export function judge(
     ...devices.flatMap((device) => differences(device, server)),
     ...devices.flatMap((device) => unheard(device, arrivals)),
     ...overtaken(devices, server, arrivals),
-    ...fellBack(devices, valuesOf(server, arrivals)),
+    ...fellBack(devices, valuesOf(devices, server)),
+    ...soldWithout(server),
     ...settingsLost(devices),
     ...(new Set(devices.map(balancesAt)).size > 1 ? ['the devices have different balances'] : []),
     ...devices.flatMap(repeatedNumbers),
@@ -58,7 +59,7 @@ function unheard({ name, deleted }: Device, arrivals: ReadonlyMap<string, number
     .map((key) => `${name}'s deletion of ${key} never reached the server`);
 }
 
-/** A record is there when an edit of it came after its last deletion, and only then. */
+/** A record is there when an edit of it came after its last deletion, and only then; a product also when it was sold. */
 function overtaken(
   devices: Device[],
   server: Map<string, ReturnedRecord>,
@@ -73,7 +74,7 @@ function overtaken(
   }
   const standing = new Set([...server.values()].map((record) => record.uniqueKey));
   return [...latest]
-    .filter(([key, { isThere }]) => standing.has(key) !== isThere)
+    .filter(([key, { isThere }]) => standing.has(key) !== isThere && !server.has(`product ${key}`))
     .map(([key, { isThere }]) => `the server has ${isThere ? 'no' : 'a'} ${key}`);
 }
 
@@ -86,13 +87,18 @@ function fellBack(devices: Device[], values: Iterable<readonly [name: string, va
 }
 
 /** Who wants a deleted record back gets it as it was there. */
-function valuesOf(server: Map<string, ReturnedRecord>, arrivals: ReadonlyMap<string, number>) {
-  const deleted = new Set(
-    [...arrivals.keys()].filter((what) => what.includes(' deleted ')).map((what) => what.split(' ')[0]),
-  );
+function valuesOf(devices: Device[], server: Map<string, ReturnedRecord>) {
+  const deleted = new Set(devices.flatMap(({ everDeleted }) => [...everDeleted]));
   const untouched = [...server.values()].filter(({ uniqueKey }) => !deleted.has(uniqueKey));
   return untouched.flatMap((record) => fields.map((field) => [`${record.uniqueKey} ${field}`, record[field]] as const));
 }
+
+/** Whoever deletes a product, those stay that others have sold meanwhile. */
+const soldWithout = (server: Map<string, ReturnedRecord>) =>
+  [...server.values()]
+    .flatMap((record) => (record['saleProductList'] ?? []) as Row[])
+    .filter(({ uniqueKeyFKProduct: key }) => key && !server.has(`product ${key}`))
+    .map(({ uniqueKeyFKProduct: key }) => `${key} was sold and is gone`);
 
 /** All devices hold the same settings, and no choice fell back to one that it had replaced. */
 function settingsLost(devices: Device[]): string[] {

@@ -275,6 +275,38 @@ test('a reply that arrives after the sign-out is neither stored nor told', async
   expect(desk.news).toHaveLength(told);
 });
 
+test.each([
+  ['the deletions come first', true],
+  ['the sale comes first', false],
+])('an account and a product stay that one device deletes and another sells with: %s', async (_, isDeletedFirst) => {
+  const [desk, home] = [await device('desk'), await device('home')];
+  const mark = { syncFlag: 1, serverUpdatedTime: 0 };
+  const accountOpeningBalance = { openingBalance: 5, crDrType: 1 };
+  desk.books.storeMultipleDataToDB({
+    accountList: [{ ...mark, uniqueKeyOfAccount: 'bank', accountOpeningBalance }],
+    productList: [{ ...product('Tea'), openingStockQty: 5 }],
+  });
+  await desk.run.syncData();
+  await home.run.syncData();
+  const [first, second] = isDeletedFirst ? [desk, home] : [home, desk];
+  second.network.isDown = true;
+  desk.books.deleteMultipleDataToDB({ accountIdList: ['bank'], productIdList: ['tea'] });
+  const ledgerDetailList = [{ uniqueKeyAccount: 'bank', drCrType: 1, amount: 1 }];
+  const saleProductList = [{ uniqueKeyFKProduct: 'tea', qty: 1 }];
+  const ledgerEntity = { uniqueKeyLedger: 'l', ledgerDetailList };
+  home.books.storeMultipleDataToDB({
+    saleList: [{ ...mark, uniqueKeySales: 's', uniqueKeyFKClient: 'c', saleProductList, ledgerEntity }],
+  });
+  await first.run.syncData();
+  second.network.isDown = false;
+  for (const { run } of [second, first, second]) expect(await run.syncData()).toBe('complete');
+  for (const { books } of [desk, home]) {
+    // What there was of them is deleted all the same: of merged ones it counts elsewhere.
+    expect(books.row('account', 'bank')).toMatchObject({ accountOpeningBalance: null, syncFlag: 3 });
+    expect(books.row('product', 'tea')).toMatchObject({ openingStockQty: 0, syncFlag: 3 });
+  }
+});
+
 test('money and orders are free again that an invoice used while another device deleted it', async () => {
   const [desk, home] = [await device('desk'), await device('home')];
   const mark = { syncFlag: 1, serverUpdatedTime: 0 };

@@ -105,6 +105,8 @@ describe('deleting', () => {
     expect(books.rows('deleteRecord')).toMatchObject([
       { entityType: 'sale', uniqueKeyEntity: 'a', syncFlag: 1, orgId: 1, serverUpdatedTime: 7 },
     ]);
+    // Whoever removes these books from the device has to know of it.
+    expect(books.countUnsent()).toBe(1);
   });
 
   test('a voucher shared by a record and its payment lives as long as one of them', () => {

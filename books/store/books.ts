@@ -2,6 +2,7 @@ import {
   entities,
   entityOfIdList,
   entityOfList,
+  singletonStores,
   type SingletonStore,
   type StoreName,
 } from '../../protocol/entities.ts';
@@ -34,6 +35,8 @@ export interface UnsentRecord {
   /** In characters. */
   size: number;
 }
+
+const sentStores: readonly StoreName[] = [...entities.map(({ store }) => store), ...singletonStores, 'deleteRecord'];
 
 /** More saves are never on their way at once. */
 const answersKept = 20;
@@ -121,8 +124,9 @@ export class Books implements ReadableBooks {
     return this.file.one(sql, key)?.[0] as number | undefined;
   }
 
-  countUnsent(): number {
-    const counts = entities.map(({ store }) => `(SELECT count(*) FROM ${store} WHERE unsent)`);
+  /** Records, and unless only some stores are asked for also deletions and settings. */
+  countUnsent(stores: readonly StoreName[] = sentStores): number {
+    const counts = stores.map((store) => `(SELECT count(*) FROM ${store} WHERE unsent)`);
     return this.file.one(`SELECT ${counts.join(' + ')}`)![0] as number;
   }
 

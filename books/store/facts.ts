@@ -312,6 +312,11 @@ export class Facts {
     });
   }
 
+  /** The links that count for less than was written down, as they count. */
+  cutShort(): Row[] {
+    return this.counting('paymentLink', this.file.rowsBy('paymentLink', '_uuid IN (SELECT uuid FROM cut)'));
+  }
+
   private idOf(key: string): number {
     let id = this.ids.get(key);
     if (id === undefined) {

@@ -96,3 +96,30 @@ test('books are mended once, as soon as all of them are here', () => {
   books.close();
   rmSync(folder, { recursive: true });
 });
+
+test.each([
+  ['given up on two devices', 100, ['a', 'b'], 100],
+  ['lowered on another device', 40, ['a'], 40],
+])('a debt is lost once that was %s', (_, amount, writeOffs, lost) => {
+  const books = new Books(':memory:', 7);
+  const ledgerDetailList = [{ uniqueKeyAccount: 'loss', drCrType: 1, amount: 100 }];
+  books.storeMultipleDataToDB({
+    saleList: [{ uniqueKeySales: 's', amount }],
+    writeOffList: writeOffs.map((key) => ({
+      uniqueKeyWriteOff: key,
+      amount: 100,
+      ledgerEntity: { uniqueKeyLedger: `voucher ${key}`, ledgerDetailList },
+    })),
+    paymentLinkList: writeOffs.map((key) => ({
+      uniqueKeyLink: `link ${key}`,
+      uniqueKeyFKPaymentEntity: key,
+      uniqueKeyLinkWithAccountEntity: 's',
+      amount: 100,
+    })),
+  });
+  books.write((draft) => draft.put('syncState', { serverTime: 1 }));
+  expect([repairBooks(books), repairBooks(books)]).toEqual([true, false]);
+  expect(books.facts.sumsOf('loss').debit).toBe(lost * 100);
+  expect(books.rows('writeOff')).toMatchObject([{ uniqueKeyWriteOff: 'a', amount: lost }]);
+  expect(books.rows('paymentLink')).toMatchObject([{ uniqueKeyFKPaymentEntity: 'a', amount: lost }]);
+});

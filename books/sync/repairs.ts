@@ -3,6 +3,8 @@ import type { Account } from '../core/accounts.ts';
 import { getDefaultAccounts } from '../core/default-accounts.ts';
 import { generateUUID } from '../core/keys.ts';
 import type { KeyLists, RecordLists, Row } from '../../protocol/rows.ts';
+import { deletionOf } from '../records/deletion.ts';
+import { changed } from '../records/office.ts';
 import type { Books } from '../store/books.ts';
 
 /** The kinds of which one account must stand first. */
@@ -87,18 +89,40 @@ export function mergeCategories(
   return { moved, gone: [...heirs.keys()] };
 }
 
+/**
+ * Two devices may have given up the same debt, or one what the other had lowered. Nothing is lost twice: a write-off is
+ * worth what of it still settles something.
+ */
+function repairWriteOffs(books: Books): { lists: RecordLists; remove: KeyLists } {
+  const cut = books.facts.cutShort().flatMap((link) => {
+    const writeOff = books.row('writeOff', link['uniqueKeyFKPaymentEntity']);
+    return writeOff ? [{ link, writeOff, amount: link['amount'] }] : [];
+  });
+  const [lowered, gone] = [true, false].map((counts) => cut.filter(({ amount }) => !!amount === counts));
+  const writeOffList = lowered.map(({ writeOff, amount }) => {
+    const ledgerDetailList = writeOff['ledgerEntity'].ledgerDetailList.map((line: Row) => ({ ...line, amount }));
+    return changed(writeOff, { amount, ledgerEntity: { ...writeOff['ledgerEntity'], ledgerDetailList } });
+  });
+  return {
+    lists: { writeOffList, paymentLinkList: lowered.map(({ link }) => changed(link)) },
+    remove: deletionOf([['writeOff', gone.map(({ writeOff }) => writeOff['uniqueKeyWriteOff'])]], books),
+  };
+}
+
 /** Answers whether there was anything to mend. */
 export function repairBooks(books: Books): boolean {
   // Half-fetched books look broken without being so.
   if (!books.singleton('syncState')?.['serverTime']) return false;
   const now = Date.now();
   const { moved, gone } = mergeCategories(books.rows('balanceSheetCategory'), books.rows('balanceSheetChildCategory'));
+  const writeOffs = repairWriteOffs(books);
   const lists: RecordLists = {
+    ...writeOffs.lists,
     accountList: repairFirstAccounts(books.rows('account') as never, books.orgId, now) as never,
     productList: repairProducts(books.rows('product'), now),
     balanceSheetSubCategoryChildList: moved,
   };
-  const remove: KeyLists = { balanceSheetCategoryIdList: gone };
-  if (![...Object.values(lists), gone].some((list) => list?.length)) return false;
+  const remove: KeyLists = { ...writeOffs.remove, balanceSheetCategoryIdList: gone };
+  if (![...Object.values(lists), ...Object.values(remove)].some((list) => list?.length)) return false;
   return books.storeMultipleDataToDB(lists, remove).status === 200;
 }

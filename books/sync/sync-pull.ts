@@ -1,7 +1,9 @@
+import { setImmediate as breathe } from 'node:timers/promises';
 import { entities, entityOfIdList, type Entity } from '../../protocol/entities.ts';
 import { batch, paths, type ChangedKeys, type ReturnedRecord } from '../../protocol/wire.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import { deletionOf } from '../records/deletion.ts';
+import { isLasting, keepNamed } from './lasting-records.ts';
 import { slices, type Exchange } from './sync-exchange.ts';
 import { levelRow } from './sync-push.ts';
 
@@ -33,10 +35,15 @@ export async function pullChanges(exchange: Exchange, after: number): Promise<nu
     }
     exchange.tell('currentEndPullEntity', entity.entityId);
   }
-  // After the changes: what goes with a deleted payment is told by the records as they are now.
-  for (const entity of entities) {
+  // After the changes: what goes with a deleted payment is told by the records as they are now. Last what others name.
+  const place = ({ store }: Entity) => Number(isLasting(store));
+  for (const entity of entities.toSorted((a, b) => place(a) - place(b))) {
     const deleted = changes.deletedIds[entity.entityId] ?? [];
-    for (const keys of slices(deleted, batch)) deleteHere(exchange, entity, keys, changes.serverTime);
+    // All books are looked through for each of those that may be named, and saves go between.
+    for (const keys of slices(deleted, isLasting(entity.store) ? 1 : batch)) {
+      deleteHere(exchange, entity, keys, changes.serverTime);
+      await breathe();
+    }
   }
   return changes.serverTime;
 }
@@ -84,9 +91,35 @@ function deleteHere(exchange: Exchange, entity: Entity, keys: string[], until: n
       return !row || (!isUnsent(row) && (row.serverUpdatedTime ?? 0) <= until);
     });
     const deletion = deletionOf([[entity.store, gone]], exchange.books, savedTogether);
-    draft.remove(entity, gone, false);
-    for (const [list, others] of Object.entries(deletion)) draft.remove(entityOfIdList(list)!, others!, true);
+    const named = gone.filter((key) => {
+      const row = isLasting(entity.store) && draft.find(entity.store, key);
+      return row && keepNamed(exchange.books, draft, entity, row);
+    });
+    const unnamed = (all: readonly string[]) => all.filter((key) => !named.includes(key));
+    draft.remove(entity, unnamed(gone), false);
+    for (const [list, others] of Object.entries(deletion)) draft.remove(entityOfIdList(list)!, unnamed(others!), true);
   });
+}
+
+/**
+ * Takes back what was deleted here and used elsewhere before anyone there could hear of it. The server does not know of
+ * these deletions yet, and still has the records.
+ */
+export async function takeBack(exchange: Exchange, deletions: readonly Row[]): Promise<void> {
+  for (const entity of entities) {
+    const deleted = deletions.filter(({ entityType }) => entityType === entity.store);
+    for (const notes of slices(deleted, batch)) {
+      const keys = notes.map((note) => note['uniqueKeyEntity']);
+      const records = await fetchRecords(exchange, entity, keys);
+      exchange.write((draft) => {
+        for (const row of records.map(levelRow)) {
+          const key = row[entity.key];
+          const isMadeAnew = draft.find(entity.store, key);
+          if (!isMadeAnew && keepNamed(exchange.books, draft, entity, row)) draft.drop('deleteRecord', key);
+        }
+      });
+    }
+  }
 }
 
 /**

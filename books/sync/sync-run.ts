@@ -5,7 +5,8 @@ import { usualAccounts, type FirstData } from './first-data.ts';
 import type { Books } from '../store/books.ts';
 import type { ServerClient } from './server-client.ts';
 import { Exchange, SyncFailure, type TellNews } from './sync-exchange.ts';
-import { pullChanges } from './sync-pull.ts';
+import { isLasting } from './lasting-records.ts';
+import { pullChanges, takeBack } from './sync-pull.ts';
 import { pushDeletions, pushRecords } from './sync-push.ts';
 import { changeSyncState, levelSettings, syncStateOf, Unprepared } from './sync-settings.ts';
 
@@ -100,10 +101,17 @@ export class SyncRun {
     try {
       // What is deleted from now on waits for the next run, which first sends the records saved with it.
       const deletions = exchange.books.rows('deleteRecord');
+      const lasting = deletions.filter((note) => isLasting(note['entityType']));
       await pushRecords(exchange);
-      await pushDeletions(exchange, deletions);
+      await pushDeletions(
+        exchange,
+        deletions.filter((note) => !lasting.includes(note)),
+      );
       await levelSettings(exchange, this.options.firstData);
       await this.pull(exchange);
+      // These wait until all is here that may name what they delete.
+      await takeBack(exchange, lasting);
+      await pushDeletions(exchange, lasting);
     } catch (error) {
       if (this.cancelled.signal.aborted) return 'cancelled';
       this.failure = error instanceof SyncFailure ? error.status : -1;
