@@ -35,6 +35,11 @@ test('a customer is a name and Enter; a taken name says so, and a deleted custom
   await page.getByLabel('Opening balance', { exact: true }).fill('250');
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Bring back “Harbour Cafe”' }).click();
+  await page.getByLabel('Search name, phone, e-mail').fill('harb');
+  await page.getByRole('row', { name: 'Harbour Cafe' }).click();
+  await expect(name(page)).toHaveValue('Harbour Cafe');
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('row', { name: 'Lindqvist' }), 'The list stays as it was').toBeHidden();
   await expect(page.getByRole('row', { name: 'Harbour Cafe' })).toBeVisible();
   await page.goto(new URL(`/accounts/${gone.uniqueKeyOfAccount}/edit`, program.address).href);
   await expect(name(page)).toHaveValue('Harbour Cafe');
@@ -67,7 +72,15 @@ test('what was typed stays until it is saved or given up', async ({ page, progra
   await page.keyboard.press('Alt+I');
   await name(page).fill('Wax polish');
   await page.getByRole('link', { name: 'Dashboard' }).click();
-  await expect(page.getByRole('dialog', { name: 'Leave without saving?' })).toBeVisible();
+  const question = page.getByRole('dialog', { name: 'Leave without saving?' });
+  await expect(question).toBeVisible();
+  // Escape closes what is in front, and then leaves the form.
+  await page.keyboard.press('Escape');
+  await expect(question).toBeHidden();
+  await expect(name(page)).toHaveValue('Wax polish');
+  await page.keyboard.press('Escape');
+  await question.getByRole('button', { name: 'Leave' }).click();
+  await expect(page.getByRole('heading', { name: 'Products', exact: true })).toBeVisible();
 });
 
 test('a product with a category made on the way, and a picture that stays when the price changes', async ({
@@ -80,9 +93,14 @@ test('a product with a category made on the way, and a picture that stays when t
   await page.evaluate((key) => localStorage.setItem(key, 'true'), `POS-mode-enabled_${orgId}`);
   await page.goto(new URL('/products/add', program.address).href);
   await name(page).fill('Wax polish');
+  const category = page.getByRole('dialog');
+  await page.getByLabel('Category', { exact: true }).fill('Car');
+  await page.keyboard.press('Enter');
+  await category.getByLabel('Name of the category').fill('Cars');
+  await page.keyboard.press('Escape');
+  await expect(category).toBeHidden();
   await page.getByLabel('Category', { exact: true }).fill('Care');
   await page.keyboard.press('Enter');
-  const category = page.getByRole('dialog');
   await expect(category.getByLabel('Name of the category')).toBeFocused();
   await expect(category.getByLabel('Name of the category')).toHaveValue('Care');
   await category.getByLabel('Unit of its products').fill('tin');

@@ -119,6 +119,14 @@ test('money finds its documents, and every screen and paper tells the same', asy
   // The advance pays for the sixth.
   await go(page, '/sales/overdue-list');
   await rowOf(page, 'INV-6').focus();
+  await page.keyboard.press('Control+l');
+  const voucher = page.getByRole('dialog', { name: /INV-6/ });
+  await expect(voucher.getByRole('row', { name: /Harbour Cafe/ })).toContainText('250.00');
+  await page.keyboard.press('Control+e');
+  await expect(page.getByRole('heading', { name: 'Edit invoice' })).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('heading', { name: 'Overdue invoices' })).toBeVisible();
+  await rowOf(page, 'INV-6').focus();
   await page.keyboard.press('Control+m');
   await expect(page.getByLabel('Settle $ 100.00 with what is left from earlier')).toBeChecked();
   await expect(page.getByRole('textbox', { name: 'Amount' })).toBeFocused();

@@ -30,7 +30,7 @@ const sales = Array.from({ length: 300 }, (_, place) => {
   const form: DocumentForm = {
     ...emptyDocument('sale', day),
     key: `sale-${place + 1}`,
-    number: `INV-${place + 1}`,
+    number: `${place ? '' : 'GST/2026-27/NORTH/'}INV-${place + 1}`,
     party: customers[place % 3].uniqueKeyOfAccount,
     goodsAccount: saleAccount,
     typedAmount: amount,
@@ -93,7 +93,7 @@ test('a long list scrolls to its end, follows its filters, and goes along as a w
   await page.mouse.wheel(0, 100_000);
   await expect(rows(page).last()).toContainText(/INV-1\D.*123,456,789\.00/);
   const isCut = (cells: Element[]) => cells.some((cell) => cell.scrollWidth > cell.clientWidth);
-  expect(await page.locator('td.num').evaluateAll(isCut), 'No figure is cut short').toBe(false);
+  expect(await page.locator('td:is(.num, .strong)').evaluateAll(isCut), 'No figure or number is cut short').toBe(false);
   await page.getByRole('button', { name: 'Back to the top' }).click();
   await expect(rows(page).first()).toContainText('INV-300');
 

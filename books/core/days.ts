@@ -40,4 +40,10 @@ export const dayOfMoment = (time: number): Day => nameOf(localEpochDay(new Date(
 
 export const today = (): Day => dayOfMoment(Date.now());
 
+/** The day up to which an account is told: an open end is today, or later where something is dated later. */
+export function closingDay(to: Day | '', last: Day | '' = ''): Day {
+  const now = today();
+  return to || (last > now ? last : now);
+}
+
 export const addDays = (day: Day, days: number): Day => nameOf(stampOf(day) / msOfDay + days);

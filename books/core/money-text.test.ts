@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { formatAmount, moneyText, type Amount } from './money-text.ts';
+import { cellText, type Wording } from './table.ts';
 
 const settings = (currencyFormat = 0) => ({ currencyFormat, currencySymbol: '$' });
 
@@ -21,6 +22,14 @@ test.each<[string, [Amount, boolean?, number?, boolean?], string]>([
   ['rounding goes to the even neighbour', [2.5, true, 0], '$ 2'],
   ['no number', ['abc'], ''],
 ])('%s', (_, [value, ...options], text) => expect(moneyText(value, settings(), ...options)).toBe(text));
+
+test.each([
+  [-1.5, '1,50 Cr'],
+  [0, '0,00'],
+])('a balance of %d says its side, if it has one', (balance, text) => {
+  const wording: Wording = { ...settings(2), language: 'en', dateFormat: 0, words: { CR: 'Cr' } };
+  expect(cellText({ balance }, { field: 'balance', titleKey: '', kind: 'balance' }, wording)).toBe(text);
+});
 
 test('without settings there is no text', () => expect(moneyText(5, null)).toBe(''));
 

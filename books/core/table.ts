@@ -34,6 +34,8 @@ export interface Column<Row = ReportRow> {
   kind: 'text' | 'day' | 'money' | 'balance' | 'quantity' | 'tag' | 'word';
   /** In pixels of a narrow window; in wider ones it grows with the table. Columns without one share the rest. */
   width?: number;
+  /** Never cut short, as figures are not: numbers of documents differ at their end. */
+  isWhole?: true;
   /** How it stands out from the others. */
   weight?: 'strong' | 'soft';
   /** What is unusual about a row is shown here; without one, beside what is strong. */
@@ -141,9 +143,9 @@ export function cellText<Row>(
       if (zero && !value) return zero;
       return (Number(value) < 0 ? '−' : '') + moneyText(Number(value), wording, false, 2, false).trim();
     case 'balance': {
-      if (!value) return zero ?? '0.00';
+      if (zero && !value) return zero;
       const amount = moneyText(Math.abs(Number(value)), wording, false, 2, false).trim();
-      return `${amount} ${wording.words[Number(value) < 0 ? 'CR' : 'DR']}`;
+      return value ? `${amount} ${wording.words[Number(value) < 0 ? 'CR' : 'DR']}` : amount;
     }
     case 'quantity':
       if (zero && !value) return zero;

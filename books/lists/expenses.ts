@@ -54,7 +54,7 @@ export const expenses: ListKind<ExpenseRow> = {
   },
   columns: [
     { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
-    { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 122, weight: 'strong' },
+    { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 122, weight: 'strong', isWhole: true },
     { field: 'about', titleKey: 'SPENT_ON', kind: 'text' },
     { field: 'partyName', titleKey: 'PAID_TO_OR_FROM', kind: 'text', weight: 'soft' },
     { field: 'tag', titleKey: 'STATUS', kind: 'tag', width: 118, needs: 'invoicePaymentTracking' },

@@ -125,7 +125,7 @@ const invoiceList = (name: InvoiceKindName, partyKey: string): ListKind<InvoiceR
     store === name ? documentRow(name, record, source, wording) : returnRow(returnsOf(name)!, record, source, wording),
   columns: [
     { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
-    { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 122, weight: 'strong' },
+    { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 122, weight: 'strong', isWhole: true },
     { field: 'partyName', titleKey: partyKey, kind: 'text' },
     { field: 'accountName', titleKey: 'ACCOUNT', kind: 'text', width: 130, weight: 'soft' },
     { field: 'tag', titleKey: 'STATUS', kind: 'tag', width: 118, needs: 'invoicePaymentTracking' },

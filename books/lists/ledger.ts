@@ -1,7 +1,7 @@
 import type { EntityStore, StoreName } from '../../protocol/entities.ts';
 import { capitalTypes, moneyTypes } from '../core/account-types.ts';
 import type { Account } from '../core/accounts.ts';
-import { addDays, dayNumbered, dayOf, today, type Day } from '../core/days.ts';
+import { addDays, closingDay, dayNumbered, dayOf, type Day } from '../core/days.ts';
 import { shownFeatures } from '../core/features.ts';
 import type { DeviceSettings } from '../core/settings.ts';
 import type { Column, RowLook, Said, Table, Wording } from '../core/table.ts';
@@ -82,7 +82,7 @@ function columnsFor({ accountType }: Account): Column<LedgerRow>[] {
     { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
     { field: 'title', titleKey: 'TYPE', kind: 'text', isLong: true },
     { field: 'what', titleKey: 'PARTICULAR', kind: 'text' },
-    { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 112, weight: 'soft' },
+    { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 112, weight: 'soft', isWhole: true },
     { field: 'debit', titleKey: isMoney ? 'MONEY_IN' : 'DEBIT', kind: 'money', width: 96 },
     { field: 'credit', titleKey: isMoney ? 'MONEY_OUT' : 'CREDIT', kind: 'money', width: 96 },
     { field: 'balance', titleKey: 'BALANCE_LABEL', kind: isMoney ? 'money' : 'balance', width: 112 },
@@ -161,7 +161,8 @@ export function ledgerRows(
     what: { say: 'BROUGHT_FORWARD' },
     balance: opening / 100,
   };
-  const closedOn = to || today();
+  const [newest] = source.postedOn(account.uniqueKeyOfAccount, from, to, { newestFirst: true, count: 1 });
+  const closedOn = closingDay(to, newest && dayNumbered(newest.day));
   const last: LedgerRow = {
     ...blank,
     look: 'result',

@@ -56,7 +56,7 @@ const orderList = (name: DocumentKindName, partyKey: string): ListKind<OrderRow>
     rowOf: (_, record, source) => rowOf(record, source),
     columns: [
       { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
-      { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 122, weight: 'strong' },
+      { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 122, weight: 'strong', isWhole: true },
       { field: 'partyName', titleKey: partyKey, kind: 'text' },
       { field: 'pending', titleKey: 'PENDING_QTY', kind: 'text', weight: 'soft' },
       { field: 'tag', titleKey: 'STATUS', kind: 'tag', width: 140 },

@@ -24,6 +24,8 @@ export interface PaymentRow extends MoneyRow {
   isPart: boolean;
   /** Where it can be changed, if only as a part. */
   editor: string;
+  /** The record that bears its voucher, as ledgers name it. */
+  voucher: string;
   hasReceipt: boolean;
 }
 
@@ -49,14 +51,17 @@ function otherSide(payment: Row | undefined, { office }: Source, { words }: Word
   };
 }
 
-function editorOf(payment: Row, source: Source): string {
-  if (!payment['transactionType']) return `/payments/${payment['crDrType']}/edit/${payment['uniqueKeyPayment']}`;
+function placesOf(payment: Row, source: Source): Pick<PaymentRow, 'editor' | 'voucher'> {
+  const own: string = payment['uniqueKeyPayment'];
+  const voucher = `payment ${own}`;
+  if (!payment['transactionType']) return { editor: `/payments/${payment['crDrType']}/edit/${own}`, voucher };
   const key: string = payment['otherUniqueKeyFK'];
   for (const store of ownersOfPayments) {
     const owner = source.record(store, key);
-    if (owner) return voucherOwners[store]?.editor?.(owner, source.office.linksPayments)?.replace(':', key) ?? '';
+    const editor = owner && voucherOwners[store]?.editor?.(owner, source.office.linksPayments);
+    if (owner) return { editor: editor?.replace(':', key) ?? '', voucher: `${store} ${key}` };
   }
-  return '';
+  return { editor: '', voucher };
 }
 
 export const payments: ListKind<PaymentRow> = {
@@ -76,13 +81,13 @@ export const payments: ListKind<PaymentRow> = {
       notes: record['note'] ?? '',
       side: record['crDrType'],
       isPart: !!record['transactionType'],
-      editor: editorOf(record, source),
+      ...placesOf(record, source),
       hasReceipt: source.isNamed(key, 'receipt'),
     };
   },
   columns: [
     { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
-    { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 122, weight: 'strong' },
+    { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 122, weight: 'strong', isWhole: true },
     { field: 'partyName', titleKey: 'NAME', kind: 'text' },
     { field: 'accountName', titleKey: 'CASH_BANK', kind: 'text', width: 150, weight: 'soft' },
     { field: 'amount', titleKey: 'AMT_LABEL', kind: 'money', width: 116, isSummed: true },
@@ -116,9 +121,9 @@ export const receipts: ListKind<ReceiptRow> = {
   },
   columns: [
     { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
-    { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 122, weight: 'strong' },
+    { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 122, weight: 'strong', isWhole: true },
     { field: 'partyName', titleKey: 'RECEIVED_FROM', kind: 'text' },
-    { field: 'paymentNumber', titleKey: 'PAYMENT', kind: 'text', width: 130, weight: 'soft' },
+    { field: 'paymentNumber', titleKey: 'PAYMENT', kind: 'text', width: 130, weight: 'soft', isWhole: true },
     { field: 'accountName', titleKey: 'CASH_BANK', kind: 'text', width: 150, weight: 'soft' },
     { field: 'amount', titleKey: 'AMT_LABEL', kind: 'money', width: 116, isSummed: true },
     { field: 'notes', titleKey: 'NOTE', kind: 'text', isLong: true },

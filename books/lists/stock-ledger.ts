@@ -1,5 +1,5 @@
 import type { StoreName } from '../../protocol/entities.ts';
-import { dayNumbered, dayNumber, stampOf, today, type Day } from '../core/days.ts';
+import { closingDay, dayNumbered, dayNumber, stampOf, type Day } from '../core/days.ts';
 import { recordLossObj } from '../core/loss-reasons.ts';
 import type { Column, RowLook, Said, Table, Wording } from '../core/table.ts';
 import { documentKind, type DocumentKindName } from '../records/document-kinds.ts';
@@ -64,7 +64,7 @@ const columns: readonly Column<StockLedgerRow>[] = [
   { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
   { field: 'title', titleKey: 'TYPE', kind: 'text', isLong: true },
   { field: 'what', titleKey: 'WHAT_HAPPENED', kind: 'text' },
-  { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 104, weight: 'soft' },
+  { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 104, weight: 'soft', isWhole: true },
   { field: 'received', titleKey: 'STOCK_IN', kind: 'quantity', width: 72 },
   { field: 'issued', titleKey: 'STOCK_OUT', kind: 'quantity', width: 72 },
   { field: 'rate', titleKey: 'RATE', kind: 'money', isLong: true },
@@ -125,7 +125,7 @@ export function stockLedger(source: Source, question: StockLedgerQuestion): Stoc
     };
   };
 
-  const closedOn = question.to || today();
+  const closedOn = closingDay(question.to, lines.length ? dayNumbered(lines.at(-1)!.movement.day) : '');
   const edges: StockLedgerRow[] = [
     { ...blank, look: 'sum', day: from, what: { say: 'BROUGHT_FORWARD' }, ...opened },
     {

@@ -53,7 +53,7 @@ const dateWise = (byCost: boolean): Report => ({
     });
     return {
       columns: [
-        { field: 'name', titleKey: filter.groupBy.toUpperCase(), kind: 'text' },
+        { field: 'name', titleKey: filter.groupBy.toUpperCase(), kind: 'text', isWhole: true },
         ...figures.map(({ titleKey }): Column => ({ field: titleKey, titleKey, kind: 'money', width: 108, zero: '–' })),
       ],
       rows: [

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Row } from '../../protocol/rows.ts';
 import { newAccount, newOpeningBalance, type Account } from '../core/accounts.ts';
-import { addDays, stampOf, type Day } from '../core/days.ts';
+import { addDays, stampOf, today, type Day } from '../core/days.ts';
 import { defaultDeviceSettings } from '../core/settings.ts';
 import type { Wording } from '../core/table.ts';
 import { AccountLists, type AccountsQuestion } from '../lists/account-lists.ts';
@@ -117,6 +117,11 @@ test('a ledger brings its balance along and carries it on, whatever is shown of 
   ]);
   expect(shown('till', '2026-04-06', '2026-04-30')).toEqual(['BROUGHT_FORWARD   975', 'CARRIED_FORWARD 0 0 975']);
   expect(shown('till', '', '', false, { from: 2, to: 3 })).toEqual(['mill  40 975']);
+
+  const tomorrow = addDays(today(), 1);
+  expect(ledgerOf('till').closedOn).toBe(today());
+  pay(debit, 1, tomorrow);
+  expect(ledgerOf('till').closedOn).toBe(tomorrow);
 });
 
 test('who owes whom: an amount says so, and without one what somebody is', () => {

@@ -14,7 +14,7 @@ import {
 import { MatMenuModule } from '@angular/material/menu';
 import { RouterLink, RouterLinkActive } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
-import { today } from '../../../books/core/days.ts';
+import { closingDay } from '../../../books/core/days.ts';
 import { narrowing } from '../../../books/core/filter-controls.ts';
 import { cellText, type Column, type TitledTable } from '../../../books/core/table.ts';
 import { dayLabel } from '../../../books/core/typed-day.ts';
@@ -27,7 +27,7 @@ import {
   type AccountRow,
   type PrintedAccount,
 } from '../../../books/lists/accounts.ts';
-import { everyRow } from '../../../books/lists/lists.ts';
+import { everyRow, type RecordedDays } from '../../../books/lists/lists.ts';
 import type { ListRow } from '../../../books/lists/prepared-list.ts';
 import { Books } from '../core/books/books.ts';
 import { SessionCache } from '../core/caches.ts';
@@ -161,9 +161,10 @@ export class AccountListComponent {
     const say = (key: string, of?: object) => this.texts.translate<string>(key, of);
     const { language, dateFormat } = this.desk.wording();
     const { to } = this.wanted();
+    const { lastPosted } = await this.desk.ask<RecordedDays>('recordedDays');
     const title = say(tabs ? tabs[this.what().sign === 1 ? 0 : 1].titleKey : titleKey);
     const period = this.what().isOfPeriod
-      ? say('AS_ON', { day: dayLabel(to || today(), dateFormat === 1, language) })
+      ? say('AS_ON', { day: dayLabel(closingDay(to, lastPosted), dateFormat === 1, language) })
       : '';
     const asked = { ...this.wanted(), view: { from: 0, to: everyRow }, chosen: '' };
     const { rows } = await this.desk.ask<AccountsAnswer>('accounts', asked);

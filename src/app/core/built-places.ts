@@ -1,7 +1,7 @@
 import type { Routes } from '@angular/router';
 import type { Place } from './places.ts';
 
-const stepsOf = (address: string) => address.split('/').filter(Boolean);
+const stepsOf = (address: string) => address.split(/[?#]/)[0].split('/').filter(Boolean);
 
 /** Whether the route table holds a screen for an address, and one that opens with that form, where it should. */
 export function hasScreen(routes: Routes, address: string, opens?: string): boolean {
@@ -18,7 +18,7 @@ export function hasScreen(routes: Routes, address: string, opens?: string): bool
 
 /** The place that someone is at: the one whose address begins most like the window's, "/sales" for "/sales/7/edit". */
 export function placeAt(address: string, places: readonly Place[]): Place | undefined {
-  const here = stepsOf(address.split(/[?#]/)[0]);
+  const here = stepsOf(address);
   const ranked = places
     .filter((place) => !place.opens)
     .map((place) => {

@@ -4,6 +4,7 @@ import type { DocumentRow } from '../../../books/lists/invoices.ts';
 import { documentKind, returnsOf } from '../../../books/records/document-kinds.ts';
 import { Settling } from '../forms/settling.ts';
 import type { RowAction } from '../lists/list-screen.ts';
+import { Vouchers } from '../lists/vouchers.ts';
 import { PaperService } from '../output/paper-service.ts';
 import { paperOf } from '../output/paper-kinds.ts';
 import { placeOf, type DocumentScreen } from './document-screen.ts';
@@ -14,6 +15,7 @@ export class DocumentActions {
   private readonly router = inject(Router);
   private readonly paper = inject(PaperService);
   private readonly settling = inject(Settling);
+  private readonly vouchers = inject(Vouchers);
 
   of<Row extends DocumentRow>({
     name,
@@ -25,6 +27,7 @@ export class DocumentActions {
     actions: RowAction<Row>[];
   } {
     const fits = (row: Row) => row.isEditable;
+    const { store, voucher } = documentKind(name);
     const show = ({ key, isReturn }: Row, action?: Parameters<PaperService['preview']>[1]) =>
       void this.paper.preview({ exportType: isReturn ? paperOf(returnsOf(name)!) : paper, key }, action);
     const go = (address: string) => void this.router.navigateByUrl(address);
@@ -48,6 +51,13 @@ export class DocumentActions {
         { titleKey: 'PREVIEW_PDF', icon: 'picture_as_pdf', keys: 'Ctrl+V', run: (row) => show(row, 'PREVIEW_PDF') },
         { titleKey: 'PRINT', icon: 'print', keys: 'Ctrl+P', run: (row) => show(row, 'PRINT') },
         { titleKey: 'DOWNLOAD', icon: 'download', keys: 'Ctrl+D', run: (row) => show(row, 'DOWNLOAD') },
+        {
+          ...this.vouchers.showing(({ key, isReturn, isEditable }: Row) => ({
+            key: `${isReturn ? returnsOf(name) : store} ${key}`,
+            editor: isEditable ? placeOf(places.edit, key) : undefined,
+          })),
+          fits: () => !!voucher,
+        },
         {
           titleKey: 'CREATE_DUPLICATE',
           icon: 'content_copy',

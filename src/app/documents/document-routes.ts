@@ -6,6 +6,9 @@ import type { ListScreen } from '../lists/list-screen.ts';
 import { DOCUMENT_SCREEN, type DocumentScreen } from './document-screen.ts';
 import { firstDossier } from './editor/open-document.ts';
 
+/** The path of a place below its first step. */
+const below = (place: string) => place.split('/').slice(2).join('/').replace(':', ':key');
+
 /** The editor of a kind; `origin` says what the document is made from, `from` where the user goes back to. */
 export const editorRoute = (screen: DocumentScreen, path: string, data: Data): Route => ({
   path,
@@ -29,17 +32,23 @@ const listRoute = (
   loadComponent: () => import('./document-list.ts').then((file) => file.DocumentList),
 });
 
-/** What should have been paid by now. */
-export const overdueRoute = (screen: DocumentScreen, titleKey: string): Route =>
-  listRoute(screen, 'overdue-list', {
-    part: 'overdue',
-    titleKey,
-    controls: { showDurationList: true, showClientList: true },
-    create: undefined,
-    emptyTitleKey: 'NOTHING_OVERDUE',
-    emptyTextKey: 'NOTHING_OVERDUE_TEXT',
-    report: { titleKey, name: `${screen.title} Overdue Report` },
-  });
+/** What should have been paid by now, and the editor that leads back there. */
+export const overdueRoutes = (screen: DocumentScreen, titleKey: string): Routes => {
+  const { list } = screen.places;
+  const places = { ...screen.places, edit: `${list}/:/editOverdueInvoice` };
+  return [
+    listRoute({ ...screen, places }, 'overdue-list', {
+      part: 'overdue',
+      titleKey,
+      controls: { showDurationList: true, showClientList: true },
+      create: undefined,
+      emptyTitleKey: 'NOTHING_OVERDUE',
+      emptyTextKey: 'NOTHING_OVERDUE_TEXT',
+      report: { titleKey, name: `${screen.title} Overdue Report` },
+    }),
+    editorRoute(screen, below(places.edit), { origin: 'edit', from: `${list}/overdue-list` }),
+  ];
+};
 
 /** The page on which a saved document is shown among those of today. */
 const viewRoute = (screen: DocumentScreen, path: string): Route => ({
@@ -48,9 +57,6 @@ const viewRoute = (screen: DocumentScreen, path: string): Route => ({
   providers: [{ provide: DOCUMENT_SCREEN, useValue: screen }],
   loadComponent: () => import('./view/document-view.ts').then((file) => file.DocumentView),
 });
-
-/** The path of a place below its first step. */
-const below = (place: string) => place.split('/').slice(2).join('/').replace(':', ':key');
 
 /** The screens that every kind has: its list, its editor for new, stored and repeated documents, and the view. */
 export const documentRoutes = (screen: DocumentScreen): Routes => {

@@ -1,10 +1,12 @@
-import { booleanAttribute, Component, input, output } from '@angular/core';
+import { booleanAttribute, Component, inject, input, output } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
+import { LeavesByEscape } from './leaves-by-escape.ts';
 
 /** A page with one form: what it is about, the fields, and the buttons always in reach. Enter saves. */
 @Component({
   selector: 'app-form-page',
+  hostDirectives: [{ directive: LeavesByEscape, outputs: ['leave'] }],
   imports: [LoadingBtn, TranslocoPipe],
   template: `
     <form novalidate (submit)="$event.preventDefault(); save.emit()">
@@ -18,7 +20,9 @@ import { LoadingBtn } from '../core/look/loading-btn.ts';
         <ng-content />
       </div>
       <footer>
-        <button type="button" class="btn bare" (click)="leave.emit()">{{ 'CANCEL' | transloco }}</button>
+        <button type="button" class="btn bare" (click)="escape.leave.emit()">
+          {{ 'CANCEL' | transloco }} <kbd>Esc</kbd>
+        </button>
         <span class="grow"></span>
         <button type="submit" class="btn main" [loadingBtn]="isSaving()" [loadingText]="'SAVING' | transloco">
           {{ saveText() }} <kbd>Enter</kbd>
@@ -35,5 +39,5 @@ export class FormPage {
   readonly hint = input('');
   readonly isSaving = input(false, { transform: booleanAttribute });
   readonly save = output<void>();
-  readonly leave = output<void>();
+  protected readonly escape = inject(LeavesByEscape);
 }

@@ -17,6 +17,7 @@ import { fold } from '../../../books/core/choices.ts';
 import type { Product } from '../../../books/records/record-types.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { SearchField } from '../core/look/search-field.ts';
+import { LeavesByEscape } from './leaves-by-escape.ts';
 import { TypedTable, type TypedColumn, type TypedRow, type TypedRows } from './typed-table.ts';
 import { UnsavedEntries } from './unsaved-entries.ts';
 
@@ -32,6 +33,7 @@ export function byName<Row extends TypedRow>(rows: readonly Row[]): Row[] {
 /** A page on which something is typed for many products at once. What is asked for beside them stands above the table. */
 @Component({
   selector: 'app-typed-page',
+  hostDirectives: [{ directive: LeavesByEscape, outputs: ['leave'] }],
   imports: [LoadingBtn, SearchField, TranslocoPipe, TypedTable],
   template: `
     <header class="page-head">
@@ -62,7 +64,9 @@ export function byName<Row extends TypedRow>(rows: readonly Row[]): Row[] {
       <p class="sheet empty">{{ emptyKey() | transloco }}</p>
     }
     <footer>
-      <button type="button" class="btn bare" (click)="leave.emit()">{{ 'CANCEL' | transloco }}</button>
+      <button type="button" class="btn bare" (click)="escape.leave.emit()">
+        {{ 'CANCEL' | transloco }} <kbd>Esc</kbd>
+      </button>
       <span class="grow"></span>
       <button
         #button
@@ -96,7 +100,7 @@ export class TypedPage<Row extends TypedRow> {
   readonly isThere = input(true);
   readonly isSaving = input(false, { transform: booleanAttribute });
   readonly save = output<void>();
-  readonly leave = output<void>();
+  protected readonly escape = inject(LeavesByEscape);
 
   private readonly table = viewChild<TypedTable<Row>>(TypedTable);
   protected readonly saveButton = viewChild.required<unknown, ElementRef<HTMLButtonElement>>('button', {

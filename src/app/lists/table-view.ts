@@ -23,16 +23,19 @@ import {
 import type { Query } from '../../../books/lists/prepared-list.ts';
 import { Icon } from '../core/look/icon.ts';
 import { ListDesk } from './list-desk.ts';
+import { textWidth } from './text-width.ts';
 import type { Ticks } from './ticks.ts';
 
 /** The height of a row, as the tokens have it. */
 const rowHeight = 36;
-/** What a cell needs around its text, and for each character of a figure. */
-const aroundText = 24;
-const digitWidth = 8.4;
+/** What a cell needs behind its text, the first one before it, too, and any for each of its marks. */
+const besideText = 12;
+const markWidth = 26;
+/** How large a heading is beside the texts below it. */
+const headingScale = 12 / 14;
 /** The least for a column that takes the rest, and what the ticks and the buttons of a row take. */
-const nameWidth = 110;
-const ticksWidth = 44;
+const nameWidth = 72;
+const ticksWidth = 40;
 const toolsWidth = 76;
 /** Rows that stand ready above and below those in view, so that scrolling meets no blanks. */
 const spare = 8;
@@ -114,15 +117,25 @@ export class TableView<Row extends object> {
   /** What stands beside the values: ticks in front, buttons behind. */
   protected readonly span = computed(() => this.columns().length + (this.ticks() ? 1 : 0) + (this.hasMenu() ? 1 : 0));
 
-  /** In pixels. A figure is never cut short: the longest one met so far says how much room its column needs. */
-  private readonly widths = linkedSignal<readonly Row[], Record<string, number>>({
-    source: () => this.shown().rows,
-    computation: (rows, last) =>
+  /**
+   * In pixels; 0 for a column that takes the rest. Figures, days and numbers are never cut short: the longest one met so
+   * far, or a word of the heading, says how much room their column needs.
+   */
+  private readonly widths = linkedSignal<{ name: string; rows: readonly (Row & ShownRow)[] }, Record<string, number>>({
+    source: () => ({ name: this.name(), rows: this.shown().rows }),
+    computation: ({ name, rows }, last) =>
       Object.fromEntries(
-        this.columns().map((column) => {
-          const figures = isFigure(column) ? rows : [];
-          const needed = figures.map((row) => aroundText + digitWidth * this.text(row, column).length);
-          return [column.field, Math.max(last?.value[column.field] ?? column.width ?? 0, ...needed)];
+        this.columns().map((column, place) => {
+          if (!isFigure(column) && column.kind !== 'day' && !column.isWhole) return [column.field, column.width ?? 0];
+          const around = place || this.ticks() ? besideText : 2 * besideText;
+          const heading = this.titleOf(column)
+            .split(' ')
+            .map((word) => textWidth(word) * headingScale);
+          const texts = rows.map(
+            (row) => textWidth(this.text(row, column)) + markWidth * this.marksIn(row, column).length,
+          );
+          const before = last?.source.name === name ? (last.value[column.field] ?? 0) : 0;
+          return [column.field, Math.max(before, around + Math.max(...heading, ...texts))];
         }),
       ),
   });
@@ -144,14 +157,19 @@ export class TableView<Row extends object> {
   protected readonly lookOf = lookOf;
   private readonly say = (key: string, of?: object): string => this.texts.translate(key, of as never);
 
-  /** In a wide window columns grow, but not by what their figures have taken already: names need that room. */
+  /** Columns share a part of the room that nobody needs; most of it goes to the names. */
   protected widthOf({ field, width = 0 }: Column<Row>): string | null {
     const needed = this.widths()[field];
-    return needed ? `max(${needed}px, ${width / 10}cqw)` : null;
+    return needed ? `calc(${needed}px + ${width / 2000} * max(0px, 100cqw - ${this.leastWidth()}px))` : null;
   }
 
   protected text(row: Row, column: Column<Row>): string {
     return cellText(row, column, this.wording(), this.say);
+  }
+
+  /** What is unusual about a row, in the column that shows it. */
+  protected marksIn({ marks = [] }: ShownRow, { weight, hasMarks }: Column<Row>): readonly Mark[] {
+    return weight === 'strong' || hasMarks ? marks : [];
   }
 
   protected titleOf(column: Column<Row>): string {

@@ -15,6 +15,8 @@ export interface VoucherDialogData {
   key: string;
   /** It is only looked at. */
   isFixed?: boolean;
+  /** Where it is changed, when that leads back to a list and not to the ledgers. */
+  editor?: string;
 }
 
 /** A voucher with all its lines. */
@@ -96,7 +98,7 @@ export class VoucherDialog {
   });
   /** Where it is changed, if that screen is there. */
   protected readonly editor = computed(() => {
-    const address = this.voucher()?.editor;
+    const address = this.voucher() && (this.data.editor ?? this.voucher()!.editor);
     return !this.data.isFixed && address && hasScreen(this.router.config, address) ? address : null;
   });
   protected readonly canDelete = computed(() => !this.data.isFixed && !!this.voucher() && !this.voucher()!.refusalKey);

@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { ownerOf } from '../../../books/lists/ledger.ts';
 import { CommonService } from '../core/services/common.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
+import type { RowAction } from './list-screen.ts';
 import { VoucherDialog, type VoucherDialogData } from './voucher-dialog.ts';
 
 /** Vouchers as ledgers and books show them, whatever record bears them. */
@@ -14,6 +15,11 @@ export class Vouchers {
   async open(data: VoucherDialogData): Promise<void> {
     const wish = await this.common.showDialog<'delete'>(VoucherDialog, data, { width: '640px' }).result;
     if (wish === 'delete') await this.delete([data.key]);
+  }
+
+  /** For lists of records that bear vouchers. */
+  showing<Row>(dataOf: (row: Row) => VoucherDialogData): RowAction<Row> {
+    return { titleKey: 'SHOW_VOUCHER', icon: 'menu_book', keys: 'Ctrl+L', run: (row) => void this.open(dataOf(row)) };
   }
 
   /** Answers whether they are gone, with the records that bore them. */

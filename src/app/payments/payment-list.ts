@@ -5,6 +5,7 @@ import { hasScreen } from '../core/built-places.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import { ListFrame } from '../lists/list-frame.ts';
 import type { ListScreen } from '../lists/list-screen.ts';
+import { Vouchers } from '../lists/vouchers.ts';
 
 const sides = {
   1: { titleKey: 'PAYMENTS_RECEIVED', emptyTitleKey: 'NOTHING_RECEIVED_YET', name: 'Payment Received Report' },
@@ -23,16 +24,16 @@ export class PaymentList {
   readonly paymentTypeCrDr = input('1');
   private readonly records = inject(RecordDesk);
   private readonly router = inject(Router);
+  private readonly vouchers = inject(Vouchers);
 
   protected readonly screen = computed<ListScreen<'payments'>>(() => {
     const side = this.paymentTypeCrDr() === '2' ? 2 : 1;
     const { titleKey, emptyTitleKey, name } = sides[side];
     const go = (...steps: string[]) => void this.router.navigate(['/payments', side, ...steps]);
     /** The editor of a record that the payment belongs to leads back here. */
-    const edit = ({ editor, isPart }: PaymentRow) =>
-      void this.router.navigate([editor], {
-        queryParams: isPart ? { redirectType: 'payment', paymentType: side } : {},
-      });
+    const editorOf = ({ editor, isPart }: PaymentRow) =>
+      isPart ? `${editor}?redirectType=payment&paymentType=${side}` : editor;
+    const edit = (row: PaymentRow) => void this.router.navigateByUrl(editorOf(row));
     const isEditable = ({ editor }: PaymentRow) => hasScreen(this.router.config, editor);
     return {
       list: 'payments',
@@ -50,6 +51,7 @@ export class PaymentList {
       open: (row) => isEditable(row) && edit(row),
       actions: [
         { titleKey: 'EDIT', icon: 'edit', keys: 'Ctrl+E', fits: isEditable, run: edit },
+        this.vouchers.showing((row) => ({ key: row.voucher, editor: editorOf(row) })),
         {
           titleKey: 'USE_THE_ADVANCE',
           icon: 'link',

@@ -17,6 +17,7 @@ import { Icon } from './icon.ts';
         [attr.aria-label]="label()"
         [placeholder]="label()"
         (input)="typed.emit(search.value)"
+        (keydown.escape)="search.value && $event.stopPropagation()"
       />
     </label>
   `,

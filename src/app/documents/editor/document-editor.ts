@@ -52,8 +52,12 @@ export class DocumentEditor {
   private readonly texts = inject(TranslocoService);
   private readonly router = inject(Router);
   private readonly numbers = inject(DocumentNumbers);
+  private readonly route = inject(ActivatedRoute).snapshot;
   /** Where the user came from and goes back to, when that is not the document's own list. */
-  private readonly from: string | undefined = inject(ActivatedRoute).snapshot.data['from'];
+  private readonly from: string | undefined =
+    this.route.queryParams['redirectType'] === 'payment'
+      ? `/payments/${this.route.queryParams['paymentType']}`
+      : this.route.data['from'];
 
   private readonly head = viewChild(DocumentHead);
   private readonly lines = viewChild(DocumentLines);

@@ -1,11 +1,11 @@
 import type { Routes } from '@angular/router';
-import { documentRoutes, editorRoute, overdueRoute } from '../document-routes.ts';
+import { documentRoutes, editorRoute, overdueRoutes } from '../document-routes.ts';
 import { purchaseScreen } from './purchase-screen.ts';
 
 /** Below "purchases". */
 export const routes: Routes = [
   ...documentRoutes(purchaseScreen),
-  overdueRoute(purchaseScreen, 'OVERDUE_BILLS'),
+  ...overdueRoutes(purchaseScreen, 'OVERDUE_BILLS'),
   editorRoute(purchaseScreen, ':key/editAccountLedger', { origin: 'edit', from: '/accounts' }),
   editorRoute(purchaseScreen, ':key/add-purchase-order-invoice', { origin: 'order' }),
 ];

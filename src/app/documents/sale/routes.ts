@@ -1,13 +1,12 @@
 import type { Routes } from '@angular/router';
-import { documentRoutes, editorRoute, overdueRoute } from '../document-routes.ts';
+import { documentRoutes, editorRoute, overdueRoutes } from '../document-routes.ts';
 import { saleScreen } from './sale-screen.ts';
 
 /** Below "sales". */
 export const routes: Routes = [
   ...documentRoutes(saleScreen),
-  overdueRoute(saleScreen, 'OVERDUE_INVOICES'),
+  ...overdueRoutes(saleScreen, 'OVERDUE_INVOICES'),
   editorRoute(saleScreen, ':key/editAccountLedger', { origin: 'edit', from: '/accounts' }),
-  editorRoute(saleScreen, ':key/editOverdueInvoice', { origin: 'edit', from: '/sales/overdue-list' }),
   editorRoute(saleScreen, ':key/make-invoice-from-estimate', { origin: 'estimate' }),
   editorRoute(saleScreen, ':key/add-sale-order-invoice', { origin: 'order' }),
 ];

@@ -1,8 +1,10 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
 import type { PartyRow } from '../../../../books/lists/parties.ts';
+import { RecordDesk } from '../../forms/services/record-desk.ts';
 import { ListFrame } from '../../lists/list-frame.ts';
 import type { ListScreen } from '../../lists/list-screen.ts';
+import { MasterDialogs } from '../master-dialogs.ts';
 
 const customers = {
   titleKey: 'CUSTOMERS',
@@ -27,6 +29,8 @@ const suppliers = {
 export class ClientListComponent {
   /** 1 customers, 2 suppliers. */
   readonly clientType = input('1');
+  private readonly dialogs = inject(MasterDialogs);
+  private readonly records = inject(RecordDesk);
   private readonly router = inject(Router);
 
   protected readonly screen = computed<ListScreen<'parties'>>(() => ({
@@ -52,7 +56,9 @@ export class ClientListComponent {
     void this.router.navigateByUrl('/accounts', { state: { accountUniqueKey } });
   }
 
+  /** In a dialog: the list stays as it is. */
   private edit({ key }: PartyRow): void {
-    void this.router.navigate(['/accounts', key, 'edit']);
+    const edit = this.records.office().account(key)!;
+    void this.dialogs.account({ types: [edit.accountType], edit });
   }
 }
