@@ -106,15 +106,49 @@ test('money finds its documents, and every screen and paper tells the same', asy
   // It was more after all; what pays nothing stays as an advance.
   await go(page, '/payments/1');
   await rowOf(page, 'PAY-IN').click();
-  await page.getByLabel('Amount').fill('1600');
+  await page.getByLabel('Amount', { exact: true }).fill('1600');
   await page.getByLabel('Paid for INV-5').fill('500.01');
   await page.keyboard.press('Control+s');
   await expect(page.getByRole('alert')).toHaveText('More than is open of it.');
   await page.getByLabel('Paid for INV-5').fill('500');
-  await page.getByLabel('Write a receipt').uncheck();
+  const day = page.getByLabel('Date');
+  const paidOn = await day.inputValue();
+  await day.fill('3 Jan 2025');
   await page.keyboard.press('Control+s');
+  await expect(page.getByRole('alert')).toHaveText('This day lies before the start of your books.');
+  await expect(day).toBeFocused();
+  await day.fill(paidOn);
+  await page.keyboard.press('Control+s');
+
+  // The letter follows its payment, until somebody writes it in words of his own.
+  await expect(page.getByLabel('Received from')).toBeFocused();
+  await expect(page.getByLabel('Letter')).toHaveValue(/INV-5: \$ ?500\.00[^]+\$ ?100\.00/);
+  await page.getByLabel('Letter').fill('Thank you, Anna!');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await page.getByRole('dialog').getByRole('document').waitFor();
+  await page.keyboard.press('Escape');
   await expect(rowOf(page, 'PAY-IN')).toContainText(/1,600\.00\s+100\.00/);
   await expectOpen(page, [0, 0, 0, 0, 0, 250, 80, 120], 5);
+
+  // What is left of it is offered to the oldest that is open; whoever asks for a new payment leaves it at that.
+  await go(page, '/payments/1');
+  await rowOf(page, 'PAY-IN').getByRole('button', { name: 'Action' }).click();
+  await page.getByRole('menuitem', { name: 'Use the advance' }).click();
+  await expect(page.getByLabel('Paid for INV-5')).toHaveValue('500.00');
+  await expect(page.getByLabel('Paid for INV-6')).toHaveValue('100.00');
+  const all = page.getByLabel('Select all');
+  await all.click();
+  await expect(all).not.toBeChecked();
+  await all.click();
+  await expect(all).toBeChecked({ indeterminate: true });
+  await page.keyboard.press('Alt+K');
+  await page.getByRole('button', { name: 'Leave' }).click();
+  const from = page.getByLabel('From', { exact: true });
+  await from.fill('harb');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Alt+K');
+  await page.getByRole('button', { name: 'Leave' }).click();
+  await expect(from).toHaveValue('');
 
   // The advance pays for the sixth.
   await go(page, '/sales/overdue-list');
@@ -143,6 +177,14 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await page.getByRole('button', { name: 'Save payment' }).click();
   await expect(rowOf(page, 'INV-7')).toHaveCount(0);
   await expectOpen(page, [0, 0, 0, 0, 0, 150, 0, 120], 6);
+  await go(page, '/payments/1');
+  await page
+    .getByRole('row', { name: /1,600\.00/ })
+    .getByRole('button', { name: 'Action' })
+    .click();
+  await page.getByRole('menuitem', { name: 'Show the receipt' }).click();
+  await expect(page.getByLabel('Letter')).toHaveValue('Thank you, Anna!');
+  await expect(page.getByText('The payment has changed since this was written.')).toBeVisible();
 
   // What came back pays for a part of the eighth.
   await go(page, '/sales');

@@ -3,13 +3,13 @@ import { dayOfMoment } from '../core/days.ts';
 import { round2 } from '../core/rounding.ts';
 import { sumOf } from '../records/amounts.ts';
 import { mappedAdvances } from '../records/client-payments.ts';
-import { credit, debit } from '../records/record-types.ts';
+import { credit, debit, type Side } from '../records/record-types.ts';
 import { noDocument, type ListKind, type ListRow } from './prepared-list.ts';
 
 /** A customer or supplier who has paid, or was paid, ahead while documents are open. */
 export interface AdvancesRow extends ListRow {
-  /** 1 customer, 2 supplier. */
-  clientType: number;
+  /** Debit: a customer, who pays. */
+  side: Side;
   name: string;
   /** How many documents are open, and how much. */
   documents: number;
@@ -19,13 +19,16 @@ export interface AdvancesRow extends ListRow {
   matched: number;
 }
 
+/** Customers and suppliers, also those without a name. */
+const sides: Partial<Record<number, Side>> = { 12: debit, 13: credit };
+
 export const advances: ListKind<AdvancesRow> = {
   stores: ['account'],
   rowOf: (_, record, { office }, { words }) => {
     const account = record as unknown as Account;
-    const client = account.clientEntity;
-    if (!client?.uniqueKeyClient || !office.linksPayments) return null;
-    const found = mappedAdvances(account, client.clientType === 2 ? credit : debit, office);
+    const side = sides[account.accountType];
+    if (!side || !office.linksPayments) return null;
+    const found = mappedAdvances(account, side, office);
     if (!found.parts.length) return null;
     const total = (rows: readonly { amount: number }[]) => round2(sumOf(rows, ({ amount }) => amount));
     return {
@@ -36,7 +39,7 @@ export const advances: ListKind<AdvancesRow> = {
       modifiedOn: dayOfMoment(account.device_modified_on),
       notes: '',
       isDeletable: true,
-      clientType: client.clientType,
+      side,
       name: words[account.nameOfAccount] ?? account.nameOfAccount,
       documents: found.items.length,
       open: total(found.items),
@@ -52,5 +55,5 @@ export const advances: ListKind<AdvancesRow> = {
     { field: 'matched', titleKey: 'WILL_BE_MATCHED', kind: 'money', width: 150, isSummed: true },
   ],
   alsoSearched: [],
-  parts: { '1': (row) => row.clientType === 1, '2': (row) => row.clientType === 2 },
+  parts: { '1': ({ side }) => side === debit, '2': ({ side }) => side === credit },
 };

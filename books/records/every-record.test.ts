@@ -306,7 +306,7 @@ function settleSomething(): void {
     () => {
       if (!own.length) return;
       const { uniqueKeyPayment } = pick(own);
-      const form = { key: generateUUID('Receipt'), number: null, clientName: party, description: '' };
+      const form = { key: generateUUID('Receipt'), number: null, clientName: party, description: '', proposal: '' };
       keep(savings.receipt({ ...form, payment: uniqueKeyPayment }, office()));
     },
   ];

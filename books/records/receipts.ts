@@ -11,6 +11,8 @@ export interface ReceiptForm {
   payment: string;
   clientName: string;
   description: string;
+  /** What the letter says by itself. */
+  proposal: string;
 }
 
 /** The acknowledgement of a payment. It moves no money, so it has no voucher. */
@@ -34,6 +36,7 @@ export function receiptRecords(form: ReceiptForm, office: Office): Saving {
     clientName: form.clientName,
     createDate: payment.dateOfPayment,
     description: form.description,
+    proposal: form.proposal,
     total: round2(payment.amount),
     uniqueKeyFKPayment: payment.uniqueKeyPayment,
     uniqueKeyFKAccount: payment.uniqueKeyFKAccount,

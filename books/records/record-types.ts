@@ -153,6 +153,8 @@ export interface Receipt extends Omit<Envelope, 'enable'> {
   clientName: string;
   createDate: number;
   description: string;
+  /** What the letter said by itself when it was written: other words are the user's own. */
+  proposal?: string;
   total: number;
   enabled: number;
 }

@@ -25,7 +25,8 @@ afterAll(() => {
   rmSync(folder, { recursive: true });
 });
 
-const customer = (name: string) =>
+/** Whoever has no name is of another kind of client. */
+const customer = (name: string, clientType = 1) =>
   newAccount({
     ...{
       accountType: 12,
@@ -34,14 +35,17 @@ const customer = (name: string) =>
       uniqueKeyOfAccount: name,
       uniqueKeyFKOtherTable: `client ${name}`,
     },
-    clientEntity: { uniqueKeyClient: `client ${name}`, orgName: name, clientType: 1 } as Account['clientEntity'],
+    clientEntity: { uniqueKeyClient: `client ${name}`, orgName: name, clientType } as Account['clientEntity'],
   });
 const accounts = getDefaultAccounts(1);
 const [goodsAccount, , till] = accounts.map((row) => row.uniqueKeyOfAccount);
 const wording = { language: 'en', words: {}, currencyFormat: 0, currencySymbol: '$', dateFormat: 0 };
 const names: ListName[] = ['payments', 'receipts', 'advances', 'sales'];
+const parts: Partial<Record<ListName, string>> = { payments: '1', advances: '1' };
 const rowsOf = (lists: Lists) =>
-  names.map((list) => lists.rows({ list, query: everything, wording, from: 0, to: 99 }).rows);
+  names.map(
+    (list) => lists.rows({ list, query: { ...everything, part: parts[list] ?? '' }, wording, from: 0, to: 99 }).rows,
+  );
 
 const keep = ({ lists, remove }: Saving) => {
   const saved = books.storeMultipleDataToDB(lists, remove);
@@ -56,7 +60,7 @@ const paid = (key: string, party: string, amount: number, ...settles: [string, n
 test('every list of money follows what is paid, matched, given up, written and deleted', () => {
   const deviceSettings = JSON.stringify(defaultDeviceSettings(stampOf('2026-01-01')));
   books.write((draft) => draft.put('setting', { deviceSettings }));
-  books.storeMultipleDataToDB({ accountList: [...accounts, customer('Asha'), customer('Ben')] });
+  books.storeMultipleDataToDB({ accountList: [...accounts, customer('Asha'), customer('Ben', 11)] });
   const office = () => new Office(books);
   for (const [place, party] of ['Asha', 'Asha', 'Ben'].entries()) {
     const form = {
@@ -82,7 +86,10 @@ test('every list of money follows what is paid, matched, given up, written and d
     ['is matched', () => keep(savings.mapping({ side: debit, parties: ['Asha', 'Ben'] }, office())), { advances: 0 }],
     [
       'a receipt',
-      () => keep(savings.receipt({ key: 'r', payment: 'a', number: null, clientName: '', description: '' }, office())),
+      () => {
+        const form = { key: 'r', payment: 'a', number: null, clientName: '', description: '', proposal: '' };
+        keep(savings.receipt(form, office()));
+      },
       { receipts: 1 },
     ],
     [

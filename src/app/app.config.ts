@@ -1,9 +1,16 @@
 import { type ApplicationConfig, inject, provideBrowserGlobalErrorListeners } from '@angular/core';
-import { PreloadAllModules, provideRouter, withComponentInputBinding, withPreloading } from '@angular/router';
+import {
+  PreloadAllModules,
+  provideRouter,
+  RouteReuseStrategy,
+  withComponentInputBinding,
+  withPreloading,
+} from '@angular/router';
 import { routes } from './app.routes.ts';
 import { provideInstallation } from './core/services/desktop-bridge.ts';
 import { DISPLAY_SETTINGS } from './core/services/display-settings.ts';
 import { provideTexts } from './core/services/language.ts';
+import { FormReuse } from './shell/form-reuse.ts';
 import { provideFeedbackDesk } from './shell/help.ts';
 import { Navigation } from './shell/navigation.ts';
 import { provideQuickCreate } from './shell/lazy-quick-create.ts';
@@ -17,6 +24,7 @@ export const appConfig: ApplicationConfig = {
     provideTexts(),
     // The screens lie on this computer: fetched ahead, they open at once.
     provideRouter(routes, withComponentInputBinding(), withPreloading(PreloadAllModules)),
+    { provide: RouteReuseStrategy, useClass: FormReuse },
     provideStartUp(),
     provideFeedbackDesk(),
     provideQuickCreate(),

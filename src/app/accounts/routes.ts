@@ -15,7 +15,7 @@ const taxForm = (path: string, kind: TaxKindName): Route => ({
   path,
   data: { kind },
   title: 'Taxes - Quirewell',
-  canDeactivate: [asksBeforeLeaving],
+  ...asksBeforeLeaving,
   loadComponent: () => import('./tax-transaction.ts').then((file) => file.TaxTransactionComponent),
 });
 

@@ -134,6 +134,7 @@ export class TaxTransactionComponent {
   /** The key of a text that says what is missing. */
   private check(): string | null {
     const { sides } = this.what();
+    if (this.form().day < this.earliest()) return 'DATE_BEFORE_BOOKS';
     for (const [side, rows] of this.form().sides.entries()) {
       const accounts = rows.map(({ account }) => account);
       if (sides[side].follows) {

@@ -15,7 +15,7 @@ export const editorRoute = (screen: DocumentScreen, path: string, data: Data): R
   data,
   providers: [{ provide: DOCUMENT_SCREEN, useValue: screen }],
   resolve: { dossier: firstDossier(screen.name) },
-  canDeactivate: [asksBeforeLeaving],
+  ...asksBeforeLeaving,
   loadComponent: () => import('./editor/document-editor.ts').then((file) => file.DocumentEditor),
 });
 

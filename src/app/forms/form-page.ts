@@ -1,4 +1,4 @@
-import { booleanAttribute, Component, inject, input, output } from '@angular/core';
+import { afterNextRender, booleanAttribute, Component, ElementRef, inject, input, output } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { LeavesByEscape } from './leaves-by-escape.ts';
@@ -40,4 +40,12 @@ export class FormPage {
   readonly isSaving = input(false, { transform: booleanAttribute });
   readonly save = output<void>();
   protected readonly escape = inject(LeavesByEscape);
+
+  constructor() {
+    const page: HTMLElement = inject(ElementRef).nativeElement;
+    afterNextRender(() => {
+      // A page may know better where to begin.
+      if (!page.contains(document.activeElement)) page.querySelector<HTMLElement>('input:not([type])')?.focus();
+    });
+  }
 }

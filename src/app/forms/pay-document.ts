@@ -19,7 +19,7 @@ import { Picker } from '../core/look/picker.ts';
 import { NotificationService } from '../core/services/notification.ts';
 import { AskedDossier } from './asked-dossier.ts';
 import { Lookups } from './lookups.ts';
-import { firstDate } from './services/first-date.ts';
+import { earliestDay, firstDate } from './services/first-date.ts';
 import { aroundDocument, type SettlingQuestion } from './settling.ts';
 
 /** Settles one document: by what was paid ahead, by money that is paid now, and what nobody expects is given up. */
@@ -39,11 +39,17 @@ import { aroundDocument, type SettlingQuestion } from './settling.ts';
         <div class="fields">
           <label class="field">
             <span>{{ 'AMT_LABEL' | transloco }}</span>
-            <app-amount-input [value]="amount()" [invalid]="!!problem()" (valueChange)="typed.set($event ?? 0)" />
+            <app-amount-input [value]="amount()" [invalid]="rest() < 0" (valueChange)="typed.set($event ?? 0)" />
           </label>
           <label class="field">
             <span>{{ 'DATE' | transloco }}</span>
-            <app-day-input required [value]="day()" (valueChange)="day.set($event!)" />
+            <app-day-input
+              required
+              [earliest]="earliest()"
+              [value]="day()"
+              [invalid]="day() < earliest()"
+              (valueChange)="day.set($event!)"
+            />
           </label>
           <label class="field">
             <span>{{ 'CASH_BANK' | transloco }}</span>
@@ -127,6 +133,7 @@ export class PayDocumentDialog {
   protected readonly amount = computed(() => this.typed() ?? this.due());
   protected readonly rest = computed(() => round2(this.due() - this.amount()));
   protected readonly account = signal<string | null>(this.lookups.cashAndBank()[0]?.key ?? null);
+  protected readonly earliest = computed(() => earliestDay(this.office()));
   protected readonly day = signal(dayOf(firstDate(this.office())));
   protected readonly note = signal('');
   protected readonly givesUp = signal(false);
@@ -135,6 +142,7 @@ export class PayDocumentDialog {
   protected readonly isTried = signal(false);
   protected readonly problem = computed(() => {
     if (this.rest() < 0) return 'ENTER_AMOUNT_IS_GREATER_THAN_BALANCE';
+    if (this.day() < this.earliest()) return 'DATE_BEFORE_BOOKS';
     return this.amount() && !this.account() ? 'PLEASE_ADD_CASH_BANK_ACCOUNT' : null;
   });
 

@@ -19,6 +19,8 @@ import { round2 } from '../../../books/core/rounding.ts';
 import { QuickCreate } from './quick-create.ts';
 import type { MoneyPaid } from '../../../books/records/payment-records.ts';
 import { Lookups } from './lookups.ts';
+import { earliestDay } from './services/first-date.ts';
+import { RecordDesk } from './services/record-desk.ts';
 
 /** A payment that is being written down: into which account, how much, when. */
 @Component({
@@ -50,7 +52,13 @@ import { Lookups } from './lookups.ts';
       </label>
       <label class="field">
         <span>{{ 'DATE' | transloco }}</span>
-        <app-day-input required [value]="day()" (valueChange)="change({ date: stampOf($event!) })" />
+        <app-day-input
+          required
+          [earliest]="earliest"
+          [value]="day()"
+          [invalid]="problem() === 'DATE_BEFORE_BOOKS'"
+          (valueChange)="change({ date: stampOf($event!) })"
+        />
       </label>
       <label class="field">
         <span>{{ 'TRANSACTION_NO' | transloco }}</span>
@@ -110,6 +118,7 @@ export class PaymentEntry {
     computation: (start, previous) => previous?.value ?? start,
   });
   protected readonly day = computed(() => dayOf(this.payment().date));
+  protected readonly earliest = earliestDay(inject(RecordDesk).office());
   protected readonly problem = signal<string | null>(null);
   protected readonly stampOf = stampOf;
 
@@ -147,8 +156,13 @@ export class PaymentEntry {
 
   protected add(): void {
     const payment = { ...this.payment(), amount: round2(this.payment().amount) };
-    const isPaid = payment.amount > 0;
-    this.problem.set(!payment.account ? 'PLEASE_ADD_CASH_BANK_ACCOUNT' : isPaid ? null : 'PLEASE_ADD_AMOUNT');
+    this.problem.set(this.problemOf(payment));
     if (!this.problem()) this.paid.emit(payment);
+  }
+
+  private problemOf({ account, amount }: MoneyPaid): string | null {
+    if (!account) return 'PLEASE_ADD_CASH_BANK_ACCOUNT';
+    if (!(amount > 0)) return 'PLEASE_ADD_AMOUNT';
+    return this.day() < this.earliest ? 'DATE_BEFORE_BOOKS' : null;
   }
 }

@@ -1,5 +1,5 @@
 import { DestroyRef, inject, Injectable } from '@angular/core';
-import type { CanDeactivateFn } from '@angular/router';
+import type { Route } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
 import { CommonService } from '../core/services/common.ts';
 import { RecordDesk } from './services/record-desk.ts';
@@ -50,5 +50,8 @@ export class UnsavedEntries {
   }
 }
 
-/** For the route of every screen with a form. */
-export const asksBeforeLeaving: CanDeactivateFn<unknown> = () => inject(UnsavedEntries).mayLeave();
+/** For the route of every screen with a form, also when the next address leads to the same screen. */
+export const asksBeforeLeaving = {
+  canDeactivate: [() => inject(UnsavedEntries).mayLeave()],
+  runGuardsAndResolvers: 'always',
+} satisfies Partial<Route>;

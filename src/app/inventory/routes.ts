@@ -7,7 +7,7 @@ const atTheShelves = (path: string, title: string, work: ShelfWork): Route => ({
   path,
   title: `${title} - Quirewell`,
   data: { work },
-  canDeactivate: [asksBeforeLeaving],
+  ...asksBeforeLeaving,
   loadComponent: () => import('./shelf-page.ts').then((file) => file.ShelfPage),
 });
 
@@ -36,7 +36,7 @@ export const routes: Routes = [
   {
     path: 'manage-inventory',
     title: 'Enable / Disable Products - Quirewell',
-    canDeactivate: [asksBeforeLeaving],
+    ...asksBeforeLeaving,
     loadComponent: () => import('./tracked-products.ts').then((file) => file.TrackedProducts),
   },
 ];

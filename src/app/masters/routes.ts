@@ -33,7 +33,7 @@ const twoProducts: CanActivateFn = ({ params, queryParams }) => {
   return inject(Router).parseUrl('/products');
 };
 
-const form = (route: Route): Route => ({ ...route, canDeactivate: [asksBeforeLeaving] });
+const form = (route: Route): Route => ({ ...route, ...asksBeforeLeaving });
 
 /** Below the root: other screens of accounts, customers and products have their own tables. */
 export const routes: Routes = [

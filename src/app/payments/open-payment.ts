@@ -2,6 +2,7 @@ import { computed, inject, Injectable, signal } from '@angular/core';
 import { ActivatedRoute, type ResolveFn } from '@angular/router';
 import type { Dossier } from '../../../protocol/books.ts';
 import { generateUUID } from '../../../books/core/keys.ts';
+import { dayOf } from '../../../books/core/days.ts';
 import { moneyText } from '../../../books/core/money-text.ts';
 import { round2 } from '../../../books/core/rounding.ts';
 import { balanceOf } from '../../../books/records/balances.ts';
@@ -14,7 +15,7 @@ import { credit, debit, opposite, type Side } from '../../../books/records/recor
 import { Books } from '../core/books/books.ts';
 import { AskedDossier } from '../forms/asked-dossier.ts';
 import { Lookups } from '../forms/lookups.ts';
-import { firstDate } from '../forms/services/first-date.ts';
+import { earliestDay, firstDate } from '../forms/services/first-date.ts';
 
 /** What the user has entered; every figure follows from it. */
 interface PaymentDraft {
@@ -34,11 +35,16 @@ interface PaymentDraft {
   last?: string;
 }
 
-export type ProblemPlace = 'party' | 'amount' | 'account' | 'documents';
+export type ProblemPlace = 'party' | 'amount' | 'account' | 'date' | 'documents';
 
-/** What has to be known of a stored payment before its screen opens. */
-export const storedPayment: ResolveFn<Dossier> = ({ params }) =>
-  inject(Books).dossier({ records: [['payment', params['editPaymentId']]] });
+/** What has to be known before the screen of a stored payment opens: the payment, and what is open of its party. */
+export const storedPayment: ResolveFn<Dossier> = async ({ params }) => {
+  const books = inject(Books);
+  const records = [['payment', params['editPaymentId']]] as const;
+  const { rows } = await books.dossier({ records });
+  const party = new Office(books).accountOfClient(rows.payment?.[0]?.['uniqueKeyClient']);
+  return books.dossier({ records, party: party?.uniqueKeyOfAccount, withOpen: true });
+};
 
 /** The payment that is open on its screen, and all that it could pay. */
 @Injectable()
@@ -59,6 +65,7 @@ export class OpenPayment {
   }, this.route.data['dossier']);
   readonly office = computed(() => new Office(this.asked.books()));
   readonly isTracked = computed(() => this.office().linksPayments);
+  readonly earliest = computed(() => earliestDay(this.office()));
 
   readonly isStored = !!this.storedKey;
   /** The payment as it was when the screen opened. */
@@ -67,7 +74,7 @@ export class OpenPayment {
   readonly isMissing = this.isStored && (!this.stored || !!this.stored.transactionType);
 
   private readonly opened = this.stored && paymentFormOf(this.stored, this.office());
-  private readonly start: PaymentDraft = this.opened ? draftOf(this.opened) : this.newDraft();
+  private readonly start: PaymentDraft = this.opened ? this.usingAdvance(draftOf(this.opened)) : this.newDraft();
   readonly draft = signal<PaymentDraft>(this.start);
   readonly isTouched = computed(() => this.draft() !== this.start);
 
@@ -99,6 +106,7 @@ export class OpenPayment {
   readonly total = computed(() => round2(this.draft().amount ?? this.settled()));
   /** What pays nothing yet. */
   readonly left = computed(() => round2(this.total() - this.settled()));
+  readonly isAllTicked = computed(() => this.takes().size === this.items().length);
 
   /** Where the party stands after the payment; less than nothing is an advance. */
   readonly stillOwed = computed(() => {
@@ -147,10 +155,12 @@ export class OpenPayment {
     this.wish(record, isTicked ? room : 0);
   }
 
-  tickAll(isTicked: boolean): void {
+  /** Ticks as many as the money reaches for; when it reaches no further, none. */
+  turnAll(): void {
     const { amount } = this.draft();
+    const isDone = this.isAllTicked() || (amount !== null && !this.left());
     const all = amount === null ? new Map(this.items().map(({ record, open }) => [record, open])) : null;
-    this.change({ wishes: isTicked ? all : new Map(), last: undefined });
+    this.change({ wishes: isDone ? new Map() : all, last: undefined });
   }
 
   wish(record: string, amount: number): void {
@@ -168,6 +178,7 @@ export class OpenPayment {
       ['documents', !!this.excess(), this.excess()?.textKey ?? ''],
       ['amount', !(this.total() > 0), 'PLEASE_ADD_AMOUNT'],
       ['account', !draft.account, 'PLEASE_ADD_CASH_BANK_ACCOUNT'],
+      ['date', dayOf(draft.date) < this.earliest(), 'DATE_BEFORE_BOOKS'],
     ];
     const problem = problems.find(([, isWrong]) => isWrong);
     this.found.set(problem ? { place: problem[0], textKey: problem[2], draft } : null);
@@ -197,6 +208,18 @@ export class OpenPayment {
       note: '',
       wishes: null,
     };
+  }
+
+  /** Whoever wants to use an advance finds what is free of it on the oldest documents. */
+  private usingAdvance(draft: PaymentDraft): PaymentDraft {
+    const party = this.office().account(draft.party);
+    if (!party || !this.route.data['usesAdvance']) return draft;
+    const free = this.office().linksOf([draft.key]).rest(draft.key, draft.amount!);
+    const wishes = new Map(draft.wishes);
+    for (const [record, part] of takenBy(openItems(party, draft.side, this.office()), free, null)) {
+      wishes.set(record, round2((wishes.get(record) ?? 0) + part));
+    }
+    return { ...draft, wishes };
   }
 }
 

@@ -52,6 +52,7 @@ export class PaymentEditor {
   private readonly party = viewChild<Picker>('party');
   private readonly amount = viewChild<AmountInput>('amount');
   private readonly account = viewChild<Picker>('account');
+  private readonly date = viewChild<DayInput>('date');
   private readonly saveButton = viewChild('save', { read: ElementRef<HTMLButtonElement> });
 
   protected readonly sides = [
@@ -171,7 +172,7 @@ export class PaymentEditor {
   }
 
   private showProblem(): void {
-    const fields = { party: this.party(), amount: this.amount(), account: this.account() };
+    const fields = { party: this.party(), amount: this.amount(), account: this.account(), date: this.date() };
     const { place } = this.open.problem()!;
     if (place !== 'documents') fields[place]?.focus();
   }

@@ -65,6 +65,9 @@ import { receiptLetter } from './receipt-letter.ts';
           ></textarea>
         </label>
         @if (isOther()) {
+          @if (isOutdated()) {
+            <p class="outdated" role="status">{{ 'PAYMENT_HAS_CHANGED' | transloco }}</p>
+          }
           <button type="button" class="btn bare anew" (click)="change({ text: fresh() })">
             <app-icon name="restart_alt" /> {{ 'WRITE_ANEW' | transloco }}
           </button>
@@ -102,6 +105,10 @@ import { receiptLetter } from './receipt-letter.ts';
       padding: 0;
       font-size: 16px;
       vertical-align: middle;
+    }
+    .outdated {
+      margin-top: var(--s2);
+      color: var(--warn);
     }
     .anew {
       margin: var(--s2) 0 0 -8px;
@@ -160,14 +167,17 @@ export class ReceiptEditor {
     const [payment, words] = [this.payment(), this.words()];
     return payment && words ? receiptLetter(payment, this.office(), words) : '';
   });
-  /** A letter about another amount than was paid is written anew. */
+  /** The letter follows its payment until somebody has put it in other words. */
   protected readonly text = computed(() => {
     const stored = this.stored();
-    return (
-      this.written().text ?? (stored && stored.total === this.payment()?.amount ? stored.description : this.fresh())
-    );
+    const isOwn = stored && stored.description !== stored.proposal;
+    return this.written().text ?? (isOwn ? stored.description : this.fresh());
   });
   protected readonly isOther = computed(() => this.text() !== this.fresh());
+  protected readonly isOutdated = computed(() => {
+    const { total, proposal = this.fresh() } = this.stored() ?? {};
+    return total !== undefined && (total !== this.payment()!.amount || proposal !== this.fresh());
+  });
 
   protected readonly isSaving = signal(false);
   private isDone = false;
@@ -201,6 +211,7 @@ export class ReceiptEditor {
       payment: this.payment()!.uniqueKeyPayment,
       clientName: this.name().trim(),
       description: this.text(),
+      proposal: this.fresh(),
     });
     this.isSaving.set(false);
     if (saved.status !== 200) return this.notices.error(saved.refusal ?? 'SOMETHING_WENT_WRONG', true);

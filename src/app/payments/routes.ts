@@ -1,22 +1,23 @@
-import type { Route, Routes } from '@angular/router';
+import type { Data, Route, Routes } from '@angular/router';
 import { asksBeforeLeaving } from '../forms/unsaved-entries.ts';
 import { storedPayment } from './open-payment.ts';
 
 const editor = (path: string): Route => ({
   path,
   title: 'Payment - Quirewell',
-  canDeactivate: [asksBeforeLeaving],
+  ...asksBeforeLeaving,
   loadComponent: () => import('./payment-editor.ts').then((file) => file.PaymentEditor),
 });
 /** A stored payment, whoever sends the user there and for what. */
-const stored = (path: string): Route => ({
+const stored = (path: string, data?: Data): Route => ({
   ...editor(`:paymentTypeCrDr/${path}/:editPaymentId`),
+  data,
   resolve: { dossier: storedPayment },
 });
 const receipt = (path: string): Route => ({
   path,
   title: 'Receipt - Quirewell',
-  canDeactivate: [asksBeforeLeaving],
+  ...asksBeforeLeaving,
   loadComponent: () => import('./receipt-editor.ts').then((file) => file.ReceiptEditor),
 });
 
@@ -34,7 +35,7 @@ export const routes: Routes = [
       editor(':paymentTypeCrDr/add'),
       stored('edit'),
       stored('edit-form-details'),
-      stored('advance-payment'),
+      stored('advance-payment', { usesAdvance: true }),
       {
         path: ':paymentTypeCrDr/payment-mapping/:side',
         title: 'Match Payments - Quirewell',

@@ -12,7 +12,7 @@ import { DayInput } from '../core/look/day-input.ts';
 import { DialogFrame } from '../core/look/dialog-frame.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { NotificationService } from '../core/services/notification.ts';
-import { firstDate } from '../forms/services/first-date.ts';
+import { earliestDay, firstDate } from '../forms/services/first-date.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 
 interface WriteOffQuestion {
@@ -45,12 +45,22 @@ interface WriteOffQuestion {
           } @else {
             <label class="field">
               <span>{{ 'AMT_LABEL' | transloco }}</span>
-              <app-amount-input [value]="amount()" [invalid]="!!problem()" (valueChange)="amount.set($event)" />
+              <app-amount-input
+                [value]="amount()"
+                [invalid]="!!problem() && !isTooEarly()"
+                (valueChange)="amount.set($event)"
+              />
             </label>
           }
           <label class="field">
             <span>{{ 'DATE' | transloco }}</span>
-            <app-day-input required [value]="day()" (valueChange)="day.set($event!)" />
+            <app-day-input
+              required
+              [earliest]="earliest"
+              [value]="day()"
+              [invalid]="isTooEarly()"
+              (valueChange)="day.set($event!)"
+            />
           </label>
         </div>
         @if (problem(); as key) {
@@ -68,7 +78,6 @@ interface WriteOffQuestion {
   styles: `
     .fields {
       display: grid;
-      grid-template-columns: minmax(0, 3fr) minmax(0, 2fr);
       gap: var(--s3);
     }
     .error {
@@ -88,11 +97,14 @@ export class WriteOffDialog {
   /** The oldest is the one that nobody expects any more. */
   protected readonly record = signal(this.question.items[0]?.record ?? '');
   protected readonly amount = signal<number | null>(null);
+  protected readonly earliest = earliestDay(this.office);
   protected readonly day = signal(dayOf(firstDate(this.office)));
+  protected readonly isTooEarly = computed(() => this.day() < this.earliest);
   protected readonly isSaving = signal(false);
   private readonly isTried = signal(false);
   protected readonly problem = computed(() => {
     const amount = this.amount() ?? 0;
+    if (this.isTooEarly()) return 'DATE_BEFORE_BOOKS';
     if (!this.isTried() || this.question.items.length) return null;
     if (amount > this.question.balance) return 'WRITE_OFF_AMOUNT_LOWER_THAN_CURRENT_OUTSTANDING';
     return amount > 0 ? null : 'PLEASE_ADD_WRITE_OFF_AMOUNT';

@@ -7,7 +7,7 @@ export const openingBalances = (path: string, back: string): Route => ({
   path,
   data: { back },
   title: 'Manage Opening Balance - Quirewell',
-  canDeactivate: [asksBeforeLeaving],
+  ...asksBeforeLeaving,
   loadComponent: () => import('./opening-balances.ts').then((file) => file.ManageOpeningBalanceComponent),
 });
 

@@ -7,7 +7,7 @@ const page = (path: string, title: string, screen: SettingsScreen): Route => ({
   path,
   title: `${title} - Quirewell`,
   data: { screen },
-  canDeactivate: [asksBeforeLeaving],
+  ...asksBeforeLeaving,
   loadComponent: () => import('../forms/settings-page.ts').then((file) => file.SettingsPage),
 });
 

@@ -37,6 +37,7 @@ export class Navigation {
 
   go(place: Place): void {
     if (place.opens) for (const opener of openers) this.events.emit(opener, opener === place.opens);
-    void this.router.navigateByUrl(place.address);
+    // Whoever asks for a new form while one is open wants another one.
+    void this.router.navigateByUrl(place.address, { onSameUrlNavigation: 'reload' });
   }
 }

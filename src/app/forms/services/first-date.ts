@@ -1,6 +1,8 @@
-import { dayOf, stampOf, today } from '../../../../books/core/days.ts';
+import { dayOf, stampOf, today, type Day } from '../../../../books/core/days.ts';
 import type { Office } from '../../../../books/records/office.ts';
 
-/** Today; nothing can be dated before the books begin. */
-export const firstDate = ({ settings }: Office): number =>
-  Math.max(stampOf(today()), stampOf(dayOf(settings.bookKeepingStartDate)));
+/** Nothing can be dated before the books begin. */
+export const earliestDay = ({ settings }: Office): Day => dayOf(settings.bookKeepingStartDate);
+
+/** Today, unless the books begin later. */
+export const firstDate = (office: Office): number => Math.max(stampOf(today()), stampOf(earliestDay(office)));
