@@ -24,7 +24,8 @@ export async function measureBooks(device: Device): Promise<void> {
 async function measureSaves({ path, orgId, program }: Device): Promise<void> {
   const books = new Books(path, orgId);
   const bare = new DatabaseSync(join(program.folder, 'bare.db'));
-  bare.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; CREATE TABLE record (text TEXT)');
+  bare.exec('PRAGMA page_size = 16384; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL');
+  bare.exec('CREATE TABLE record (text TEXT)');
   const insert = bare.prepare('INSERT INTO record VALUES (?)');
   const known = JSON.stringify([
     books.row('sale', 'Sale-2'),
@@ -32,7 +33,7 @@ async function measureSaves({ path, orgId, program }: Device): Promise<void> {
     books.row('paymentLink', 'Link-2'),
   ]);
   const [bareTimes, times]: number[][] = [[], []];
-  for (let round = 0; round < 100; round++) {
+  for (let round = 0; round < 400; round++) {
     const [sale, payment, link] = JSON.parse(known.replaceAll(/(Sale|Payment|Link)-2\b/g, `$1-again-${round}`));
     const saving = await timed(() => {
       bare.exec('BEGIN IMMEDIATE');

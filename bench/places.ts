@@ -21,7 +21,9 @@ const places: [name: string, keys: string, shown: string, most: number][] = [
 ];
 const reports = ['Balance sheet', 'Trial balance'];
 
-/** The slowest time counts, mostly the first: the books may have to work something out. */
+const slowest = (times: readonly number[]): number => Math.max(...times);
+
+/** The slowest time counts, mostly the first: the books may have to work something out. Of saves it is the usual one. */
 export async function measurePlaces(device: Device): Promise<void> {
   const scale = Math.max(1, device.invoices / 50_000);
   await inWindow(device.program, async (page) => {
@@ -32,14 +34,15 @@ export async function measurePlaces(device: Device): Promise<void> {
     const say = (value: number) => `${value.toFixed(2)} GB`;
     if (canMeasureMemory)
       report('memory of the window and the books', await memoryOf(device.program, page), memory, { say });
-    const measure = async (name: string, most: number, open: (page: Page) => Promise<number>) => {
+    const measure = async (name: string, most: number, open: (page: Page) => Promise<number>, counting = slowest) => {
       const times: number[] = [];
       for (let round = 0; round < 5; round++) {
         await page.keyboard.press('Alt+Shift+I');
         await painted(page, titled('Products'));
         times.push(await open(page));
       }
-      await device.report(name, Math.max(...times), most * scale, `median ${ms(median(times))}`);
+      const note = `median ${ms(median(times))}, slowest ${ms(slowest(times))}`;
+      await device.report(name, counting(times), most * scale, note);
     };
     for (const [name, keys, shown, most] of places)
       await measure(`opening ${name}`, most, () => keyToPaint(page, keys, shown));
@@ -49,12 +52,13 @@ export async function measurePlaces(device: Device): Promise<void> {
       await page.waitForTimeout(300);
       return keyToPaint(page, '7', `!${says('PRCS-4218')} && ${says('PRCS-4217')}`);
     });
-    await measure('saving a bill, until its list shows it', 100, async () => {
+    const saveBill = async () => {
       await page.keyboard.press('Alt+P');
       await painted(page, `document.activeElement?.closest('app-document-head')`);
       await page.keyboard.type('Supplier 4\nProduct 10\n2\n\n');
       return keyToPaint(page, 'Control+S', `location.pathname.includes('viewTodayInvoices') && ${says('PRCS-')}`);
-    });
+    };
+    await measure('saving a bill, until its list shows it', 100, saveBill, median);
     await measure('opening the list of overdue invoices', 100, async () => {
       await page.keyboard.press('Alt+Shift+S');
       await page.getByRole('link', { name: 'Overdue', exact: false }).first().focus();

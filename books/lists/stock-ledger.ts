@@ -179,8 +179,9 @@ export interface ProductUse {
   isTracked: boolean;
   qty: number;
   value: number;
-  /** Whether documents name it. */
+  /** Whether documents name it, and whether one of them has moved it: only then reports go on counting it. */
   isUsed: boolean;
+  isMoved: boolean;
 }
 
 const announcing = ['estimate', 'saleOrder', 'purchaseOrder'] as const;
@@ -195,8 +196,8 @@ export function productUse(source: Source, { products }: { products: readonly st
   }
   return products.map((product) => {
     const { qty, value } = source.stockOf(product);
-    const isTraded = () => [...source.movements(product)].some(({ order }) => order !== opening);
+    const isMoved = [...source.movements(product)].some(({ order }) => order !== opening);
     const isTracked = Boolean(source.record('product', product)?.['enableInvoice']);
-    return { product, isTracked, qty, value, isUsed: ordered.has(product) || isTraded() };
+    return { product, isTracked, qty, value, isUsed: isMoved || ordered.has(product), isMoved };
   });
 }

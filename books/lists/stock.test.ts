@@ -112,8 +112,8 @@ test('shelves of a day, what runs low, and what a deleted product leaves behind'
   lists.follow(new Set(['tea']), new Set());
   expect(rowsIn('low')).toEqual(['tea']);
   expect(productUse(reader, { products: ['tea', 'milk'] })).toEqual([
-    { product: 'tea', isTracked: true, qty: 4, value: 0, isUsed: true },
-    { product: 'milk', isTracked: true, qty: 0, value: 0, isUsed: false },
+    { product: 'tea', isTracked: true, qty: 4, value: 0, isUsed: true, isMoved: true },
+    { product: 'milk', isTracked: true, qty: 0, value: 0, isUsed: false, isMoved: false },
   ]);
 });
 

@@ -19,6 +19,7 @@ const inLedger = (path: string): Route => ({
 });
 
 export const routes: Routes = [
+  { path: '', pathMatch: 'full', redirectTo: 'inventory-status' },
   {
     path: 'inventory-status',
     title: 'Inventory Status - Quirewell',

@@ -157,10 +157,10 @@ export class TableView<Row extends object> {
   protected readonly lookOf = lookOf;
   private readonly say = (key: string, of?: object): string => this.texts.translate(key, of as never);
 
-  /** Columns share a part of the room that nobody needs; most of it goes to the names. */
+  /** Columns share the room that nobody needs; the names get the largest part of it. */
   protected widthOf({ field, width = 0 }: Column<Row>): string | null {
     const needed = this.widths()[field];
-    return needed ? `calc(${needed}px + ${width / 2000} * max(0px, 100cqw - ${this.leastWidth()}px))` : null;
+    return needed ? `calc(${needed}px + ${width / 1300} * max(0px, 100cqw - ${this.leastWidth()}px))` : null;
   }
 
   protected text(row: Row, column: Column<Row>): string {

@@ -55,8 +55,7 @@ export class ProductDeletion {
     const there = isOne
       ? say('STILL_IN_STOCK', { qty: `${numberText(stocked[0].qty, settings)} ${rows[0].unit}`.trim(), worth })
       : say('SOME_STILL_IN_STOCK', { count: stocked.length, worth });
-    // Reports know nothing of a deleted product that no record names.
-    const canStay = stocked.some((use) => use.isUsed);
+    const canStay = stocked.some((use) => use.isMoved);
     return this.common.ask<'with stock' | 'without stock' | undefined>({
       title,
       body: [...body, { strong: there }, ...(canStay ? [say('STOCK_OF_DELETED')] : [])],
