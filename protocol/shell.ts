@@ -109,5 +109,4 @@ export interface ShellMessages {
 }
 
 export type ShellChannel = keyof ShellRequests;
-export type ShellPayload<C extends ShellChannel> = Parameters<ShellRequests[C]>[0];
 export type ShellMessageChannel = keyof ShellMessages;

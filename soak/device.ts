@@ -41,6 +41,8 @@ export class Device {
   readonly deleted = new Set<string>();
   /** The same, whatever has become of them since. */
   readonly everDeleted = new Set<string>();
+  /** Keys of products. */
+  readonly everSold = new Set<string>();
   readonly numbers: string[] = [];
   /** Numbers that were given though a record on this device bore them. */
   readonly repeated: string[] = [];
@@ -67,6 +69,9 @@ export class Device {
       for (const { uniqueKeyEntity } of changes.get('deleteRecord')?.put ?? []) {
         this.deleted.add(uniqueKeyEntity);
         this.everDeleted.add(uniqueKeyEntity);
+      }
+      for (const { saleProductList = [] } of changes.get('sale')?.put ?? []) {
+        for (const { uniqueKeyFKProduct } of saleProductList) this.everSold.add(uniqueKeyFKProduct);
       }
       // Others have sold it.
       for (const { uniqueKeyProduct } of changes.get('product')?.put ?? []) this.deleted.delete(uniqueKeyProduct);

@@ -72,9 +72,10 @@ function overtaken(
     const key = moment ? deleted : keys.get(what);
     if (key) latest.set(key, { isThere: !moment, place });
   }
+  const sold = new Set(devices.flatMap(({ everSold }) => [...everSold]));
   const standing = new Set([...server.values()].map((record) => record.uniqueKey));
   return [...latest]
-    .filter(([key, { isThere }]) => standing.has(key) !== isThere && !server.has(`product ${key}`))
+    .filter(([key, { isThere }]) => standing.has(key) !== isThere && !sold.has(key))
     .map(([key, { isThere }]) => `the server has ${isThere ? 'no' : 'a'} ${key}`);
 }
 

@@ -1,3 +1,4 @@
+import { customer, supplier } from '../core/account-types.ts';
 import type { Account } from '../core/accounts.ts';
 import { dayOfMoment } from '../core/days.ts';
 import { round2 } from '../core/rounding.ts';
@@ -20,7 +21,7 @@ export interface AdvancesRow extends ListRow {
 }
 
 /** Customers and suppliers, also those without a name. */
-const sides: Partial<Record<number, Side>> = { 12: debit, 13: credit };
+const sides: Partial<Record<number, Side>> = { [customer]: debit, [supplier]: credit };
 
 export const advances: ListKind<AdvancesRow> = {
   stores: ['account'],

@@ -81,6 +81,8 @@ export class Lists {
 
   /** The rows that a window shows, or, by `keys`, those that were ticked. */
   rows(question: ListQuestion & { from: number; to: number; keys?: readonly string[] }): Slice<ListRow> {
+    // Another language needs other lists.
+    if (this.wording) this.wording = question.wording;
     const list = this.listFor(question);
     const { entries, sums } = list.find(question.query);
     const keys = question.keys && new Set(question.keys);

@@ -4,7 +4,7 @@ import type { Account } from '../core/accounts.ts';
 import { addDays, type Day } from '../core/days.ts';
 import { isCostlyTax } from '../core/tax-accounts.ts';
 import { sumOf } from '../records/amounts.ts';
-import { documentKind, documentKinds, type DocumentKindName } from '../records/document-kinds.ts';
+import { documentKind, documentKinds } from '../records/document-kinds.ts';
 import { movementOrder, type MovementOrder } from '../records/facts.ts';
 import type { Product } from '../records/record-types.ts';
 import type { Posted, Source, Sums, Traded } from '../records/source.ts';
@@ -68,13 +68,13 @@ export const costsTaxes = (kind: number): boolean => kind === expenseVoucher || 
 
 const keyOf = ({ uniqueKeyOfAccount }: Account) => uniqueKeyOfAccount;
 
+const trading = ['purchase', 'purchaseReturn', 'sale', 'saleReturn'] as const;
+
 /** As a document calls it, for a product whose own record is missing. */
 function nameOnDocument(books: Source, product: string): string {
   for (const { order, record } of books.movements(product)) {
-    const [store] = Object.entries(movementOrder).find(([, own]) => own === order)! as [
-      DocumentKindName,
-      MovementOrder,
-    ];
+    const store = trading.find((name) => movementOrder[name] === order);
+    if (!store) continue;
     const { names, parts } = documentKind(store);
     const lines: Row[] = books.record(store, record)?.[names.lines] ?? [];
     const line = lines.find((line) => line[parts.product] === product);

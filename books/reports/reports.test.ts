@@ -219,7 +219,10 @@ test('who has sold more than there was is told so, and goods without a record of
     { uniqueKeyProduct: 'shelf', productName: 'shelf', enableInvoice: true, createdDate: stampOf(firstDay) },
   ];
   const saleList = [{ uniqueKeySales: 's', createDate: stampOf('2024-03-05'), ledgerEntity, saleProductList }];
-  keep({ productList, saleList }, {}, { inventoryEnable: true });
+  // It was counted before it was sold.
+  const counted = { uniqueKeyProductEntity: 'ghost', createdDate: stampOf('2024-03-01'), physicalStock: 3 };
+  const reconcileList = [{ uniqueKeyReconcileEntity: 'r', ...counted }];
+  keep({ productList, saleList, reconcileList }, {}, { inventoryEnable: true });
   expect(reads('profit-loss/1', march)).toContain('Ghost chair 2 14.00 –');
   const question = { filter: { ...listFilterObject(), ...march, groupBy: 'daily' as const }, wording };
   for (const name of ['profit-loss/1', 'profit-loss-date-wise-cogs'] as const) {

@@ -1,5 +1,5 @@
 import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
-import { Router } from '@angular/router';
+import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { Account } from '../../../books/core/accounts.ts';
 import { dayOf, stampOf, today, type Day } from '../../../books/core/days.ts';
@@ -12,6 +12,8 @@ import { DayInput } from '../core/look/day-input.ts';
 import { Icon } from '../core/look/icon.ts';
 import { Picker } from '../core/look/picker.ts';
 import { CommonService } from '../core/services/common.ts';
+import { paymentsBehind } from '../forms/payments-behind.ts';
+import { earliestDay } from '../forms/services/first-date.ts';
 import { AskedDossier } from '../forms/asked-dossier.ts';
 import { FormPage } from '../forms/form-page.ts';
 import { Lookups } from '../forms/lookups.ts';
@@ -49,14 +51,12 @@ export class TaxTransactionComponent {
   readonly kind = input.required<TaxKindName>();
   /** The one that is changed; without it a new one is made. */
   readonly editTransactionId = input<string>();
-  /** Whoever came from the payments goes back there. */
-  readonly redirectType = input<string>();
-  readonly paymentType = input<string>();
 
   private readonly common = inject(CommonService);
   private readonly desk = inject(RecordDesk);
   private readonly lookups = inject(Lookups);
   private readonly router = inject(Router);
+  private readonly from = paymentsBehind(inject(ActivatedRoute).snapshot);
 
   protected readonly what = computed(() => taxKind(this.kind()));
   private readonly asked = new AskedDossier(() => ({
@@ -78,7 +78,7 @@ export class TaxTransactionComponent {
   protected readonly number = computed(
     () => this.form().number ?? this.asked.dossier().numbers[this.what().series]?.[0] ?? '',
   );
-  protected readonly earliest = computed(() => dayOf(this.desk.office().settings.bookKeepingStartDate));
+  protected readonly earliest = computed(() => earliestDay(this.desk.office()));
   protected readonly totals = computed(() => this.form().sides.map(totalOf));
 
   /** What each side can name; what the record names already can stay, whatever has become of it. */
@@ -172,7 +172,6 @@ export class TaxTransactionComponent {
   }
 
   protected leave(): void {
-    const isFromPayments = this.redirectType() === 'payment';
-    void this.router.navigateByUrl(isFromPayments ? `/payments/${this.paymentType()}` : '/accounts/tax-account');
+    void this.router.navigateByUrl(this.from ?? '/accounts/tax-account');
   }
 }

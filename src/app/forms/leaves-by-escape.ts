@@ -8,6 +8,6 @@ export class LeavesByEscape {
   private readonly common = inject(CommonService);
 
   protected press({ defaultPrevented }: Event): void {
-    if (!defaultPrevented && !this.common.hasDialog() && !document.querySelector('select:open')) this.leave.emit();
+    if (!defaultPrevented && !this.common.isCovered()) this.leave.emit();
   }
 }

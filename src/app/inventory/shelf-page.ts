@@ -6,6 +6,8 @@ import type { ListRow } from '../../../books/lists/prepared-list.ts';
 import type { Shelf } from '../../../books/lists/stock.ts';
 import { DayInput } from '../core/look/day-input.ts';
 import { CommonService } from '../core/services/common.ts';
+import { NotificationService } from '../core/services/notification.ts';
+import { earliestDay } from '../forms/services/first-date.ts';
 import { firstDate } from '../forms/services/first-date.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import { byName, noteOf, TypedPage } from '../forms/typed-page.ts';
@@ -63,11 +65,12 @@ export class ShelfPage {
   private readonly common = inject(CommonService);
   private readonly desk = inject(RecordDesk);
   private readonly lists = inject(ListDesk);
+  private readonly notices = inject(NotificationService);
   private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
   private readonly say = (key: string, of?: object): string => this.texts.translate<string>(key, of);
 
-  protected readonly firstDay = computed(() => dayOf(this.desk.office().settings.bookKeepingStartDate));
+  protected readonly firstDay = computed(() => earliestDay(this.desk.office()));
   /** Nothing was there before the books began, and nobody knows what will be there tomorrow. */
   private readonly lastDay = computed(() => dayOf(firstDate(this.desk.office())));
   protected readonly day = signal<Day>(this.lastDay());
@@ -114,13 +117,21 @@ export class ShelfPage {
   protected async save(): Promise<void> {
     if (this.isSaving()) return;
     this.isSaving.set(true);
+    await this.check().catch((error) => {
+      console.error(error);
+      this.notices.error('SOMETHING_WENT_WRONG', true);
+    });
+    this.isSaving.set(false);
+  }
+
+  /** Stores the entries if nothing is wrong with them. */
+  private async check(): Promise<void> {
     // The day may have been changed a moment ago, and the rows still be those of the other one.
     this.asked.slice.set(await this.lists.ask<Shelf[]>('shelves', { day: this.day() }));
     this.isChecked.set(true);
     const recorded = this.entries().filter(({ row }) => row.isRecorded);
     if (recorded.length) await this.common.showAlert([namesOf(recorded)], this.say('ALREADY_RECORDED'));
     else if (this.entries().length && !this.problems().size && (await this.isMeant())) await this.store();
-    this.isSaving.set(false);
   }
 
   private async store(): Promise<void> {

@@ -1,16 +1,8 @@
 import { computed, effect, inject, signal } from '@angular/core';
 import { newestAnswer } from '../core/books/newest-answer.ts';
 import { ListDesk } from './list-desk.ts';
-import type { ListName, Slice } from '../../../books/lists/lists.ts';
-import type { ListRow, Query } from '../../../books/lists/prepared-list.ts';
-
-export interface Wanted {
-  list: ListName;
-  of?: string;
-  query: Query;
-  from: number;
-  to: number;
-}
+import type { Slice } from '../../../books/lists/lists.ts';
+import type { ListRow } from '../../../books/lists/prepared-list.ts';
 
 /** A screen that is drawn once, with its rows, opens sooner than one that is drawn before they come. */
 const patience = 150;

@@ -9,8 +9,8 @@ import { PaperService } from '../output/paper-service.ts';
 import { ListDesk } from './list-desk.ts';
 
 const ways = [
-  { form: 'workbook', icon: 'download', text: 'Excel', ledgerKey: 'LEDGER_AS_WORKBOOK' },
-  { form: 'paper', icon: 'picture_as_pdf', text: 'PDF', ledgerKey: 'LEDGER_ON_PAPER' },
+  { form: 'workbook', icon: 'download', textKey: 'EXPORT_EXCEL', ledgerKey: 'LEDGER_AS_WORKBOOK' },
+  { form: 'paper', icon: 'picture_as_pdf', textKey: 'PDF', ledgerKey: 'LEDGER_ON_PAPER' },
 ] as const;
 type Form = (typeof ways)[number]['form'];
 
@@ -29,7 +29,7 @@ type Form = (typeof ways)[number]['form'];
         [loadingBtn]="taking() === way.form"
         (click)="take(way.form)"
       >
-        <app-icon [name]="way.icon" /> {{ name ? '' : way.text }}
+        <app-icon [name]="way.icon" /> {{ name ? '' : (way.textKey | transloco) }}
       </button>
     }
   `,

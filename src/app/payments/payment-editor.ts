@@ -137,7 +137,7 @@ export class PaymentEditor {
     const isSave = pressedKeys(event) === 'Ctrl+S';
     if (event.defaultPrevented || !(isSave || event.key === 'Escape')) return;
     if (isSave) event.preventDefault();
-    if (this.common.hasDialog()) return;
+    if (this.common.isCovered()) return;
     event.preventDefault();
     if (!isSave) return this.leave();
     // The field that is being typed in takes what it holds.

@@ -65,7 +65,8 @@ export class HeaderComponent {
 
   protected newAccount(kind: number): void {
     this.events.emit('accountType', kind);
-    void this.router.navigateByUrl('/accounts/add');
+    // Whoever is making one already goes on with what was typed.
+    if (!this.router.url.startsWith('/accounts/add')) void this.router.navigateByUrl('/accounts/add');
   }
 }
 

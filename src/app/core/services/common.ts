@@ -104,6 +104,9 @@ export class CommonService {
   /** Whether one is open and has the keys to itself; a drawer that slides away has given them back. */
   hasDialog = (): boolean => this.dialogs.openDialogs.some((dialog) => dialog.getState() === MatDialogState.OPEN);
 
+  /** Whether something stands open in front of the screen. */
+  isCovered = (): boolean => this.hasDialog() || !!document.querySelector('select:open');
+
   /** A panel of the window's whole height that comes in from the right. */
   showDrawer<Result>(component: ComponentType<unknown>, data: unknown = {}, options: DialogOptions = {}) {
     return this.open<Result>(component, {

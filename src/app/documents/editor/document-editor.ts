@@ -10,6 +10,7 @@ import { NotificationService } from '../../core/services/notification.ts';
 import type { Savings } from '../../../../books/records/savings.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
 import { DocumentNumbers } from '../../forms/change-number.ts';
+import { paymentsBehind } from '../../forms/payments-behind.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { placeOf } from '../document-screen.ts';
 import { DocumentHead } from './document-head.ts';
@@ -54,10 +55,7 @@ export class DocumentEditor {
   private readonly numbers = inject(DocumentNumbers);
   private readonly route = inject(ActivatedRoute).snapshot;
   /** Where the user came from and goes back to, when that is not the document's own list. */
-  private readonly from: string | undefined =
-    this.route.queryParams['redirectType'] === 'payment'
-      ? `/payments/${this.route.queryParams['paymentType']}`
-      : this.route.data['from'];
+  private readonly from: string | undefined = paymentsBehind(this.route) ?? this.route.data['from'];
 
   private readonly head = viewChild(DocumentHead);
   private readonly lines = viewChild(DocumentLines);
@@ -101,7 +99,7 @@ export class DocumentEditor {
   protected press(event: KeyboardEvent): void {
     const isSave = ['Ctrl+S', 'Alt+Tab'].includes(pressedKeys(event));
     if (event.defaultPrevented || !(isSave || event.key === 'Escape')) return;
-    const isBehind = this.common.hasDialog() || !!document.querySelector('select:open');
+    const isBehind = this.common.isCovered();
     // What is open in front has the keys to itself; only the browser must never save the page.
     if (isSave || !isBehind) event.preventDefault();
     if (isBehind) return;

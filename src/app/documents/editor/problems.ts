@@ -3,6 +3,7 @@ import { refusalOf, type BillAmounts } from '../../../../books/records/amounts.t
 import type { DocumentForm } from '../../../../books/records/document-form.ts';
 import type { Office } from '../../../../books/records/office.ts';
 import { contradictsReturns } from '../../../../books/records/returned-lines.ts';
+import { earliestDay } from '../../forms/services/first-date.ts';
 import type { OpenKind } from './open-document.ts';
 
 /** A place of the editor where something can be wrong. */
@@ -27,7 +28,7 @@ export function problemOf(
   const checks: [boolean, Place, string][] = [
     [!office.account(form.party) && !asks.paidFrom, 'party', texts.noParty],
     [!office.account(form.party ?? form.paidFrom), 'paidFrom', 'PAID_FROM_MISSING'],
-    [dayOf(form.createDate) < dayOf(office.settings.bookKeepingStartDate), 'date', 'DATE_BEFORE_BOOKS'],
+    [dayOf(form.createDate) < earliestDay(office), 'date', 'DATE_BEFORE_BOOKS'],
     [form.dueDateFlag === 2 && !form.dueDate, 'dueDate', 'PLEASE_SELECT_DUE_DATE'],
     [form.dueDateFlag === 2 && dayOf(form.dueDate!) < dayOf(form.createDate), 'dueDate', 'DUE_BEFORE_DATE'],
     [isAmountOnly && !(form.typedAmount! > 0), 'amount', texts.noAmount ?? ''],

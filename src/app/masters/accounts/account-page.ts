@@ -6,6 +6,7 @@ import {
   effect,
   inject,
   input,
+  type OnInit,
   signal,
   untracked,
   viewChild,
@@ -63,7 +64,7 @@ const partyTypes: Record<string, number> = { 1: customer, 2: supplier };
     }
   `,
 })
-export class AccountAddEditComponent {
+export class AccountAddEditComponent implements OnInit {
   /** The account that is changed; without one a new account is made. */
   readonly accountId = input<string>();
   /** Another one of the same name, which it takes in. */
@@ -91,20 +92,6 @@ export class AccountAddEditComponent {
 
   constructor() {
     inject(DestroyRef).onDestroy(inject(EventHub).on('accountType', (type) => this.wanted.set(type), { replay: true }));
-    // Only the address and the menu change the form: what comes from other devices leaves it as it is.
-    effect(() => {
-      this.accountId();
-      this.party();
-      untracked(() => {
-        const stored = this.stored();
-        const duplicate = this.duplicate();
-        if (stored && duplicate) {
-          this.open.joined.set(duplicate.uniqueKeyOfAccount);
-          return this.open.begin({ ...accountFormOf(stored), ...joinedOpening(stored, duplicate) });
-        }
-        this.open.begin(stored ? accountFormOf(stored) : emptyAccountForm(this.types()[0]));
-      });
-    });
     effect(() => {
       const type = this.wanted();
       untracked(() => {
@@ -116,6 +103,15 @@ export class AccountAddEditComponent {
       });
     });
     afterNextRender(() => this.fields().focus());
+  }
+
+  /** What comes from other devices later leaves the form as it is. */
+  ngOnInit(): void {
+    const [stored, duplicate] = [this.stored(), this.duplicate()];
+    if (stored && duplicate) {
+      this.open.joined.set(duplicate.uniqueKeyOfAccount);
+      this.open.begin({ ...accountFormOf(stored), ...joinedOpening(stored, duplicate) });
+    } else this.open.begin(stored ? accountFormOf(stored) : emptyAccountForm(this.types()[0]));
   }
 
   protected async leave(saving: Promise<Account | null>): Promise<void> {

@@ -1,4 +1,4 @@
-import { afterNextRender, Component, computed, effect, inject, input, untracked, viewChild } from '@angular/core';
+import { afterNextRender, Component, computed, inject, input, type OnInit, viewChild } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { joinedProduct } from '../../../../books/records/product-records.ts';
@@ -32,7 +32,7 @@ import { ProductPicture } from './product-picture.ts';
     }
   `,
 })
-export class ProductAddEditComponent {
+export class ProductAddEditComponent implements OnInit {
   /** The product that is changed; without one a new product is made. */
   readonly productId = input<string>();
   /** Another one for the same thing, which it takes in. */
@@ -48,16 +48,14 @@ export class ProductAddEditComponent {
   protected readonly duplicate = computed(() => this.desk.office().row('product', this.accountKey()));
 
   constructor() {
-    // Only the address opens another product: what comes from other devices leaves the form as it is.
-    effect(() => {
-      this.productId();
-      untracked(() => {
-        const [stored, duplicate] = [this.stored(), this.duplicate()];
-        this.open.begin(stored && duplicate ? joinedProduct(stored, duplicate) : stored);
-        if (duplicate) this.open.joined.set(duplicate.uniqueKeyProduct);
-      });
-    });
     afterNextRender(() => this.fields().focus());
+  }
+
+  /** What comes from other devices later leaves the form as it is. */
+  ngOnInit(): void {
+    const [stored, duplicate] = [this.stored(), this.duplicate()];
+    this.open.begin(stored && duplicate ? joinedProduct(stored, duplicate) : stored);
+    if (duplicate) this.open.joined.set(duplicate.uniqueKeyProduct);
   }
 
   protected async leave(saving: Promise<Product | null>): Promise<void> {
