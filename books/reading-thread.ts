@@ -4,7 +4,7 @@ import { AccountLists, type AccountsQuestion } from './lists/account-lists.ts';
 import { ledgerKeys, ledgerRows, voucherAnswer, type LedgerQuestion } from './lists/ledger.ts';
 import { freedByOpenings } from './lists/freed-openings.ts';
 import { Lists } from './lists/lists.ts';
-import { mergedStock, shelves } from './lists/stock.ts';
+import { mergedStock, shelfWithout, shelves } from './lists/stock.ts';
 import { productUse, stockLedger } from './lists/stock-ledger.ts';
 import type { ReadingOrder, ReadingPart, ReadingReply } from './reading.ts';
 import { dashboard, profitFigures, type DashboardQuestion } from './reports/dashboard.ts';
@@ -50,6 +50,7 @@ const questions: Record<string, (asked: never) => unknown> = {
   ledgerKeys: (asked: LedgerQuestion) => ledgerKeys(reader, asked),
   voucher: (asked: Parameters<typeof voucherAnswer>[1]) => voucherAnswer(reader, asked),
   shelves: (asked: Parameters<typeof shelves>[1]) => shelves(reader, asked),
+  shelfWithout: (asked: Parameters<typeof shelfWithout>[1]) => shelfWithout(reader, asked),
   stockLedger: (asked: Parameters<typeof stockLedger>[1]) => stockLedger(reader, asked),
   productUse: (asked: Parameters<typeof productUse>[1]) => productUse(reader, asked),
   mergedStock: (asked: Parameters<typeof mergedStock>[1]) => mergedStock(reader, asked),

@@ -9,7 +9,7 @@ import { Books } from '../store/books.ts';
 import { Reader } from '../store/reader.ts';
 import { Lists } from './lists.ts';
 import { everything } from './prepared-list.ts';
-import { mergedStock, shelves } from './stock.ts';
+import { mergedStock, shelfWithout, shelves } from './stock.ts';
 import { productUse, stockLedger } from './stock-ledger.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'quirewell-stock-'));
@@ -97,9 +97,9 @@ test('shelves of a day, what runs low, and what a deleted product leaves behind'
     { product: 'tea', qty: 4, isRecorded: true },
     { product: 'milk', qty: 0, isRecorded: false },
   ]);
-  expect(shelves(reader, { day: '2026-05-02', product: 'snuff' })).toEqual([
-    { product: 'snuff', qty: 0, isRecorded: false },
-  ]);
+  const loss = { product: 'tea', record: 'found 2026-05-02' };
+  expect(shelfWithout(reader, { ...loss, day: '2026-05-04' })).toMatchObject({ qty: 5, isRecorded: false });
+  expect(shelfWithout(reader, { ...loss, day: '2026-05-20' })).toMatchObject({ qty: 7, isRecorded: true });
   const lists = new Lists(reader);
   const rowsIn = (part: string) =>
     lists.rows({ list: 'stock', query: { ...everything, part }, wording, from: 0, to: 9 }).rows.map(({ key }) => key);

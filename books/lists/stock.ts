@@ -1,5 +1,5 @@
 import type { Row } from '../../protocol/rows.ts';
-import { dayOfMoment, type Day } from '../core/days.ts';
+import { dayNumber, dayOfMoment, stampOf, type Day } from '../core/days.ts';
 import type { Mark } from '../core/table.ts';
 import { sumOf } from '../records/amounts.ts';
 import { dayOfCount, movementOrder, movementsOf } from '../records/facts.ts';
@@ -76,22 +76,39 @@ export interface Shelf {
   isRecorded: boolean;
 }
 
-/** Of every product that is counted; or of one that is named, even if it was deleted. */
-export function shelves(source: Source, { day, product: named }: { day: Day; product?: string }): Shelf[] {
-  const records = [...source.records('reconcile')] as unknown as Reconciliation[];
-  const recorded = new Set(
-    records.filter((row) => dayOfCount(row.createdDate) === day).map((row) => row.uniqueKeyProductEntity),
+const recordedOn = (source: Source, day: Day) =>
+  ([...source.records('reconcile')] as unknown as Reconciliation[]).filter(
+    (row) => dayOfCount(row.createdDate) === day,
   );
+
+export function shelves(source: Source, { day }: { day: Day }): Shelf[] {
+  const recorded = new Set(recordedOn(source, day).map((row) => row.uniqueKeyProductEntity));
   const stocks = source.stocks(day);
-  const counted = () =>
-    ([...source.records('product')] as unknown as Product[])
-      .filter((product) => product.enableInvoice && !product.enable)
-      .map((product) => product.uniqueKeyProduct);
-  return (named ? [named] : counted()).map((product) => ({
+  return ([...source.records('product')] as unknown as Product[])
+    .filter((product) => product.enableInvoice && !product.enable)
+    .map(({ uniqueKeyProduct: product }) => ({
+      product,
+      qty: stocks.get(product)?.qty ?? 0,
+      isRecorded: recorded.has(product),
+    }));
+}
+
+/** One shelf as it would be on another day if a count or a loss of its product had not been written down. */
+export function shelfWithout(
+  source: Source,
+  { day, product, record }: { day: Day; product: string; record: string },
+): Shelf {
+  const last = dayNumber(stampOf(day));
+  const others = [...source.movements(product)].filter(
+    (movement) => movement.record !== record && movement.day <= last,
+  );
+  return {
     product,
-    qty: stocks.get(product)?.qty ?? 0,
-    isRecorded: recorded.has(product),
-  }));
+    qty: [...stockSteps(others, stockRules(source.office.settings))].at(-1)?.qty ?? 0,
+    isRecorded: recordedOn(source, day).some(
+      (row) => row.uniqueKeyProductEntity === product && row.uniqueKeyReconcileEntity !== record,
+    ),
+  };
 }
 
 /** How much there is of two products, and how much there will be of the one that they become. */

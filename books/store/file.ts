@@ -87,7 +87,12 @@ export class BooksFile {
   /** Row by row, so that only one is in memory at a time. */
   *each(sql: string, ...values: SQLInputValue[]): Iterable<SQLInputValue[]> {
     const rows = this.watch(() => this.prepared(sql).iterate(...values)) as unknown as Iterator<SQLInputValue[]>;
-    for (let next = this.watch(() => rows.next()); !next.done; next = this.watch(() => rows.next())) yield next.value;
+    try {
+      for (let next = this.watch(() => rows.next()); !next.done; next = this.watch(() => rows.next())) yield next.value;
+    } finally {
+      // Whoever stops early would go on reading the books as they are now.
+      rows.return?.();
+    }
   }
 
   run(sql: string, ...values: SQLInputValue[]): number {

@@ -185,6 +185,13 @@ test('bills are read by the names of their own fields', () => {
   expect(rowsFor({}, 'purchases')).toMatchObject([{ key: 'p9', number: 'BILL-9', balance: 300, tag: 'PARTIAL_PAID' }]);
 });
 
+test('who stops reading halfway sees what is saved later', () => {
+  const [first] = reader.records('sale');
+  expect(first).toBeDefined();
+  books.storeMultipleDataToDB({ saleList: [sale(12, '2026-04-12', 5)] });
+  expect(reader.record('sale', 's12')).toBeDefined();
+});
+
 test('long lists are made before anybody asks, and again on another day', () => {
   const madeAhead = () => {
     let count = 0;

@@ -112,7 +112,8 @@ export class TypedPage<Row extends TypedRow> {
     const wanted = fold(this.term().trim());
     return wanted
       ? this.names()
-          .filter(({ row, text }) => !row.isHeading && text.includes(wanted))
+          // What is wrong is seen, whatever is looked for.
+          .filter(({ row, text }) => !row.isHeading && (text.includes(wanted) || this.problems().has(row.key)))
           .map(({ row }) => row)
       : this.rows();
   });

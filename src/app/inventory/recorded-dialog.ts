@@ -123,11 +123,14 @@ export class RecordedDialog {
   }
 
   private async problemOn(day: Day): Promise<string | null> {
-    const { uniqueKeyProductEntity: product, type, physicalStock } = this.entry.record;
-    const [shelf] = await this.lists.ask<Shelf[]>('shelves', { day, product });
+    const {
+      uniqueKeyProductEntity: product,
+      uniqueKeyReconcileEntity: record,
+      type,
+      physicalStock,
+    } = this.entry.record;
+    const shelf = await this.lists.ask<Shelf>('shelfWithout', { day, product, record });
     if (shelf.isRecorded) return 'ALREADY_RECORDED';
-    // What was lost earlier is missing on the new day already.
-    const there = shelf.qty + (this.recordedOn >= this.firstDay && this.recordedOn < day ? physicalStock : 0);
-    return type !== undefined && physicalStock > there ? 'MORE_LOST_THAN_THERE' : null;
+    return type !== undefined && physicalStock > shelf.qty ? 'MORE_LOST_THAN_THERE' : null;
   }
 }

@@ -55,7 +55,7 @@ export class ProductDeletion {
     const there = isOne
       ? say('STILL_IN_STOCK', { qty: `${numberText(stocked[0].qty, settings)} ${rows[0].unit}`.trim(), worth })
       : say('SOME_STILL_IN_STOCK', { count: stocked.length, worth });
-    const canStay = stocked.some((use) => use.isMoved);
+    const canStay = stocked.every((use) => use.isMoved);
     return this.common.ask<'with stock' | 'without stock' | undefined>({
       title,
       body: [...body, { strong: there }, ...(canStay ? [say('STOCK_OF_DELETED')] : [])],
