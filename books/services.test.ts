@@ -4,7 +4,9 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Row } from '../protocol/rows.ts';
 import { stampOf } from './core/days.ts';
+import type { Account } from './core/accounts.ts';
 import { getDefaultAccounts } from './core/default-accounts.ts';
+import { emptyTaxForm, taxFormOf } from './core/tax-accounts.ts';
 import { emptyDocument, openDocument, type DocumentForm } from './records/document-form.ts';
 import { Office } from './records/office.ts';
 import { accountFormOf, inEditor, paymentFormOf } from './records/opened-forms.ts';
@@ -19,14 +21,14 @@ let books: Books;
 let cash: string;
 let party: string;
 
+const services = () =>
+  booksServices({ books, tell, device: { uuid: 'desk' } } as unknown as Session, { geolocationUrl: '' });
+
 /** What one window sends, which had opened its form before. */
-function save(kind: string, form: object, opened?: object): Row {
-  const services = booksServices({ books, tell, device: { uuid: 'desk' } } as unknown as Session, {
-    geolocationUrl: '',
-  });
-  const saved = services.save({ id: crypto.randomUUID(), kind, form, opened });
+function save(kind: string, form: object, opened?: object, list = `${kind}List`): Row {
+  const saved = services().save({ id: crypto.randomUUID(), kind, form, opened });
   expect(saved).toMatchObject({ status: 200 });
-  return (saved as { data: Record<string, Row[]> }).data[`${kind}List`][0];
+  return (saved as { data: Record<string, Row[]> }).data[list][0];
 }
 const office = () => new Office(books);
 const invoice = () => inEditor('sale', openDocument('sale', books.row('sale', 's')!, office()), office());
@@ -73,6 +75,61 @@ test('a payment keeps what it settles now when only its note is changed', () => 
   expect(openOf('s')).toBe(65);
 });
 
+test('what was deleted while its form was open stays deleted', () => {
+  const opened = invoice();
+  void services().delete([['sale', ['s']]]);
+  const saved = services().save({ id: 'late', kind: 'sale', form: { ...opened, notes: 'Ring twice' }, opened });
+  expect(saved).toEqual({ status: 0, refusal: 'DELETED_MEANWHILE' });
+  expect(books.row('sale', 's')).toBeUndefined();
+});
+
+test('a payment entered in an open invoice pays for what the invoice has become', () => {
+  const opened = invoice();
+  save('sale', { ...opened, typedAmount: 310 }, opened);
+  expect(save('sale', { ...opened, paidNow: paid(185) }, opened)).toMatchObject({ amount: 310 });
+  expect(openOf('s')).toBe(125);
+  expect(tell).not.toHaveBeenCalled();
+});
+
+test('settings and names that have changed since are no edit of the document', () => {
+  const shown = { discountOnFlag: 1, customFields: [{ key: 'Route', value: '' }] };
+  const opened = { ...invoice(), ...shown };
+  save('sale', { ...opened, typedAmount: 200 }, opened);
+
+  const rent = save('account', { accountName: 'Rent', accountType: 5, narration: '', openingBalance: null });
+  const line = { key: 'l', product: rent['uniqueKeyOfAccount'], productName: 'Rent', taxes: [] };
+  const figures = { qty: 1, rate: 50, gross: 50, discount: null, discountAmount: 0, total: 50 };
+  const lines = [{ ...line, ...figures, description: '' }] as unknown as DocumentForm['lines'];
+  save('expense', { ...emptyDocument('expense'), key: 'e', paidFrom: cash, createDate: date, lines });
+  const expense = inEditor('expense', openDocument('expense', books.row('expense', 'e')!, office()), office());
+  save('account', { ...accountFormOf(rent as never), accountName: 'Office rent' });
+  save('expense', { ...expense, lines: [{ ...expense.lines[0], gross: 60, rate: 60, total: 60 }] }, expense);
+  expect(books.row('expense', 'e')).toMatchObject({ amount: 60 });
+  expect(tell).not.toHaveBeenCalled();
+});
+
+test('a merge keeps what was saved of both accounts while its page was open', () => {
+  const form = { accountName: 'Ben', accountType: 12, narration: '', openingBalance: 30, balanceType: 1 };
+  const duplicate = save('account', form) as unknown as Account;
+  const kept = accountFormOf(office().account(party)!, duplicate);
+  const merge = { kept, duplicate: duplicate.uniqueKeyOfAccount };
+  save('account', { ...accountFormOf(office().account(party)!), openingBalance: 80, contact: { address: 'Quay' } });
+  save('account', { ...accountFormOf(duplicate), openingBalance: 40 });
+  expect(save('mergedAccounts', merge, merge, 'accountList')).toMatchObject({
+    clientEntity: { address: 'Quay' },
+    accountOpeningBalance: { openingBalance: 120 },
+  });
+});
+
+test('a tax keeps the rates that it was given while its dialog was open', () => {
+  const rates = (taxValue: number) => ({ taxRateList: [{ taxValue, isDefault: true }] });
+  const made = save('tax', { ...emptyTaxForm(1), taxName: 'VAT', ...rates(18) }, undefined, 'accountList');
+  const opened = { ...taxFormOf(made as never), key: made['uniqueKeyOfAccount'] };
+  save('tax', { ...opened, ...rates(20) }, opened, 'accountList');
+  const tax = save('tax', { ...opened, initiallyChecked: true }, opened, 'accountList');
+  expect(taxFormOf(tax as never)).toMatchObject({ initiallyChecked: true, ...rates(20) });
+});
+
 test("a customer's address is no change of the opening balance", () => {
   const opened = accountFormOf(office().account(party)!);
   save('account', { ...opened, openingBalance: 70, balanceType: 2 }, opened);
@@ -88,8 +145,11 @@ test.each([
   const opened = invoice();
   save('sale', { ...opened, typedAmount: 310 }, opened);
   books.write((draft) => draft.put('sale', { ...books.row('sale', 's')!, ...marks }));
+  // A run may begin with the first change that it hears of, and sends what stands there.
+  const sent: unknown[] = [];
+  books.onChange(() => sent.push(books.row('sale', 's')!['overruled']));
   save('sale', { ...opened, typedAmount: 200 }, opened);
   expect(books.row('sale', 's')).toMatchObject({ amount: 200, syncFlag: 2 });
-  expect(books.row('sale', 's')!['overruled']).toBe(overruled);
+  expect(sent).toEqual([overruled]);
   expect(tell.mock.calls).toEqual(Array(notices).fill(['notice', { key: 'EDITS_MET', of: { name: 'INV-1' } }]));
 });

@@ -1,11 +1,11 @@
 import type { BooksRequests, RecordSummary, SentFile } from '../protocol/books.ts';
 import { entityOfStore, type EntityStore } from '../protocol/entities.ts';
 import type { Answered, Asked, JsonText } from '../protocol/line.ts';
-import { isUnsent } from '../protocol/rows.ts';
+import { isUnsent, type Row } from '../protocol/rows.ts';
 import type { Series } from './core/numbering.ts';
 import { deletionOf } from './records/deletion.ts';
 import { Office, type Saving } from './records/office.ts';
-import { joinForm, type JoinedForm } from './records/opened-forms.ts';
+import { joinForm, type Overtaken } from './records/opened-forms.ts';
 import type { ProfilePicture } from './records/profile-pictures.ts';
 import { savings } from './records/savings.ts';
 import { Refused } from './records/voucher.ts';
@@ -13,6 +13,7 @@ import { withoutTokens, type Session } from './session.ts';
 import type { SaveResult } from './store/books.ts';
 import { choose, type ChoiceKind } from './store/choices.ts';
 import { dossier } from './store/dossier.ts';
+import type { Draft } from './store/draft.ts';
 import type { StoredLogin } from './store/signed-in.ts';
 import { describeDevice, deviceHeaders } from './sync/device-facts.ts';
 import { nameOf } from './sync/sync-exchange.ts';
@@ -34,27 +35,31 @@ function formWith(file: SentFile): FormData {
 /** What the books do for their windows, question by question. */
 export function booksServices(session: Session, surroundings: { geolocationUrl: string }): Services {
   /** A record that is refused is a failed save; why stands in the message, as the key of a text. */
-  function save(id: string, make: (office: Office) => Saving): SaveResult {
+  function save(id: string, make: (office: Office) => Saving, finish: (draft: Draft) => void): SaveResult {
     const { books } = session;
     const known = books.answerTo(id);
     if (known) return known;
     try {
       const { lists, remove } = make(new Office(books));
-      return books.storeMultipleDataToDB(lists, remove, id);
+      return books.storeMultipleDataToDB(lists, remove, id, finish);
     } catch (error) {
       return { status: 0, error };
     }
   }
 
-  /** Whoever has made the edit that gave way hears of it: here now, on another device when this one's arrives there. */
-  function tellOvertaken({ store, row }: NonNullable<JoinedForm['overtaken']>): void {
-    const { books, device, tell } = session;
-    const entity = entityOfStore(store)!;
-    const overruled = row['editedOn'];
-    if (isUnsent(row) || !overruled || overruled === device.uuid) {
-      return tell('notice', { key: 'EDITS_MET', of: { name: nameOf(entity, row) } });
-    }
-    books.write((draft) => draft.put(store, { ...draft.find(store, row[entity.key]), overruled }));
+  /** The other device on which a record was changed last: it hears of an edit that gave way when this one's arrives. */
+  const changedElsewhere = (row: Row): string | undefined =>
+    isUnsent(row) || row['editedOn'] === session.device.uuid ? undefined : row['editedOn'];
+
+  function markOverruled(draft: Draft, { store, row }: Overtaken): void {
+    const overruled = changedElsewhere(row);
+    if (overruled) draft.put(store, { ...draft.find(store, row[entityOfStore(store)!.key]), overruled });
+  }
+
+  /** Here it is told at once. */
+  function tellOvertaken({ store, row }: Overtaken): void {
+    const name = nameOf(entityOfStore(store)!, row);
+    if (!changedElsewhere(row)) session.tell('notice', { key: 'EDITS_MET', of: { name } });
   }
 
   function summariesOf(store: EntityStore, keys: readonly string[]): RecordSummary[] {
@@ -70,13 +75,15 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
     save({ id, kind, form, opened }) {
       if (!Object.hasOwn(savings, kind)) throw new Error(`Nothing is saved as "${kind}".`);
       const make = savings[kind as keyof typeof savings] as (form: unknown, office: Office) => Saving;
-      let edit: JoinedForm | undefined;
-      const saved = save(id, (office) => {
-        edit = joinForm(kind, form, opened, office);
+      let overtaken: Overtaken | undefined;
+      const build = (office: Office) => {
+        const edit = joinForm(kind, form as Row, opened as Row | undefined, office);
+        overtaken = edit.overtaken;
         return make(edit.form, office);
-      });
+      };
+      const saved = save(id, build, (draft) => overtaken && markOverruled(draft, overtaken));
       if (saved.status === 200) {
-        if (edit?.overtaken) tellOvertaken(edit.overtaken);
+        if (overtaken) tellOvertaken(overtaken);
         return saved;
       }
       if (saved.error instanceof Refused) return { status: 0, refusal: saved.error.message };

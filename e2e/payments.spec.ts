@@ -208,6 +208,36 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await expectOpen(page, [100, 200, 300, 400, 500, 250, 0, 70], 6);
 });
 
+test('a note in one window leaves what another has made of the payment', async ({ page, program }) => {
+  await openShop(page, await openOffice(program));
+  const pay = async (window: Page, amount: string) => {
+    await window.keyboard.press('Alt+K');
+    await window.getByLabel('From', { exact: true }).fill('harb');
+    await window.keyboard.press('Enter');
+    await window.keyboard.type(amount);
+    await window.keyboard.press('Control+s');
+    await expect(window.getByLabel('Letter')).toBeVisible();
+  };
+  await pay(page, '120');
+  await go(page, '/payments/1');
+  await rowOf(page, 'PAY-IN').click();
+  await expect(page.getByLabel('Paid for INV-2')).toHaveValue('20.00');
+
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await other.getByLabel('Amount', { exact: true }).fill('50');
+  await other.keyboard.press('Control+s');
+  await expect(other.getByLabel('Letter')).toBeVisible();
+  await pay(other, '135');
+
+  await page.getByLabel('Note').fill('by cheque');
+  await page.keyboard.press('Control+s');
+  await expect(page.getByLabel('Letter')).toBeVisible();
+  await go(page, '/payments/1');
+  await expect(page.getByRole('row', { name: /Harbour Cafe/ })).toContainText([/135\.00\s+–/, /50\.00\s+–/]);
+  await expect(page.getByText('two places')).toHaveCount(0);
+});
+
 test('an invoice that two devices have marked as paid is paid once, and nothing is lost', async ({
   page,
   program,

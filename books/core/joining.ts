@@ -18,22 +18,29 @@ const marks = new Set([
 
 /** What can be changed of a document without a look at its money; all the rest of it counts as one. */
 const besideMoney = new Set([
-  ...['notes', 'note', 'narration', 'poNumber', 'poDate', 'invoiceRefNo', 'refNo', 'dueDate', 'dueDateFlag'],
+  ...['notes', 'note', 'narration', 'poNumber', 'poDate', 'invoiceRefNo', 'refNo', 'dueDate'],
   ...['headerInvoice', 'footerInvoice', 'header', 'footer', 'headerEstimate', 'footerEstimate'],
   ...['termsAndConditions', 'termAndCondition', 'userCustomFields', 'sriLankaInvoiceDetails', 'orderStatus'],
   // As forms name them.
   ...['reference', 'terms', 'customFields', 'supply'],
+  // What is to be done with the document, whatever it has come to.
+  ...['paidNow', 'useAdvances', 'unlinked', 'withoutWriteOffs'],
 ]);
 
-/** What says nothing without the field that it goes with. */
-const goesWith: Row = { dueDateFlag: 'dueDate', crDrType: 'openingBalance', balanceType: 'openingBalance' };
+/** What says nothing, or something else, without the field that it goes with. */
+const goesWith: Record<string, string> = {
+  ...{ createDate: 'dueDate', dueDateFlag: 'dueDate' },
+  ...{ crDrType: 'openingBalance', balanceType: 'openingBalance', openingBalanceType: 'openingBalance' },
+  ...{ openingStockRate: 'openingStockQty', enableInvoice: 'openingStockQty', inventoryEnable: 'openingStockQty' },
+  ...{ categoryName: 'unit', uniqueFKCategory: 'unit', isUnitEditable: 'unit' },
+};
 
-/** These repeat the note of their record, which is no change of money. */
-const repeatingNotes = ['ledgerEntity', 'accountOpeningBalance'];
+/** These repeat the note of their record, and sometimes its day, which is no change of money. */
+const repeating = ['ledgerEntity', 'accountOpeningBalance'];
 
-function withNote(row: Row, narration: unknown): Row {
-  const parts = repeatingNotes.filter((name) => isObject(row[name]));
-  return { ...row, ...Object.fromEntries(parts.map((name) => [name, { ...row[name], narration }])) };
+function withRepeated(row: Row, repeated: Row): Row {
+  const parts = repeating.filter((name) => isObject(row[name]));
+  return { ...row, ...Object.fromEntries(parts.map((name) => [name, { ...row[name], ...repeated }])) };
 }
 
 const meaningOf = (value: unknown): string =>
@@ -77,7 +84,10 @@ export function joinEdits(
     const [, here, there] = versions;
     const names = Object.keys({ ...there, ...here }).filter((name) => !marks.has(name));
     const joined: Row = { ...there };
-    const fieldOf = (name: string) => (hasMoney && !besideMoney.has(name) ? 'amount' : (goesWith[name] ?? name));
+    const fieldOf = (name: string) => {
+      const field = names.includes(goesWith[name]) ? goesWith[name] : name;
+      return hasMoney && !besideMoney.has(field) ? 'amount' : field;
+    };
     for (const [field, together] of Map.groupBy(names, fieldOf)) {
       const inner = versions.map((row) => row?.[field]);
       if (!hasMoney && inner.slice(1).every(isObject)) joined[field] = join(inner, false);
@@ -89,8 +99,14 @@ export function joinEdits(
     return joined;
   }
 
-  const versions = [base, ours, theirs].map((version) => version && withNote(version, undefined));
+  // The day of what can be due is a matter of days; elsewhere more than the voucher follows from it.
+  const isDue = 'dueDate' in { ...ours, ...theirs };
+  const repeated = ({ narration, note, createDate }: Row): Row => ({
+    narration: narration ?? note ?? null,
+    ...(isDue && { createDate }),
+  });
+  const versions = [base, ours, theirs].map((version) => version && withRepeated(version, repeated({})));
   const hasMoney = ['amount', 'ledgerEntity', 'lines'].some((name) => name in theirs);
   const row = join(versions, hasMoney);
-  return { row: withNote(row, row['narration'] ?? row['note'] ?? null), isOurs, yielded };
+  return { row: withRepeated(row, repeated(row)), isOurs, yielded };
 }

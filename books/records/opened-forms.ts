@@ -3,15 +3,16 @@ import type { Row } from '../../protocol/rows.ts';
 import type { Account } from '../core/accounts.ts';
 import { joinEdits } from '../core/joining.ts';
 import { round2 } from '../core/rounding.ts';
-import type { DeviceSettings } from '../core/settings.ts';
 import { emptyTaxForm, rulesOf, saleTax, taxFormOf } from '../core/tax-accounts.ts';
 import { getBalanceType, type AccountForm } from './accounts.ts';
 import type { ClientPaymentForm, Settled } from './client-payments.ts';
 import { openDocument, type DocumentForm } from './document-form.ts';
 import { documentKind, documentNames, type DocumentKindName } from './document-kinds.ts';
+import { joinedOpening } from './merging.ts';
 import type { Office } from './office.ts';
-import type { ProductForm } from './product-records.ts';
+import { joinedProduct, type ProductForm } from './product-records.ts';
 import type { Payment, Product, RecordStore, Side } from './record-types.ts';
+import { Refused } from './voucher.ts';
 
 /** Whoever pays at once mostly does it from the same account: cash first, then the bank. */
 function usualMoney(name: DocumentKindName, office: Office): string | null {
@@ -20,10 +21,6 @@ function usualMoney(name: DocumentKindName, office: Office): string | null {
   const ofType = (type: number) => accounts.find((row) => row.accountType === type);
   return (ofType(11) ?? ofType(7))?.uniqueKeyOfAccount ?? null;
 }
-
-/** Where discounts stand: where the document has some, else where the organisation usually gives them. */
-const discountsOn = ({ discount, lines }: DocumentForm, { discountTypeSetting }: DeviceSettings): number =>
-  discount ? 0 : lines.some((line) => line.discount) ? 1 : discountTypeSetting;
 
 /** Every extra field that there is, whether something was entered or not; what was stays, also under an old name. */
 export function withAllFields(
@@ -34,15 +31,42 @@ export function withAllFields(
   return [...fields, ...missing.map((key) => ({ key, value: '' }))].sort((a, b) => a.key.localeCompare(b.key));
 }
 
-/** A document as its editor shows it, with what is usual where it says nothing. */
-export const inEditor = (name: DocumentKindName, form: DocumentForm, office: Office): DocumentForm => ({
-  ...form,
-  paidFrom: form.paidFrom ?? usualMoney(name, office),
-  discountOnFlag: documentKind(name).lineAccounts ? 0 : discountsOn(form, office.settings),
-  customFields: withAllFields(form.customFields, office.settings.userCustomFields),
+/** What an editor shows of a document that says nothing about it. */
+const usual = (name: DocumentKindName, office: Office) => ({
+  paidFrom: usualMoney(name, office),
+  discountOnFlag: office.settings.discountTypeSetting,
+  customFields: office.settings.userCustomFields.map((key) => ({ key })),
+  lines: [] as DocumentForm['lines'],
 });
 
-export function accountFormOf(account: Account): AccountForm {
+/**
+ * A document as its editor shows it, with what is usual where it says nothing. An editor that is open goes on showing
+ * what it has shown: settings and names that change meanwhile are no change of the document.
+ */
+export function inEditor(
+  name: DocumentKindName,
+  form: DocumentForm,
+  office: Office,
+  shown: ReturnType<typeof usual> | DocumentForm = usual(name, office),
+): DocumentForm {
+  const { lineAccounts } = documentKind(name);
+  const accounts = new Map(shown.lines.map(({ product, productName }) => [product, productName]));
+  const lines = form.lines.map((line) => ({ ...line, productName: accounts.get(line.product) ?? line.productName }));
+  const hasLineDiscount = form.lines.some((line) => line.discount);
+  return {
+    ...form,
+    ...(lineAccounts && { lines }),
+    paidFrom: form.paidFrom ?? shown.paidFrom,
+    discountOnFlag: lineAccounts || form.discount ? 0 : hasLineDiscount ? 1 : shown.discountOnFlag,
+    customFields: withAllFields(
+      form.customFields,
+      shown.customFields.map(({ key }) => key),
+    ),
+  };
+}
+
+/** An account as its form shows it, with the opening balance of one that it takes in. */
+export function accountFormOf(account: Account, duplicate?: Account): AccountForm {
   const { accountOpeningBalance: opening, clientEntity, taxDetailEntity } = account;
   const tax = rulesOf(taxDetailEntity ? taxFormOf(account) : emptyTaxForm(saleTax));
   return {
@@ -55,6 +79,7 @@ export function accountFormOf(account: Account): AccountForm {
     contact: clientEntity ?? {},
     tax,
     switchedOff: account.enable === 1,
+    ...(duplicate && joinedOpening(account, duplicate)),
   };
 }
 
@@ -84,7 +109,7 @@ export const settledBy = (amounts: ReadonlyMap<string, number>): Settled[] =>
 export function paymentFormOf(payment: Payment, office: Office): ClientPaymentForm {
   const key = payment.uniqueKeyPayment;
   const settled = new Map<string, number>();
-  for (const link of office.linksPayments ? office.linksOf([key]).of(key) : []) {
+  for (const link of office.linksOf([key]).of(key)) {
     const record = link.uniqueKeyLinkWithAccountEntity;
     settled.set(record, round2((settled.get(record) ?? 0) + link.amount));
   }
@@ -101,36 +126,60 @@ export function paymentFormOf(payment: Payment, office: Office): ClientPaymentFo
   };
 }
 
-/** The form in which a stored record is changed, by the name under which it is saved. */
-const forms: Partial<Record<string, (row: never, office: Office) => object>> = {
-  account: accountFormOf,
+type FormOf = (row: never, office: Office, opened: never, duplicate: never) => object;
+
+/** The form in which a stored record is changed or, with a duplicate, takes that one in. */
+const forms: Partial<Record<string, FormOf>> = {
+  account: (row: Account) => accountFormOf(row),
+  mergedAccounts: (row: Account, _office, _opened, duplicate: Account) => accountFormOf(row, duplicate),
   product: productFormOf,
+  mergedProducts: (row: Product, _office, _opened, duplicate: Product) => productFormOf(joinedProduct(row, duplicate)),
+  tax: (row: Account) => ({ ...taxFormOf(row), key: row.uniqueKeyOfAccount }),
   payment: paymentFormOf,
   ...Object.fromEntries(
     documentNames.map((name) => [
       name,
-      (row: Row, office: Office) => inEditor(name, openDocument(name, row, office), office),
+      (row: Row, office: Office, opened: DocumentForm) =>
+        inEditor(name, openDocument(name, row, office), office, opened),
     ]),
   ),
 };
 
-export interface JoinedForm {
-  form: unknown;
-  /** The record as it is stored, when something in it gives way. */
-  overtaken?: { store: EntityStore; row: Row };
+/** The stores of forms that are not called like their record. */
+const stores: Partial<Record<string, string>> = {
+  mergedAccounts: 'account',
+  mergedProducts: 'product',
+  tax: 'account',
+};
+
+/** A record as it is stored, something of which gives way to an edit. */
+export interface Overtaken {
+  store: EntityStore;
+  row: Row;
 }
 
 /**
  * Joins an edit with what has become of its record since the form was opened. Links, vouchers and figures are made of
  * what comes out, so that they fit it.
  */
-export function joinForm(kind: string, form: unknown, opened: unknown, office: Office): JoinedForm {
+export function joinForm(
+  kind: string,
+  form: Row,
+  opened: Row | undefined,
+  office: Office,
+): { form: Row; overtaken?: Overtaken } {
+  const store = (stores[kind] ?? kind) as RecordStore & EntityStore;
   const formOf = forms[kind];
-  if (!opened || !formOf) return { form };
-  const store = kind as RecordStore & EntityStore;
-  const { key, uniqueKeyProduct = key } = form as Row;
-  const row: Row | undefined = office.row(store, uniqueKeyProduct);
-  if (!row) return { form };
-  const joined = joinEdits(opened, form as Row, formOf(row as never, office), true);
-  return { form: joined.row, ...(joined.yielded && { overtaken: { store, row } }) };
+  const { kept = form, duplicate } = form;
+  const { key, uniqueKeyProduct = key } = kept;
+  // Accounts and products have no key before they are stored.
+  if (!opened || !formOf || !uniqueKeyProduct) return { form };
+  const [row, other]: (Row | undefined)[] = [uniqueKeyProduct, duplicate].map((name) => office.row(store, name));
+  if (!row || (duplicate && !other)) throw new Refused('DELETED_MEANWHILE');
+  const before = opened['kept'] ?? opened;
+  const joined = joinEdits(before, kept, formOf(row as never, office, before as never, other as never), true);
+  return {
+    form: duplicate ? { kept: joined.row, duplicate } : joined.row,
+    ...(joined.yielded && { overtaken: { store, row } }),
+  };
 }

@@ -1,6 +1,7 @@
 import { entityOfList, type EntityStore } from '../../protocol/entities.ts';
 import { isKept } from '../../protocol/books.ts';
-import type { RecordLists } from '../../protocol/rows.ts';
+import { isUnsent, type RecordLists } from '../../protocol/rows.ts';
+import { taxAccount, type TaxForm } from '../core/tax-accounts.ts';
 import { accountDeletion, accountRecords, type AccountForm } from './accounts.ts';
 import { clientPaymentRecords, documentPaymentRecords, mappingRecords, setOffRecords } from './client-payments.ts';
 import type { DocumentForm } from './document-form.ts';
@@ -49,6 +50,20 @@ function orderStatusRecords({ key, orderStatus }: OrderStatusForm, office: Offic
   return only({ saleOrderList: [changed(order, { orderStatus })] });
 }
 
+export interface SavedTax extends TaxForm {
+  /** The key of the tax that is edited. */
+  key?: string;
+  /** What is changed for one document stays on this device, unless the tax has yet to be sent anyway. */
+  staysHere?: boolean;
+}
+
+function taxRecords({ key, staysHere, ...form }: SavedTax, office: Office): Saving {
+  const stored = office.account(key);
+  const syncFlag = !stored ? 1 : !staysHere ? 2 : isUnsent(stored) ? stored.syncFlag : 3;
+  const place = { orgId: office.orgId, openedOn: office.settings.bookKeepingStartDate, syncFlag };
+  return only({ accountList: [taxAccount(form, place, stored)] });
+}
+
 /** Accounts, terms and the like are small enough for a screen to make them whole. */
 function madeRecords(lists: RecordLists): Saving {
   const others = Object.keys(lists).filter((list) => !isKept(entityOfList(list)?.store as EntityStore));
@@ -92,6 +107,7 @@ export const savings = {
     remove: {},
   }),
   account: (form: AccountForm, office: Office) => accountRecords(form, office),
+  tax: taxRecords,
   noAccount: accountDeletion,
   mergedAccounts: mergeRecords,
   openings: openingRecords,

@@ -154,18 +154,20 @@ export class Books implements ReadableBooks {
   /**
    * Saves all lists with their vouchers and deletes what goes with them, whole or not at all.
    * A function receives the number series, from which it takes numbers in the same transaction. Under `id` the answer
-   * is kept for whoever has to ask again.
+   * is kept for whoever has to ask again. `finish` sees what is stored by then.
    */
   storeMultipleDataToDB(
     lists: RecordLists | ((numbers: NumberTaker) => RecordLists),
     remove: KeyLists = {},
     id?: string,
+    finish?: (draft: Draft) => void,
   ): SaveResult {
     return this.attempt((draft) => {
       const records = typeof lists === 'function' ? this.takeNumbers(draft, lists) : lists;
       const known = Object.entries(records).filter(([list, rows]) => rows?.length && entityOfList(list));
       const stored = draft.upsert(known.map(([list, rows]) => [entityOfList(list)!.store, rows!.map(withoutVerdict)]));
       removeKeys(draft, remove);
+      finish?.(draft);
       const data = Object.fromEntries(known.map(([list], place) => [list, stored[place]]));
       if (id) {
         const place = this.file.run('INSERT INTO answer (id, text) VALUES (?, ?)', id, JSON.stringify(data));

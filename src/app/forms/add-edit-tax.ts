@@ -18,7 +18,6 @@ import {
   usualTaxSide,
 } from '../../../books/core/tax-accounts.ts';
 import { Books } from '../core/books/books.ts';
-import { isUnsent } from '../../../protocol/rows.ts';
 import { taxWork, type TaxDialogData } from './edit-tax.ts';
 import { TaxQuestions } from './tax-questions.ts';
 
@@ -61,35 +60,30 @@ export class AddEditTaxComponent {
   }
 
   protected async submit(): Promise<void> {
-    const { editData, taxAccountList } = this.data;
+    const { editData, formType, taxAccountList } = this.data;
     const name = this.form().taxName.trim();
     if (!name) return this.problem.set({ at: 'name', key: 'PLEASE_PROVIDE_ACCOUNT_NAME' });
     const others = taxAccountList ?? (this.books.rows('account') as unknown as readonly Account[]);
     if (taxAlreadyExists(others, name, editData?.uniqueKeyOfAccount)) {
       return this.problem.set({ at: 'name', key: 'TAX_WITH_SAME_NAME_ALREADY_EXIST_PLEASE_CHANGE' });
     }
-    const tax = this.account();
-    if (!this.work.stores) return this.dialog.close(tax);
+    if (!this.work.stores) return this.dialog.close(this.account());
 
     if (this.isSaving()) return;
     this.isSaving.set(true);
-    const saved = await this.books.save('made', { accountList: [tax as never] });
+    const key = editData?.uniqueKeyOfAccount;
+    const form = { ...this.form(), key, staysHere: formType === 'edit-invoice-tax' };
+    const saved = await this.books.save('tax', form, editData && { ...taxFormOf(editData), key });
     this.isSaving.set(false);
-    if (saved.status !== 200) return this.problem.set({ at: 'saving', key: 'SOMETHING_WENT_WRONG' });
+    if (saved.status !== 200) {
+      return this.problem.set({ at: 'saving', key: saved.refusal ?? 'SOMETHING_WENT_WRONG' });
+    }
     this.dialog.close(saved.data['accountList'][0] as unknown as Account);
   }
 
   private account(): Account {
+    const { editData } = this.data;
     const openedOn = this.settings.bookKeepingStartDate;
-    const place = { orgId: this.books.orgId ?? 0, openedOn, syncFlag: this.syncFlag() };
-    return taxAccount(this.form(), place, this.data.editData);
-  }
-
-  /** What is changed for one document stays on this device, unless the tax has yet to be sent anyway. */
-  private syncFlag(): number {
-    const { formType, editData } = this.data;
-    if (!editData) return 1;
-    if (formType !== 'edit-invoice-tax') return 2;
-    return isUnsent(editData) ? editData.syncFlag : 3;
+    return taxAccount(this.form(), { orgId: this.books.orgId ?? 0, openedOn, syncFlag: editData ? 2 : 1 }, editData);
   }
 }

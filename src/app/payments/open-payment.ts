@@ -74,7 +74,8 @@ export class OpenPayment {
   readonly isMissing = this.isStored && (!this.stored || !!this.stored.transactionType);
 
   private readonly opened = this.stored && paymentFormOf(this.stored, this.office());
-  private readonly start: PaymentDraft = this.opened ? this.usingAdvance(draftOf(this.opened)) : this.newDraft();
+  private readonly before = this.opened && draftOf(this.opened);
+  private readonly start: PaymentDraft = this.before ? this.usingAdvance(this.before) : this.newDraft();
   readonly draft = signal<PaymentDraft>(this.start);
   readonly isTouched = computed(() => this.draft() !== this.start);
 
@@ -186,8 +187,11 @@ export class OpenPayment {
   }
 
   save() {
-    const { key, side, party, account, date, note, number } = this.draft();
-    const settles = settledBy(this.takes());
+    const { key, side, party, account, date, note, number, amount, wishes } = this.draft();
+    // What is open changes with the books: that alone is no wish to pay something else.
+    const { before } = this;
+    const isAsBefore = party === before?.party && amount === before.amount && wishes === before.wishes;
+    const settles = isAsBefore ? this.opened!.settles : settledBy(this.takes());
     const form = { key, side, date, note, number, settles, party: party!, account: account!, amount: this.total() };
     return this.books.save('payment', form, this.opened);
   }

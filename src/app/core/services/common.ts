@@ -167,11 +167,14 @@ export class CommonService {
   }
 
   /** Tells how a request ended, and what was done; answers whether it was. */
-  processResponse(reply: { status?: number; message?: string }, done?: { key: string; of?: object }): boolean {
+  processResponse(
+    reply: { status?: number; message?: string; refusal?: string },
+    done?: { key: string; of?: object },
+  ): boolean {
     const isDone = success.includes(reply.status);
     if (isDone) this.notices.success(done?.key ?? 'SUCCESS', true, done?.of);
     else if (reply.message) this.notices.error(reply.message);
-    else this.notices.error('SOMETHING_WENT_WRONG', true);
+    else this.notices.error(reply.refusal ?? 'SOMETHING_WENT_WRONG', true);
     return isDone;
   }
 

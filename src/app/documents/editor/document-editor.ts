@@ -141,7 +141,7 @@ export class DocumentEditor {
     const saved = await this.desk.save(
       name as keyof Savings & typeof name,
       { ...form, charges: charges.filter(({ amount }) => amount) },
-      this.open.start!,
+      this.open.isStored ? this.open.start! : undefined,
     );
     if (saved.status !== 200) return void this.explain(saved.refusal);
     this.isDone = true;

@@ -14,7 +14,6 @@ import {
 import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { Account } from '../../../../books/core/accounts.ts';
-import { joinedOpening } from '../../../../books/records/merging.ts';
 import { accountFormOf } from '../../../../books/records/opened-forms.ts';
 import { EventHub } from '../../core/services/events.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
@@ -80,7 +79,11 @@ export class AccountAddEditComponent implements OnInit {
   private readonly fields = viewChild.required(AccountFields);
 
   protected readonly words = computed(() => wordsFor(this.open.form().accountType));
-  protected readonly stored = computed(() => this.desk.office().account(this.accountId()));
+  /** As it was when the page opened: it stays the page of this account, whatever becomes of that. */
+  protected readonly stored = computed(() => {
+    const key = this.accountId();
+    return untracked(() => this.desk.office().account(key));
+  });
   protected readonly duplicate = computed(() => this.desk.office().account(this.accountKey()));
   private readonly party = computed(() => partyTypes[this.clientType()!]);
   protected readonly types = computed(() => {
@@ -108,10 +111,8 @@ export class AccountAddEditComponent implements OnInit {
   /** What comes from other devices later leaves the form as it is. */
   ngOnInit(): void {
     const [stored, duplicate] = [this.stored(), this.duplicate()];
-    if (stored && duplicate) {
-      this.open.joined.set(duplicate.uniqueKeyOfAccount);
-      this.open.begin({ ...accountFormOf(stored), ...joinedOpening(stored, duplicate) });
-    } else this.open.begin(stored ? accountFormOf(stored) : emptyAccountForm(this.types()[0]));
+    if (stored && duplicate) this.open.joined.set(duplicate.uniqueKeyOfAccount);
+    this.open.begin(stored ? accountFormOf(stored, duplicate) : emptyAccountForm(this.types()[0]));
   }
 
   protected async leave(saving: Promise<Account | null>): Promise<void> {

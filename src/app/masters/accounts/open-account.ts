@@ -40,7 +40,7 @@ export class OpenAccount {
   /** The account as it is stored now; null when something is wrong, which the user has been told. */
   async save(): Promise<Account | null> {
     // Both have the same name until one of them is gone.
-    if (this.joined()) return this.store(this.form());
+    if (this.joined()) return this.store(this.form(), this.start());
     this.problem.set(nameProblem(this.form(), this.books.rows('account') as readonly unknown[] as readonly Account[]));
     return this.problem() ? null : this.store(this.form(), this.start());
   }
@@ -53,7 +53,7 @@ export class OpenAccount {
     this.isSaving.set(true);
     const duplicate = this.joined();
     const saved = await (duplicate
-      ? this.books.save('mergedAccounts', { kept: form, duplicate })
+      ? this.books.save('mergedAccounts', { kept: form, duplicate }, opened && { kept: opened, duplicate })
       : this.books.save('account', form, opened));
     // What is saved stays so until its form is gone: what is typed meanwhile is not another account.
     const done = { key: duplicate ? 'MERGED_NAMED' : 'SAVED_NAMED', of: { name: form.accountName } };

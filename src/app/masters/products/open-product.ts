@@ -104,7 +104,7 @@ export class OpenProduct {
   private async store(form: ProductForm, opened?: ProductForm): Promise<Product | null> {
     const duplicate = this.joined();
     let saved = await (duplicate
-      ? this.desk.save('mergedProducts', { kept: form, duplicate })
+      ? this.desk.save('mergedProducts', { kept: form, duplicate }, opened && { kept: opened, duplicate })
       : this.desk.save('product', form, opened));
     if (saved.status === 200) {
       const { uniqueKeyProduct, productName } = productIn(saved.data);

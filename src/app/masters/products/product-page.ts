@@ -1,4 +1,4 @@
-import { afterNextRender, Component, computed, inject, input, type OnInit, viewChild } from '@angular/core';
+import { afterNextRender, Component, computed, inject, input, type OnInit, untracked, viewChild } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { joinedProduct } from '../../../../books/records/product-records.ts';
@@ -44,7 +44,11 @@ export class ProductAddEditComponent implements OnInit {
   private readonly desk = inject(RecordDesk);
   private readonly router = inject(Router);
   private readonly fields = viewChild.required(ProductFields);
-  protected readonly stored = computed(() => this.desk.office().row('product', this.productId()));
+  /** As it was when the page opened: it stays the page of this product, whatever becomes of that. */
+  protected readonly stored = computed(() => {
+    const key = this.productId();
+    return untracked(() => this.desk.office().row('product', key));
+  });
   protected readonly duplicate = computed(() => this.desk.office().row('product', this.accountKey()));
 
   constructor() {
