@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { SyncNews } from '../protocol/books.ts';
+import type { Row } from '../protocol/rows.ts';
 import { paths } from '../protocol/wire.ts';
 import { emptyDocument } from '../books/records/document-form.ts';
 import { Office, type Saving } from '../books/records/office.ts';
@@ -305,6 +306,53 @@ test.each([
     expect(books.row('account', 'bank')).toMatchObject({ accountOpeningBalance: null, syncFlag: 3 });
     expect(books.row('product', 'tea')).toMatchObject({ openingStockQty: 0, syncFlag: 3 });
   }
+});
+
+test.each([
+  ['a changed note brings nothing back', true, 5, []],
+  ['what was added stays, when the deletions come first', true, 7, [2, 2]],
+  ['what was added stays, when the edit comes first', false, 7, [2, 2]],
+])('an account and a product that are deleted here and edited there count once: %s', async (_, first, now, left) => {
+  const [desk, home] = [await device('desk'), await device('home')];
+  const edit = (openingBalance: number, mark: Row) => ({
+    accountList: [{ ...mark, uniqueKeyOfAccount: 'bank', accountOpeningBalance: { openingBalance, crDrType: 1 } }],
+    productList: [{ ...product('Tea'), ...mark, openingStockQty: openingBalance }],
+  });
+  desk.books.storeMultipleDataToDB(edit(5, { syncFlag: 1, serverUpdatedTime: 0 }));
+  for (const { run } of [desk, home]) await run.syncData();
+  for (const { network } of [desk, home]) network.isDown = true;
+  desk.books.deleteMultipleDataToDB({ accountIdList: ['bank'], productIdList: ['tea'] });
+  const { serverUpdatedTime } = home.books.row('product', 'tea')!;
+  home.books.storeMultipleDataToDB(edit(now, { syncFlag: 2, serverUpdatedTime, notes: 'Ring twice' }));
+  for (const { network, run } of first ? [desk, home, desk] : [home, desk, home]) {
+    network.isDown = false;
+    expect(await run.syncData()).toBe('complete');
+  }
+  for (const { books } of [desk, home]) {
+    const account = books.row('account', 'bank')?.['accountOpeningBalance'].openingBalance;
+    const rest = [account, books.row('product', 'tea')?.['openingStockQty']];
+    expect(rest.filter((amount) => amount !== undefined)).toEqual(left);
+  }
+});
+
+test('whose edit gave way hears of it once, also when the books are fetched anew', async () => {
+  const [desk, home] = [await device('desk'), await device('home', { device: 'home' })];
+  save(desk, 'Tea');
+  for (const { run } of [desk, home]) await run.syncData();
+  const heard = ({ news }: Device) => news.filter(([name]) => name === 'editYielded').length;
+  const write = ({ books }: Device, productName: string, device_modified_on: number) =>
+    books.storeMultipleDataToDB({
+      productList: [{ ...books.row('product', 'tea'), productName, device_modified_on, syncFlag: 2 }],
+    });
+  desk.network.isDown = true;
+  write(desk, 'Green tea', 2);
+  write(home, 'Black tea', 1);
+  await home.run.syncData();
+  desk.network.isDown = false;
+  for (const { run } of [desk, home]) await run.syncData();
+  const anew = await device('home', { device: 'home', books: new Books(':memory:', home.books.orgId) });
+  await anew.run.syncData();
+  expect([nameAt(home), heard(home), heard(anew)]).toEqual(['Green tea', 1, 0]);
 });
 
 test('money and orders are free again that an invoice used while another device deleted it', async () => {

@@ -153,6 +153,18 @@ const firstOfTheirKind = [types.sale, types.purchase, types.bank, types.cash];
 export const isBuiltIn = ({ systemAccountKey, isDefault, accountType }: Account): boolean =>
   !!systemAccountKey || (isDefault === 1 && firstOfTheirKind.includes(accountType));
 
+/** A customer or supplier who is offered from now on (0) or no longer (1). */
+export function switched(account: Account, enable: 0 | 1): Account {
+  const { clientEntity, accountOpeningBalance } = account;
+  return {
+    ...changed(account, {
+      enable,
+      clientEntity: clientEntity && { ...clientEntity, enable },
+      accountOpeningBalance: accountOpeningBalance && { ...accountOpeningBalance, enable },
+    }),
+  };
+}
+
 /**
  * An account goes when nothing names it and the books did not begin with it. Customers and suppliers are only no longer
  * offered.
@@ -161,7 +173,7 @@ export function accountDeletion({ key }: { key: string }, office: Office): Savin
   const account = office.account(key);
   if (!account) throw new Refused('ACCOUNT_IS_GONE');
   if (isBuiltIn(account)) throw new Refused('BUILT_IN_ACCOUNT_STAYS');
-  const { clientEntity, accountOpeningBalance } = account;
+  const { clientEntity } = account;
   // Orders and estimates know their customer by the other key.
   const keys = [key, clientEntity?.uniqueKeyClient].filter((name) => !!name) as string[];
   const others = keys.flatMap((name) => office.holding(name, 2)).filter(({ row }) => row['uniqueKeyOfAccount'] !== key);
@@ -169,10 +181,5 @@ export function accountDeletion({ key }: { key: string }, office: Office): Savin
   // Without it the two sides of what the books began with would differ.
   if (balanceOf(account).amount) throw new Refused('OPENING_BALANCE_KEEPS_ACCOUNT');
   if (!clientEntity) return { lists: () => ({}), remove: { accountIdList: [key] } };
-  const off = changed(account, {
-    enable: 1,
-    clientEntity: { ...clientEntity, enable: 1 },
-    accountOpeningBalance: accountOpeningBalance && { ...accountOpeningBalance, enable: 1 },
-  });
-  return { lists: () => ({ accountList: [{ ...off }] }), remove: {} };
+  return { lists: () => ({ accountList: [switched(account, 1)] }), remove: {} };
 }

@@ -34,6 +34,8 @@ export interface UnsentRecord {
   key: string;
   /** In characters. */
   size: number;
+  /** Whether the server knows the record as it was before. */
+  isEdit: boolean;
 }
 
 const sentStores: readonly StoreName[] = [...entities.map(({ store }) => store), ...singletonStores, 'deleteRecord'];
@@ -103,12 +105,21 @@ export class Books implements ReadableBooks {
     });
   }
 
+  /** All records of a store as they lie in the file, some at a time, so that saves may go between. */
+  *texts(store: StoreName): Generator<string[]> {
+    const sql = `SELECT _uuid, record FROM ${store} WHERE _uuid > ? ORDER BY _uuid LIMIT 100`;
+    for (let part = this.file.all(sql, 0); part.length; part = this.file.all(sql, part.at(-1)![0])) {
+      yield part.map(([, text]) => text as string);
+    }
+  }
+
   /** What was made or changed here and the server does not know. */
   unsent(store: StoreName): UnsentRecord[] {
     // Left to itself, SQLite would go through all records to have them in their order.
-    const sql = `SELECT key, length(record) FROM ${store} INDEXED BY ${store}_unsent WHERE unsent ORDER BY _uuid`;
-    const found = this.file.all(sql);
-    return found.map(([key, size]) => ({ key: key as string, size: size as number }));
+    const sql = `SELECT key, length(record), base IS NOT NULL FROM ${store} INDEXED BY ${store}_unsent
+      WHERE unsent ORDER BY _uuid`;
+    const found = this.file.all(sql) as [string, number, number][];
+    return found.map(([key, size, isEdit]) => ({ key, size, isEdit: isEdit === 1 }));
   }
 
   /** Those of the given records that are still unsent, by their keys, as they lie in the file. */

@@ -111,6 +111,8 @@ export class Draft {
         orgId: this.orgId,
         createdDate: Date.now(),
         serverUpdatedTime: row.serverUpdatedTime ?? 0,
+        // What others have made of it meanwhile shows only beside what it was here.
+        record: row,
       });
     }
   }

@@ -28,7 +28,7 @@ import { quantity } from '../records/stock.ts';
 import { fileStores, keyOf, type BooksFile, type Stored } from './file.ts';
 
 /** To be raised whenever facts are worked out otherwise: each file then makes its own anew. */
-const version = 5;
+const version = 6;
 
 /** After so many records other work may go on, a few hundredths of a second later. */
 const step = 500;
@@ -75,7 +75,7 @@ const tables = `
   CREATE TABLE announced (
     key TEXT PRIMARY KEY, store INTEGER NOT NULL, day INTEGER NOT NULL, cents INTEGER NOT NULL, status INTEGER NOT NULL
   ) STRICT, WITHOUT ROWID;
-  -- What links claim beyond what there is, because two devices have used the same money before they heard of each other.
+  -- What links claim beyond what there is for them: two devices have used the same money, or changed whose it is.
   CREATE TABLE cut (uuid INTEGER PRIMARY KEY, cents INTEGER NOT NULL) STRICT;`;
 
 /** On one day goods come before the money for them: purchases, sales, expenses, payments, and then all others. */
@@ -158,6 +158,7 @@ export class Facts {
     }
     for (const voucher of vouchers) this.post(voucher, store, after);
     this.announce(store, before?.row, after?.row);
+    this.releaseOthers(store, before?.row, after?.row);
     this.settle(touched);
     return touched;
   }
@@ -245,6 +246,30 @@ export class Facts {
     }
   }
 
+  /** Whoever a document is for now, or a payment from, links of others count nothing. */
+  private releaseOthers(store: StoreName, before: Row | undefined, after: Row | undefined): void {
+    const accounts = (row: Row | undefined) => String(entriesOf(row ?? {}).map(({ account }) => account));
+    const isOthersNow = after && worthOf(store, after) && accounts(before) !== accounts(after);
+    const links = isOthersNow ? this.naming('paymentLink', keyOf(store, after)) : [];
+    for (const link of store === 'paymentLink' && after ? [after] : links) {
+      if (!this.isOfOthers(link)) continue;
+      const cut = 'INSERT OR REPLACE INTO cut SELECT _uuid, ? FROM paymentLink WHERE key = ?';
+      this.file.run(cut, settledBy('paymentLink', link), link['uniqueKeyLink']);
+    }
+  }
+
+  /** Whether it joins anything that was not posted on its customer or supplier. */
+  private isOfOthers(link: Row): boolean {
+    const party = link['uniqueKeyClientAccountEntity'];
+    // What a record paid by itself belongs to nobody.
+    if (!party) return false;
+    return keysNamedBy('paymentLink', link).some((key) => {
+      const code = this.file.one('SELECT store FROM open WHERE key = ?', key)?.[0] as number | undefined;
+      const entries = code === undefined ? [] : entriesOf(this.file.find(storeNames[code], key)!.row);
+      return entries.length > 0 && entries.every(({ account }) => account !== party);
+    });
+  }
+
   private settle(touched: Set<string>): void {
     const hasCuts = this.hasCuts();
     const isUneven = [...touched].map((key) => this.reckon(key, hasCuts)).some((rest) => rest < 0);
@@ -295,7 +320,8 @@ export class Facts {
     for (const [uuid, row] of [...links].sort(madeFirst)) {
       const ends = keysNamedBy('paymentLink', row).filter((key) => left.has(key));
       const claimed = settledBy('paymentLink', row);
-      const counts = Math.max(0, Math.min(claimed, ...ends.map((key) => left.get(key)!)));
+      const most = this.isOfOthers(row) ? 0 : claimed;
+      const counts = Math.max(0, Math.min(most, ...ends.map((key) => left.get(key)!)));
       for (const key of ends) left.set(key, left.get(key)! - counts);
       file.run('DELETE FROM cut WHERE uuid = ?', uuid);
       if (counts < claimed) file.run('INSERT INTO cut VALUES (?, ?)', uuid, claimed - counts);

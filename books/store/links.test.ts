@@ -14,6 +14,11 @@ const link = (made: number, from: string, to: string, amount = 100) => ({
   amount,
 });
 
+/** Whose a record is. */
+const of = (party: string) => ({
+  ledgerEntity: { uniqueKeyLedger: party, ledgerDetailList: [{ uniqueKeyAccount: party, drCrType: 1, amount: 100 }] },
+});
+
 /** Books that hear of the links in this order; what is left of each record. */
 function restsAfter(links: readonly Row[]): { books: Books; rests: Record<string, number> } {
   const books = new Books(':memory:', 1);
@@ -30,6 +35,18 @@ test.each([
   ['what is freed pays on', [link(1, 'p', 'a'), link(2, 'p', 'b'), link(3, 'q', 'b')], { a: 0, b: 0, p: 0, q: 0 }],
 ])('two devices have used the same money: %s', (_, links, expected) => {
   for (const heard of [links, links.toReversed()]) expect(restsAfter(heard).rests).toMatchObject(expected);
+});
+
+test('a payment pays no invoice that is another customer’s now, and pays it again when it is back', () => {
+  const { books } = restsAfter([{ ...link(1, 'p', 'a'), uniqueKeyClientAccountEntity: 'cafe' }]);
+  for (const [party, rest] of [
+    ['cafe', 0],
+    ['school', 100],
+    ['cafe', 0],
+  ] as const) {
+    books.storeMultipleDataToDB({ saleList: [{ ...sale('a'), ...of(party) }] });
+    expect(restsIn(books), party).toMatchObject({ a: rest, p: rest });
+  }
 });
 
 test('what was cut counts again when there is room, and forms see it as it counts', () => {
@@ -50,10 +67,14 @@ test('however links come and go, the facts are those of the records, and nothing
   const pick = <T>(rows: readonly T[]): T => rows[Math.floor(random() * rows.length)];
   const { books } = restsAfter([]);
   for (let round = 0; round < 400; round++) {
-    const row = link(Math.floor(random() * 50), pick(['p', 'q']), pick(['a', 'b', 'c']), Math.ceil(random() * 90));
+    const ends = [pick(['p', 'q']), pick(['a', 'b', 'c'])] as const;
+    const made = link(Math.floor(random() * 50), ...ends, Math.ceil(random() * 90));
+    const row = { ...made, uniqueKeyClientAccountEntity: pick(['cafe', 'cafe', 'school']) };
     if (random() < 0.3) books.deleteMultipleDataToDB({ paymentLinkIdList: [row.uniqueKeyLink] });
     else if (random() < 0.1)
-      books.storeMultipleDataToDB({ saleList: [{ ...sale(row.uniqueKeyLinkWithAccountEntity), amount: 20 + round }] });
+      books.storeMultipleDataToDB({
+        saleList: [{ ...sale(ends[1]), ...of(pick(['cafe', 'school'])), amount: 20 + round }],
+      });
     else books.storeMultipleDataToDB({ paymentLinkList: [row] });
     const written = books.facts.dump();
     books.facts.makeAnew();

@@ -2,9 +2,16 @@
  * Accounts and products live as long as any record names them: money would stand on nothing without them. A device that
  * deletes one, or makes it one with another, cannot know what others are making with it.
  */
-import { entityOfStore, type Entity, type EntityStore } from '../../protocol/entities.ts';
+import { setImmediate as breathe } from 'node:timers/promises';
+import { entities, entityOfStore, type Entity, type EntityStore } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
+import type { Account } from '../core/accounts.ts';
+import { round2 } from '../core/rounding.ts';
+import { readable } from '../core/row-shapes.ts';
+import { balanceOf, signed } from '../records/balances.ts';
 import { changed } from '../records/office.ts';
+import { credit, debit } from '../records/record-types.ts';
+import { quantity } from '../records/stock.ts';
 import type { Books } from '../store/books.ts';
 import type { Draft } from '../store/draft.ts';
 
@@ -13,32 +20,81 @@ const lasting: readonly EntityStore[] = ['account', 'product'];
 export const isLasting = (store: string): boolean => lasting.includes(store as EntityStore);
 
 /** What the online store offers is a copy that goes its own way. */
-const namingNothing: readonly EntityStore[] = [...lasting, 'ecommProduct'];
+const naming = entities.map(({ store }) => store).filter((store) => !isLasting(store) && store !== 'ecommProduct');
 
-/** Whether a record names it, or the customer or supplier that is nobody else's. */
-function isNamed(books: Books, { key }: Entity, row: Row): boolean {
+/** Its own key, and that of the customer or supplier that is nobody else's. */
+function namesOf(books: Books, { key }: Entity, row: Row): string[] {
   const client = row['uniqueKeyFKOtherTable'];
   const isOthers = (account: Row) => account[key] !== row[key] && account['uniqueKeyFKOtherTable'] === client;
-  const names = client && !books.rows('account').some(isOthers) ? [row[key], client] : [row[key]];
-  return names.some((name) => books.holding(name, 1).some(({ store }) => !namingNothing.includes(store)));
+  return client && !books.rows('account').some(isOthers) ? [row[key], client] : [row[key]];
 }
 
 /**
- * Keeps a record that was deleted if it is still named, and answers whether it is. What there was of it when the books
- * began is deleted all the same, or counts with whatever has taken its place.
+ * Finds out which of these accounts or products are named. All books are gone through once, and saves go between: the
+ * answer is to be asked for in the transaction that needs it, and knows what was saved until then.
  */
-export function keepNamed(books: Books, draft: Draft, entity: Entity, row: Row): boolean {
-  if (!isNamed(books, entity, row)) return false;
+export async function findNamed(books: Books, entity: Entity, rows: readonly Row[]): Promise<() => Set<string>> {
+  if (!rows.length) return () => new Set();
+  const names = rows.map((row) => [row[entity.key] as string, namesOf(books, entity, row)] as const);
+  const anyName = names.flatMap(([, all]) => all.map((name) => name.replace(/[^\w-]/g, '\\$&'))).join('|');
+  // Some fields hold JSON as a text.
+  const quoted = new RegExp(`"(${anyName})\\\\*"`, 'g');
+  const found = new Set<string>();
+  const look = (texts: Iterable<string>) => {
+    for (const text of texts) for (const [, name] of text.matchAll(quoted)) found.add(name);
+  };
+  for (const store of naming) {
+    for (const texts of books.texts(store)) {
+      look(texts);
+      await breathe();
+    }
+  }
+  return () => {
+    for (const store of naming) {
+      const unsent = books.unsent(store).map(({ key }) => key);
+      look(books.unsentTexts(store, unsent).values());
+    }
+    return new Set(names.filter(([, all]) => all.some((name) => found.has(name))).map(([key]) => key));
+  };
+}
+
+/**
+ * What there was of it when the books began, as far as whoever deleted it did not know: all else is deleted with it, or
+ * counts with what has taken its place.
+ */
+function openingSince(known: Row, row: Row): { amount: number; fields: Row } {
+  if ('uniqueKeyProduct' in row) {
+    const openingStockQty = quantity((row['openingStockQty'] || 0) - (known['openingStockQty'] || 0));
+    return { amount: openingStockQty, fields: { openingStockQty } };
+  }
+  const [before, now] = [known, row].map((account) => signed(balanceOf(account as unknown as Account)));
+  const amount = round2(now - before);
+  const openingBalanceAmount = Math.abs(amount);
+  const side = { openingBalance: openingBalanceAmount, crDrType: amount > 0 ? debit : credit };
   const { clientEntity } = row;
-  const opening =
-    entity.store === 'product'
-      ? { openingStockQty: 0 }
-      : { accountOpeningBalance: null, clientEntity: clientEntity && { ...clientEntity, openingBalanceAmount: 0 } };
-  // The server's first, from which the other is made.
-  draft.put(entity.store, row);
-  draft.put(entity.store, changed(row, opening));
+  const fields = {
+    accountOpeningBalance: amount
+      ? { ...known['accountOpeningBalance'], ...row['accountOpeningBalance'], ...side }
+      : null,
+    clientEntity: clientEntity && { ...clientEntity, openingBalanceAmount },
+  };
+  return { amount, fields };
+}
+
+/**
+ * Keeps a record that somebody has deleted as it was `known` there, if it is named or more has come to it since. Answers
+ * whether it stays.
+ */
+export function keepUsed(books: Books, draft: Draft, entity: Entity, row: Row, known: Row, isNamed: boolean): boolean {
+  const { store, key } = entity;
+  const [before, now] = [known, row].map((version) => readable(store, version));
+  const { amount, fields } = openingSince(before, now);
+  if (!isNamed && !amount) return false;
+  // The server has it as it is, or nothing more of it. That deletion may be heard of again when a run breaks off.
+  const base = draft.find(store, row[key]) ? { ...before, ...openingSince(before, before).fields } : row;
+  draft.rebase(store, changed(row, fields), base);
   // Whatever was settled with it is open again.
-  const links = books.naming('paymentLink', row[entity.key]).map((link) => link['uniqueKeyLink']);
+  const links = books.naming('paymentLink', row[key]).map((link) => link['uniqueKeyLink']);
   draft.remove(entityOfStore('paymentLink')!, links, true);
   return true;
 }

@@ -97,6 +97,27 @@ test('books are mended once, as soon as all of them are here', () => {
   rmSync(folder, { recursive: true });
 });
 
+test('a customer who was deleted while another device sold to them is offered again', () => {
+  const books = new Books(':memory:', 7);
+  const off = (uniqueKeyOfAccount: string) =>
+    account(12, uniqueKeyOfAccount, { uniqueKeyOfAccount, enable: 1, clientEntity: { enable: 1 } as never });
+  const ledgerDetailList = [{ uniqueKeyAccount: 'cafe', drCrType: 1, amount: 185 }];
+  books.storeMultipleDataToDB({
+    accountList: [...inOrder, off('cafe'), off('school')] as never,
+    saleList: [{ uniqueKeySales: 's', ledgerEntity: { uniqueKeyLedger: 'l', ledgerDetailList } }],
+  });
+  books.write((draft) => draft.put('syncState', { serverTime: 1 }));
+  expect([repairBooks(books), repairBooks(books)]).toEqual([true, false]);
+  const isOff = (key: string) => [
+    books.row('account', key)!['enable'],
+    books.row('account', key)!['clientEntity'].enable,
+  ];
+  expect([isOff('cafe'), isOff('school')]).toEqual([
+    [0, 0],
+    [1, 1],
+  ]);
+});
+
 test.each([
   ['given up on two devices', 100, ['a', 'b'], 100],
   ['lowered on another device', 40, ['a'], 40],

@@ -3,8 +3,10 @@ import type { Account } from '../core/accounts.ts';
 import { getDefaultAccounts } from '../core/default-accounts.ts';
 import { generateUUID } from '../core/keys.ts';
 import type { KeyLists, RecordLists, Row } from '../../protocol/rows.ts';
+import { switched } from '../records/accounts.ts';
 import { deletionOf } from '../records/deletion.ts';
 import { changed } from '../records/office.ts';
+import { nothingMoved } from '../records/source.ts';
 import type { Books } from '../store/books.ts';
 
 /** The kinds of which one account must stand first. */
@@ -49,6 +51,15 @@ export function repairFirstAccounts(accounts: readonly Account[], orgId: number,
     return [rewrite(first, 1), ...unmarked.map((account) => rewrite(account, 0))];
   });
 }
+
+/**
+ * Nobody is deleted who is in use: whoever did it could not know what another device was posting on that customer or
+ * supplier.
+ */
+const repairParties = (accounts: readonly Account[], { facts }: Books): Account[] =>
+  accounts
+    .filter((account) => account.clientEntity?.enable && facts.sumsOf(account.uniqueKeyOfAccount) !== nothingMoved)
+    .map((account) => switched(account, 0));
 
 /** The unit of a product belongs to its category; without one it must be free to choose. */
 export const repairProducts = (products: readonly Row[], now: number): Row[] =>
@@ -116,9 +127,10 @@ export function repairBooks(books: Books): boolean {
   const now = Date.now();
   const { moved, gone } = mergeCategories(books.rows('balanceSheetCategory'), books.rows('balanceSheetChildCategory'));
   const writeOffs = repairWriteOffs(books);
+  const accounts = books.rows('account') as readonly unknown[] as readonly Account[];
   const lists: RecordLists = {
     ...writeOffs.lists,
-    accountList: repairFirstAccounts(books.rows('account') as never, books.orgId, now) as never,
+    accountList: [...repairFirstAccounts(accounts, books.orgId, now), ...repairParties(accounts, books)] as never,
     productList: repairProducts(books.rows('product'), now),
     balanceSheetSubCategoryChildList: moved,
   };

@@ -3,7 +3,7 @@ import { entities, entityOfIdList, type Entity } from '../../protocol/entities.t
 import { batch, paths, type ChangedKeys, type ReturnedRecord } from '../../protocol/wire.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import { deletionOf } from '../records/deletion.ts';
-import { isLasting, keepNamed } from './lasting-records.ts';
+import { findNamed, isLasting, keepUsed } from './lasting-records.ts';
 import { slices, type Exchange } from './sync-exchange.ts';
 import { levelRow } from './sync-push.ts';
 
@@ -38,10 +38,8 @@ export async function pullChanges(exchange: Exchange, after: number): Promise<nu
   // After the changes: what goes with a deleted payment is told by the records as they are now. Last what others name.
   const place = ({ store }: Entity) => Number(isLasting(store));
   for (const entity of entities.toSorted((a, b) => place(a) - place(b))) {
-    const deleted = changes.deletedIds[entity.entityId] ?? [];
-    // All books are looked through for each of those that may be named, and saves go between.
-    for (const keys of slices(deleted, isLasting(entity.store) ? 1 : batch)) {
-      deleteHere(exchange, entity, keys, changes.serverTime);
+    for (const keys of slices(changes.deletedIds[entity.entityId] ?? [], batch)) {
+      await deleteHere(exchange, entity, keys, changes.serverTime);
       await breathe();
     }
   }
@@ -65,7 +63,11 @@ function newerKeys(exchange: Exchange, entity: Entity, changes: ChangedKeys): st
 
 /** Stores the server's records, except where something was changed or deleted here that it does not know yet. */
 function takeOver(exchange: Exchange, entity: Entity, records: ReturnedRecord[]): void {
-  for (const record of records) if (isOverruled(record, exchange.device)) exchange.tellYielded(entity, record);
+  for (const record of records) {
+    // Whoever fetches the books anew has been told before.
+    const isHere = () => exchange.books.row(entity.store, record.uniqueKey);
+    if (isOverruled(record, exchange.device) && isHere()) exchange.tellYielded(entity, record);
+  }
   exchange.write((draft) => {
     const deleted = draft.deletedKeys();
     draft.upsert([[entity.store, records.map(levelRow)]], (record, present) =>
@@ -80,24 +82,31 @@ const isOverruled = ({ overruled }: ReturnedRecord, device: string) => !!device 
 const isNewer = (row: Row, other: Row) => (row.serverUpdatedTime ?? 0) > other.serverUpdatedTime!;
 
 /**
- * Applies deletions made elsewhere, except where the record was changed here or made anew since. What this device has
- * made for the record meanwhile, such as its payment's link, goes along; the server has to hear of that.
+ * Applies deletions made elsewhere, except where the record was changed here or made anew since; of an account or a
+ * product a change is not enough, it has to be used. What this device has made for the record meanwhile, such as its
+ * payment's link, goes along; the server has to hear of that.
  */
-function deleteHere(exchange: Exchange, entity: Entity, keys: string[], until: number): void {
+async function deleteHere(exchange: Exchange, entity: Entity, keys: string[], until: number): Promise<void> {
+  const { books } = exchange;
+  const { store } = entity;
+  const lasting = isLasting(store) ? keys.flatMap((key) => books.row(store, key) ?? []) : [];
+  const namedNow = await findNamed(books, entity, lasting);
   exchange.write((draft) => {
+    const isWanted = (row: Row, key: string) => isUnsent(row) && !(isLasting(store) && draft.baseOf(store, key));
     const gone = keys.filter((key) => {
-      const row = draft.find(entity.store, key);
+      const row = draft.find(store, key);
       // One that never arrived may have left its payment's link here.
-      return !row || (!isUnsent(row) && (row.serverUpdatedTime ?? 0) <= until);
+      return !row || (!isWanted(row, key) && (row.serverUpdatedTime ?? 0) <= until);
     });
-    const deletion = deletionOf([[entity.store, gone]], exchange.books, savedTogether);
-    const named = gone.filter((key) => {
-      const row = isLasting(entity.store) && draft.find(entity.store, key);
-      return row && keepNamed(exchange.books, draft, entity, row);
+    const deletion = deletionOf([[store, gone]], books, savedTogether);
+    const named = namedNow();
+    const used = gone.filter((key) => {
+      const row = isLasting(store) && draft.find(store, key);
+      return row && keepUsed(books, draft, entity, row, draft.baseOf(store, key) ?? row, named.has(key));
     });
-    const unnamed = (all: readonly string[]) => all.filter((key) => !named.includes(key));
-    draft.remove(entity, unnamed(gone), false);
-    for (const [list, others] of Object.entries(deletion)) draft.remove(entityOfIdList(list)!, unnamed(others!), true);
+    const unused = (all: readonly string[]) => all.filter((key) => !used.includes(key));
+    draft.remove(entity, unused(gone), false);
+    for (const [list, others] of Object.entries(deletion)) draft.remove(entityOfIdList(list)!, unused(others!), true);
   });
 }
 
@@ -109,13 +118,17 @@ export async function takeBack(exchange: Exchange, deletions: readonly Row[]): P
   for (const entity of entities) {
     const deleted = deletions.filter(({ entityType }) => entityType === entity.store);
     for (const notes of slices(deleted, batch)) {
-      const keys = notes.map((note) => note['uniqueKeyEntity']);
-      const records = await fetchRecords(exchange, entity, keys);
+      const known = new Map(notes.map((note) => [note['uniqueKeyEntity'] as string, note['record'] as Row]));
+      const rows = (await fetchRecords(exchange, entity, [...known.keys()])).map(levelRow);
+      const namedNow = await findNamed(exchange.books, entity, rows);
       exchange.write((draft) => {
-        for (const row of records.map(levelRow)) {
+        const named = namedNow();
+        for (const row of rows) {
           const key = row[entity.key];
           const isMadeAnew = draft.find(entity.store, key);
-          if (!isMadeAnew && keepNamed(exchange.books, draft, entity, row)) draft.drop('deleteRecord', key);
+          if (isMadeAnew) continue;
+          const isKept = keepUsed(exchange.books, draft, entity, row, known.get(key) ?? row, named.has(key));
+          if (isKept) draft.drop('deleteRecord', key);
         }
       });
     }

@@ -32,12 +32,20 @@ const counts = (lists: readonly { entity: Entity; count: number }[]) =>
 /** So often an edit is joined to a newer record and sent again; other devices may change it all the while. */
 const mostRounds = 5;
 
-/** Sends what was made or changed on this device, kind by kind. */
-export async function pushRecords(exchange: Exchange, round = 1): Promise<void> {
-  exchange.tell('pullPostRecordResponse', { showLoader: true, postRecordList: null });
+/** Sends what was made or changed on this device, kind by kind, as far as it is due. */
+export async function pushRecords(
+  exchange: Exchange,
+  isDue: (entity: Entity, record: UnsentRecord) => boolean = () => true,
+  round = 1,
+): Promise<void> {
   const lists = entities
-    .map((entity) => ({ entity, records: exchange.books.unsent(entity.store) }))
+    .map((entity) => ({
+      entity,
+      records: exchange.books.unsent(entity.store).filter((record) => isDue(entity, record)),
+    }))
     .filter(({ records }) => records.length);
+  if (!lists.length) return;
+  exchange.tell('pullPostRecordResponse', { showLoader: true, postRecordList: null });
   const postRecordList = counts(lists.map(({ entity, records }) => ({ entity, count: records.length })));
   exchange.tell('pullPostRecordResponse', { showLoader: false, postRecordList });
 
@@ -60,7 +68,7 @@ export async function pushRecords(exchange: Exchange, round = 1): Promise<void> 
   }
   if (refused.length) await report(exchange, refused);
   // Before anything else is sent that was saved with them.
-  if (hasOutdated && round < mostRounds) await pushRecords(exchange, round + 1);
+  if (hasOutdated && round < mostRounds) await pushRecords(exchange, isDue, round + 1);
 }
 
 /** For the people who mend such records; the user has them on the list already. */

@@ -102,7 +102,8 @@ export class SyncRun {
       // What is deleted from now on waits for the next run, which first sends the records saved with it.
       const deletions = exchange.books.rows('deleteRecord');
       const lasting = deletions.filter((note) => isLasting(note['entityType']));
-      await pushRecords(exchange);
+      // The server brings back whatever is changed. Of accounts and products it has to be known first what was deleted.
+      await pushRecords(exchange, ({ store }, { isEdit }) => !(isEdit && isLasting(store)));
       await pushDeletions(
         exchange,
         deletions.filter((note) => !lasting.includes(note)),
@@ -111,6 +112,7 @@ export class SyncRun {
       await this.pull(exchange);
       // These wait until all is here that may name what they delete.
       await takeBack(exchange, lasting);
+      await pushRecords(exchange);
       await pushDeletions(exchange, lasting);
     } catch (error) {
       if (this.cancelled.signal.aborted) return 'cancelled';
