@@ -130,6 +130,24 @@ test('taxes are claimed and paid, and what was paid can be changed', async ({ pa
   expect(balances(page)).toMatchObject({ 'VAT on sales': 85.5, 'Northern Bank': -45.5 });
   expect(stored(page, 'payment').at(-1)).toMatchObject({ paymentNo: 'PAY-OUT:1', amount: 45.5 });
 
+  // What comes back is no customer's, and pays for nothing.
+  await page.getByRole('button', { name: 'Settle taxes' }).click();
+  await page.getByRole('menuitem', { name: 'Tax refund received' }).click();
+  await page.getByLabel('Tax', { exact: true }).last().fill('VAT on purchases');
+  await amounts.fill('5');
+  await page.getByLabel('Cash/Bank').last().fill('Northern Bank');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await page.getByRole('link', { name: 'Payments' }).click();
+  await page
+    .getByRole('row', { name: /PAY-IN:1/ })
+    .getByRole('button', { name: 'Action' })
+    .click();
+  await page.getByRole('menuitem', { name: 'Write a receipt' }).click();
+  await expect(page.getByLabel('Received from')).toHaveValue('VAT on purchases');
+  await expect(page.getByLabel('Letter')).toHaveValue(/^Thank you for your payment\.\s+Amount in words: Five/);
+  await page.keyboard.press('Control+S');
+  await expect(page.getByRole('dialog').getByRole('document')).toContainText('VAT on purchases');
+
   // What was claimed once stays so, also when that tax is not claimed any more.
   await page.goto(new URL('/accounts/on-purchases/edit', program.address).href);
   await page.getByText('No', { exact: true }).click();

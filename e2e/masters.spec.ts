@@ -80,7 +80,18 @@ test('what was typed stays until it is saved or given up', async ({ page, progra
   await expect(name(page)).toHaveValue('Wax polish');
   await page.keyboard.press('Escape');
   await question.getByRole('button', { name: 'Leave' }).click();
-  await expect(page.getByRole('heading', { name: 'Products', exact: true })).toBeVisible();
+  const products = page.getByRole('heading', { name: 'Products', exact: true });
+  await expect(products).toBeVisible();
+
+  // Who stays once still finds the way back.
+  await page.keyboard.press('Alt+I');
+  await name(page).fill('Wax polish');
+  for (const answer of ['Go on writing', 'Leave']) {
+    await page.evaluate(() => history.back());
+    await question.getByRole('button', { name: answer }).click();
+    await expect(question).toBeHidden();
+  }
+  await expect(products).toBeVisible();
 });
 
 test('a product with a category made on the way, and a picture that stays when the price changes', async ({

@@ -87,8 +87,13 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await openShop(page, await openOffice(program));
   await expectOpen(page, amounts, 5);
 
-  // A lump sum: name, amount, done. It pays five invoices, the oldest first.
+  // Who saves and goes straight on is not taken back.
+  await go(page, '/sales/sale-5/editAccountLedger');
+  await expect(page.getByRole('heading', { name: 'Edit invoice' })).toBeVisible();
+  await page.keyboard.press('Control+s');
   await page.keyboard.press('Alt+K');
+
+  // A lump sum: name, amount, done. It pays five invoices, the oldest first.
   await page.getByLabel('From', { exact: true }).fill('harb');
   await page.keyboard.press('Enter');
   await page.keyboard.type('1450');
@@ -185,6 +190,10 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await page.getByRole('menuitem', { name: 'Show the receipt' }).click();
   await expect(page.getByLabel('Letter')).toHaveValue('Thank you, Anna!');
   await expect(page.getByText('The payment has changed since this was written.')).toBeVisible();
+  await page.getByLabel('Letter').fill('Thank you, Anna and Ben!');
+  await page.keyboard.press('Control+s');
+  await page.keyboard.press('Alt+S');
+  await expect(page.getByRole('heading', { name: 'New invoice' })).toBeVisible();
 
   // What came back pays for a part of the eighth.
   await go(page, '/sales');
@@ -206,6 +215,16 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await expect(other.getByRole('row', { name: /INV-/ })).toHaveCount(7);
   await other.close();
   await expectOpen(page, [100, 200, 300, 400, 500, 250, 0, 70], 6);
+
+  // The oldest is given up.
+  await page.keyboard.press('Alt+K');
+  await from.fill('harb');
+  await page.keyboard.press('Enter');
+  await expect(page.getByLabel('Paid for INV-1', { exact: true })).toBeVisible();
+  await page.getByRole('button', { name: 'Write off' }).click();
+  await expect(page.getByLabel('Document')).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(page.getByLabel('Paid for INV-1', { exact: true })).toHaveCount(0);
 });
 
 test('a note in one window leaves what another has made of the payment', async ({ page, program }) => {

@@ -3,6 +3,7 @@ import { dayOf, dayOfMoment } from '../core/days.ts';
 import { round2 } from '../core/rounding.ts';
 import type { Wording } from '../core/table.ts';
 import { ownersOfPayments } from '../records/deletion.ts';
+import type { Office } from '../records/office.ts';
 import type { Source } from '../records/source.ts';
 import { voucherOwners } from '../records/vouchers.ts';
 import type { ListKind, ListRow } from './prepared-list.ts';
@@ -33,18 +34,23 @@ export interface ReceiptRow extends MoneyRow {
   paymentNumber: string;
 }
 
-/** Who paid, or was paid. What belongs to nobody is called by the other accounts of its voucher. */
+/** The account of who paid, or was paid. What belongs to nobody is called by the other accounts of its voucher. */
+export function otherAccounts(payment: Row | undefined, office: Office): readonly string[] {
+  const party = office.accountOfClient(payment?.['uniqueKeyClient']);
+  if (party) return [party.uniqueKeyOfAccount];
+  const lines: Row[] = payment?.['ledgerEntity']?.ledgerDetailList ?? [];
+  return lines.map((line) => line['uniqueKeyAccount']).filter((key) => key !== payment!['uniqueKeyFKAccount']);
+}
+
 function otherSide(payment: Row | undefined, { office }: Source, { words }: Wording) {
   const nameOf = (key: string) => {
     const name = office.account(key)?.nameOfAccount ?? '';
     return words[name] ?? name;
   };
-  const party = office.accountOfClient(payment?.['uniqueKeyClient'])?.uniqueKeyOfAccount;
   const money: string = payment?.['uniqueKeyFKAccount'] ?? '';
-  const lines: Row[] = payment?.['ledgerEntity']?.ledgerDetailList ?? [];
-  const others = party ? [party] : lines.map((line) => line['uniqueKeyAccount']).filter((key) => key !== money);
+  const others = otherAccounts(payment, office);
   return {
-    party: party ?? '',
+    party: office.accountOfClient(payment?.['uniqueKeyClient'])?.uniqueKeyOfAccount ?? '',
     accounts: [money, ...others],
     partyName: others.map(nameOf).join(', '),
     accountName: nameOf(money),

@@ -5,6 +5,7 @@ import {
   RouteReuseStrategy,
   withComponentInputBinding,
   withPreloading,
+  withRouterConfig,
 } from '@angular/router';
 import { routes } from './app.routes.ts';
 import { provideInstallation } from './core/services/desktop-bridge.ts';
@@ -23,7 +24,13 @@ export const appConfig: ApplicationConfig = {
     provideInstallation(),
     provideTexts(),
     // The screens lie on this computer: fetched ahead, they open at once.
-    provideRouter(routes, withComponentInputBinding(), withPreloading(PreloadAllModules)),
+    provideRouter(
+      routes,
+      withComponentInputBinding(),
+      withPreloading(PreloadAllModules),
+      // Who goes back and then stays with a form finds the screens before it where they were.
+      withRouterConfig({ canceledNavigationResolution: 'computed' }),
+    ),
     { provide: RouteReuseStrategy, useClass: FormReuse },
     provideStartUp(),
     provideFeedbackDesk(),

@@ -7,7 +7,10 @@ import { RecordDesk } from './services/record-desk.ts';
 interface Form {
   /** Whether something was entered that is not stored. */
   isUnsaved: () => boolean;
-  /** Settles when the save that is under way has ended; what is just being saved is in danger only when that fails. */
+  /**
+   * Settles when the save that is under way has ended, not later: what is just being saved is in danger only when that
+   * fails, and the form then knows that the user is on the way to another screen.
+   */
   saving?: () => Promise<unknown>;
 }
 
@@ -31,8 +34,7 @@ export class UnsavedEntries {
 
   /** Whether the screen may close: nothing is lost, or the user gives it up. */
   async mayLeave(): Promise<boolean> {
-    const unsaved = [...this.forms].filter((form) => form.isUnsaved());
-    await Promise.all(unsaved.map((form) => form.saving?.()));
+    await Promise.all([...this.forms].map((form) => form.saving?.()));
     if (!this.isInDanger()) return true;
     const leaves = await this.common.ask({
       title: this.texts.translate('LEAVE_WITHOUT_SAVING'),

@@ -167,7 +167,7 @@ export class PaymentEditor {
     this.notices.success('PAYMENT_SAVED', true, { number });
     if (this.router.currentNavigation()) return;
     const isTold = this.isReceived() && this.writesReceipt();
-    if (isTold) await this.router.navigateByUrl(`/payments/1/${uniqueKeyPayment}/add-receipt`);
+    if (isTold) void this.router.navigateByUrl(`/payments/1/${uniqueKeyPayment}/add-receipt`);
     else this.leave();
   }
 

@@ -2,6 +2,7 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { generateUUID } from '../../../books/core/keys.ts';
+import { otherAccounts } from '../../../books/lists/payments.ts';
 import { Office } from '../../../books/records/office.ts';
 import { Books } from '../core/books/books.ts';
 import { Icon } from '../core/look/icon.ts';
@@ -156,8 +157,9 @@ export class ReceiptEditor {
   private readonly written = signal<{ name?: string; number?: string | null; text?: string }>({});
   protected readonly words = signal<PaperWords | null>(null);
   protected readonly name = computed(() => {
-    const party = this.office().accountOfClient(this.payment()?.uniqueKeyClient);
-    return this.written().name ?? this.stored()?.clientName ?? party?.nameOfAccount ?? '';
+    const nameOf = (key: string) => this.words()?.name(this.office().account(key)?.nameOfAccount ?? '');
+    const payer = otherAccounts(this.payment(), this.office()).map(nameOf).join(', ');
+    return this.written().name ?? (this.stored()?.clientName || payer);
   });
   protected readonly number = computed(
     () => this.written().number ?? this.stored()?.receiptNo ?? this.asked.dossier().numbers['receipt']?.[0] ?? '',
@@ -180,10 +182,14 @@ export class ReceiptEditor {
   });
 
   protected readonly isSaving = signal(false);
+  private saving = Promise.resolve();
   private isDone = false;
 
   constructor() {
-    inject(UnsavedEntries).watch({ isUnsaved: () => !this.isDone && !!Object.keys(this.written()).length });
+    inject(UnsavedEntries).watch({
+      isUnsaved: () => !this.isDone && !!Object.keys(this.written()).length,
+      saving: () => this.saving,
+    });
     void this.paper.words().then((words) => this.words.set(words));
   }
 
@@ -197,13 +203,17 @@ export class ReceiptEditor {
     if (changed) this.change(changed);
   }
 
-  protected leave(): void {
-    void this.router.navigateByUrl(this.params.editPaymentId ? '/payments/1' : '/receipts');
+  protected leave(): Promise<boolean> {
+    return this.router.navigateByUrl(this.params.editPaymentId ? '/payments/1' : '/receipts');
   }
 
-  protected async submit(): Promise<void> {
+  protected submit(): void {
     if (this.isSaving() || this.isDone) return;
     this.isSaving.set(true);
+    this.saving = this.store().finally(() => this.isSaving.set(false));
+  }
+
+  private async store(): Promise<void> {
     const stored = this.stored();
     const saved = await this.books.save('receipt', {
       key: stored?.uniqueKeyReceipt ?? this.newKey,
@@ -213,12 +223,14 @@ export class ReceiptEditor {
       description: this.text(),
       proposal: this.fresh(),
     });
-    this.isSaving.set(false);
     if (saved.status !== 200) return this.notices.error(saved.refusal ?? 'SOMETHING_WENT_WRONG', true);
     this.isDone = true;
     const [{ uniqueKeyReceipt, receiptNo: name }] = saved.data['receiptList'];
     this.notices.success('SAVED_NAMED', true, { name });
-    this.leave();
-    await this.paper.previewReceipt(uniqueKeyReceipt);
+    // Who has chosen another screen meanwhile is on the way there.
+    if (this.router.currentNavigation()) return;
+    void this.leave().then((isLeft) => {
+      if (isLeft) void this.paper.previewReceipt(uniqueKeyReceipt);
+    });
   }
 }

@@ -9,7 +9,9 @@ import type { PaperWords } from '../output/paper-words.ts';
 
 /** What the receipt of a payment says: thanks, what was paid for, and what stays to the customer's credit. */
 export function receiptLetter(payment: Payment, office: Office, words: PaperWords): string {
-  const links = office.linksOf([payment.uniqueKeyPayment]).of(payment.uniqueKeyPayment);
+  // What is a part of another record, such as a refund of taxes, pays for nothing else and leaves nothing.
+  const isPart = !!payment.transactionType;
+  const links = isPart ? [] : office.linksOf([payment.uniqueKeyPayment]).of(payment.uniqueKeyPayment);
   const nameOf = ({ uniqueKeyLinkWithAccountEntity: key }: PaymentLink): string => {
     for (const store of settledStores) {
       const record = office.row(store as RecordStore, key) as Record<string, unknown> | undefined;
@@ -20,7 +22,7 @@ export function receiptLetter(payment: Payment, office: Office, words: PaperWord
   const paid = links.filter(({ amount }) => amount).map((link) => `${nameOf(link)}: ${words.money(link.amount)}`);
   const left = round2(payment.amount - sumOf(links, ({ amount }) => amount));
   const inWords = amountInWords(payment.amount, office.settings.invoiceThemeSettings);
-  const isAdvance = office.linksPayments && left > 0;
+  const isAdvance = !isPart && office.linksPayments && left > 0;
   return [
     words.text('RECEIPT_THANKS'),
     paid.length ? `${words.text('RECEIPT_PAYS')}\n${paid.join('\n')}` : '',

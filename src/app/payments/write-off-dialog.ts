@@ -34,7 +34,12 @@ interface WriteOffQuestion {
           @if (question.items.length) {
             <label class="field">
               <span>{{ 'DOCUMENT' | transloco }}</span>
-              <select #choice class="input" (change)="record.set(choice.value)">
+              <select
+                #choice
+                class="input"
+                (change)="record.set(choice.value)"
+                (keydown.enter)="submitFrom(choice, $event)"
+              >
                 @for (item of question.items; track item.record) {
                   <option [value]="item.record" [selected]="item.record === record()">
                     {{ item.number || ('OPENING_BALANCE' | transloco) }}, {{ money(item.open) }}
@@ -111,6 +116,13 @@ export class WriteOffDialog {
   });
 
   protected money = (amount: number): string => moneyText(amount, this.office.settings).trim();
+
+  /** Enter would open a closed list; in an open one it chooses. */
+  protected submitFrom(list: HTMLSelectElement, press: Event): void {
+    if (list.matches(':open')) return;
+    press.preventDefault();
+    void this.submit();
+  }
 
   protected async submit(): Promise<void> {
     this.isTried.set(true);

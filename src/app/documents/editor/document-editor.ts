@@ -149,7 +149,7 @@ export class DocumentEditor {
     const [stored] = saved.data[`${name}List`];
     this.notices.success(texts.saved, true, { number: stored[names.number] });
     // Who has chosen another screen meanwhile is on the way there.
-    if (!this.router.currentNavigation()) await this.router.navigateByUrl(this.from ?? placeOf(places.view, form.key));
+    if (!this.router.currentNavigation()) void this.router.navigateByUrl(this.from ?? placeOf(places.view, form.key));
   }
 
   private showProblem(): void {

@@ -1,6 +1,7 @@
 import { Component, computed, ElementRef, inject, output, signal, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
+import { dayOfMoment, stampOf } from '../../../../books/core/days.ts';
 import { round2 } from '../../../../books/core/rounding.ts';
 import { sumOf } from '../../../../books/records/amounts.ts';
 import { balanceOf } from '../../../../books/records/balances.ts';
@@ -111,6 +112,6 @@ export class PaymentsPanel {
         ? office.row('purchaseReturn', key)?.purchaseReturnFormatNumber
         : office.row('saleReturn', key)?.salesReturnFormatNumber;
     const textKey = returned === undefined ? 'OPENING_BALANCE' : 'RETURN_SETTLED';
-    return { textKey, number: returned, date: link.deviceCreateDate };
+    return { textKey, number: returned, date: stampOf(dayOfMoment(link.deviceCreateDate)) };
   }
 }
