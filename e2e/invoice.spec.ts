@@ -64,7 +64,12 @@ test('an invoice without the mouse: customer and products are made on the way', 
   await addLine(page, 'Fitting', '3', '60');
   await addLine(page, 'Wax polish', '2', '12.5');
   await page.keyboard.press('Enter');
-  await expect(page.getByRole('button', { name: 'Add a payment' })).toBeFocused();
+  const payment = page.getByRole('button', { name: 'Add a payment' });
+  await expect(payment).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(page.getByLabel('Amount', { exact: true })).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(payment).toBeFocused();
   await page.keyboard.press('Enter');
   await type(page, page.getByLabel('Amount', { exact: true }), '500');
   await expect(page.getByRole('button', { name: 'Save invoice' })).toBeFocused();
@@ -218,6 +223,11 @@ test('every figure follows while typing, to the cent', async ({ page, program })
   await expect(page.getByText('1.255 has too many decimals and counts as 1.26.')).toBeVisible();
   await page.getByRole('button', { name: 'Allow more decimals' }).click();
   await expect(total(page)).toContainText('124.06');
+
+  const quantity = page.getByLabel('Quantity');
+  await quantity.fill('100000000.75');
+  const isCut = await quantity.evaluate((field) => field.scrollWidth > field.clientWidth);
+  expect(isCut, 'A quantity that is cut reads as another one').toBe(false);
 });
 
 test('what is missing is said at its field, and nothing typed is lost', async ({ page, program }) => {

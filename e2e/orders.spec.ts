@@ -38,7 +38,7 @@ test('a sale order is written like an invoice, posts nothing, and is changed, pr
 
   await page.getByRole('link', { name: 'Sale orders' }).first().click();
   const row = page.getByRole('row', { name: 'SALEORD-1' });
-  await expect(row).toContainText('Oak shelf, 120 cm 4 pcs');
+  await expect(row).toContainText('4 pcs Oak shelf, 120 cm');
   await row.click();
   await expect(page.getByRole('dialog')).toContainText('765.00');
   await page.keyboard.press('Escape');

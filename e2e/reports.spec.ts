@@ -48,6 +48,19 @@ test('every statement says the same wherever it is read, and opening balances th
   await page.keyboard.press('Shift+R');
   await expectEverywhere(page, 'Profit and loss', 'Net profit', '999.50');
 
+  const sales = row(page, 'Sales (+)');
+  await sales.focus();
+  for (const [key, isOpen] of [
+    ['ArrowRight', 'true'],
+    ['ArrowLeft', 'false'],
+    ['ArrowLeft', 'false'],
+    ['Enter', 'true'],
+  ]) {
+    await page.keyboard.press(key);
+    await expect(sales).toHaveAttribute('aria-expanded', isOpen);
+  }
+  await expect(row(page, 'Other income'), 'There is nothing to open').not.toHaveAttribute('aria-expanded');
+
   await page.getByRole('link', { name: 'Stock change' }).click();
   await expect(row(page, 'Closing stock')).toContainText('4,052.00');
   await expect(row(page, 'Net profit')).toContainText('999.50');

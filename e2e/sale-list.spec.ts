@@ -14,7 +14,11 @@ import { stored } from './ledger.ts';
 import { enter, openOffice, type Office } from './office.ts';
 import { expect, test } from './quirewell.ts';
 
-const customers = ['Harbour Cafe', 'Lindqvist Interiors', 'Green Lane School'].map((nameOfAccount, place) => ({
+const customers = [
+  'Harbour Cafe and Restaurant at the Old Customs House',
+  'Lindqvist Interiors',
+  'Green Lane School',
+].map((nameOfAccount, place) => ({
   ...newAccount({ accountType: 12, nameOfAccount, orgId: 0, uniqueKeyOfAccount: `customer-${place}` }),
   uniqueKeyFKOtherTable: `client-${place}`,
   clientEntity: { uniqueKeyClient: `client-${place}`, orgName: nameOfAccount, clientType: 1 },
@@ -94,6 +98,10 @@ test('a long list scrolls to its end, follows its filters, and goes along as a w
   await expect(rows(page).last()).toContainText(/INV-1\D.*123,456,789\.00/);
   const isCut = (cells: Element[]) => cells.some((cell) => cell.scrollWidth > cell.clientWidth);
   expect(await page.locator('td:is(.num, .strong)').evaluateAll(isCut), 'No figure or number is cut short').toBe(false);
+  await rows(page).last().focus();
+  await page.keyboard.press('Control+L');
+  await expect(page.getByRole('dialog').getByRole('columnheader', { name: 'Credit' })).toBeInViewport({ ratio: 1 });
+  await page.keyboard.press('Escape');
   await page.getByRole('button', { name: 'Back to the top' }).click();
   await expect(rows(page).first()).toContainText('INV-300');
 

@@ -1,4 +1,6 @@
 import { addDays, dayOf, today, type Day } from './days.ts';
+import type { Wording } from './table.ts';
+import { dayLabel } from './typed-day.ts';
 
 /** A period as texts; empty texts mean that it has no end on that side. */
 export interface Period {
@@ -77,18 +79,22 @@ const partsShown: Record<number, Intl.DateTimeFormatOptions> = {
 
 const formats = new Map<string, Intl.DateTimeFormat>();
 
+type DayWording = Pick<Wording, 'language' | 'dateFormat'>;
+
 /** The period on screen, in the user's language: "April 2026". */
-export function periodLabel(code: number, from: Day | '', to: Day | '', locale: string): string {
+export function periodLabel(code: number, from: Day | '', to: Day | '', { language, dateFormat }: DayWording): string {
   if (!from || !partsShown[code]) return '';
+  if (from === to) return dayLabel(from, dateFormat === 1, language);
+  const locale = language === 'en' && !dateFormat ? 'en-GB' : language;
   const name = `${code} ${locale}`;
   let format = formats.get(name);
   if (!format) formats.set(name, (format = new Intl.DateTimeFormat(locale, { ...partsShown[code], timeZone: 'UTC' })));
-  return from === to ? format.format(new Date(from)) : format.formatRange(new Date(from), new Date(to));
+  return format.formatRange(new Date(from), new Date(to));
 }
 
 /** The same also for periods that somebody has chosen day by day. */
-export const spanLabel = (code: number, from: Day | '', to: Day | '', locale: string): string =>
-  periodLabel(code === 7 ? 8 : code, from, to, locale);
+export const spanLabel = (code: number, from: Day | '', to: Day | '', wording: DayWording): string =>
+  periodLabel(code === 7 ? 8 : code, from, to, wording);
 
 const durations = [
   { id: 1, key: 'all-time', title: 'All Time', translatedKey: 'TIME_FILTER_KEY_ALL' },

@@ -13,10 +13,6 @@ export interface Wording extends Pick<DeviceSettings, 'currencyFormat' | 'curren
   words: Readonly<Record<string, string>>;
 }
 
-/** For the names of months, and which way round a day is written. */
-export const localeOf = ({ language, dateFormat }: Pick<Wording, 'language' | 'dateFormat'>): string =>
-  language === 'en' && !dateFormat ? 'en-GB' : language;
-
 /** A text of the window, by its key, with what stands in it. */
 export interface Said {
   say: string;

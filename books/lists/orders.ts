@@ -10,7 +10,7 @@ import type { DocumentRow } from './invoices.ts';
 import type { ListKind } from './prepared-list.ts';
 
 export interface OrderRow extends DocumentRow {
-  /** Goods that were not delivered yet: "Oak shelf 4 pcs". */
+  /** Goods that were not delivered yet: "4 pcs Oak shelf". */
   pending: string;
 }
 
@@ -45,7 +45,9 @@ const orderList = (name: DocumentKindName, partyKey: string): ListKind<OrderRow>
       balance: 0,
       isEditable: true,
       pending:
-        status < 3 ? open.map((row) => `${row.line['productName']} ${row.qty} ${row.line['unit']}`).join(', ') : '',
+        status < 3
+          ? open.map(({ qty, line }) => [qty, line['unit'], line['productName']].filter(Boolean).join(' ')).join(', ')
+          : '',
       notes: record['notes'] ?? '',
       marks: [],
       isDeletable: true,

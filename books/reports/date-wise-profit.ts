@@ -1,5 +1,5 @@
 import { changeDuration, periodLabel } from '../core/periods.ts';
-import { localeOf, type Column, type ReportRow } from '../core/table.ts';
+import type { Column, ReportRow } from '../core/table.ts';
 import { sumOf } from '../records/amounts.ts';
 import { grossOf, otherResult, periodProfits, type PeriodProfit } from './period-profits.ts';
 import type { Report } from './report.ts';
@@ -59,7 +59,7 @@ const dateWise = (byCost: boolean): Report => ({
       rows: [
         ...shown.map((period): ReportRow => {
           const { startDate, endDate } = around(period.start);
-          return { name: periodLabel(code, startDate, endDate, localeOf(wording)), ...rowOf((of) => of(period)) };
+          return { name: periodLabel(code, startDate, endDate, wording), ...rowOf((of) => of(period)) };
         }),
         ...(periods.length ? [{ ...total, look: 'result' as const, name: { say: 'SUB_TOT_LABEL' } }] : []),
         ...(income ? [last('OTHER_INCOME_ADDED', income / 100)] : []),

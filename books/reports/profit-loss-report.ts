@@ -1,7 +1,7 @@
 import { addDays } from '../core/days.ts';
 import type { ListFilter } from '../core/list-filter.ts';
 import { neighbour, spanLabel } from '../core/periods.ts';
-import { localeOf, type ReportRow, type Wording } from '../core/table.ts';
+import type { ReportRow, Wording } from '../core/table.ts';
 import { profitsAndLosses, type ProfitAndLoss, type Span } from './profit-loss.ts';
 import type { ProfitRow, ProfitSection } from './profit-sections.ts';
 import type { Report } from './report.ts';
@@ -92,7 +92,7 @@ const result = (titles: [gain: string, loss: string], amount: number, before: nu
 });
 
 const titleOf = ({ duration }: ListFilter, { from, to }: Span, wording: Wording) =>
-  spanLabel(duration, from, to, localeOf(wording));
+  spanLabel(duration, from, to, wording);
 
 /** What was sold, what that has cost, and what is left of it: in one period, and in the one before. */
 const statement = (byCost: boolean): Report => ({

@@ -5,7 +5,6 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { moneyText } from '../../../books/core/money-text.ts';
 import { periodLabel } from '../../../books/core/periods.ts';
 import { roundToEven } from '../../../books/core/rounding.ts';
-import { localeOf } from '../../../books/core/table.ts';
 import { dayLabel } from '../../../books/core/typed-day.ts';
 import type { ListRow } from '../../../books/lists/prepared-list.ts';
 import { Office } from '../../../books/records/office.ts';
@@ -71,7 +70,7 @@ export class DashboardComponent {
     const { duration, minDate, maxDate } = this.filter();
     const wording = this.desk.wording();
     const dayText = (day: string) => dayLabel(day, wording.dateFormat === 1, wording.language);
-    const label = periodLabel(duration, minDate, maxDate, localeOf(wording));
+    const label = periodLabel(duration, minDate, maxDate, wording);
     return label || (minDate && `${dayText(minDate)} – ${dayText(maxDate)}`);
   });
   protected readonly cards = computed(() =>

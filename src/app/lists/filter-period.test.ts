@@ -30,8 +30,12 @@ test.each([
 ])('duration %i is called "%s"', (code, formatDateValue, BSFormatDateValue, label) => {
   const filter = withDuration(listFilterObject(), code, books);
   expect(filter).toMatchObject({ formatDateValue, BSFormatDateValue });
-  expect(periodLabel(code, filter.minDate, filter.maxDate, 'en-GB').replace(/\s/g, ' ')).toBe(label);
+  const shown = periodLabel(code, filter.minDate, filter.maxDate, { language: 'en', dateFormat: 0 });
+  expect(shown.replace(/\s/g, ' ')).toBe(label);
 });
+
+test('a day is written as in every list', () =>
+  expect(periodLabel(8, '2024-03-06', '2024-03-06', { language: 'pt', dateFormat: 0 })).toBe('6 mar 2024'));
 
 test('steps end where no record can be', () => {
   const month = withDuration(listFilterObject(), 5, books);

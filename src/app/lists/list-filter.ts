@@ -12,7 +12,6 @@ import { Icon } from '../core/look/icon.ts';
 import { Picker } from '../core/look/picker.ts';
 import { dayLabel } from '../../../books/core/typed-day.ts';
 import { filterDurations, groupFilterDurations, periodLabel } from '../../../books/core/periods.ts';
-import { localeOf } from '../../../books/core/table.ts';
 import { NotificationService } from '../core/services/notification.ts';
 import { transactionList } from '../../../books/core/transaction-kinds.ts';
 import { Office } from '../../../books/records/office.ts';
@@ -89,7 +88,7 @@ export class ListFilterComponent {
   );
   protected readonly period = computed(() => {
     const { minDate, maxDate } = this.filter();
-    return periodLabel(this.duration(), minDate, maxDate, localeOf(this.desk.wording()));
+    return periodLabel(this.duration(), minDate, maxDate, this.desk.wording());
   });
   protected readonly durationKey = computed(
     () => filterDurations().find(({ id }) => id === this.duration())?.translatedKey ?? '',

@@ -3,7 +3,7 @@ import { Router, RouterLink, RouterLinkActive } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import type { ListFilter } from '../../../books/core/list-filter.ts';
 import { spanLabel } from '../../../books/core/periods.ts';
-import { localeOf, type ReportRow, type TitledTable } from '../../../books/core/table.ts';
+import type { ReportRow, TitledTable } from '../../../books/core/table.ts';
 import { dayLabel } from '../../../books/core/typed-day.ts';
 import type { ReportAnswer } from '../../../books/reports/report.ts';
 import { Office } from '../../../books/records/office.ts';
@@ -68,11 +68,13 @@ export class ReportFrame {
   });
   /** What stands in a closed group, or in a group within one, is not there. */
   protected readonly rows = computed(() => {
+    const rows = this.answer()?.rows ?? [];
+    const filled = new Set(rows.map(({ within }) => within));
     const open = new Set<string>();
-    return (this.answer()?.rows ?? []).flatMap((row): ReportRow[] => {
+    return rows.flatMap((row): ReportRow[] => {
       const { key, within } = row;
       if (within && !open.has(within)) return [];
-      if (!key || !this.report().folding) return [row];
+      if (!key || !filled.has(key) || !this.report().folding) return [row];
       const isOpen = this.turned().has(key) === this.isClosed();
       if (isOpen) open.add(key);
       return [{ ...row, isOpen }];
@@ -88,7 +90,7 @@ export class ReportFrame {
     const wording = this.desk.wording();
     const asOn = this.answer()?.asOn;
     if (asOn) return this.say('AS_ON', { day: dayLabel(asOn, wording.dateFormat === 1, wording.language) });
-    return spanLabel(duration, minDate, maxDate, localeOf(wording)) || this.say('SHOWING_FOR_ALL_TIME');
+    return spanLabel(duration, minDate, maxDate, wording) || this.say('SHOWING_FOR_ALL_TIME');
   });
   /** Where what the report remarks can be mended, if there is such a screen. */
   protected readonly remedy = computed(() => {

@@ -21,6 +21,7 @@ import {
   type Mark,
 } from '../../../books/core/table.ts';
 import type { Query } from '../../../books/lists/prepared-list.ts';
+import { sumOf } from '../../../books/records/amounts.ts';
 import { Icon } from '../core/look/icon.ts';
 import { ListDesk } from './list-desk.ts';
 import { textWidth } from './text-width.ts';
@@ -33,12 +34,16 @@ const besideText = 12;
 const markWidth = 26;
 /** How large a heading is beside the texts below it. */
 const headingScale = 12 / 14;
-/** The least for a column that takes the rest, and what the ticks and the buttons of a row take. */
+/** The least for texts that share the rest, and what the ticks and the buttons of a row take. */
 const nameWidth = 72;
 const ticksWidth = 40;
 const toolsWidth = 76;
 /** Rows that stand ready above and below those in view, so that scrolling meets no blanks. */
 const spare = 8;
+
+/** Texts without a width of their own share what the others leave; the first of them are the names. */
+const isSharing = ({ kind, width, isWhole }: Pick<Column, 'kind' | 'width' | 'isWhole'>): boolean =>
+  kind === 'text' && !width && !isWhole;
 
 /** What a row may say beside its values. */
 interface ShownRow {
@@ -118,15 +123,17 @@ export class TableView<Row extends object> {
   protected readonly span = computed(() => this.columns().length + (this.ticks() ? 1 : 0) + (this.hasMenu() ? 1 : 0));
 
   /**
-   * In pixels; 0 for a column that takes the rest. Figures, days and numbers are never cut short: the longest one met so
-   * far, or a word of the heading, says how much room their column needs.
+   * In pixels; 0 for the names, which take the rest. Figures, days and numbers are never cut short: the longest one met
+   * so far, or a word of the heading, says how much room their column needs. No text beside the names takes more, either.
    */
   private readonly widths = linkedSignal<{ name: string; rows: readonly (Row & ShownRow)[] }, Record<string, number>>({
     source: () => ({ name: this.name(), rows: this.shown().rows }),
     computation: ({ name, rows }, last) =>
       Object.fromEntries(
         this.columns().map((column, place) => {
-          if (!isFigure(column) && column.kind !== 'day' && !column.isWhole) return [column.field, column.width ?? 0];
+          if (column === this.columns().find(isSharing)) return [column.field, 0];
+          if (column.width && !isFigure(column) && column.kind !== 'day' && !column.isWhole)
+            return [column.field, column.width];
           const around = place || this.ticks() ? besideText : 2 * besideText;
           const heading = this.titleOf(column)
             .split(' ')
@@ -142,7 +149,7 @@ export class TableView<Row extends object> {
   /** So that names keep some room beside the figures; a window that has less scrolls sideways. */
   protected readonly leastWidth = computed(() => {
     const beside = (this.ticks() ? ticksWidth : 0) + (this.hasMenu() ? toolsWidth : 0);
-    return Object.values(this.widths()).reduce((sum, width) => sum + (width || nameWidth), beside);
+    return sumOf(this.columns(), (column) => (isSharing(column) ? nameWidth : this.widths()[column.field])) + beside;
   });
 
   /** The place of the row that the keys work on; −1 for none. */
@@ -158,9 +165,13 @@ export class TableView<Row extends object> {
   private readonly say = (key: string, of?: object): string => this.texts.translate(key, of as never);
 
   /** Columns share the room that nobody needs; the names get the largest part of it. */
-  protected widthOf({ field, width = 0 }: Column<Row>): string | null {
-    const needed = this.widths()[field];
-    return needed ? `calc(${needed}px + ${width / 1300} * max(0px, 100cqw - ${this.leastWidth()}px))` : null;
+  protected widthOf(column: Column<Row>): string | null {
+    const needed = this.widths()[column.field];
+    if (!needed) return null;
+    const free = `max(0px, 100cqw - ${this.leastWidth()}px)`;
+    return isSharing(column)
+      ? `clamp(${nameWidth}px, ${needed}px, ${nameWidth}px + ${free} / 4)`
+      : `calc(${needed}px + ${(column.width ?? 0) / 1300} * ${free})`;
   }
 
   protected text(row: Row, column: Column<Row>): string {
@@ -227,8 +238,12 @@ export class TableView<Row extends object> {
         return true;
       case 'Enter':
       case 'ArrowRight':
-        if (row) this.open.emit(row);
-        return !!row;
+      case 'ArrowLeft': {
+        // What is open already only closes to the left.
+        const isMeant = !!row && (keys === 'Enter' || !!row.isOpen === (keys === 'ArrowLeft'));
+        if (isMeant) this.open.emit(row);
+        return isMeant;
+      }
       case 'Space': {
         const ticks = this.ticks();
         if (row?.isDeletable) ticks?.set(row.key!, !ticks.has(row.key!));

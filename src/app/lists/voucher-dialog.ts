@@ -39,7 +39,7 @@ export interface VoucherDialogData {
             @for (row of voucher.rows; track $index) {
               <tr>
                 @for (column of voucher.columns; track column.field) {
-                  <td [class.num]="isFigure(column)">{{ text(row, column) }}</td>
+                  <td [class.num]="isFigure(column)" [class.what]="column.kind === 'text'">{{ text(row, column) }}</td>
                 }
               </tr>
             }
@@ -71,6 +71,12 @@ export interface VoucherDialogData {
     </app-dialog>
   `,
   styles: `
+    /* Figures are never cut: the names take what they leave. */
+    .what {
+      padding-block: 6px;
+      white-space: normal;
+      overflow-wrap: anywhere;
+    }
     .notes {
       margin-top: var(--s3);
       white-space: pre-line;

@@ -11,6 +11,7 @@ import type { Discount } from '../../../../books/records/amounts.ts';
   template: `
     <app-amount-input
       #amount
+      class="growing"
       [label]="'DIS_LABEL' | transloco"
       [value]="value()?.value ?? null"
       [decimals]="isFlat() ? 2 : 0"
@@ -36,7 +37,7 @@ import type { Discount } from '../../../../books/records/amounts.ts';
       gap: 2px;
     }
     app-amount-input {
-      width: 64px;
+      min-width: 64px;
     }
     .btn {
       height: 28px;

@@ -1,4 +1,14 @@
-import { Component, computed, ElementRef, inject, output, signal, viewChild } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  computed,
+  ElementRef,
+  inject,
+  Injector,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
 import { dayOfMoment, stampOf } from '../../../../books/core/days.ts';
@@ -25,6 +35,7 @@ export class PaymentsPanel {
 
   protected readonly open = inject(OpenDocument);
   private readonly lookups = inject(Lookups);
+  private readonly injector = inject(Injector);
   private readonly entry = viewChild(PaymentEntry);
   private readonly adding = viewChild<ElementRef<HTMLButtonElement>>('adding');
 
@@ -87,11 +98,18 @@ export class PaymentsPanel {
 
   protected remove(place: number): void {
     this.open.change({ paidNow: this.open.form().paidNow.toSpliced(place, 1) });
+    this.leave();
+  }
+
+  /** The button for another payment is not there until the form has gone. */
+  protected leave(): void {
     this.edited.set(null);
+    afterNextRender(() => this.focus(), { injector: this.injector });
   }
 
   protected unlink(link: PaymentLink): void {
     this.open.change({ unlinked: [...this.open.form().unlinked, link.uniqueKeyLink] });
+    this.focus();
   }
 
   /** Numbers are taken when the document is saved; a payment with one of its own leaves the series to the next. */
