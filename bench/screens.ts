@@ -76,14 +76,27 @@ export async function measureScreens(device: Device): Promise<void> {
 
     await writeInvoice(page, 10);
     await page.waitForTimeout(500);
-    await page.evaluate(() => (keys = []));
-    for (let line = 11; line < 15; line++) {
-      await page.keyboard.type(`Product ${line}0\n2\n\n`, { delay: 50 });
+    // How long the window is busy with each key; the wait for the next picture of a screen is not its own.
+    const session = await page.context().newCDPSession(page);
+    await session.send('Performance.enable');
+    const busy = async () => {
+      const { metrics } = await session.send('Performance.getMetrics');
+      return 1000 * metrics.find(({ name }) => name === 'TaskDuration')!.value;
+    };
+    const strokes: number[] = [];
+    const type = async (text: string) => {
+      for (const key of text) {
+        const before = await busy();
+        await page.keyboard.type(key);
+        await page.waitForTimeout(50);
+        strokes.push((await busy()) - before);
+      }
+    };
+    for (let line = 11; line < 17; line++) {
+      await type(`Product ${line}0\n2\n\n`);
       await page.getByLabel('Customer', { exact: true }).focus();
-      await page.keyboard.type(`Customer ${line}\n`, { delay: 50 });
+      await type(`Customer ${line}\n`);
     }
-    await page.waitForTimeout(500);
-    const strokes = (await page.evaluate(() => keys)).map(({ at, painted }) => painted - at);
     await device.report('a key or a choice in an editor', percentile(95, strokes), 16, `median ${ms(median(strokes))}`);
 
     await page.keyboard.press('Control+S');
