@@ -1,9 +1,8 @@
 import type { Page } from '@playwright/test';
 
 interface Key {
-  /** When it was pressed, and when the next frame stood on the screen: on the clock that all programs share. */
+  /** When it was pressed, on the clock that all programs share. */
   at: number;
-  painted: number;
 }
 
 declare global {
@@ -15,9 +14,7 @@ export function followKeys(): void {
   globalThis.keys = [];
   const follow = ({ isTrusted, timeStamp }: Event) => {
     if (!isTrusted) return;
-    const key = { at: performance.timeOrigin + timeStamp, painted: Infinity };
-    keys.push(key);
-    requestAnimationFrame(() => setTimeout(() => (key.painted = performance.timeOrigin + performance.now())));
+    keys.push({ at: performance.timeOrigin + timeStamp });
   };
   addEventListener('keydown', follow, { capture: true });
 }

@@ -37,27 +37,20 @@ export interface TaxForm {
   enable: number;
 }
 
-/** How a tax is worked out, and where it is offered. */
-export type TaxRules = Pick<
-  TaxForm,
-  'taxType' | 'taxCredit' | 'initiallyChecked' | 'taxApplicableOn' | 'taxInclExcl' | 'taxRateList'
->;
+const ruleNames = [
+  'taxType',
+  'taxCredit',
+  'initiallyChecked',
+  'taxApplicableOn',
+  'taxInclExcl',
+  'taxRateList',
+] as const;
 
-export const rulesOf = ({
-  taxType,
-  taxCredit,
-  initiallyChecked,
-  taxApplicableOn,
-  taxInclExcl,
-  taxRateList,
-}: TaxRules): TaxRules => ({
-  taxType,
-  taxCredit,
-  initiallyChecked,
-  taxApplicableOn,
-  taxInclExcl,
-  taxRateList,
-});
+/** How a tax is worked out, and where it is offered. */
+export type TaxRules = Pick<TaxForm, (typeof ruleNames)[number]>;
+
+export const rulesOf = (tax: TaxRules): TaxRules =>
+  Object.fromEntries(ruleNames.map((name) => [name, tax[name]])) as unknown as TaxRules;
 
 /** A tax on purchases that nobody gives back: it is part of what things cost. */
 export const isCostlyTax = ({ accountType, taxDetailEntity: tax }: Account): boolean =>

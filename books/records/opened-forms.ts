@@ -1,5 +1,6 @@
 import type { EntityStore } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
+import { bank, cash } from '../core/account-types.ts';
 import type { Account } from '../core/accounts.ts';
 import { joinEdits } from '../core/joining.ts';
 import { round2 } from '../core/rounding.ts';
@@ -19,7 +20,7 @@ function usualMoney(name: DocumentKindName, office: Office): string | null {
   if (!documentKind(name).asks.paidFrom) return null;
   const accounts = office.rows('account').filter((row) => !row.enable);
   const ofType = (type: number) => accounts.find((row) => row.accountType === type);
-  return (ofType(11) ?? ofType(7))?.uniqueKeyOfAccount ?? null;
+  return (ofType(cash) ?? ofType(bank))?.uniqueKeyOfAccount ?? null;
 }
 
 /** Every extra field that there is, whether something was entered or not; what was stays, also under an old name. */

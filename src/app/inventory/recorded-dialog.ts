@@ -1,7 +1,7 @@
 import { Component, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { dayOf, stampOf, type Day } from '../../../books/core/days.ts';
+import { stampOf, type Day } from '../../../books/core/days.ts';
 import { numberText } from '../../../books/core/money-text.ts';
 import type { Shelf } from '../../../books/lists/stock.ts';
 import type { StockLedgerRow } from '../../../books/lists/stock-ledger.ts';
@@ -12,6 +12,7 @@ import { DayInput } from '../core/look/day-input.ts';
 import { DialogFrame } from '../core/look/dialog-frame.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { CommonService } from '../core/services/common.ts';
+import { earliestDay } from '../forms/services/first-date.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import { ListDesk } from '../lists/list-desk.ts';
 
@@ -85,7 +86,7 @@ export class RecordedDialog {
   private readonly lists = inject(ListDesk);
   private readonly settings = this.desk.office().settings;
 
-  protected readonly firstDay = dayOf(this.settings.bookKeepingStartDate);
+  protected readonly firstDay = earliestDay(this.desk.office());
   private readonly recordedOn = dayOfCount(this.entry.record.createdDate);
   protected readonly day = signal<Day>(this.recordedOn);
   protected readonly problem = signal<string | null>(null);

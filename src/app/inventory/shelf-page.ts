@@ -5,10 +5,9 @@ import { dayOf, stampOf, type Day } from '../../../books/core/days.ts';
 import type { ListRow } from '../../../books/lists/prepared-list.ts';
 import type { Shelf } from '../../../books/lists/stock.ts';
 import { DayInput } from '../core/look/day-input.ts';
-import { CommonService } from '../core/services/common.ts';
+import { CommonService, firstNames } from '../core/services/common.ts';
 import { NotificationService } from '../core/services/notification.ts';
-import { earliestDay } from '../forms/services/first-date.ts';
-import { firstDate } from '../forms/services/first-date.ts';
+import { earliestDay, firstDate } from '../forms/services/first-date.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import { byName, noteOf, TypedPage } from '../forms/typed-page.ts';
 import type { TypedRows } from '../forms/typed-table.ts';
@@ -16,10 +15,7 @@ import { AskedSlice } from '../lists/asked-slice.ts';
 import { ListDesk } from '../lists/list-desk.ts';
 import type { ShelfRow, ShelfWork } from './shelf-work.ts';
 
-function namesOf(entries: readonly { row: ShelfRow }[]): { list: string[] } {
-  const names = entries.map(({ row }) => row.name);
-  return { list: names.length > 10 ? [...names.slice(0, 10), `+ ${names.length - 10}`] : names };
-}
+const namesOf = (entries: readonly { row: ShelfRow }[]) => ({ list: firstNames(entries.map(({ row }) => row.name)) });
 
 /** Counts what is on the shelves, or writes down what was lost, on one day. */
 @Component({

@@ -10,7 +10,7 @@ import type { ListRow } from '../../../books/lists/prepared-list.ts';
 import { sumOf } from '../../../books/records/amounts.ts';
 import type { OpeningsForm } from '../../../books/records/opening-records.ts';
 import { credit, debit, type Product } from '../../../books/records/record-types.ts';
-import { CommonService } from '../core/services/common.ts';
+import { CommonService, firstNames } from '../core/services/common.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import { TypedPage } from '../forms/typed-page.ts';
 import type { Typed, TypedColumn, TypedRow, TypedRows } from '../forms/typed-table.ts';
@@ -256,7 +256,7 @@ export class ManageOpeningBalanceComponent {
     const say = (key: string, of?: object) => this.texts.translate<string>(key, of);
     return this.common.openConfirm({
       title: say('OPENING_BALANCE_WAS_USED'),
-      text: [{ list: freed.length > 10 ? [...freed.slice(0, 10), `+ ${freed.length - 10}`] : freed }],
+      text: [{ list: firstNames(freed) }],
       confirmButtonText: say('SAVE_ANYWAY'),
     });
   }

@@ -204,3 +204,7 @@ export class CommonService {
     return { result: firstValueFrom(dialog.afterClosed()), close: (result) => dialog.close(result) };
   }
 }
+
+/** The names of a few; of a long list the first ones. */
+export const firstNames = (names: readonly string[], most = 10): readonly string[] =>
+  names.length > most ? [...names.slice(0, most), `+ ${names.length - most}`] : names;

@@ -3,7 +3,7 @@ import { TranslocoService } from '@jsverse/transloco';
 import type { RecordKeys, RecordSummary } from '../../../../protocol/books.ts';
 import type { EntityStore } from '../../../../protocol/entities.ts';
 import { moneyText } from '../../../../books/core/money-text.ts';
-import { CommonService, type Question } from '../../core/services/common.ts';
+import { CommonService, firstNames, type Question } from '../../core/services/common.ts';
 import { NotificationService } from '../../core/services/notification.ts';
 import { Books } from '../../core/books/books.ts';
 import { sumOf } from '../../../../books/records/amounts.ts';
@@ -65,7 +65,7 @@ export class RecordDesk {
     const going = await this.books.summariesOf(records).catch(() => []);
     if (!(await this.common.openConfirm(this.questionAbout(going, warningKey)))) return false;
     const isGone = (await this.books.delete(records)).status === 200;
-    const names = firstOf(going, 3).join(', ');
+    const names = firstNames(namesOf(going), 3).join(', ');
     if (isGone) this.notices.success('DELETED_NAMED', true, { names });
     else this.notices.error(failedKey, true);
     return isGone;
@@ -84,7 +84,7 @@ export class RecordDesk {
           ? say('DELETE_MANY', { count: going.length })
           : undefined,
       text: [
-        ...(isOne ? [] : [{ list: firstOf(going, 10) }]),
+        ...(isOne ? [] : [{ list: firstNames(namesOf(going)) }]),
         ...(amount ? [{ strong: isOne ? amount : say('IN_ALL', { amount }) }] : []),
         ...(warningKey ? [say(warningKey)] : []),
         say('DO_YOU_WANT_TO_DELETE_TXT'),
@@ -98,8 +98,4 @@ export class RecordDesk {
     kinds[kind].stores.map((store) => [store, keys]);
 }
 
-/** The names of a few; of a long list the first ones. */
-const firstOf = (going: readonly RecordSummary[], most: number): string[] => {
-  const names = going.map(({ name }) => name);
-  return names.length > most ? [...names.slice(0, most), `+ ${names.length - most}`] : names;
-};
+const namesOf = (going: readonly RecordSummary[]) => going.map(({ name }) => name);

@@ -4,7 +4,7 @@ import { moneyText, numberText } from '../../../../books/core/money-text.ts';
 import { round2 } from '../../../../books/core/rounding.ts';
 import type { ProductRow } from '../../../../books/lists/products.ts';
 import type { ProductUse } from '../../../../books/lists/stock-ledger.ts';
-import { CommonService } from '../../core/services/common.ts';
+import { CommonService, firstNames } from '../../core/services/common.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
 import { ListDesk } from '../../lists/list-desk.ts';
 
@@ -39,8 +39,7 @@ export class ProductDeletion {
     const { settings } = this.desk.office();
     const isOne = rows.length === 1;
     const title = isOne ? say('DELETE_ONE', rows[0]) : say('DELETE_MANY', { count: rows.length });
-    const names = rows.slice(0, 10).map(({ name }) => name);
-    const list = isOne ? [] : [{ list: rows.length > 10 ? [...names, `+ ${rows.length - 10}`] : names }];
+    const list = isOne ? [] : [{ list: firstNames(rows.map(({ name }) => name)) }];
     const isUsed = uses.some((use) => use.isUsed);
     const body = [...list, say(isUsed ? 'PRODUCT_STAYS_ON_DOCUMENTS' : 'PRODUCT_ON_NO_DOCUMENT')];
     const cancel = { text: say('CANCEL'), result: undefined };
