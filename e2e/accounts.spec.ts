@@ -49,8 +49,10 @@ test('from an account to its ledger, to a voucher, and back without it', async (
   await expect(voucher.getByRole('row', { name: /Till/ })).toContainText('3.00');
   await page.keyboard.press('Delete');
   await page.getByRole('button', { name: 'Yes, delete' }).click();
+  await expect
+    .poll(() => balances(page)['Till'], { message: 'What came in is what went out, but for this payment' })
+    .toBe(-3);
   await expect(paid).toHaveCount(0);
-  expect(balances(page)['Till'], 'What came in is what went out, but for this payment').toBe(-3);
 
   // All that can go goes at once; a bill stays for what was returned of it, and here nothing was.
   await ledger.getByLabel('Select all').check();

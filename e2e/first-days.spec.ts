@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { OfficeServer } from './network.ts';
 import { enter } from './office.ts';
 import { Program } from './program.ts';
-import { expect, test } from './quirewell.ts';
+import { close, expect, test } from './quirewell.ts';
 
 const maple = {
   organisation: 'Maple Row Trading',
@@ -78,7 +78,7 @@ test('two businesses begin, one works without the internet and finds its books o
   await page.goto(program.address);
   await page.getByRole('link', { name: 'Create an account' }).click();
   await begin(page, server, maple);
-  await page.close();
+  await close(page.context());
   running.kill('SIGTERM');
   await once(running, 'close');
 
@@ -109,7 +109,7 @@ test('two businesses begin, one works without the internet and finds its books o
   const kept = readFileSync(join(program.folder, 'books/signed-in.json'), 'utf8');
   expect(kept, 'No token stays behind').not.toMatch(/token/i);
 
-  await page.close();
+  await close(page.context());
   running.kill('SIGTERM');
   await once(running, 'close');
   program.clean();

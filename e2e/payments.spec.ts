@@ -276,6 +276,7 @@ test('an invoice that two devices have marked as paid is paid once, and nothing 
     await device.keyboard.press('Control+m');
     await expect(device.getByRole('textbox', { name: 'Amount' })).toBeFocused();
     await device.keyboard.press('Enter');
+    await expect(device.getByRole('dialog')).toHaveCount(0);
     await expect(rowOf(device, 'INV-1')).toHaveCount(0);
   }
   network.mend();

@@ -144,7 +144,7 @@ test('a bill from the first line to its deletion: ledger, stock and what is owed
   await page.getByRole('dialog').getByLabel('Amount', { exact: true }).press('Enter');
   await expect(page.getByRole('dialog')).toBeHidden();
   await expect(page.getByRole('row', { name: /PRCS-2/ })).toBeHidden();
-  expect(balances(page)).toMatchObject({ 'Cash Account': -275.62 });
+  await expect.poll(() => balances(page)).toMatchObject({ 'Cash Account': -275.62 });
   expect(balances(page)).not.toHaveProperty('Timber and Sons');
 
   for (const number of ['PRCS-2', 'PRCS-1']) await remove(page, 'Alt+Shift+P', number);

@@ -1,6 +1,7 @@
 import { AxeBuilder } from '@axe-core/playwright';
-import { test as base, type Page } from '@playwright/test';
+import { test as base, type BrowserContext, type Page } from '@playwright/test';
 import { once } from 'node:events';
+import { setTimeout as wait } from 'node:timers/promises';
 import { Network, OfficeServer } from './network.ts';
 import { Program } from './program.ts';
 
@@ -11,6 +12,14 @@ interface Fixtures {
   program: Program;
   /** Another device of the same office, at its first screen. */
   otherDevice: () => Promise<Page>;
+}
+
+/**
+ * A window that Chromium was told to close is gone. About once in a few hundred times it never says so, and goes on as
+ * if it had: nothing waits for that.
+ */
+export async function close(window: BrowserContext): Promise<void> {
+  await Promise.race([window.close(), wait(10_000, undefined, { ref: false })]);
 }
 
 /** Each journey has a server and a device to itself, and its `page` stands at the first screen. */
@@ -34,6 +43,11 @@ export const test = base.extend<Fixtures>({
     await once(process, 'close');
     program.clean();
   },
+  context: async ({ browser }, use) => {
+    const context = await browser.newContext();
+    await use(context);
+    await close(context);
+  },
   page: async ({ page, program }, use) => {
     const faults: string[] = [];
     page.on('pageerror', (error) => faults.push(String(error.stack)));
@@ -49,7 +63,7 @@ export const test = base.extend<Fixtures>({
       const process = await program.start(/key=\S+\n/);
       const page = await (await browser.newContext()).newPage();
       ends.push(async () => {
-        await page.context().close();
+        await close(page.context());
         process.kill('SIGTERM');
         await once(process, 'close');
         program.clean();
