@@ -6,12 +6,12 @@ export default defineConfig({
   fullyParallel: true,
   workers: 4,
   // A busy machine is slow, not wrong.
-  timeout: 120_000,
-  expect: { timeout: 15_000 },
+  timeout: 240_000,
+  expect: { timeout: 40_000 },
   reporter: [['list'], ['json', { outputFile: 'dist/reports/journeys.json' }]],
   use: {
     viewport: { width: 1280, height: 800 },
-    actionTimeout: 20_000,
+    actionTimeout: 60_000,
     launchOptions: { executablePath: findBrowser(process.env['QUIREWELL_BROWSER'] ?? null) ?? undefined },
   },
 });

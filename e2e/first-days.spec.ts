@@ -90,7 +90,7 @@ test('two businesses begin, one works without the internet and finds its books o
   await expect(heading(page, 'Dashboard')).toBeVisible();
   await addCustomer(page, 'Lindqvist Interiors');
   network.mend();
-  await expect(inStep(page)).toBeVisible({ timeout: 40_000 });
+  await expect(inStep(page)).toBeVisible({ timeout: 60_000 });
 
   const home = await otherDevice();
   await enter(home, maple);

@@ -454,6 +454,7 @@ test('an invoice from the first line to its deletion: the ledger balances at eve
   }
   for (const number of ['INV-2', 'INV-1']) {
     await page.getByRole('searchbox').fill(number);
+    await expect(page.getByRole('row', { name: number })).toBeVisible();
     await page.getByRole('searchbox').press('ArrowDown');
     await page.keyboard.press('Delete');
     await page.getByRole('button', { name: 'Yes, delete' }).click();

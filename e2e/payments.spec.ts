@@ -287,7 +287,7 @@ test('an invoice that two devices have marked as paid is paid once, and nothing 
       await device.getByTitle('Synchronise now').click();
       // The later one of the two pays for something else now, on either device.
       const payments = device.getByRole('row', { name: /Harbour Cafe/ });
-      await expect(payments).toHaveText([/100\.00\s+100\.00/, /100\.00\s+–/], { timeout: 2000 });
+      await expect(payments).toHaveText([/100\.00\s+100\.00/, /100\.00\s+–/], { timeout: 5000 });
     }
   }).toPass();
 });

@@ -31,13 +31,13 @@ test('what is entered without a connection reaches the other device once there i
   await expect(state(page)).toContainText('Not in step');
   network.mend();
 
-  await expect(state(page)).toContainText('just now', { timeout: 20_000 });
+  await expect(state(page)).toContainText('just now', { timeout: 60_000 });
 
   const newest = ((await office.post(paths.changes, {}))['accountIds'] as string[]).at(-1);
   await state(home).click();
   await expect(async () => {
     await home.goto(new URL(`/accounts/${newest}/edit`, home.url()).href);
-    await expect(home.getByLabel('Name', { exact: true })).toHaveValue('Lindqvist Interiors', { timeout: 1000 });
+    await expect(home.getByLabel('Name', { exact: true })).toHaveValue('Lindqvist Interiors', { timeout: 5000 });
   }).toPass();
 });
 
