@@ -75,5 +75,7 @@ test('each card says what its list says of the same period, and follows the book
   await expect(card(page, 'Expenses')).toContainText('Shop rent');
   await expect(page.locator('canvas')).toBeVisible();
   await expect(card(page, 'Loss')).toContainText('− 480.00');
+  await page.getByRole('button', { name: 'Work out the profit again' }).click();
+  await expect(card(page, 'Loss')).toContainText('− 480.00');
   await expect(card(page, 'First steps')).toBeHidden();
 });

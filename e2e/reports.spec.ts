@@ -23,7 +23,8 @@ async function expectEverywhere(page: Page, report: string, name: string, figure
   await page.getByRole('button', { name: 'PDF' }).click();
   const preview = page.getByRole('dialog', { name: report });
   await expect(row(preview, name)).toContainText(figure);
-  const paper = page.waitForEvent('download');
+  // It is made by a browser of its own, which takes its time where many are at work.
+  const paper = page.waitForEvent('download', { timeout: 60_000 });
   await preview.getByRole('button', { name: 'Download' }).click();
   const pdf = await readFile(await (await paper).path());
   expect(pdf.subarray(0, 5).toString()).toBe('%PDF-');
@@ -38,7 +39,6 @@ test('every statement says the same wherever it is read, and opening balances th
   page,
   program,
 }) => {
-  // Each PDF is made by a browser of its own.
   test.slow();
   const bookKeepingStartDate = stampOf(addDays(today(), -90));
   const settings = { inventoryEnable: true, bookKeepingStartDate };

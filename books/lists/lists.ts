@@ -51,8 +51,8 @@ export const everyRow = Number.MAX_SAFE_INTEGER;
 export interface RecordedDays {
   first: Day | '';
   last: Day | '';
-  /** The last day on which something was posted. */
-  lastPosted: Day | '';
+  /** The day whose state is that of all time. */
+  lastDay: Day;
 }
 
 interface Kept {

@@ -67,8 +67,8 @@ export interface Source {
   readonly office: Office;
   /** The day on which the books begin; what is older does not count. */
   readonly firstDay: Day;
-  /** The last one on which something was posted. */
-  readonly lastDay: Day | '';
+  /** The last one on which anything happened; of new books it is today. */
+  readonly lastDay: Day;
   records(store: StoreName): Iterable<Row>;
   record(store: StoreName, key: string): Row | undefined;
   /** What no link has settled of a record. */

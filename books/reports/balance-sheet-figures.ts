@@ -16,7 +16,7 @@ import type { Stock } from '../records/stock.ts';
 import { netProfit } from './period-profits.ts';
 import { costsTaxes, incomeAndCosts, type Span } from './profit-loss.ts';
 import { debitOf, toCents } from './profit-sections.ts';
-import { trackedProducts } from './tracked-products.ts';
+import { trackedByName } from './tracked-products.ts';
 
 export interface SheetRow {
   name: string | Said;
@@ -98,7 +98,7 @@ export function balanceSheet(books: Source, { from, to }: Span): BalanceSheet {
   const earnedInAll = netProfit(books, { from: '', to });
   // Income and costs from before the books began are profit that the business has kept.
   const kept = accounts.filter((account) => incomeAndCosts.includes(account.accountType) || isCostlyTax(account));
-  const tracked = [...trackedProducts(books)];
+  const tracked = trackedByName(books);
   const days = tracked.length ? [addDays(books.firstDay, -1), to] : [];
   const [begun, now] = books.stockHistory.at(days);
   const worth = (stocks: ReadonlyMap<string, Stock>, product: string) => toCents(stocks.get(product)?.value ?? 0);

@@ -44,13 +44,14 @@ function sideRows(
 export const balanceSheetReport: Report = {
   titleKey: 'BALANCESHEET',
   windowTitle: 'Balance Sheet',
+  workbook: 'Balance-sheet-report',
   group: 'BUSINESS',
   filters: { showDurationList: true, isBalanceSheetList: true },
   folding: 'whenLong',
   make(books, { filter, wording }) {
     const { assets, liabilities, difference } = balanceSheet(books, { from: filter.minDate, to: filter.maxDate });
     return {
-      asOn: filter.maxDate || (books.lastDay > books.firstDay ? books.lastDay : books.firstDay),
+      asOn: filter.maxDate || books.lastDay,
       columns: [
         { field: 'name', titleKey: 'PARTICULAR', kind: 'text' },
         { field: 'amount', titleKey: 'AMT_LABEL', kind: 'money', width: 170 },

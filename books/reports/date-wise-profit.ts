@@ -8,18 +8,20 @@ import { wasStockShort } from './tracked-products.ts';
 /** The steps that the filter offers, as codes of durations. */
 const steps: Record<string, number> = { monthly: 5, weekly: 6, daily: 8 };
 
-const figure = (titleKey: string, of: (period: PeriodProfit) => number) => ({ titleKey, of });
+const figure = (titleKey: string, of: (period: PeriodProfit) => number, isLong?: true) => ({ titleKey, of, isLong });
 const sale = figure('SALES_ADDED', (period) => period.sale);
 const saleReturn = figure('SALE_RETURNS_TAKEN', (period) => period.saleReturn);
 const cost = figure('COST_OF_GOODS_TAKEN', (period) => period.purchase - period.stockChange);
 const purchase = figure('PURCHASES_TAKEN', (period) => period.purchase);
 const stockChange = figure('CHANGE_IN_STOCK_ADDED', (period) => period.stockChange);
+const beforeExpenses = figure('PROFIT_LOSS_BEFORE_EXPENSE', (period) => grossOf(period) + period.expense, true);
 const expense = figure('EXPENSES_TAKEN', (period) => period.expense);
 const gross = figure('GROSS_PROFIT', grossOf);
 
 /** What every day, week or month has earned. */
 const dateWise = (byCost: boolean): Report => ({
   titleKey: 'PROFIT_BY_PERIOD',
+  workbook: 'Profit-loss report',
   windowTitle: byCost ? 'Profit & Loss COGS' : 'Profit & Loss Change in Stock',
   ...(byCost && { group: 'BUSINESS' }),
   filters: { showDurationList: true, showGroupByFilter: true },
@@ -35,11 +37,10 @@ const dateWise = (byCost: boolean): Report => ({
     const periods = periodProfits(books, span, (day) => around(day).startDate);
     const { income, expense: otherExpense } = otherResult(books, span);
 
-    const goods = byCost && settings.inventoryEnable ? [cost] : [purchase];
-    const figures = [
-      ...[sale, ...(periods.some((period) => period.saleReturn) ? [saleReturn] : [])],
-      ...[...goods, ...(!byCost && settings.inventoryEnable ? [stockChange] : []), expense, gross],
-    ];
+    const tracks = settings.inventoryEnable;
+    const goods = byCost ? [tracks ? cost : purchase] : [purchase, ...(tracks ? [stockChange] : []), beforeExpenses];
+    const returns = periods.some((period) => period.saleReturn) ? [saleReturn] : [];
+    const figures = [sale, ...returns, ...goods, expense, gross];
     // Goods that were bought and are still there have earned and cost nothing yet.
     const shown = periods.filter((period) => figures.some(({ of }) => of(period)));
     const rowOf = (amountOf: (of: (period: PeriodProfit) => number) => number): ReportRow =>
@@ -54,7 +55,14 @@ const dateWise = (byCost: boolean): Report => ({
     return {
       columns: [
         { field: 'name', titleKey: filter.groupBy.toUpperCase(), kind: 'text', isWhole: true },
-        ...figures.map(({ titleKey }): Column => ({ field: titleKey, titleKey, kind: 'money', width: 108, zero: '–' })),
+        ...figures.map(({ titleKey, isLong }): Column => ({
+          field: titleKey,
+          titleKey,
+          kind: 'money',
+          width: 108,
+          zero: '–',
+          isLong,
+        })),
       ],
       rows: [
         ...shown.map((period): ReportRow => {

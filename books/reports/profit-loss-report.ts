@@ -65,7 +65,7 @@ function partRows(
   const known = new Map(earlier?.rows.map((row) => [keyOf(row), row.amount]));
   const own = new Set(section.rows.map(keyOf));
   const gone = (earlier?.rows ?? []).filter((row) => !own.has(keyOf(row)));
-  const shown = [...section.rows, ...gone.map((row) => ({ ...row, qty: undefined, amount: 0 }))]
+  const shown = [...section.rows, ...gone.map((row) => ({ ...row, qty: undefined, unit: '', amount: 0 }))]
     .map((row) => ({ row, name: typeof row.name === 'string' ? (words[row.name] ?? row.name) : row.name }))
     .sort((a, b) => byName(a.name, b.name));
   const { titleKey: key } = part;
@@ -77,6 +77,7 @@ function partRows(
       isDeep: !!within,
       name,
       qty: row.qty,
+      unit: row.unit,
       amount: row.amount,
       before: before && (known.get(keyOf(row)) ?? 0),
       ...(now.short.has(row.product ?? '') && { marks: ['LESS_THAN_NONE'] as const }),
@@ -98,6 +99,7 @@ const titleOf = ({ duration }: ListFilter, { from, to }: Span, wording: Wording)
 const statement = (byCost: boolean): Report => ({
   titleKey: 'PROFIT_LOSS',
   windowTitle: 'Profit & Loss',
+  workbook: 'Profit-loss-report',
   ...(byCost && { group: 'BUSINESS' }),
   filters: { showDurationList: true },
   folding: 'whenLong',
@@ -107,7 +109,8 @@ const statement = (byCost: boolean): Report => ({
   ],
   make(books, { filter, wording }) {
     const span = { from: filter.minDate, to: filter.maxDate };
-    const compared = filter.duration === allTime ? undefined : spanBefore(filter);
+    const earlier = filter.duration === allTime ? undefined : spanBefore(filter);
+    const compared = earlier && earlier.to >= books.firstDay ? earlier : undefined;
     const [now, before] = profitsAndLosses(books, [span, ...(compared ? [compared] : [])]);
     const tracks = !!books.office.settings.inventoryEnable;
     const parts = [
@@ -119,6 +122,7 @@ const statement = (byCost: boolean): Report => ({
       columns: [
         { field: 'name', titleKey: 'PARTICULAR', kind: 'text', hasMarks: true },
         { field: 'qty', titleKey: 'QUANTITY', kind: 'quantity', width: 110 },
+        { field: 'unit', titleKey: 'MEASUREMENT_UNIT', kind: 'text', width: 70, weight: 'soft' },
         {
           field: 'amount',
           titleKey: 'AMT_LABEL',

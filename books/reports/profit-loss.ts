@@ -91,7 +91,7 @@ class Statements {
   private readonly books: Source;
   private readonly accounts: readonly Account[];
   private readonly taxes: readonly Account[];
-  private readonly names: ReadonlyMap<string, string>;
+  private readonly products: ReadonlyMap<string, Product>;
   private readonly tracked: ReadonlySet<string>;
 
   constructor(books: Source) {
@@ -99,7 +99,7 @@ class Statements {
     this.accounts = books.office.rows('account') as unknown as Account[];
     this.taxes = this.accounts.filter(isCostlyTax);
     const products = [...books.records('product')] as unknown as Product[];
-    this.names = new Map(products.map((product) => [product.uniqueKeyProduct, product.productName]));
+    this.products = new Map(products.map((product) => [product.uniqueKeyProduct, product]));
     this.tracked = new Set(trackedProducts(books, products).keys());
   }
 
@@ -175,17 +175,17 @@ class Statements {
     });
   }
 
+  private rowOf(product: string, qty = 0, cents = 0): CentsRow {
+    const { productName: name, unit } = this.products.get(product) ?? {};
+    return { name: name ?? nameOnDocument(this.books, product), unit, product, qty, cents };
+  }
+
   private goods(traded: readonly Traded[], signs: Signs): CentsRow[] {
     const rows = new Map<string, CentsRow>();
     for (const { product, order, qty, cents } of traded) {
       const sign = signs[order];
       if (!sign) continue;
-      const row = rows.get(product) ?? {
-        name: this.names.get(product) ?? nameOnDocument(this.books, product),
-        product,
-        qty: 0,
-        cents: 0,
-      };
+      const row = rows.get(product) ?? this.rowOf(product);
       row.qty = quantity(row.qty! + sign * Math.abs(qty));
       row.cents += sign * cents;
       rows.set(product, row);
@@ -196,21 +196,19 @@ class Statements {
   private stockRows = (stocks: Stocks): CentsRow[] =>
     [...this.tracked].map((product) => {
       const { qty, value } = stocks.get(product) ?? noStock;
-      return { name: this.names.get(product)!, product, qty, cents: toCents(value) };
+      return this.rowOf(product, qty, toCents(value));
     });
 
   private lossRows({ from, to }: Span): CentsRow[] {
     if (!this.tracked.size) return [];
     return [...this.books.stockHistory.losses(from, to)]
       .filter(([product]) => this.tracked.has(product))
-      .map(([product, { qty, value }]) => ({ name: this.names.get(product)!, product, qty, cents: toCents(value) }));
+      .map(([product, { qty, value }]) => this.rowOf(product, qty, toCents(value)));
   }
 
   /** What was there or came in and is neither there any more nor lost has gone to customers. */
   private costRows(left: readonly CentsRow[], had: readonly CentsRow[], kept: readonly CentsRow[]): CentsRow[] {
-    const rows = new Map<string, CentsRow>();
-    for (const product of this.tracked)
-      rows.set(product, { name: this.names.get(product)!, product, qty: 0, cents: 0 });
+    const rows = new Map([...this.tracked].map((product) => [product, this.rowOf(product)]));
     for (const { product, qty } of left) if (rows.has(product!)) rows.get(product!)!.qty = qty;
     for (const { product, cents } of had) if (rows.has(product!)) rows.get(product!)!.cents += cents;
     for (const { product, cents } of kept) if (rows.has(product!)) rows.get(product!)!.cents -= cents;

@@ -8,6 +8,8 @@ export interface ProfitRow {
   product?: string;
   account?: string;
   qty?: number;
+  /** In what it is counted. */
+  unit?: string;
   amount: number;
 }
 

@@ -22,6 +22,8 @@ export interface Report {
   titleKey: string;
   /** What the window is called meanwhile. */
   windowTitle: string;
+  /** What its workbook is called, in whatever language the window speaks. */
+  workbook: string;
   /** The heading in the menu of reports below which it stands; without one another report leads to it. */
   group?: ReportGroup;
   filters: FilterControls;

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { RecordLists, Row } from '../../protocol/rows.ts';
 import { newAccount, newOpeningBalance, type Account } from '../core/accounts.ts';
 import { balanceSheetLiabilitiesCategory, balanceSheetSubCategory } from '../core/balance-sheet-categories.ts';
-import { stampOf, type Day } from '../core/days.ts';
+import { stampOf, today, type Day } from '../core/days.ts';
 import { getDefaultAccounts } from '../core/default-accounts.ts';
 import { listFilterObject, type ListFilter } from '../core/list-filter.ts';
 import { defaultDeviceSettings, type DeviceSettings } from '../core/settings.ts';
@@ -119,6 +119,33 @@ test('profit day by day, with what was earned beside it', () => {
     'fees 5.00 –',
     'NET_PROFIT 365.00 –',
   ]);
+  const year = { duration: 3, minDate: '2024-01-01', maxDate: '2024-12-31' };
+  expect(reads('profit-loss/1', year), 'There were no books the year before').toContain('NET_PROFIT 372.00');
+  const byStock = reads('profit-loss-date-wise-closing-stock', { ...march, groupBy: 'monthly' });
+  expect(byStock[0], 'with the profit before expenses').toBe('March 2024 1,200.00 100.00 700.00 400.00 50.00 350.00');
+});
+
+test.each<[string, RecordLists, Day]>([
+  ['new books stand as they do today', {}, today()],
+  [
+    'others as after the last voucher',
+    { journalList: vouchers(['2024-03-04', 10, 'bank', 'owner', 30]) },
+    '2024-03-04',
+  ],
+  [
+    'or after what was lost later',
+    {
+      journalList: vouchers(['2024-03-04', 10, 'bank', 'owner', 30]),
+      reconcileList: [
+        { uniqueKeyReconcileEntity: 'r', uniqueKeyProductEntity: 'shelf', createdDate: stampOf('2024-05-20') },
+      ],
+    },
+    '2024-05-20',
+  ],
+])('the balance sheet of all time: %s', (_, lists, day) => {
+  keep(lists, {});
+  const question = { filter: listFilterObject(), wording };
+  expect(reportNamed('balance-sheet').make(reader, question).asOn).toBe(day);
 });
 
 test('a month with nothing but returned goods has earned what they had cost, and the sheet balances', () => {

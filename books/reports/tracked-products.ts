@@ -25,3 +25,9 @@ export function trackedProducts(books: Source, all?: readonly Product[]): Readon
       .map((product) => [product.uniqueKeyProduct, product]),
   );
 }
+
+const { compare } = new Intl.Collator(undefined, { numeric: true });
+
+/** The same as people look for them. */
+export const trackedByName = (books: Source): [key: string, product: Product][] =>
+  [...trackedProducts(books)].sort(([, a], [, b]) => compare(a.productName, b.productName));

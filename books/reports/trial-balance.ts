@@ -7,7 +7,7 @@ import { balanceOf, signed } from '../records/balances.ts';
 import { nothingMoved } from '../records/source.ts';
 import { openingRemark } from './opening-remark.ts';
 import type { Report } from './report.ts';
-import { trackedProducts } from './tracked-products.ts';
+import { trackedByName } from './tracked-products.ts';
 
 const sumsOf = (rows: readonly ReportRow[]) =>
   Object.fromEntries(
@@ -21,6 +21,7 @@ const sumsOf = (rows: readonly ReportRow[]) =>
 export const trialBalance: Report = {
   titleKey: 'TRIAL_BALANCE',
   windowTitle: 'Trial Balance',
+  workbook: 'Trial-balance-report',
   group: 'BUSINESS',
   filters: { isSingleDateFilter: true, hideClearAll: true },
   folding: 'always',
@@ -51,8 +52,8 @@ export const trialBalance: Report = {
         .filter(({ row, isOff }) => !isOff || row['opening'] || row['credit'] || row['debit'])
         .map(({ row }) => row),
     }));
-    const stock = [...trackedProducts(books).values()]
-      .map((product) => ({ product, amount: round2(product.openingStockQty * product.openingStockRate) }))
+    const stock = trackedByName(books)
+      .map(([, product]) => ({ product, amount: round2(product.openingStockQty * product.openingStockRate) }))
       .filter(({ amount }) => amount > 0)
       .map(({ product, amount }) => ({
         name: product.productName,

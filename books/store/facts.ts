@@ -453,6 +453,12 @@ export class Facts {
     return first === null ? null : [first as number, last as number];
   }
 
+  /** The last day on which anything was posted, counted or lost; 0 for none. */
+  lastDay(): number {
+    const [posted, moved] = this.file.one('SELECT (SELECT max(day) FROM entry), (SELECT max(day) FROM movement)')!;
+    return Math.max(Number(posted), Number(moved));
+  }
+
   /** What all vouchers have moved on one account. */
   sumsOf(account: string): Sums {
     const sums = this.file.all(

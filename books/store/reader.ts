@@ -1,6 +1,6 @@
 import type { StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
-import { dayNumber, dayNumbered, dayOf, stampOf, type Day } from '../core/days.ts';
+import { dayNumber, dayNumbered, dayOf, stampOf, today, type Day } from '../core/days.ts';
 import { KeptRows } from '../core/kept-rows.ts';
 import type { RecordedDays } from '../lists/lists.ts';
 import type { MovementFact } from '../records/facts.ts';
@@ -91,9 +91,10 @@ export class Reader implements Source {
     return dayOf(this.office.settings.bookKeepingStartDate);
   }
 
-  get lastDay(): Day | '' {
-    const posted = this.facts.postedDays();
-    return posted ? dayNumbered(posted[1]) : '';
+  get lastDay(): Day {
+    const last = this.facts.lastDay();
+    const day = last ? dayNumbered(last) : today();
+    return day > this.firstDay ? day : this.firstDay;
   }
 
   /** Something is different now, perhaps these accounts or the settings; `touched` names all that may be. */
@@ -175,7 +176,7 @@ export class Reader implements Source {
     return {
       first: named(Math.min(...days)),
       last: named(Math.max(...days)),
-      lastPosted: this.lastDay,
+      lastDay: this.lastDay,
     };
   }
 }

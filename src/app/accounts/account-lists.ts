@@ -161,10 +161,10 @@ export class AccountListComponent {
     const say = (key: string, of?: object) => this.texts.translate<string>(key, of);
     const { language, dateFormat } = this.desk.wording();
     const { to } = this.wanted();
-    const { lastPosted } = await this.desk.ask<RecordedDays>('recordedDays');
+    const { lastDay } = await this.desk.ask<RecordedDays>('recordedDays');
     const title = say(tabs ? tabs[this.what().sign === 1 ? 0 : 1].titleKey : titleKey);
     const period = this.what().isOfPeriod
-      ? say('AS_ON', { day: dayLabel(closingDay(to, lastPosted), dateFormat === 1, language) })
+      ? say('AS_ON', { day: dayLabel(closingDay(to, lastDay), dateFormat === 1, language) })
       : '';
     const asked = { ...this.wanted(), view: { from: 0, to: everyRow }, chosen: '' };
     const { rows } = await this.desk.ask<AccountsAnswer>('accounts', asked);

@@ -39,6 +39,7 @@ export interface PlacedCard extends Card {
 export interface Figures {
   figures: Dashboard | null;
   profit: ProfitFigures | null;
+  hasProfitFailed?: boolean;
   isAllTime: boolean;
   settings: DeviceSettings;
 }
@@ -113,9 +114,10 @@ const widgets: Record<number, Widget> = {
       accounts: shown.figures?.money,
     },
   ],
-  5: ({ profit, settings }) => [
+  5: ({ profit, hasProfitFailed, settings }) => [
     {
       ...{ titleKey: (profit?.net ?? 0) < 0 ? 'LOSS' : 'PROFIT', address: '/reports/profit-loss/1' },
+      noteKey: !profit && hasProfitFailed ? 'SOMETHING_WENT_WRONG' : undefined,
       ...{ isProfit: true, isTall: true, figure: { titleKey: '', amount: profit ? Math.abs(profit.net) : undefined } },
       lines: profitLines(profit, settings),
     },

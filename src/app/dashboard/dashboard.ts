@@ -63,6 +63,7 @@ export class DashboardComponent {
   });
   /** Asked for by itself: where stock is tracked it takes longer than all other figures together. */
   private readonly earned = signal<{ span: object; profit: ProfitFigures } | null>(null);
+  private readonly hasProfitFailed = signal(false);
   private readonly profit = computed(() => (this.earned()?.span === this.span() ? this.earned()!.profit : null));
   private readonly tries = signal(0);
 
@@ -77,6 +78,7 @@ export class DashboardComponent {
     cardsOf({
       figures: this.asked.slice(),
       profit: this.profit(),
+      hasProfitFailed: this.hasProfitFailed(),
       isAllTime: isAllTime(this.filter()),
       settings: this.settings(),
     }).map((card) => ({ ...card, address: this.has(card.address) ? card.address : null })),
@@ -97,11 +99,13 @@ export class DashboardComponent {
     const ask = newestAnswer(
       async (span: object) => ({ span, profit: await this.desk.ask<ProfitFigures>('profit', span) }),
       (earned) => this.earned.set(earned),
+      () => this.hasProfitFailed.set(true),
     );
     const isShown = computed(() => showsProfit(this.settings()));
     effect(() => {
       this.desk.version();
       this.tries();
+      this.hasProfitFailed.set(false);
       if (isShown()) ask(this.span());
     });
   }

@@ -94,9 +94,9 @@ export class ListFilterComponent {
     () => filterDurations().find(({ id }) => id === this.duration())?.translatedKey ?? '',
   );
   /** The day that a balance sheet of all time is as on. */
-  protected readonly lastPosted = computed(() => {
+  protected readonly lastDay = computed(() => {
     const { language, dateFormat } = this.desk.wording();
-    return dayLabel(this.recorded()?.lastPosted || today(), dateFormat === 1, language);
+    return dayLabel(this.recorded()?.lastDay ?? today(), dateFormat === 1, language);
   });
   protected readonly next = computed(() => this.step(1));
   protected readonly previous = computed(() => this.step(-1));

@@ -66,6 +66,7 @@ export class ReportFrame {
     source: () => [this.name(), this.isClosed()],
     computation: () => new Set(),
   });
+  protected readonly columns = computed(() => this.answer()?.columns.filter(({ isLong }) => !isLong) ?? []);
   /** What stands in a closed group, or in a group within one, is not there. */
   protected readonly rows = computed(() => {
     const rows = this.answer()?.rows ?? [];
@@ -138,7 +139,7 @@ export class ReportFrame {
   protected readonly whole = (): TitledTable => {
     const { columns, rows } = this.answer()!;
     const title = this.say(this.report().titleKey);
-    return { name: title, title, period: this.period(), columns, rows };
+    return { name: this.report().workbook, title, period: this.period(), columns, rows };
   };
 
   private say = (key: string, of?: object): string => this.texts.translate(key, of as never);

@@ -30,13 +30,13 @@ export function tableSheet<Row extends object>(
   say: Say,
   organisation: string,
 ): Sheet {
-  const kinds = columns.map((column) => (isFigure(column) ? 'figure' : 'text'));
+  const kinds = columns.map((column) => (isFigure(column) ? 'figure' : column.isWhole ? 'whole' : 'text'));
   const written = dayLabel(today(), wording.dateFormat === 1, wording.language);
   const lines = rows.map((row) => ({ row, cells: columns.map((column) => cellText(row, column, wording, say)) }));
-  // Names go on in a second line, figures do not.
+  // Names go on in a second line, figures and numbers do not.
   const widths = kinds.map((kind, place) => {
     const longest = lines.reduce((most, { cells }) => Math.max(most, cells[place].length), 0);
-    return aroundText + letterWidth * (kind === 'figure' ? longest : Math.min(longest, mostLetters));
+    return aroundText + letterWidth * (kind === 'text' ? Math.min(longest, mostLetters) : longest);
   });
   return {
     name: title,
