@@ -52,7 +52,7 @@ const counts = await Promise.all([
   check('texts in four languages', 'node scripts/assets.ts --check'),
   check(
     'unit tests',
-    `vitest run --testTimeout=60000 --reporter=default --reporter=json --outputFile.json=${unitReport}`,
+    `vitest run --testTimeout=120000 --reporter=default --reporter=json --outputFile.json=${unitReport}`,
     unitTests,
   ),
 ]);

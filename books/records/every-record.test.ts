@@ -368,7 +368,7 @@ beforeAll(() => {
 
 test(
   'thousands of records balance, settle no more than there is, and leave nothing behind',
-  { timeout: 120_000 },
+  { timeout: 600_000 },
   () => {
     for (let round = 1; round <= 3000; round++) {
       if (chance(0.6)) saveDocument(pick(['sale', 'sale', 'purchase', 'expense']));

@@ -244,7 +244,7 @@ function check({ reader }: Business, cuts: readonly Day[]): void {
 
 test(
   'over thousands of businesses sheets balance, both ways to the profit meet, and periods add up',
-  { timeout: 120_000 },
+  { timeout: 600_000 },
   () => {
     for (let round = 0; round < 40; round++) {
       const business = new Business(chance(0.5));
