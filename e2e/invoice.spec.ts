@@ -90,10 +90,10 @@ async function beginAmongMany(page: Page, office: Office): Promise<void> {
 }
 
 /** The invoice is the only thing that was made. */
-function expectOnlyLines(page: Page, ...lines: [string, number, number][]): void {
+async function expectOnlyLines(page: Page, ...lines: [string, number, number][]): Promise<void> {
   const [{ saleProductList }] = stored<Sale>(page, 'sale');
   expect(saleProductList.map(({ productName, qty, rate }) => [productName, qty, rate])).toEqual(lines);
-  expect(stored(page, 'product')).toHaveLength(4);
+  await expect.poll(() => stored(page, 'product')).toHaveLength(4);
   expect(stored<Account>(page, 'account').filter((account) => account.accountType === 12)).toHaveLength(3);
 }
 
@@ -106,6 +106,11 @@ test('by keyboard: who types the wrong thing first makes nothing of it', async (
   await expect(page.getByRole('dialog', { name: 'New customer' })).toBeVisible();
   await page.keyboard.press('Escape');
   await type(page, party, 'lindq');
+
+  // Only the finished line shows the slip; it does not come before what was meant.
+  await addLine(page, 'Oak shlef', '4', '185');
+  await page.getByRole('button', { name: 'Remove Oak shlef' }).press('Enter');
+  await product(page).focus();
 
   // The price is there already. Who types it all the same finds the field under the hands.
   await type(page, product(page), 'oak');
@@ -125,7 +130,7 @@ test('by keyboard: who types the wrong thing first makes nothing of it', async (
   await page.keyboard.press('Control+S');
   await expect(page.getByText('Invoice INV-1 saved')).toBeVisible();
   await saved(page);
-  expectOnlyLines(page, ['Oak shelf', 4, 185], ['Fitting', 1, 60], ['Cotton shirt', 2, 650]);
+  await expectOnlyLines(page, ['Oak shelf', 4, 185], ['Fitting', 1, 60], ['Cotton shirt', 2, 650]);
   expect(questions, 'The books are not asked anew with every key').toBeLessThan(15);
 });
 
@@ -166,7 +171,7 @@ test('by mouse: a click takes what is marked, and a second one undoes nothing', 
   await page.getByRole('button', { name: 'Done' }).click();
   await page.getByRole('button', { name: 'Save invoice' }).click();
   await saved(page);
-  expectOnlyLines(page, ['Cotton saree', 2, 1200], ['Oak shelf', 1, 185], ['Fitting', 1, 60]);
+  await expectOnlyLines(page, ['Cotton saree', 2, 1200], ['Oak shelf', 1, 185], ['Fitting', 1, 60]);
   await expect(page.getByRole('article')).toContainText('Payment within 15 days');
 });
 

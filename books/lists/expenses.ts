@@ -1,5 +1,6 @@
 import { dayOf, dayOfMoment } from '../core/days.ts';
 import { round2 } from '../core/rounding.ts';
+import { moneyText } from '../core/money-text.ts';
 import type { Mark } from '../core/table.ts';
 import type { Expense } from '../records/record-types.ts';
 import { credit } from '../records/record-types.ts';
@@ -10,15 +11,20 @@ import type { ListKind } from './prepared-list.ts';
 /** What was spent, on what, and who was paid or still is to be. */
 export interface ExpenseRow extends DocumentRow {
   about: string;
+  /** The same with the amount of each, where there are several. */
+  shares: string;
 }
+
+/** What is told line by line; where there is only one line for all, commas do. */
+const below = ',\n';
 
 export const expenses: ListKind<ExpenseRow> = {
   stores: ['expense'],
-  rowOf: (_, record, { office, restOf }, { words }) => {
+  rowOf: (_, record, { office, restOf }, wording) => {
     const expense = record as unknown as Expense;
     const nameOf = (account: string | undefined) => {
       const name = office.account(account)?.nameOfAccount ?? '';
-      return words[name] ?? name;
+      return wording.words[name] ?? name;
     };
     const key = expense.uniqueKeyExpensesEntity;
     const supplier = office.accountOfClient(expense.uniqueKeyClientEntity)?.uniqueKeyOfAccount;
@@ -30,6 +36,9 @@ export const expenses: ListKind<ExpenseRow> = {
     // Of several lines each note says which one it is about.
     const noteOf = ({ uniqueKeyExpensesAccountEntity: account, narration }: (typeof lines)[0]) =>
       narration && lines.length > 1 ? `${nameOf(account)}: ${narration}` : narration;
+    const shareOf = ({ uniqueKeyExpensesAccountEntity: account, amount }: (typeof lines)[0]) =>
+      `${nameOf(account)} (${moneyText(amount, wording, false, 2, false).trim()})`;
+    const about = accounts.map(nameOf).join(', ');
     const balance = restOf(key);
     const status = statusOf(expense.amount, balance);
     return {
@@ -41,13 +50,14 @@ export const expenses: ListKind<ExpenseRow> = {
       party: supplier ?? '',
       accounts: [...accounts, ...(paid ? [paid] : [])],
       partyName: nameOf(paid),
-      about: accounts.map(nameOf).join(', '),
+      about,
+      shares: lines.length > 1 ? lines.map(shareOf).join(below) : about,
       status,
       tag: paymentTags[status],
       marks: [] as Mark[],
       grandTotal: round2(expense.amount),
       balance,
-      notes: [expense.narration, ...lines.map(noteOf)].filter(Boolean).join(', '),
+      notes: [expense.narration, ...lines.map(noteOf)].filter(Boolean).join(below),
       isEditable: true,
       isDeletable: true,
     };
@@ -68,6 +78,7 @@ export const expenses: ListKind<ExpenseRow> = {
       needs: 'invoicePaymentTracking',
       isSummed: true,
     },
+    { field: 'shares', titleKey: 'SPENT_ON', kind: 'text', isLong: true },
     { field: 'notes', titleKey: 'NOTE', kind: 'text', isLong: true },
   ],
   alsoSearched: ['notes'],

@@ -1,7 +1,13 @@
 import { entityOfStore } from '../../protocol/entities.ts';
 import { dayOf, dayOfMoment } from '../core/days.ts';
 import { round2 } from '../core/rounding.ts';
-import { documentKind, returnsOf, type InvoiceKindName, type ReturnKindName } from '../records/document-kinds.ts';
+import {
+  documentKind,
+  returnsOf,
+  type DocumentKind,
+  type InvoiceKindName,
+  type ReturnKindName,
+} from '../records/document-kinds.ts';
 import { dueDayOf, paymentStatus, statusOf } from '../records/settlement.ts';
 import type { Row } from '../../protocol/rows.ts';
 import type { Mark, Tag, Wording } from '../core/table.ts';
@@ -14,6 +20,7 @@ export interface DocumentRow extends ListRow {
   partyName: string;
   /** What it was for, where that says more than who was paid. */
   about?: string;
+  shares?: string;
   tag: Tag;
   grandTotal: number;
   /** What is still open of it. */
@@ -32,6 +39,8 @@ export interface InvoiceRow extends DocumentRow {
   isFromPOSMode: boolean;
   /** How the customer or supplier can be reached. */
   contact: string;
+  /** What people remember of a document beside its number: the one that the supplier gave it, and what was bought. */
+  inside: string;
 }
 
 export const paymentTags: Record<number, Tag> = {
@@ -52,7 +61,11 @@ const marksOf = (hasLines: boolean, isFromPOSMode: boolean): Mark[] => [
 ];
 
 /** What invoices, bills and their returns show alike. */
-function common(record: Row, key: string, goodsAccount: string, { office, restOf }: Source, { words }: Wording) {
+function common(kind: DocumentKind, record: Row, { office, restOf }: Source, { words }: Wording) {
+  const { store, names } = kind;
+  const key: string = record[entityOfStore(store)!.key];
+  const goodsAccount: string = record[names.goodsAccount!];
+  const goods = ((record[names.lines] ?? []) as Row[]).map((line): string => line['productName']);
   const nameOf = (account: string) => {
     const name = office.account(account)?.nameOfAccount ?? '';
     return words[name] ?? name;
@@ -72,18 +85,19 @@ function common(record: Row, key: string, goodsAccount: string, { office, restOf
     grandTotal: round2(record['amount']),
     balance: restOf(key),
     contact: client ? `${client.contactPersonName ?? ''}\n${client.number ?? ''}\n${client.email ?? ''}` : '',
+    inside: [record[names.reference], record['poNumber'], ...new Set(goods)].filter(Boolean).join('\n'),
   };
 }
 
 function documentRow(name: InvoiceKindName, record: Row, source: Source, wording: Wording): InvoiceRow {
-  const { names } = documentKind(name);
-  const row = common(record, record[entityOfStore(name)!.key], record[names.goodsAccount!], source, wording);
+  const kind = documentKind(name);
+  const row = common(kind, record, source, wording);
   const dueDay = dueDayOf(record);
   // Without tracking nobody can tell what was paid, and the filter knows nothing that is overdue.
   const status = statusOf(row.grandTotal, row.balance, source.office.linksPayments ? dueDay : null);
   return {
     ...row,
-    number: record[names.number],
+    number: record[kind.names.number],
     status,
     tag: paymentTags[status],
     marks: marksOf(record['invoiceGenerated'], record['isFromPOSMode']),
@@ -97,12 +111,12 @@ function documentRow(name: InvoiceKindName, record: Row, source: Source, wording
 }
 
 function returnRow(name: ReturnKindName, record: Row, source: Source, wording: Wording): InvoiceRow {
-  const { names } = documentKind(name);
-  const row = common(record, record[entityOfStore(name)!.key], record[names.goodsAccount!], source, wording);
+  const kind = documentKind(name);
+  const row = common(kind, record, source, wording);
   const status = statusOf(row.grandTotal, row.balance);
   return {
     ...row,
-    number: record[names.number],
+    number: record[kind.names.number],
     status,
     tag: returnTags[status],
     // With tracking the status says so.
@@ -141,7 +155,7 @@ const invoiceList = (name: InvoiceKindName, partyKey: string): ListKind<InvoiceR
     },
     { field: 'notes', titleKey: 'NOTE', kind: 'text', isLong: true },
   ],
-  alsoSearched: ['contact'],
+  alsoSearched: ['contact', 'inside'],
   parts: { overdue: ({ status }) => status === paymentStatus.overdue },
 });
 

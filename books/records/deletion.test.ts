@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import type { EntityStore } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
-import { deletionOf } from './deletion.ts';
+import { deletionOf, strayDeletion } from './deletion.ts';
 import { HeldBooks } from './held-books.ts';
+import { officeWith } from './testing.ts';
 
 const payment = (
   uniqueKeyPayment: string,
@@ -78,4 +79,19 @@ test.each<[string, EntityStore, string, Record<string, string[]>]>([
   ],
 ])('%s', (_, store, key, expected) => {
   expect(deletionOf([[store, [key]]], new HeldBooks(1, books))).toEqual(expected);
+});
+
+test('what was only made by a slip of the pen goes; what was changed or is named stays', () => {
+  const made = { device_modified_on: 1 };
+  const office = officeWith({
+    product: ['stray', 'renamed', 'sold'].map((uniqueKeyProduct) => ({
+      uniqueKeyProduct,
+      device_modified_on: uniqueKeyProduct === 'renamed' ? 2 : 1,
+    })),
+    account: ['Fule', 'Fuel'].map((uniqueKeyOfAccount) => ({ uniqueKeyOfAccount, ...made })),
+    sale: [{ uniqueKeySales: 'INV-1', saleProductList: [{ uniqueKeyFKProduct: 'sold' }] }],
+    expense: [{ uniqueKeyExpensesEntity: 'EXPN-1', expenseChildList: [{ uniqueKeyExpensesAccountEntity: 'Fuel' }] }],
+  });
+  const strays = ['stray', 'renamed', 'sold', 'Fule', 'Fuel', 'gone'].map((key) => ({ key, ...made }));
+  expect(strayDeletion(strays, office).remove).toEqual({ productIdList: ['stray'], accountIdList: ['Fule'] });
 });

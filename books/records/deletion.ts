@@ -1,6 +1,6 @@
 import { entityOfStore, type EntityStore } from '../../protocol/entities.ts';
 import type { KeyLists, Row } from '../../protocol/rows.ts';
-import type { ReadableBooks } from './office.ts';
+import type { Office, ReadableBooks, Saving } from './office.ts';
 import { rowsWith } from './references.ts';
 
 /** Whose payments are parts of them. */
@@ -46,4 +46,20 @@ export function deletionOf(
     }
   }
   return Object.fromEntries([...gone].map(([from, all]) => [entityOfStore(from)!.entityId, [...all]]));
+}
+
+/** A product or an account that was made for a line which its document does not have in the end. */
+export interface Stray {
+  key: string;
+  device_modified_on: number;
+}
+
+/** Nobody meant to make them: they go, unless somebody has changed them since or anything names them. */
+export function strayDeletion(strays: readonly Stray[], office: Office): Saving {
+  const goneFrom = (store: 'product' | 'account') =>
+    strays
+      .filter((made) => office.row(store, made.key)?.device_modified_on === made.device_modified_on)
+      .map(({ key }) => key)
+      .filter((key) => office.holding(key, 2).length === 1);
+  return { lists: () => ({}), remove: { productIdList: goneFrom('product'), accountIdList: goneFrom('account') } };
 }

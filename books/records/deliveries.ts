@@ -4,6 +4,7 @@ import { dayNumber } from '../core/days.ts';
 import { round2 } from '../core/rounding.ts';
 import { sumOf } from './amounts.ts';
 import { documentKind, documentNames, type DocumentKind } from './document-kinds.ts';
+import { quantity } from './stock-steps.ts';
 
 /** How an order stands. The last two are decided by hand. */
 export const orderStatus = { pending: 1, partlyDelivered: 2, delivered: 3, completedByHand: 4, cancelled: 5 } as const;
@@ -18,7 +19,7 @@ export function deliveryOf(store: EntityStore, order: Row, naming: (store: Entit
   const mappings = mapping ? naming(mapping.store) : [];
   const left = ((order[names.lines] ?? []) as Row[]).map((line) => {
     const delivered = mappings.filter((row) => row['uniqueOrderLineItemId'] === line[lineNames.key]);
-    return { line, qty: round2(line['qty'] - sumOf(delivered, (row) => row[mapping!.quantity])) };
+    return { line, qty: quantity(line['qty'] - sumOf(delivered, (row) => row[mapping!.quantity])) };
   });
   const open = left.filter(({ qty }) => qty > 0);
   const hasBegun = mappings.some((row) => row[mapping!.quantity] > 0);
@@ -42,6 +43,12 @@ export const ordersDeliveredBy = (store: StoreName, row: Row): { store: EntitySt
       ? [{ store: documentKind(name).store, key: row[mapping.order] }]
       : [];
   });
+
+/** The document with which a record delivers something of an order. */
+export function deliveryIn(store: StoreName, row: Row): { store: EntityStore; key: string } | undefined {
+  const kind = documentNames.map(documentKind).find(({ mapping }) => mapping?.store === store);
+  return kind && { store: kind.store, key: row[kind.mapping!.document] };
+}
 
 /** The stores of what is offered or ordered, and posts nothing. */
 export const announcedStores = documentNames.map(documentKind).flatMap(({ store, order }) => (order ? store : []));

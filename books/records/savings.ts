@@ -4,6 +4,7 @@ import { isUnsent, type RecordLists } from '../../protocol/rows.ts';
 import { taxAccount, type TaxForm } from '../core/tax-accounts.ts';
 import { accountDeletion, accountRecords, type AccountForm } from './accounts.ts';
 import { clientPaymentRecords, documentPaymentRecords, mappingRecords, setOffRecords } from './client-payments.ts';
+import { strayDeletion } from './deletion.ts';
 import type { DocumentForm } from './document-form.ts';
 import { expenseRecords } from './expense-records.ts';
 import { invoiceRecords } from './invoice-records.ts';
@@ -113,6 +114,7 @@ export const savings = {
   openings: openingRecords,
   product: (form: ProductForm, office: Office) => only({ productList: [productRecord(form, office)] }),
   noProduct: productDeletion,
+  strays: strayDeletion,
   mergedProducts: productMergeRecords,
   tracking: (forms: readonly TrackingForm[], office: Office) => only({ productList: trackingRecords(forms, office) }),
   productCategory: (form: CategoryForm, office: Office) =>

@@ -6,6 +6,7 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { stampOf } from '../core/days.ts';
 import type { NumberTaker } from '../core/numbering.ts';
 import { Books } from './books.ts';
+import { dossier } from './dossier.ts';
 
 let folder: string;
 let books: Books;
@@ -196,4 +197,15 @@ test('what is open of a record follows its links, and a stock its last count', (
   const count = { uniqueKeyReconcileEntity: 'r', uniqueKeyProductEntity: 'tea', physicalStock: 9 };
   books.storeMultipleDataToDB({ reconcileList: [{ ...count, createdDate: stampOf('2026-02-02') }] });
   expect(books.facts.stockOf('tea', 0)).toBe(8);
+});
+
+test('who delivers an order is told of everything that was delivered before', () => {
+  const delivered = { uniqueSOMappingId: 'm', uniqueSaleOrderId: 'order', uniqueKeySales: 'a', soldQuantity: 1 };
+  books.storeMultipleDataToDB({
+    saleOrderList: [{ uniqueSaleOrderId: 'order' }],
+    orderSaleMappingList: [delivered],
+    saleList: [sale('a'), sale('b')],
+  });
+  const { rows } = dossier(books, { records: [['saleOrder', 'order']] });
+  expect(rows).toMatchObject({ orderSaleMapping: [delivered], sale: [{ uniqueKeySales: 'a' }] });
 });

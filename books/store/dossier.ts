@@ -3,6 +3,7 @@ import type { StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { dayNumber } from '../core/days.ts';
 import type { Series } from '../core/numbering.ts';
+import { deliveryIn } from '../records/deliveries.ts';
 import { Office } from '../records/office.ts';
 import { settledStores } from '../records/open-items.ts';
 import { nothingMoved } from '../records/source.ts';
@@ -36,6 +37,10 @@ class Folder {
       this.put(other, row);
       if (other === 'payment') this.linksOf(keyOf(other, row));
       if (other === 'paymentLink') this.ends(row, key);
+      // What other documents took of an order's amounts is missing in the next one.
+      const delivery = deliveryIn(other, row);
+      const delivered = delivery && this.books.row(delivery.store, delivery.key);
+      if (delivered) this.put(delivery.store, delivered);
     }
   }
 

@@ -28,7 +28,7 @@ import { quantity } from '../records/stock.ts';
 import { fileStores, keyOf, type BooksFile, type Stored } from './file.ts';
 
 /** To be raised whenever facts are worked out otherwise: each file then makes its own anew. */
-const version = 6;
+const version = 7;
 
 /** After so many records other work may go on, a few hundredths of a second later. */
 const step = 500;

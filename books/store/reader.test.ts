@@ -72,7 +72,10 @@ const records: RecordLists = {
     sale(1, '2026-04-02', 100),
     sale(2, '2026-04-02', 1250.5, { uniqueKeyFKAccount: 'school', notes: 'Ring the bell' }),
     sale(3, '2026-04-10', 80, { dueDateFlag: 5, dueDate: stampOf('2026-04-19') }),
-    sale(4, '2026-04-10', 60, { dueDateFlag: 5, dueDate: stampOf('2026-04-20') }),
+    sale(4, '2026-04-10', 60, {
+      ...{ dueDateFlag: 5, dueDate: stampOf('2026-04-20'), invoiceRefNo: 'Job 88' },
+      saleProductList: [{ productName: 'Brass hinge' }],
+    }),
     sale(5, '2026-04-12', 100, { isFromPOSMode: true }),
     sale(6, '2025-12-31', 10),
     // No calendar has such a day.
@@ -154,6 +157,8 @@ describe('finds', () => {
     ['a day as it is typed', { term: '12-04-2026' }, ['s5']],
     ['a status', { term: 'overdue' }, ['s3']],
     ['a note', { term: 'bell' }, ['s2']],
+    ['a reference', { term: 'job 88' }, ['s4']],
+    ['what was sold', { term: 'hinge' }, ['s4']],
     ['a telephone number', { term: '0171' }, ['s5', 'r8', 's4', 's3', 's1']],
     ['no key or time stamp', { term: String(stampOf('2026-04-12')) }, []],
     ['one customer', { party: 'school' }, ['s2']],

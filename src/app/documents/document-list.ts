@@ -10,7 +10,7 @@ import { DocumentActions } from './document-actions.ts';
 import { DOCUMENT_SCREEN } from './document-screen.ts';
 
 /** What accountants want of invoices and bills. */
-const fields = ['day', 'number', 'about', 'partyName', 'balance', 'grandTotal', 'notes'] as const;
+const fields = ['day', 'number', 'shares', 'partyName', 'balance', 'grandTotal', 'notes'] as const;
 
 /** The list of a kind of document, the newest first. */
 @Component({

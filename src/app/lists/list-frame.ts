@@ -214,8 +214,10 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
         : formatDateValue
           ? `${this.say('SHOWING_FOR')} ${formatDateValue}`
           : this.say('SHOWING_FOR_ALL_TIME'),
-      columns:
-        fields?.flatMap((field) => this.columns().find((column) => column.field === field) ?? []) ?? this.columns(),
+      // Who takes a list along reads amounts, also those of 0.
+      columns: (
+        fields?.flatMap((field) => this.columns().find((column) => column.field === field) ?? []) ?? this.columns()
+      ).map((column) => ({ ...column, zero: undefined })),
       rows: await this.allRows(this.ticks.count() ? this.ticks.keys() : undefined),
     };
   };

@@ -135,9 +135,10 @@ export class TableView<Row extends object> {
           if (column.width && !isFigure(column) && column.kind !== 'day' && !column.isWhole)
             return [column.field, column.width];
           const around = place || this.ticks() ? besideText : 2 * besideText;
-          const heading = this.titleOf(column)
-            .split(' ')
-            .map((word) => textWidth(word) * headingScale);
+          // A name has room for its whole heading, or takes it from the names in front.
+          const heading = (isSharing(column) ? [this.titleOf(column)] : this.titleOf(column).split(' ')).map(
+            (words) => textWidth(words) * headingScale,
+          );
           const texts = rows.map(
             (row) => textWidth(this.text(row, column)) + markWidth * this.marksIn(row, column).length,
           );

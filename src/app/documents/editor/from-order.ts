@@ -1,8 +1,9 @@
 import { round2 } from '../../../../books/core/rounding.ts';
-import { sumOf } from '../../../../books/records/amounts.ts';
-import { lineOf, type DocumentForm, type DocumentLine } from '../../../../books/records/document-form.ts';
+import { amounts, sumOf } from '../../../../books/records/amounts.ts';
+import { lineOf, type DocumentForm } from '../../../../books/records/document-form.ts';
 import type { DocumentKind } from '../../../../books/records/document-kinds.ts';
 import type { Office } from '../../../../books/records/office.ts';
+import { quantity } from '../../../../books/records/stock.ts';
 import type { Row } from '../../../../protocol/rows.ts';
 import { lineFrom } from './changes.ts';
 
@@ -11,33 +12,58 @@ export interface ChosenLines {
   selectedLineItemList: readonly Row[];
 }
 
-/** A flat discount of an ordered line is shared among the documents in proportion to their quantities. */
-export function linesChosen(
+/** What has become of an order so far. */
+export interface Delivered {
+  /** How much of its lines is still to be delivered, by their keys. */
+  open: ReadonlyMap<string, number>;
+  /** The documents that have delivered the rest. */
+  by: readonly DocumentForm[];
+}
+
+/** What a document takes of a flat amount: its share or, when it is the last one, all that the others have left. */
+function shareOf(amount: number, part: number, isLast: boolean, taken: readonly number[]): number {
+  const rest = Math.max(0, round2(amount - sumOf(taken, (one) => one)));
+  return isLast ? rest : Math.min(rest, round2(amount * part));
+}
+
+/**
+ * An order with the chosen lines only. Its flat amounts are shared among the documents that deliver it, in proportion
+ * to the goods; together they come to what was agreed.
+ */
+export function partOf(
+  order: DocumentForm,
   { selectedLineItemList }: ChosenLines,
   kind: DocumentKind,
-  order: DocumentForm,
+  { open, by }: Delivered,
   office: Office,
-): DocumentLine[] {
-  return selectedLineItemList.map((chosen) => {
+): DocumentForm {
+  const waiting = new Set(open.keys());
+  const delivered = by.flatMap((document) => document.lines);
+  const lines = selectedLineItemList.map((chosen) => {
     const line = lineOf(kind, chosen);
-    const ordered = order.lines.find(({ key }) => key === line.key)?.qty || line.qty;
+    const isLast = quantity((open.get(line.key) ?? 0) - line.qty) <= 0;
+    if (isLast) waiting.delete(line.key);
+    const part = line.qty / (order.lines.find(({ key }) => key === line.key)?.qty || line.qty);
+    const taken = delivered.filter(({ orderLine }) => orderLine === line.key).map((other) => other.discountAmount);
     const discount = line.discount?.flat
-      ? { flat: true, value: round2((line.discount.value * line.qty) / ordered) }
+      ? { flat: true, value: shareOf(line.discount.value, part, isLast, taken) }
       : line.discount;
     return lineFrom({ ...line, orderLine: line.key, discount }, office.settings);
   });
-}
 
-/** An order with these lines only: flat amounts are shared like those of lines, a round-off fits just the whole. */
-export function partOf(order: DocumentForm, lines: readonly DocumentLine[]): DocumentForm {
-  const [part, whole] = [lines, order.lines].map((some) => round2(sumOf(some, ({ total }) => total)));
+  const isLast = !waiting.size;
+  const [chosen, whole] = [lines, order.lines].map((some) => sumOf(some, ({ total }) => total));
+  const share = (amount: number, takenBy: (document: DocumentForm) => number) =>
+    shareOf(amount, whole && chosen / whole, isLast, by.map(takenBy));
   const { discount, charges, roundOff } = order;
-  const shareOf = (amount: number) => (part < whole ? round2((amount * part) / whole) : amount);
+  const discountIn = (document: DocumentForm) => amounts(document, office.settings).discountAmount;
+  const chargeIn = (wanted: string) => (document: DocumentForm) =>
+    sumOf(document.charges, ({ account, amount }) => (account === wanted ? amount : 0));
   return {
     ...order,
     lines,
-    discount: discount?.flat ? { flat: true, value: shareOf(discount.value) } : discount,
-    charges: charges.map((charge) => ({ ...charge, amount: shareOf(charge.amount) })),
-    roundOff: part === whole ? roundOff : 0,
+    discount: discount?.flat ? { flat: true, value: share(discount.value, discountIn) } : discount,
+    charges: charges.map((charge) => ({ ...charge, amount: share(charge.amount, chargeIn(charge.account)) })),
+    roundOff: roundOff && isLast ? round2(roundOff - sumOf(by, (document) => document.roundOff)) : 0,
   };
 }

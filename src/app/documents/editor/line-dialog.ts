@@ -37,7 +37,7 @@ export interface LineQuestion {
 
 export interface LineAnswer {
   draft: LineDraft;
-  stock: StockAnswers;
+  stock: Partial<StockAnswers>;
 }
 
 /** All that there is to say about one line; about a new product also how much of it there is. */

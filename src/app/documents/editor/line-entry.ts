@@ -16,11 +16,12 @@ import { Icon } from '../../core/look/icon.ts';
 import { Picker } from '../../core/look/picker.ts';
 import { NotificationService } from '../../core/services/notification.ts';
 import { quantity } from '../../../../books/records/stock.ts';
-import { productNamed } from '../../../../books/records/names.ts';
+import { productNamed, sameName } from '../../../../books/records/names.ts';
 import { lineFrom, withLine } from './changes.ts';
 import { DiscountInput } from './discount-input.ts';
 import { asOnePiece, draftAmounts, entered, isBegun, lineProblem, ofProduct, type LineDraft } from './line-draft.ts';
 import { LineDesk } from './line-desk.ts';
+import type { LineAnswer } from './line-dialog.ts';
 import { LineFields } from './line-fields.ts';
 import { longFigure, longFigureTexts } from './long-figure.ts';
 import { LongFigureNote } from './long-figure-note.ts';
@@ -226,17 +227,24 @@ export class LineEntry {
       return (await this.desk.mayTake(product, qty, () => this.open.freshStockFor(product))) ? draft : null;
     }
     if (this.accountTypes) {
+      const isNew = !this.open
+        .office()
+        .rows('account')
+        .some((row) => sameName(row.nameOfAccount, draft.productName));
       const account = await this.desk.makeAccount(draft, this.accountTypes);
+      if (account && isNew) this.open.hasMade(account.uniqueKeyOfAccount, account);
       return account && { ...draft, product: account.uniqueKeyOfAccount, productName: account.nameOfAccount };
     }
     // One that is only switched off comes back with the stock that it had.
     const isNew = !productNamed(this.open.office().rows('product'), draft.productName);
     const asksStock = isNew && this.open.settings().inventoryEnable;
-    const answer = asksStock ? await this.open.askAboutLine(draft) : { draft, stock: {} };
+    const answer: LineAnswer | undefined = asksStock ? await this.open.askAboutLine(draft) : { draft, stock: {} };
     if (!answer) return null;
     const product = await this.desk.makeProduct(answer.draft, this.open.kind.rateField, answer.stock);
     if (!product) return null;
     const { uniqueKeyProduct, productCode, description, unit } = product;
+    // Of what was counted already somebody knows that it is there.
+    if (isNew && !answer.stock.openingStockQty) this.open.hasMade(uniqueKeyProduct, product);
     const said = answer.draft;
     const texts = { productCode, description: said.description || description, unit: said.unit || unit };
     return { ...said, ...texts, product: uniqueKeyProduct };

@@ -1,4 +1,4 @@
-import { computed, inject, Injectable, signal, type Signal, type WritableSignal } from '@angular/core';
+import { computed, DestroyRef, inject, Injectable, signal, type Signal, type WritableSignal } from '@angular/core';
 import { ActivatedRoute, type ActivatedRouteSnapshot, type ResolveFn } from '@angular/router';
 import type { Dossier } from '../../../../protocol/books.ts';
 import type { StoreName } from '../../../../protocol/entities.ts';
@@ -12,6 +12,7 @@ import { TranslocoService } from '@jsverse/transloco';
 import { SessionCache } from '../../core/caches.ts';
 import type { DeviceSettings } from '../../../../books/core/settings.ts';
 import { amounts, type Decimals, type Tax } from '../../../../books/records/amounts.ts';
+import type { Stray } from '../../../../books/records/deletion.ts';
 import { emptyDocument, type DocumentForm } from '../../../../books/records/document-form.ts';
 import {
   documentKind,
@@ -130,8 +131,25 @@ export class OpenDocument {
   /** The number that it bears, or will get when nobody else takes it before. */
   readonly number = computed(() => this.form().number ?? this.proposed(this.kind.series));
 
-  /** What a line can name: products, or the accounts of what is not made of goods. The system's own take no part. */
+  /** What was made for lines on the way. */
+  private readonly made = signal<readonly Stray[]>([]);
+  /** Those of them whose lines were taken off again: slips of the pen. */
+  private readonly strays = computed(() => {
+    const named = new Set(this.form().lines.map(({ product }) => product));
+    return this.made().filter(({ key }) => !named.has(key));
+  });
+
+  /**
+   * What a line can name: products, or the accounts of what is not made of goods. The system's own take no part, and
+   * nobody wants a slip of the pen before what it was meant to be.
+   */
   readonly lineChoices = computed((): readonly Choice[] => {
+    const choices = this.namedByLines();
+    const strays = this.strays().map(({ key }) => key);
+    if (!strays.length) return choices;
+    return [false, true].flatMap((isStray) => choices.filter(({ key }) => strays.includes(key) === isStray));
+  });
+  private readonly namedByLines = computed((): readonly Choice[] => {
     const { lineAccounts, rateField } = this.kind;
     if (!lineAccounts) return this.lookups.productChoices(rateField);
     return this.lookups
@@ -164,6 +182,12 @@ export class OpenDocument {
   private readonly found = signal<(Problem & { form: DocumentForm }) | null>(null);
   readonly problem = computed(() => (this.found()?.form === this.form() ? this.found() : null));
 
+  constructor() {
+    inject(DestroyRef).onDestroy(() => {
+      if (this.strays().length) void this.books.save('strays', this.strays());
+    });
+  }
+
   change(changes: Partial<DocumentForm>): void {
     this.form.update((form) => ({ ...form, ...changes }));
   }
@@ -173,6 +197,11 @@ export class OpenDocument {
     const problem = problemOf(this.kind, this.form(), this.figures(), this.office());
     this.found.set(problem ? { ...problem, form: this.form() } : null);
     return !problem;
+  }
+
+  /** A line has named something by its own words, which is a record now. */
+  hasMade(key: string, { device_modified_on }: Pick<Stray, 'device_modified_on'>): void {
+    this.made.update((made) => [...made, { key, device_modified_on }]);
   }
 
   /** It is stored: the lines that were chosen of an order are not chosen any more. */

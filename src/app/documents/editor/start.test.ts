@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import type { Account } from '../../../../books/core/accounts.ts';
 import { dayOf, today } from '../../../../books/core/days.ts';
 import type { DeviceSettings } from '../../../../books/core/settings.ts';
-import { lineAmounts } from '../../../../books/records/amounts.ts';
+import { round2 } from '../../../../books/core/rounding.ts';
+import { lineAmounts, sumOf } from '../../../../books/records/amounts.ts';
 import { emptyDocument, type DocumentForm } from '../../../../books/records/document-form.ts';
 import { invoiceRecords } from '../../../../books/records/invoice-records.ts';
 import { listsOf, officeWith } from '../../../../books/records/testing.ts';
@@ -155,17 +156,51 @@ test('an estimate becomes an invoice with all that it says', () => {
   });
 });
 
-test('of an order only the chosen lines are invoiced, with their share of flat discounts', () => {
-  const order = { ...agreed, uniqueSaleOrderId: 'order', orderProductList: [{ ...ordered, qty: 10, total: 90 }] };
-  const startWith = (qty: number) => {
-    const chosen = { selectedLineItemList: [{ ...ordered, qty }] };
-    return start({ origin: 'order', key: 'order', chosen }, { saleOrder: [order] });
+test('an order that is invoiced in parts comes to what was agreed, to the cent', () => {
+  const orderProductList = [
+    { ...ordered, qty: 3, total: 20 },
+    { ...ordered, uniqueKeySOProdEntity: 'heavy', qty: 1.125, discountAmount: 0, total: 11.25 },
+  ];
+  const otherChargeList = [{ uniqueFKOtherChargeAccountEntry: 'freight', otherChargeName: 'Freight', chargeAmount: 5 }];
+  const order = { ...agreed, uniqueSaleOrderId: 'order', orderProductList, otherChargeList };
+  const sale: Row[] = [];
+  const orderSaleMapping: Row[] = [];
+  const deliver = (...wanted: [line: number, qty: number][]) => {
+    const selectedLineItemList = wanted.map(([line, qty]) => ({ ...orderProductList[line], qty }));
+    const books = { account, saleOrder: [order], sale, orderSaleMapping };
+    const office = officeWith(books, { quantityRoundOff: 3 });
+    const form = startOf('sale', { origin: 'order', key: 'order', chosen: { selectedLineItemList } }, office)!;
+    const saved = listsOf(invoiceRecords('sale', form, office));
+    sale.push(...saved.saleList);
+    orderSaleMapping.push(...saved['orderSaleMappingList']);
   };
-  expect(startWith(10)).toMatchObject({ discount: { value: 8 }, roundOff: 0.4 });
-  const form = startWith(5);
+  const agreedIn = ({ saleProductList, discountEntity, otherChargeList: charges, roundOffEntity }: Row) => [
+    saleProductList[0].discountAmount,
+    discountEntity.calculatedDiscount,
+    charges[0].chargeAmount,
+    roundOffEntity?.amount ?? 0,
+  ];
+  deliver([0, 1]);
+  deliver([0, 1], [1, 1.12]);
+  deliver([0, 1]);
+  deliver([1, 0.005]);
+  const sums = () => [0, 1, 2, 3].map((place) => round2(sumOf(sale, (row) => agreedIn(row)[place])));
+  expect(agreedIn(sale[0])).toEqual([3.33, 1.71, 1.07, 0]);
+  expect(sums()).toEqual([10, 8, 5, 0.4]);
+
+  // One of them is taken back and written again.
+  sale.splice(1, 1);
+  orderSaleMapping.splice(1, 2);
+  deliver([0, 1], [1, 1.12]);
+  expect(sums()).toEqual([10, 8, 5, 0.4]);
+});
+
+test('of an order only the chosen lines are invoiced, as they were agreed', () => {
+  const order = { ...agreed, uniqueSaleOrderId: 'order', orderProductList: [{ ...ordered, qty: 10, total: 90 }] };
+  const chosen = { selectedLineItemList: [{ ...ordered, qty: 5 }] };
+  const form = start({ origin: 'order', key: 'order', chosen }, { saleOrder: [order] });
   expect(form).toMatchObject({
     discount: { value: 4 },
-    roundOff: 0,
     order: 'order',
     party: customer.uniqueKeyOfAccount,
     taxes: [{ account: 'usual', rate: 5 }],

@@ -2,14 +2,16 @@ import { generateUUID } from '../../../../books/core/keys.ts';
 import { isWanted } from '../../core/places.ts';
 import type { DeviceSettings } from '../../../../books/core/settings.ts';
 import { isSriLankaTaxInvoiceActive } from '../../../../books/core/sri-lanka-invoice.ts';
+import { deliveryOf } from '../../../../books/records/deliveries.ts';
 import { emptyDocument, openDocument, type DocumentForm } from '../../../../books/records/document-form.ts';
 import { documentKind, type DocumentKind, type DocumentKindName } from '../../../../books/records/document-kinds.ts';
 import type { Office } from '../../../../books/records/office.ts';
 import { inEditor } from '../../../../books/records/opened-forms.ts';
 import { termsText } from '../../../../books/records/terms.ts';
+import { keyColumn } from '../../../../protocol/entities.ts';
 import type { Row } from '../../../../protocol/rows.ts';
 import { firstDate } from '../../forms/services/first-date.ts';
-import { linesChosen, partOf, type ChosenLines } from './from-order.ts';
+import { partOf, type ChosenLines, type Delivered } from './from-order.ts';
 import { taxesOf, usualTaxes } from './taxes.ts';
 
 /** What a document is made from: nothing, itself, another of its kind, an estimate, or chosen lines of an order. */
@@ -63,6 +65,21 @@ const madeFrom = (form: DocumentForm, name: DocumentKindName, office: Office): D
 export const sourceKind = (name: DocumentKindName, origin: Source['origin']): DocumentKindName =>
   origin === 'order' || origin === 'estimate' ? documentKind(name).madeFrom![origin]! : name;
 
+function deliveredOf(name: DocumentKindName, from: DocumentKindName, order: Row, office: Office): Delivered {
+  const { mapping } = documentKind(name);
+  const { store, line: names } = documentKind(from);
+  const mappings = office.naming(mapping!.store as 'orderSaleMapping', order[keyColumn(store)!]) as readonly Row[];
+  const { open } = deliveryOf(store, order, () => mappings);
+  const documents = new Set(mappings.map((row) => row[mapping!.document] as string));
+  return {
+    open: new Map(open.map(({ line, qty }) => [line[names.key], qty])),
+    by: [...documents].flatMap((key) => {
+      const row = office.row(name as 'sale', key) as Row | undefined;
+      return row ? [openDocument(name, row, office)] : [];
+    }),
+  };
+}
+
 function formOf(name: DocumentKindName, source: Source, office: Office): DocumentForm | null {
   if (source.origin === 'new') return newDocument(name, office);
   const { key, origin } = source;
@@ -82,8 +99,8 @@ function formOf(name: DocumentKindName, source: Source, office: Office): Documen
   const { goodsAccount } = newDocument(name, office);
   const agreed = { ...form, reference: '', goodsAccount };
   if (source.origin !== 'order') return { ...madeFrom(agreed, name, office), estimate: key };
-  const lines = linesChosen(source.chosen, documentKind(from), form, office);
-  return { ...madeFrom(partOf(agreed, lines), name, office), order: key };
+  const part = partOf(agreed, source.chosen, documentKind(from), deliveredOf(name, from, record, office), office);
+  return { ...madeFrom(part, name, office), order: key };
 }
 
 /** A document as its editor first shows it; null when the record that it is made from is gone. */

@@ -118,7 +118,7 @@ export class DocumentView {
     return [
       { label: words.text('DATE'), text: day(document.date) },
       { label: words.label('dueDate'), text: day(document.dueDate) },
-      { label: words.label('invoiceRefNo'), text: document.reference },
+      { label: words.label(document.kind.reference), text: fieldVisibility.showAddRefNo ? document.reference : '' },
       { label: words.text('PO_NUMBER'), text: fieldVisibility.ShowPoNumberDate ? purchaseOrder : '' },
       { label: words.text('ACCOUNT'), text: words.name(document.goodsAccount?.nameOfAccount ?? '') },
       { label: words.text('PAID_FROM'), text: words.name(document.paidFrom) },
