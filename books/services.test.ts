@@ -9,7 +9,7 @@ import { getDefaultAccounts } from './core/default-accounts.ts';
 import { emptyTaxForm, taxFormOf } from './core/tax-accounts.ts';
 import { emptyDocument, openDocument, type DocumentForm } from './records/document-form.ts';
 import { Office } from './records/office.ts';
-import { accountFormOf, inEditor, paymentFormOf } from './records/opened-forms.ts';
+import { accountFormOf, inEditor, paymentFormOf, productFormOf } from './records/opened-forms.ts';
 import { booksServices } from './services.ts';
 import type { Session } from './session.ts';
 import { Books } from './store/books.ts';
@@ -76,11 +76,21 @@ test('a payment keeps what it settles now when only its note is changed', () => 
 });
 
 test('what was deleted while its form was open stays deleted', () => {
+  const late = (kind: string, form: object, opened?: object) =>
+    expect(services().save({ id: kind, kind, form, opened })).toEqual({ status: 0, refusal: 'DELETED_MEANWHILE' });
   const opened = invoice();
   void services().delete([['sale', ['s']]]);
-  const saved = services().save({ id: 'late', kind: 'sale', form: { ...opened, notes: 'Ring twice' }, opened });
-  expect(saved).toEqual({ status: 0, refusal: 'DELETED_MEANWHILE' });
+  late('sale', { ...opened, notes: 'Ring twice' }, opened);
   expect(books.row('sale', 's')).toBeUndefined();
+
+  const tea = productFormOf(save('product', { productName: 'Tea' }) as never);
+  const found = { product: tea.uniqueKeyProduct, qty: 3, comment: '', date };
+  const count = save('counts', [found], undefined, 'reconcileList')['uniqueKeyReconcileEntity'];
+  void services().delete([['reconcile', [count]]]);
+  late('counts', [{ ...found, key: count }]);
+  save('noProduct', [{ product: tea.uniqueKeyProduct }], undefined, 'productList');
+  late('product', { ...tea, rate: 5 }, tea);
+  expect(books.rows('reconcile')).toEqual([]);
 });
 
 test('a payment entered in an open invoice pays for what the invoice has become', () => {

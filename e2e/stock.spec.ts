@@ -50,6 +50,7 @@ test('stock is counted down the column, losses come off it, and a count that was
   await expect(ledger(page).getByRole('row', { name: 'Stock take' })).toContainText('38');
   await page.getByRole('searchbox').fill('nail 40');
   await expect(line(page, 'Nail 40')).toHaveText(/99\s*198\.00/);
+  await expect(ledger(page), 'the ledger is that of what was found').toContainText('Nail 40');
   await expect(line(page, 'Brass hinge')).toBeHidden();
   await expectNoBarriers(page);
 
@@ -58,7 +59,9 @@ test('stock is counted down the column, losses come off it, and a count that was
   await page.getByLabel('Date').fill(yesterday);
   await page.keyboard.press('Tab');
   await page.getByLabel('Counted: Nail 40').fill('12');
-  await page.getByLabel('Date').fill(today());
+  await page.getByLabel('Date').fill(addDays(today(), 1));
+  await page.keyboard.press('Tab');
+  await expect(page.getByLabel('Date'), 'nobody counts tomorrow’s stock').toHaveValue(dayLabel(today(), false, 'en'));
   await page.getByRole('button', { name: 'Save counts: 1' }).click();
   await expect(page.getByRole('dialog')).toContainText('Already counted or lost on this day');
   await expect(page.getByRole('dialog')).toContainText('Nail 40');
@@ -93,6 +96,13 @@ test('stock is counted down the column, losses come off it, and a count that was
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
   await page.getByRole('button', { name: 'Yes, delete' }).click();
   await expect(line(page, 'Brass hinge')).toContainText('40');
+
+  await ledger(page).getByRole('row', { name: 'INV-5' }).click();
+  await page.getByRole('button', { name: 'Edit' }).click();
+  await page.getByRole('button', { name: 'Save invoice' }).click();
+  await expect(ledger(page), 'an invoice leads back to the ledger that it was opened from').toContainText(
+    'Brass hinge',
+  );
 });
 
 test('what runs low is told, a deleted product says what is left of it, and two products become one', async ({

@@ -75,6 +75,8 @@ export interface Table<Row extends object = ReportRow> {
 export interface TitledTable<Row extends object = ReportRow> extends Table<Row> {
   /** The name of the sheet and of its file, in whatever language the window speaks. */
   name: string;
+  /** The name of the file, where that is another one. */
+  file?: string;
   title: string;
   /** From when to when, in words. */
   period: string;
@@ -110,6 +112,7 @@ export const markIcons = {
   LESS_THAN_NONE: 'error',
   ONCE_LESS_THAN_NONE: 'error',
   BELOW_MINIMUM: 'warning',
+  NO_LONGER_OFFERED: 'delete',
 } as const;
 export type Mark = keyof typeof markIcons;
 

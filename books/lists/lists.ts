@@ -42,6 +42,8 @@ export interface Slice<R> {
   found: number;
   sums: Found<R>['sums'];
   total: number;
+  /** Which row is to be open beside the list: the one that was wanted or, if that is not among those found, the first. */
+  chosen?: { wanted: string; key: string; place: number };
 }
 
 /** The end of a slice that holds them all. */
@@ -67,6 +69,11 @@ const longLists: readonly ListName[] = ['sales', 'purchases', 'payments'];
 /** So many lists about one thing each are kept. */
 const mostAbout = 8;
 
+function chosenOf(entries: Found<ListRow>['entries'], wanted: string): Slice<ListRow>['chosen'] {
+  const place = Math.max(0, wanted ? entries.findIndex(({ row }) => row.key === wanted) : 0);
+  return { wanted, key: entries[place]?.row.key ?? '', place };
+}
+
 const madeFor = ({ language }: Wording) => `${today()} ${language}`;
 
 /** All lists of an organisation. Each is made when somebody first asks for it, and follows the books from then on. */
@@ -79,8 +86,10 @@ export class Lists {
     this.source = source;
   }
 
-  /** The rows that a window shows, or, by `keys`, those that were ticked. */
-  rows(question: ListQuestion & { from: number; to: number; keys?: readonly string[] }): Slice<ListRow> {
+  /** The rows that a window shows, or, by `keys`, those that were ticked; `chosen` is the one that is open beside them. */
+  rows(
+    question: ListQuestion & { from: number; to: number; keys?: readonly string[]; chosen?: string },
+  ): Slice<ListRow> {
     // Another language needs other lists.
     if (this.wording) this.wording = question.wording;
     const list = this.listFor(question);
@@ -94,6 +103,7 @@ export class Lists {
       found: entries.length,
       sums,
       total: list.total(question.query.part),
+      ...(question.chosen !== undefined && { chosen: chosenOf(entries, question.chosen) }),
     };
   }
 

@@ -276,6 +276,8 @@ export class PreparedList<R extends ListRow> {
     let text = row.day && this.dayTexts(row.day);
     for (const field of this.kind.alsoSearched) text += `\n${row[field]}`;
     for (const column of this.kind.columns) {
+      // Nobody looks for a figure that no row shows.
+      if (isFigure(column) && column.isLong) continue;
       if (isFigure(column)) text += `\n${Number(row[column.field]).toFixed(2)}`;
       else if (column.kind !== 'day') text += `\n${cellText(row, column, this.wording)}`;
     }

@@ -8,6 +8,7 @@ import type { Reconciliation } from '../records/record-types.ts';
 import type { Source } from '../records/source.ts';
 import { quantity, stockRules, stockSteps, type StockStep } from '../records/stock.ts';
 import { nameOf } from './ledger.ts';
+import { hasMoved } from './stock.ts';
 
 /** A product's ledger, as a bank writes down an account. */
 export interface StockLedgerQuestion {
@@ -67,7 +68,7 @@ const columns: readonly Column<StockLedgerRow>[] = [
   { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 104, weight: 'soft', isWhole: true },
   { field: 'received', titleKey: 'STOCK_IN', kind: 'quantity', width: 72 },
   { field: 'issued', titleKey: 'STOCK_OUT', kind: 'quantity', width: 72 },
-  { field: 'rate', titleKey: 'RATE', kind: 'money', isLong: true },
+  { field: 'rate', titleKey: 'RATE', kind: 'money', width: 72 },
   { field: 'cost', titleKey: 'COST_OF_GOODS', kind: 'money', isLong: true },
   { field: 'qty', titleKey: 'IN_STOCK', kind: 'quantity', width: 84 },
   { field: 'value', titleKey: 'STOCK_VALUE', kind: 'money', width: 100 },
@@ -196,7 +197,7 @@ export function productUse(source: Source, { products }: { products: readonly st
   }
   return products.map((product) => {
     const { qty, value } = source.stockOf(product);
-    const isMoved = [...source.movements(product)].some(({ order }) => order !== opening);
+    const isMoved = hasMoved(source, product);
     const isTracked = Boolean(source.record('product', product)?.['enableInvoice']);
     return { product, isTracked, qty, value, isUsed: isMoved || ordered.has(product), isMoved };
   });

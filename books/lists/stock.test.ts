@@ -39,6 +39,7 @@ const found = (day: string, physicalStock: number, more: Row = {}): Row => ({
   physicalStock,
   ...more,
 });
+const snuff = found('2026-05-01', 1, { uniqueKeyReconcileEntity: 'snuff found', uniqueKeyProductEntity: 'snuff' });
 
 beforeAll(() => {
   const path = join(folder, 'books.db');
@@ -51,10 +52,11 @@ beforeAll(() => {
       product('milk', { minStockQty: 0 }),
       product('advice', { enableInvoice: false }),
       product('snuff', { enable: 1 }),
+      product('ink', { enable: 1, openingStockQty: 3, openingStockRate: 2 }),
     ],
     purchaseList: [document('purchase', '2026-03-30', 50, 1), document('purchase', '2026-04-10', 5, 22)],
     saleList: [document('sale', '2026-04-12', 9), document('sale', '2026-05-03', 1)],
-    reconcileList: [found('2026-05-02', 2, { type: 88, lossComment: 'Theft' }), found('2026-05-20', 7)],
+    reconcileList: [found('2026-05-02', 2, { type: 88, lossComment: 'Theft' }), found('2026-05-20', 7), snuff],
   });
   expect(saved.status).toBe(200);
   reader = new Reader(path);
@@ -103,8 +105,10 @@ test('shelves of a day, what runs low, and what a deleted product leaves behind'
   const lists = new Lists(reader);
   const rowsIn = (part: string) =>
     lists.rows({ list: 'stock', query: { ...everything, part }, wording, from: 0, to: 9 }).rows.map(({ key }) => key);
+  expect(reader.lastDay, 'counts have no voucher').toBe('2026-05-20');
   expect(rowsIn('tracked').sort()).toEqual(['milk', 'tea']);
-  expect([rowsIn('low'), rowsIn('untracked'), rowsIn('gone')]).toEqual([[], ['advice'], ['snuff']]);
+  // Reports leave out what was deleted and no record names.
+  expect([rowsIn('low'), rowsIn('untracked').sort(), rowsIn('gone')]).toEqual([[], ['advice', 'ink'], ['snuff']]);
 
   const { status } = books.storeMultipleDataToDB({ saleList: [document('sale', '2026-05-21', 3)] });
   expect(status).toBe(200);

@@ -15,25 +15,44 @@ export interface StockRow extends ListRow {
   code: string;
   unit: string;
   minStockQty: number;
+  /** What there was when the books began, and what has come and gone since. */
+  begunWith: number;
+  received: number;
+  issued: number;
   qty: number;
   value: number;
   /** Below 0 where there is less than there should be. */
   missing: number;
+  /** Whether reports count it. */
   isTracked: boolean;
   /** It is not offered any more. */
   isGone: boolean;
 }
 
+/** Whether anything but the stock that it began with has moved a product. */
+export function hasMoved(source: Source, product: string): boolean {
+  for (const { order } of source.movements(product)) if (order !== movementOrder.opening) return true;
+  return false;
+}
+
+/** A deleted product counts as long as any record names it. */
+export const isCounted = (source: Source, { uniqueKeyProduct, enable, enableInvoice }: Product): boolean =>
+  Boolean(enableInvoice) && (!enable || hasMoved(source, uniqueKeyProduct));
+
 export const stock: ListKind<StockRow> = {
   stores: ['product'],
   rowOf: (_, record, source) => {
     const product = record as unknown as Product;
-    const { qty, value, wasShort } = source.stockOf(product.uniqueKeyProduct);
+    const { qty, value, received, issued, wasShort } = source.stockOf(product.uniqueKeyProduct);
     const minStockQty = Number(product.minStockQty) || 0;
-    const marks: Mark[] = qty < 0 ? ['LESS_THAN_NONE'] : qty < minStockQty ? ['BELOW_MINIMUM'] : [];
+    const [isTracked, isGone] = [isCounted(source, product), Boolean(product.enable)];
+    const marks: Mark[] = isGone ? ['NO_LONGER_OFFERED'] : [];
+    if (isTracked && qty < 0) marks.push('LESS_THAN_NONE');
+    else if (isTracked && !isGone && qty < minStockQty) marks.push('BELOW_MINIMUM');
+    if (isTracked && qty >= 0 && wasShort) marks.push('ONCE_LESS_THAN_NONE');
     return {
       ...noDocument,
-      marks: wasShort && qty >= 0 ? [...marks, 'ONCE_LESS_THAN_NONE'] : marks,
+      marks,
       key: product.uniqueKeyProduct,
       created: product.deviceCreatedDate ?? 0,
       modifiedOn: dayOfMoment(product.device_modified_on),
@@ -43,17 +62,23 @@ export const stock: ListKind<StockRow> = {
       code: product.productCode,
       unit: product.unit,
       minStockQty,
+      begunWith: quantity(qty - received + issued),
+      received,
+      issued,
       qty,
       value,
       missing: quantity(Math.min(0, qty - minStockQty)),
-      isTracked: Boolean(product.enableInvoice),
-      isGone: Boolean(product.enable),
+      isTracked,
+      isGone,
     };
   },
   columns: [
     { field: 'name', titleKey: 'PRODUCT_SERVICES_NAME', kind: 'text', weight: 'strong' },
     { field: 'code', titleKey: 'PRODUCT_SERVICES_CODE', kind: 'text', width: 130, weight: 'soft' },
     { field: 'minStockQty', titleKey: 'MINIMUM_STOCK', kind: 'quantity', width: 120, zero: '–' },
+    { field: 'begunWith', titleKey: 'OPENING_STOCK', kind: 'quantity', zero: '–', isLong: true },
+    { field: 'received', titleKey: 'STOCK_IN', kind: 'quantity', zero: '–', isLong: true },
+    { field: 'issued', titleKey: 'STOCK_OUT', kind: 'quantity', zero: '–', isLong: true },
     { field: 'qty', titleKey: 'IN_STOCK', kind: 'quantity', width: 110 },
     { field: 'missing', titleKey: 'MISSING', kind: 'quantity', width: 110, zero: '–' },
     { field: 'unit', titleKey: 'MEASUREMENT_UNIT', kind: 'text', width: 90, weight: 'soft' },
@@ -63,7 +88,7 @@ export const stock: ListKind<StockRow> = {
   parts: {
     tracked: ({ isTracked, isGone }) => isTracked && !isGone,
     low: ({ isTracked, isGone, missing }) => isTracked && !isGone && missing < 0,
-    untracked: ({ isTracked, isGone }) => !isTracked && !isGone,
+    untracked: ({ isTracked }) => !isTracked,
     gone: ({ isTracked, isGone }) => isTracked && isGone,
   },
 };
@@ -123,7 +148,6 @@ export function mergedStock(source: Source, { kept, duplicate }: ProductMerge): 
   const moved = keys
     .flatMap((key) => [...source.movements(key)])
     .filter(({ order }) => order !== movementOrder.opening)
-    .sort((a, b) => a.day - b.day || a.order - b.order || a.created - b.created)
     .map((movement) => ({ ...movement, product: keys[0] }));
   const steps = stockSteps([...movementsOf('product', kept as Row), ...moved], stockRules(source.office.settings));
   return {

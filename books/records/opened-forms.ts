@@ -176,7 +176,9 @@ export function joinForm(
   // Accounts and products have no key before they are stored.
   if (!opened || !formOf || !uniqueKeyProduct) return { form };
   const [row, other]: (Row | undefined)[] = [uniqueKeyProduct, duplicate].map((name) => office.row(store, name));
-  if (!row || (duplicate && !other)) throw new Refused('DELETED_MEANWHILE');
+  // A deleted product lives on where documents name it.
+  const isGone = !row || (kind === 'product' && row['enable']);
+  if (isGone || (duplicate && !other)) throw new Refused('DELETED_MEANWHILE');
   const before = opened['kept'] ?? opened;
   const joined = joinEdits(before, kept, formOf(row as never, office, before as never, other as never), true);
   return {

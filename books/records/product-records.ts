@@ -195,6 +195,7 @@ export interface CountForm {
 
 export function reconcileRecord(form: CountForm, office: Office): Reconciliation {
   const stored = office.row('reconcile', form.key);
+  if (form.key && !stored) throw new Refused('DELETED_MEANWHILE');
   return {
     ...stored,
     ...envelope(office, stored),

@@ -163,6 +163,14 @@ test('stock with which a product began was there before all else, whenever it wa
   expect(stockOf({ ...rows, reconcile: [counted(stampOf('2024-02-02'), 7)] })).toEqual([6, 22]);
 });
 
+test('of two counts on one day the later one stands, whichever a device has heard of first', () => {
+  const counts = [9, 7].map((found, place) => ({
+    ...counted(stampOf('2024-02-02'), found),
+    uniqueKeyReconcileEntity: `count ${place}`,
+  }));
+  for (const reconcile of [counts, counts.toReversed()]) expect(stockOf({ reconcile })).toEqual([7, 0]);
+});
+
 /** A life of one product in whole units, all of it within three years. */
 function randomHistory(random: () => number): MovementFact[] {
   const some = (most: number) => 1 + Math.floor(random() * most);

@@ -48,11 +48,21 @@ export const stockRules = (
   firstMonth: monthOf(dayOf(settings.fyYearFromDate)),
 });
 
+/**
+ * Two devices may count the same shelf on one day, or write two documents in the same moment: keys tell which came
+ * first, so that all devices show the same stock.
+ */
+const inOrder = (a: MovementFact, b: MovementFact): number =>
+  a.day - b.day ||
+  a.order - b.order ||
+  a.created - b.created ||
+  Number(a.record > b.record) - Number(a.record < b.record);
+
 /** Product by product, as the movements come. */
 function* productSteps(movements: Iterable<MovementFact>, rules: StockRules): Generator<readonly StockStep[]> {
   let together: MovementFact[] = [];
   const valued = (): StockStep[] => {
-    const steps = runningStock(together);
+    const steps = runningStock(together.sort(inOrder));
     if (rules.byAverage) averageCost(steps, rules.firstMonth);
     else firstInFirstOut(steps);
     return steps;

@@ -4,11 +4,15 @@ import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import type { Row } from '../../protocol/rows.ts';
 import { newAccount, newOpeningBalance, type Account } from '../core/accounts.ts';
-import { addDays, stampOf, type Day } from '../core/days.ts';
+import { addDays, dayNumber, stampOf, type Day } from '../core/days.ts';
 import { getDefaultAccounts } from '../core/default-accounts.ts';
 import { generateUUID } from '../core/keys.ts';
 import { round2 } from '../core/rounding.ts';
 import { defaultDeviceSettings } from '../core/settings.ts';
+import { Lists } from '../lists/lists.ts';
+import { everything } from '../lists/prepared-list.ts';
+import type { StockRow } from '../lists/stock.ts';
+import { stockLedger } from '../lists/stock-ledger.ts';
 import { amounts, lineAmounts, refusalOf, sumOf, type Tax } from '../records/amounts.ts';
 import { balanceOf, signed } from '../records/balances.ts';
 import { deletionOf } from '../records/deletion.ts';
@@ -33,6 +37,7 @@ const chance = (share: number) => random() < share;
 const pick = <T>(rows: readonly T[]): T => rows[upTo(rows.length)];
 const money = (most: number) => round2(random() * most + 0.01);
 
+const wording = { language: 'en', words: {}, currencyFormat: 0, currencySymbol: '$', dateFormat: 0 };
 const firstDay = '2026-01-01';
 const day = () => addDays(firstDay, upTo(120));
 const folder = mkdtempSync(join(tmpdir(), 'quirewell-statements-'));
@@ -209,6 +214,23 @@ const byStockChange = ({ sale, saleReturn, purchase, openingStock, closingStock,
 const byCost = ({ sale, saleReturn, cost, expense }: ProfitAndLoss) =>
   round2(sale.total - saleReturn.total - cost.tracked.total - cost.losses.total - cost.others.total - expense.total);
 
+/** List, ledger, editor and balance sheet say the same of what is on the shelves. */
+function checkStock({ reader }: Business): void {
+  const whole = { wording, from: 0, to: 99 };
+  const lists = new Lists(reader);
+  const stocks = ['tracked', 'gone', 'untracked'].map(
+    (part) => lists.rows({ list: 'stock', query: { ...everything, part }, ...whole }).rows as readonly StockRow[],
+  );
+  for (const { key, qty, value, received, issued } of stocks.flat()) {
+    const { rows } = stockLedger(reader, { product: key, from: '', to: '', newestFirst: false, view: whole, wording });
+    expect(rows.at(-1)).toMatchObject({ qty, value, received, issued });
+    expect(reader.facts.stockOf(key, dayNumber(stampOf(firstDay)))).toBe(qty);
+  }
+  const { categories } = balanceSheet(reader, { from: '', to: '' }).assets;
+  const shelves = categories.flatMap(({ groups }) => groups).find(({ title }) => title === 'Current Stock');
+  expect(shelves?.total ?? 0).toBe(round2(sumOf([...stocks[0], ...stocks[1]], ({ value }) => value)));
+}
+
 function check({ reader }: Business, cuts: readonly Day[]): void {
   const whole = profitAndLoss(reader, '', '');
   const spans = [...cuts, ''].map((to, place) => ({ from: place ? addDays(cuts[place - 1], 1) : '', to }));
@@ -243,7 +265,7 @@ function check({ reader }: Business, cuts: readonly Day[]): void {
 }
 
 test(
-  'over thousands of businesses sheets balance, both ways to the profit meet, and periods add up',
+  'over thousands of businesses sheets balance, both ways to the profit meet, periods add up, and stock is one',
   { timeout: 600_000 },
   () => {
     for (let round = 0; round < 40; round++) {
@@ -254,6 +276,7 @@ test(
         const cut = day();
         check(business, [cut, addDays(cut, 1 + upTo(40))]);
       }
+      checkStock(business);
     }
   },
 );

@@ -1,12 +1,7 @@
 import type { Day } from '../core/days.ts';
-import { movementOrder } from '../records/facts.ts';
+import { isCounted } from '../lists/stock.ts';
 import type { Product } from '../records/record-types.ts';
 import type { Source } from '../records/source.ts';
-
-function isUsed(product: string, books: Source): boolean {
-  for (const { order } of books.movements(product)) if (order !== movementOrder.opening) return true;
-  return false;
-}
 
 /** Whether more of some product was sold, up to a day, than there was: nobody knows what it has cost. */
 export function wasStockShort(books: Source, until: Day | ''): boolean {
@@ -15,14 +10,12 @@ export function wasStockShort(books: Source, until: Day | ''): boolean {
   return [...tracked.keys()].some((product) => stocks?.get(product)?.wasShort);
 }
 
-/** The products whose stock counts, by their keys. A deleted one still does while any record names it. */
+/** The products whose stock counts, by their keys. */
 export function trackedProducts(books: Source, all?: readonly Product[]): ReadonlyMap<string, Product> {
   if (!books.office.settings.inventoryEnable) return new Map();
   const products = all ?? ([...books.records('product')] as unknown as Product[]);
   return new Map(
-    products
-      .filter((product) => product.enableInvoice && (!product.enable || isUsed(product.uniqueKeyProduct, books)))
-      .map((product) => [product.uniqueKeyProduct, product]),
+    products.filter((product) => isCounted(books, product)).map((product) => [product.uniqueKeyProduct, product]),
   );
 }
 

@@ -476,7 +476,7 @@ export class Facts {
     if (id === undefined) return 0;
     const [day, counted] = (this.file.one(
       `SELECT day, qty FROM movement WHERE product = ? AND sort = ${movementOrder.count} AND day >= ?
-       ORDER BY day DESC, created DESC`,
+       ORDER BY day DESC, created DESC, record DESC`,
       ...[id, firstDay],
     ) ?? [-1e9, 0]) as [number, number];
     const [moved] = this.file.one(

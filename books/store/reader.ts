@@ -167,11 +167,11 @@ export class Reader implements Source {
   }
 
   recordedDays(): RecordedDays {
-    const posted = this.facts.postedDays();
+    const known = [...(this.facts.postedDays() ?? []), this.facts.lastDay() ?? []].flat();
     const orders = (['estimate', 'saleOrder', 'purchaseOrder'] as const).flatMap((store) =>
       this.file.all(`SELECT json_extract(record, '$.createDate') FROM ${store}`).map(([stamp]) => Number(stamp)),
     );
-    const days = [...(posted ?? []), ...orders.filter((stamp) => stamp > 0).map(dayNumber)];
+    const days = [...known, ...orders.filter((stamp) => stamp > 0).map(dayNumber)];
     const named = (day: number) => (Number.isFinite(day) ? dayNumbered(day) : '');
     return {
       first: named(Math.min(...days)),

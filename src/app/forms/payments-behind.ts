@@ -3,3 +3,9 @@ import type { ActivatedRouteSnapshot } from '@angular/router';
 /** The list of payments, for whoever came from there to the record that a payment belongs to. */
 export const paymentsBehind = ({ queryParams }: ActivatedRouteSnapshot): string | undefined =>
   queryParams['redirectType'] === 'payment' ? `/payments/${queryParams['paymentType']}` : undefined;
+
+/** The ledger of a product, for whoever came from there to a document that has moved it. */
+export const stockBehind = ({ queryParams }: ActivatedRouteSnapshot): string | undefined =>
+  queryParams['redirectType'] === 'stock'
+    ? `/inventory/inventory-status?product=${encodeURIComponent(queryParams['product'])}`
+    : undefined;

@@ -5,14 +5,15 @@ import { stampOf, type Day } from '../../../books/core/days.ts';
 import { numberText } from '../../../books/core/money-text.ts';
 import type { Shelf } from '../../../books/lists/stock.ts';
 import type { StockLedgerRow } from '../../../books/lists/stock-ledger.ts';
-import { dayOfCount } from '../../../books/records/facts.ts';
+import { dayOfCount, movementOrder } from '../../../books/records/facts.ts';
 import type { Reconciliation } from '../../../books/records/record-types.ts';
 import { quantity } from '../../../books/records/stock.ts';
 import { DayInput } from '../core/look/day-input.ts';
 import { DialogFrame } from '../core/look/dialog-frame.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { CommonService } from '../core/services/common.ts';
-import { earliestDay } from '../forms/services/first-date.ts';
+import { NotificationService } from '../core/services/notification.ts';
+import { earliestDay, pastDay } from '../forms/services/first-date.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import { ListDesk } from '../lists/list-desk.ts';
 
@@ -39,11 +40,12 @@ export interface RecordedEntry {
         <label class="field">
           <span>{{ 'DATE' | transloco }}</span>
           <app-day-input
+            #date
             required
             [earliest]="firstDay"
             [value]="day()"
             [invalid]="!!problem()"
-            (valueChange)="day.set($event!); problem.set(null)"
+            (valueChange)="choose($event!, date)"
           />
           @if (problem(); as key) {
             <p class="error" role="alert">{{ key | transloco }}</p>
@@ -84,6 +86,7 @@ export class RecordedDialog {
   private readonly common = inject(CommonService);
   private readonly desk = inject(RecordDesk);
   private readonly lists = inject(ListDesk);
+  private readonly notices = inject(NotificationService);
   private readonly settings = this.desk.office().settings;
 
   protected readonly firstDay = earliestDay(this.desk.office());
@@ -91,47 +94,56 @@ export class RecordedDialog {
   protected readonly day = signal<Day>(this.recordedOn);
   protected readonly problem = signal<string | null>(null);
   protected readonly isSaving = signal(false);
+  /** Counts may have a type of their own. */
+  private readonly isLoss = this.entry.record.type === movementOrder.loss;
   protected readonly facts = this.describe();
 
   private describe(): { titleKey: string; text: string }[] {
     const { record, line } = this.entry;
-    const isLoss = record.type !== undefined;
     const before = line.qty === null ? null : quantity(line.qty - (line.received ?? 0) + (line.issued ?? 0));
     const amount = (value: number | null) => (value === null ? '' : numberText(value, this.settings));
     return [
-      { titleKey: isLoss ? 'IN_STOCK' : 'SHOULD_BE_THERE', text: amount(before) },
-      { titleKey: isLoss ? 'LOST' : 'COUNTED', text: amount(record.physicalStock) },
+      { titleKey: this.isLoss ? 'IN_STOCK' : 'SHOULD_BE_THERE', text: amount(before) },
+      { titleKey: this.isLoss ? 'LOST' : 'COUNTED', text: amount(record.physicalStock) },
       { titleKey: 'NOTE', text: record.comment },
     ].filter(({ text }) => text);
   }
 
+  protected choose(typed: Day, field: DayInput): void {
+    const day = pastDay(typed, this.desk.office());
+    this.day.set(day);
+    field.value.set(day);
+    this.problem.set(null);
+  }
+
   /** Only the day can be another one: what was found or lost is known to whoever was there. */
   protected async save(): Promise<void> {
-    const { record, name } = this.entry;
     if (this.isSaving()) return;
     if (this.day() === this.recordedOn) return this.dialog.close();
     this.isSaving.set(true);
-    this.problem.set(await this.problemOn(this.day()));
-    if (!this.problem()) {
-      const { uniqueKeyReconcileEntity: key, uniqueKeyProductEntity: product, physicalStock: qty, comment } = record;
-      const date = stampOf(this.day());
-      const saved = await this.desk.save('counts', [
-        { key, product, qty, comment, date, lossReason: record.lossComment },
-      ]);
-      if (this.common.processResponse(saved, { key: 'SAVED_NAMED', of: { name } })) this.dialog.close();
-    }
+    await this.move().catch((error) => {
+      console.error(error);
+      this.notices.error('SOMETHING_WENT_WRONG', true);
+    });
     this.isSaving.set(false);
   }
 
+  private async move(): Promise<void> {
+    const { record, name } = this.entry;
+    this.problem.set(await this.problemOn(this.day()));
+    if (!this.problem()) {
+      const { uniqueKeyReconcileEntity: key, uniqueKeyProductEntity: product, physicalStock: qty, comment } = record;
+      const lossReason = this.isLoss ? record.lossComment : undefined;
+      const form = { key, product, qty, comment, date: stampOf(this.day()), lossReason };
+      const saved = await this.desk.save('counts', [form]);
+      if (this.common.processResponse(saved, { key: 'SAVED_NAMED', of: { name } })) this.dialog.close();
+    }
+  }
+
   private async problemOn(day: Day): Promise<string | null> {
-    const {
-      uniqueKeyProductEntity: product,
-      uniqueKeyReconcileEntity: record,
-      type,
-      physicalStock,
-    } = this.entry.record;
+    const { uniqueKeyProductEntity: product, uniqueKeyReconcileEntity: record, physicalStock } = this.entry.record;
     const shelf = await this.lists.ask<Shelf>('shelfWithout', { day, product, record });
     if (shelf.isRecorded) return 'ALREADY_RECORDED';
-    return type !== undefined && physicalStock > shelf.qty ? 'MORE_LOST_THAN_THERE' : null;
+    return this.isLoss && physicalStock > shelf.qty ? 'MORE_LOST_THAN_THERE' : null;
   }
 }

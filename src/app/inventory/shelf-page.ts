@@ -1,13 +1,13 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
-import { dayOf, stampOf, type Day } from '../../../books/core/days.ts';
+import { stampOf, today, type Day } from '../../../books/core/days.ts';
 import type { ListRow } from '../../../books/lists/prepared-list.ts';
 import type { Shelf } from '../../../books/lists/stock.ts';
 import { DayInput } from '../core/look/day-input.ts';
 import { CommonService, firstNames } from '../core/services/common.ts';
 import { NotificationService } from '../core/services/notification.ts';
-import { earliestDay, firstDate } from '../forms/services/first-date.ts';
+import { earliestDay, pastDay } from '../forms/services/first-date.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import { byName, noteOf, TypedPage } from '../forms/typed-page.ts';
 import type { TypedRows } from '../forms/typed-table.ts';
@@ -38,11 +38,12 @@ const namesOf = (entries: readonly { row: ShelfRow }[]) => ({ list: firstNames(e
       (leave)="leave()"
     >
       <app-day-input
+        #date
         required
         [label]="'DATE' | transloco"
         [earliest]="firstDay()"
         [value]="day()"
-        (valueChange)="choose($event!)"
+        (valueChange)="choose($event!, date)"
       />
     </app-typed-page>
   `,
@@ -67,9 +68,7 @@ export class ShelfPage {
   private readonly say = (key: string, of?: object): string => this.texts.translate<string>(key, of);
 
   protected readonly firstDay = computed(() => earliestDay(this.desk.office()));
-  /** Nothing was there before the books began, and nobody knows what will be there tomorrow. */
-  private readonly lastDay = computed(() => dayOf(firstDate(this.desk.office())));
-  protected readonly day = signal<Day>(this.lastDay());
+  protected readonly day = signal<Day>(pastDay(today(), this.desk.office()));
   protected readonly asked = new AskedSlice<ListRow, Shelf[]>(() => ({ day: this.day() }), 'shelves');
   protected readonly columns = computed(() => this.work().columns(this.say));
   protected readonly rows = computed<ShelfRow[]>(() => {
@@ -105,9 +104,10 @@ export class ShelfPage {
   });
   protected readonly isSaving = signal(false);
 
-  protected choose(day: Day): void {
-    const [first, last] = [this.firstDay(), this.lastDay()];
-    this.day.set(day < first ? first : day > last ? last : day);
+  protected choose(typed: Day, field: DayInput): void {
+    const day = pastDay(typed, this.desk.office());
+    this.day.set(day);
+    field.value.set(day);
   }
 
   protected async save(): Promise<void> {

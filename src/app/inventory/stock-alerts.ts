@@ -30,6 +30,10 @@ export class StockAlerts {
         run: ({ key }) => void this.router.navigate(['/products', key, 'edit']),
       },
     ],
-    report: { titleKey: 'STOCK_ALERTS', name: 'Stock Alerts' },
+    report: {
+      titleKey: 'STOCK_ALERTS',
+      name: 'Stock Alerts',
+      fields: ['name', 'code', 'minStockQty', 'qty', 'missing', 'unit', 'value'],
+    },
   };
 }

@@ -60,8 +60,9 @@ export class StockLedger extends LedgerView<StockLedgerRow, StockLedgerAnswer> {
   /** A document opens as its voucher; what was counted or lost has none. */
   protected open(line: StockLedgerRow): void {
     if (!line.key) return;
+    const query = `?redirectType=stock&product=${encodeURIComponent(this.product())}`;
     if (line.key.startsWith('reconcile ')) void this.openRecorded(line);
-    else void this.vouchers.open({ key: line.key });
+    else void this.vouchers.open({ key: line.key, query });
   }
 
   private async openRecorded(line: StockLedgerRow): Promise<void> {

@@ -1,4 +1,15 @@
-import { Component, computed, effect, inject, input, linkedSignal, signal, untracked, viewChild } from '@angular/core';
+import {
+  afterRenderEffect,
+  Component,
+  computed,
+  inject,
+  input,
+  linkedSignal,
+  signal,
+  untracked,
+  viewChild,
+  type WritableSignal,
+} from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { cellText, type Column, type TitledTable } from '../../../books/core/table.ts';
@@ -13,6 +24,11 @@ import { NotYet } from '../lists/not-yet.ts';
 import { firstView, TableView } from '../lists/table-view.ts';
 import { TakeAlong } from '../lists/take-along.ts';
 import { StockLedger } from './stock-ledger.ts';
+
+interface ChosenBy {
+  product: string | undefined;
+  slice: Slice<StockRow> | null;
+}
 
 const byName: Query['sort'] = { field: 'name', ascending: true };
 
@@ -43,20 +59,31 @@ export class StockPage {
   private readonly texts = inject(TranslocoService);
   private readonly table = viewChild<TableView<StockRow>>(TableView);
 
+  protected readonly part = signal('tracked');
+  protected readonly term = signal('');
+  /** Each tells how much of what is looked for it holds. */
   protected readonly parts = [
     { part: 'tracked', titleKey: 'TRACKED' },
     { part: 'untracked', titleKey: 'NOT_TRACKED' },
     { part: 'gone', titleKey: 'DELETED_STILL_TRACKED' },
-  ];
-  protected readonly part = signal('tracked');
-  protected readonly term = signal('');
+  ].map(({ part, titleKey }) => ({
+    ...{ part, titleKey },
+    counted: new AskedSlice<StockRow>(() => ({
+      list: 'stock',
+      query: { ...everything, part, term: this.term() },
+      ...{ from: 0, to: 0 },
+    })).slice,
+  }));
   protected readonly sort = signal(byName);
   protected readonly view = signal(firstView);
   private readonly wanted = computed(() => ({
     list: 'stock',
     query: { ...everything, part: this.part(), term: this.term(), sort: this.sort() },
   }));
-  protected readonly asked = new AskedSlice<StockRow>(() => ({ ...this.wanted(), ...this.view() }));
+  protected readonly asked = new AskedSlice<StockRow>(() => ({
+    ...{ ...this.wanted(), ...this.view() },
+    chosen: untracked(this.chosen),
+  }));
   protected readonly slice = this.asked.slice;
   protected readonly columns: readonly Column<StockRow>[] = ['name', 'qty', 'value'].map(
     (field) =>
@@ -68,13 +95,24 @@ export class StockPage {
     return cellText(sum, { ...column, zero: undefined }, this.desk.wording());
   });
 
-  protected readonly chosen = linkedSignal(() => this.product() ?? '');
+  /** The ledger follows what is looked for, but for a product that somebody has come for. */
+  protected readonly chosen: WritableSignal<string> = linkedSignal<ChosenBy, string>({
+    source: () => ({ product: this.product(), slice: this.slice() }),
+    computation: ({ product = '', slice }, last) => {
+      const open = last && (last.source.product ?? '') === product ? last.value : product;
+      // Another one may have been chosen since the books were asked.
+      const isMeant = slice?.chosen!.wanted === open && (!open || open !== product);
+      return isMeant ? slice!.chosen!.key : open;
+    },
+  });
 
   constructor() {
-    // Somebody who has chosen nothing sees the first product.
-    effect(() => {
-      const first = this.slice()?.rows[0]?.key;
-      if (!untracked(this.chosen) && first) this.chosen.set(first);
+    // That one may stand far below.
+    const showing = afterRenderEffect(() => {
+      const table = this.table();
+      if (!table) return;
+      untracked(() => table.show(this.slice()!.chosen!.place));
+      showing.destroy();
     });
   }
 
@@ -96,11 +134,23 @@ export class StockPage {
     if (this.table()?.press(keys)) event.preventDefault();
   }
 
+  /** All products, whichever are shown: it is the list that goes to whoever does the accounts. */
   protected readonly whole = async (): Promise<TitledTable<StockRow>> => {
-    const { rows } = await this.desk.ask<Slice<StockRow>>('rows', { ...this.wanted(), from: 0, to: everyRow });
-    const title = this.texts.translate<string>('STOCK');
-    return { name: 'Inventory Report', title, period: '', columns: stock.columns, rows };
+    const say = (key: string) => this.texts.translate<string>(key);
+    const groups = this.parts.map(async ({ part, titleKey }) => {
+      const asked = { list: 'stock', query: { ...everything, part, sort: byName }, from: 0, to: everyRow };
+      const { rows } = await this.desk.ask<Slice<StockRow>>('rows', asked);
+      return [{ look: 'group', name: say(titleKey) } as unknown as StockRow, ...rows];
+    });
+    return {
+      name: 'Inventory Report',
+      title: say('STOCK'),
+      period: say('SHOWING_FOR_ALL_TIME'),
+      columns: stock.columns.filter(({ field }) => onPaper.includes(field)),
+      rows: (await Promise.all(groups)).flat(),
+    };
   };
 }
 
+const onPaper = ['name', 'begunWith', 'received', 'issued', 'qty', 'unit', 'value'];
 const widths: Record<string, number> = { qty: 78, value: 92 };

@@ -203,11 +203,12 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
 
   /** The list as it is found, or what is ticked in it. */
   protected readonly report = async (): Promise<TitledTable<Row>> => {
-    const { name, titleKey, fields } = this.screen().report;
+    const { name, file, titleKey, fields } = this.screen().report;
     const { formatDateValue } = this.filter();
     const hasPeriod = !!this.controls().showDurationList;
     return {
       name,
+      file,
       title: this.say(titleKey),
       period: !hasPeriod
         ? ''

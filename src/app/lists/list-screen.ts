@@ -51,8 +51,9 @@ export interface ListScreen<Name extends ListName = ListName, Row = RowOf<Name>>
   /** The workbook and the printed list; without fields it has all columns. */
   report: {
     titleKey: string;
-    /** The name of the sheet, and of its file. */
+    /** The name of the sheet, and of its file if that has none of its own. */
     name: string;
+    file?: string;
     fields?: readonly (keyof Row & string)[];
   };
   /** Under this name the window remembers whether the list shows notes; without one it has none. */

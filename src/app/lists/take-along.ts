@@ -67,6 +67,6 @@ export class TakeAlong<Row extends object> {
   private async saveWorkbook(table: TitledTable<Row>): Promise<void> {
     const { workbook } = await import('./workbook.ts');
     const say = (key: string, of?: object): string => this.texts.translate(key, of as never);
-    saveFile(await workbook(table, this.desk.wording(), say), `${table.name}.xlsx`);
+    saveFile(await workbook(table, this.desk.wording(), say), `${table.file ?? table.name}.xlsx`);
   }
 }

@@ -17,6 +17,8 @@ export interface VoucherDialogData {
   isFixed?: boolean;
   /** Where it is changed, when that leads back to a list and not to the ledgers. */
   editor?: string;
+  /** What its editor is to know of where it leads back to, as the query of an address. */
+  query?: string;
 }
 
 /** A voucher with all its lines. */
@@ -132,7 +134,7 @@ export class VoucherDialog {
   private readonly say = (key: string): string => this.texts.translate(key);
 
   protected edit(): void {
-    void this.router.navigateByUrl(this.editor()!);
+    void this.router.navigateByUrl(this.editor()! + (this.data.query ?? ''));
     this.dialog.close();
   }
 

@@ -12,8 +12,11 @@ const productPage = () => import('./products/product-page.ts').then((file) => fi
 /** What was deleted since the address was noted leads to the list. */
 const exists =
   (store: 'account' | 'product', parameter: string): CanActivateFn =>
-  ({ params }) =>
-    Boolean(inject(Books).row(store, params[parameter])) || inject(Router).parseUrl(`/${store}s`);
+  ({ params }) => {
+    const row = inject(Books).row(store, params[parameter]);
+    // What is named on documents is only switched off; of accounts that can be changed.
+    return !row || (store === 'product' && row['enable']) ? inject(Router).parseUrl(`/${store}s`) : true;
+  };
 
 /** What cannot become one leads to the list, too. */
 const fitTogether: CanActivateFn = ({ params, queryParams }) => {

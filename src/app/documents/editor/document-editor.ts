@@ -10,7 +10,7 @@ import { NotificationService } from '../../core/services/notification.ts';
 import type { Savings } from '../../../../books/records/savings.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
 import { DocumentNumbers } from '../../forms/change-number.ts';
-import { paymentsBehind } from '../../forms/payments-behind.ts';
+import { paymentsBehind, stockBehind } from '../../forms/payments-behind.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { placeOf } from '../document-screen.ts';
 import { DocumentHead } from './document-head.ts';
@@ -55,7 +55,8 @@ export class DocumentEditor {
   private readonly numbers = inject(DocumentNumbers);
   private readonly route = inject(ActivatedRoute).snapshot;
   /** Where the user came from and goes back to, when that is not the document's own list. */
-  private readonly from: string | undefined = paymentsBehind(this.route) ?? this.route.data['from'];
+  private readonly from: string | undefined =
+    paymentsBehind(this.route) ?? stockBehind(this.route) ?? this.route.data['from'];
 
   private readonly head = viewChild(DocumentHead);
   private readonly lines = viewChild(DocumentLines);

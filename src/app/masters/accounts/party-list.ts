@@ -10,13 +10,13 @@ const customers = {
   titleKey: 'CUSTOMERS',
   emptyTitleKey: 'NO_CUSTOMERS_YET',
   create: { address: '/clients/1/add', titleKey: 'NEW_CUSTOMER' },
-  report: { titleKey: 'CUSTOMERS', name: 'Customer List Report' },
+  report: { titleKey: 'CUSTOMERS', name: 'Customer List Report', file: 'Customer report' },
 };
 const suppliers = {
   titleKey: 'SUPPLIERS',
   emptyTitleKey: 'NO_SUPPLIERS_YET',
   create: { address: '/clients/2/add', titleKey: 'NEW_SUPPLIER' },
-  report: { titleKey: 'SUPPLIERS', name: 'Supplier List Report' },
+  report: { titleKey: 'SUPPLIERS', name: 'Supplier List Report', file: 'Supplier report' },
 };
 
 /** The organisation's customers, or its suppliers. */

@@ -26,10 +26,12 @@ export class ProductListComponent {
     emptyTextKey: 'AUTOMATICALLY_CREATED_TXT',
     open: (row) => this.edit(row),
     remove: (rows) => this.deletion.delete(rows),
+    notesKey: 'products',
     actions: [{ titleKey: 'EDIT', icon: 'edit', keys: 'Ctrl+E', run: (row) => this.edit(row) }],
     report: {
       titleKey: 'PRODUCTS',
       name: 'Product List Report',
+      file: 'Product report',
       fields: [
         'name',
         'code',
