@@ -140,6 +140,40 @@ test('a tax keeps the rates that it was given while its dialog was open', () => 
   expect(taxFormOf(tax as never)).toMatchObject({ initiallyChecked: true, ...rates(20) });
 });
 
+test.each([
+  [
+    'claimed',
+    'inputCredit',
+    (amount: number) => ({
+      payableAccountList: [{ account: party, amount }],
+      receiveAccountList: [{ account: cash, amount }],
+    }),
+  ],
+  [
+    'paid',
+    'taxPayment',
+    (amount: number) => ({ formType: 'payment-sale-tax', taxAccount: party, account: cash, amount }),
+  ],
+])('tax that was %s keeps what it was changed to elsewhere, and stays deleted', (_, kind, sides) => {
+  const form = { key: 't', number: null, date, notes: '', ...sides(40) };
+  const { formatNo: number } = save(kind, form, undefined, 'taxTransactionList');
+  const opened = { ...form, number };
+  save(kind, { ...opened, ...sides(45) }, opened, 'taxTransactionList');
+  const noted = { ...opened, notes: 'For April' };
+  expect(save(kind, noted, opened, 'taxTransactionList')).toMatchObject({
+    narration: 'For April',
+    ledgerEntity: { ledgerDetailList: [{ amount: 45 }, { amount: 45 }] },
+  });
+  expect(tell).not.toHaveBeenCalled();
+
+  void services().delete([['taxTransaction', ['t']]]);
+  expect(services().save({ id: 'late', kind, form: noted, opened })).toEqual({
+    status: 0,
+    refusal: 'DELETED_MEANWHILE',
+  });
+  expect(books.row('taxTransaction', 't')).toBeUndefined();
+});
+
 test("a customer's address is no change of the opening balance", () => {
   const opened = accountFormOf(office().account(party)!);
   save('account', { ...opened, openingBalance: 70, balanceType: 2 }, opened);

@@ -65,6 +65,21 @@ test('what was typed stays until it is saved or given up', async ({ page, progra
   await page.getByRole('link', { name: 'Dashboard' }).click();
   await page.getByRole('button', { name: 'Leave' }).click();
 
+  // Who saves and goes straight on gets there when it is saved, and is not taken back.
+  await page.keyboard.press('Alt+2');
+  await name(page).fill('Lindqvist Interiors');
+  await page.evaluate(() => {
+    const { send } = WebSocket.prototype;
+    WebSocket.prototype.send = function (frame) {
+      WebSocket.prototype.send = send;
+      setTimeout(() => send.call(this, frame), 500);
+    };
+  });
+  await page.keyboard.press('Control+s');
+  await page.getByRole('link', { name: 'Suppliers' }).click();
+  await page.getByRole('heading', { name: 'Suppliers', exact: true }).waitFor();
+  expect(await page.getByText('Saved: Lindqvist Interiors').isVisible()).toBe(true);
+
   // The kind that was chosen in the menu is nothing that anybody would miss.
   await page.getByRole('button', { name: 'New account' }).click();
   await page.getByRole('menuitem', { name: 'Bank' }).click();

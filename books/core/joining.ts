@@ -33,6 +33,8 @@ const goesWith: Record<string, string> = {
   ...{ crDrType: 'openingBalance', balanceType: 'openingBalance', openingBalanceType: 'openingBalance' },
   ...{ openingStockRate: 'openingStockQty', enableInvoice: 'openingStockQty', inventoryEnable: 'openingStockQty' },
   ...{ categoryName: 'unit', uniqueFKCategory: 'unit', isUnitEditable: 'unit' },
+  // Both sides come to the same.
+  receiveAccountList: 'payableAccountList',
 };
 
 /** These repeat the note of their record, and sometimes its day, which is no change of money. */

@@ -103,8 +103,9 @@ test('shelves of a day, what runs low, and what a deleted product leaves behind'
   expect(shelfWithout(reader, { ...loss, day: '2026-05-04' })).toMatchObject({ qty: 5, isRecorded: false });
   expect(shelfWithout(reader, { ...loss, day: '2026-05-20' })).toMatchObject({ qty: 7, isRecorded: true });
   const lists = new Lists(reader);
-  const rowsIn = (part: string) =>
-    lists.rows({ list: 'stock', query: { ...everything, part }, wording, from: 0, to: 9 }).rows.map(({ key }) => key);
+  const find = (part: string) =>
+    lists.rows({ list: 'stock', query: { ...everything, part }, wording, from: 0, to: 9 }).rows;
+  const rowsIn = (part: string) => find(part).map(({ key }) => key);
   expect(reader.lastDay, 'counts have no voucher').toBe('2026-05-20');
   expect(rowsIn('tracked').sort()).toEqual(['milk', 'tea']);
   // Reports leave out what was deleted and no record names.
@@ -114,7 +115,7 @@ test('shelves of a day, what runs low, and what a deleted product leaves behind'
   expect(status).toBe(200);
   reader.refresh([], ['tea']);
   lists.follow(new Set(['tea']), new Set());
-  expect(rowsIn('low')).toEqual(['tea']);
+  expect(find('low')).toMatchObject([{ key: 'tea', begunWith: 10, received: 9, issued: 15, qty: 4 }]);
   expect(productUse(reader, { products: ['tea', 'milk'] })).toEqual([
     { product: 'tea', isTracked: true, qty: 4, value: 0, isUsed: true, isMoved: true },
     { product: 'milk', isTracked: true, qty: 0, value: 0, isUsed: false, isMoved: false },

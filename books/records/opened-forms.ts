@@ -13,6 +13,7 @@ import { joinedOpening } from './merging.ts';
 import type { Office } from './office.ts';
 import { joinedProduct, type ProductForm } from './product-records.ts';
 import type { Payment, Product, RecordStore, Side } from './record-types.ts';
+import { inputCreditFormOf, taxPaymentFormOf } from './transactions.ts';
 import { Refused } from './voucher.ts';
 
 /** Whoever pays at once mostly does it from the same account: cash first, then the bank. */
@@ -137,6 +138,8 @@ const forms: Partial<Record<string, FormOf>> = {
   mergedProducts: (row: Product, _office, _opened, duplicate: Product) => productFormOf(joinedProduct(row, duplicate)),
   tax: (row: Account) => ({ ...taxFormOf(row), key: row.uniqueKeyOfAccount }),
   payment: paymentFormOf,
+  inputCredit: inputCreditFormOf,
+  taxPayment: taxPaymentFormOf,
   ...Object.fromEntries(
     documentNames.map((name) => [
       name,
@@ -151,6 +154,8 @@ const stores: Partial<Record<string, string>> = {
   mergedAccounts: 'account',
   mergedProducts: 'product',
   tax: 'account',
+  inputCredit: 'taxTransaction',
+  taxPayment: 'taxTransaction',
 };
 
 /** A record as it is stored, something of which gives way to an edit. */

@@ -1,11 +1,12 @@
 import { moneyTypes, tax } from '../core/account-types.ts';
+import { dayOf, stampOf } from '../core/days.ts';
 import { round2 } from '../core/rounding.ts';
 import { transactionList } from '../core/transaction-kinds.ts';
 import { capitalPostings, type CapitalPosting, type PostedCapitalKind } from './capital-kinds.ts';
 import { payableKinds, type PayableKindName, type Paying } from './document-payments.ts';
 import type { Office, Saving } from './office.ts';
 import { postingRecords, type TransactionForm } from './posting.ts';
-import { credit, debit, opposite, type Side } from './record-types.ts';
+import { credit, debit, opposite, type Side, type TaxTransaction, type Voucher } from './record-types.ts';
 import { Refused, type Entry } from './voucher.ts';
 
 /** Money of the owner, loans and their interest, deposits, assets and investments. */
@@ -185,11 +186,30 @@ export const journalRecords = (form: JournalForm, office: Office): Saving =>
     office,
   );
 
+/** What stands on one side of a voucher, as it is entered. */
+export const enteredOn = (side: Side, { ledgerDetailList }: Voucher): { account: string; amount: number }[] =>
+  ledgerDetailList
+    .filter(({ drCrType }) => drCrType === side)
+    .map(({ uniqueKeyAccount: account, amount }) => ({ account, amount }));
+
+const enteredIn = (stored: TaxTransaction): TransactionForm => ({
+  key: stored.uniqueKeyTaxTransaction,
+  number: stored.formatNo,
+  date: stampOf(dayOf(stored.createdDate)),
+  notes: stored.narration ?? '',
+});
+
 export interface InputCreditForm extends TransactionForm {
   /** Tax on sales that is owed, and tax on purchases that is set against it. */
   payableAccountList: readonly { account: string; amount: number }[];
   receiveAccountList: readonly { account: string; amount: number }[];
 }
+
+export const inputCreditFormOf = (stored: TaxTransaction): InputCreditForm => ({
+  ...enteredIn(stored),
+  payableAccountList: enteredOn(debit, stored.ledgerEntity),
+  receiveAccountList: enteredOn(credit, stored.ledgerEntity),
+});
 
 const taxFields = (taxTransactionType: number) => (ledgerEntity: { uniqueKeyLedger: string }) => ({
   uniqueKeyLedgerEntry: ledgerEntity.uniqueKeyLedger,
@@ -225,6 +245,14 @@ export interface TaxPaymentForm extends TransactionForm {
   /** The cash or bank account. */
   account: string;
   amount: number;
+}
+
+export function taxPaymentFormOf(stored: TaxTransaction): TaxPaymentForm {
+  const formType = stored.taxTransactionType === 9 ? 'payment-sale-tax' : 'refund-credit-tax-on-purchase';
+  const { side } = taxPayments[formType];
+  const [{ account, amount }] = enteredOn(side, stored.ledgerEntity);
+  const [{ account: taxAccount }] = enteredOn(opposite(side), stored.ledgerEntity);
+  return { ...enteredIn(stored), formType, taxAccount, account, amount };
 }
 
 export function taxPaymentRecords(form: TaxPaymentForm, office: Office): Saving {

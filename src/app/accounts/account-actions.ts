@@ -6,7 +6,7 @@ import type { Account } from '../../../books/core/accounts.ts';
 import { moneyText } from '../../../books/core/money-text.ts';
 import { isBuiltIn } from '../../../books/records/accounts.ts';
 import { balanceOf } from '../../../books/records/balances.ts';
-import { changed } from '../../../books/records/office.ts';
+import { accountFormOf } from '../../../books/records/opened-forms.ts';
 import { CommonService } from '../core/services/common.ts';
 import { NotificationService } from '../core/services/notification.ts';
 import { Lookups } from '../forms/lookups.ts';
@@ -54,7 +54,8 @@ export class AccountActions {
     const name = this.lookups.nameOf(account);
     const title = this.say('CONVERT_ACCOUNT', { name });
     if (!(await this.common.openConfirm({ title, text: this.say(textKey) }))) return;
-    const saved = await this.desk.save('made', { accountList: [{ ...changed(account, { accountType }) }] });
+    const opened = accountFormOf(account);
+    const saved = await this.desk.save('account', { ...opened, accountType }, opened);
     this.common.processResponse(saved, { key: 'SAVED_NAMED', of: { name } });
   }
 

@@ -16,6 +16,7 @@ import { RouterLink, RouterLinkActive } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { closingDay } from '../../../books/core/days.ts';
 import { narrowing } from '../../../books/core/filter-controls.ts';
+import type { ListFilter } from '../../../books/core/list-filter.ts';
 import { cellText, type Column, type TitledTable } from '../../../books/core/table.ts';
 import { dayLabel } from '../../../books/core/typed-day.ts';
 import type { AccountsAnswer, ShownAccount } from '../../../books/lists/account-lists.ts';
@@ -81,8 +82,12 @@ export class AccountListComponent {
 
   protected readonly screen = computed(() => accountScreens[this.part()]);
   private readonly what = computed(() => accountPart(this.part()));
-  /** The balances of some parts are those of the period that the ledger shows. */
-  protected readonly filter = signal(firstFilter({ showDurationList: true }, inject(Books)));
+  private readonly books = inject(Books);
+  /** The balances of some parts are those of the period that the ledger shows; once that is gone, of the usual one. */
+  protected readonly filter = linkedSignal<boolean, ListFilter>({
+    source: () => !this.chosen(),
+    computation: (isGone, last) => (last && !isGone ? last.value : firstFilter({ showDurationList: true }, this.books)),
+  });
   protected readonly term = signal('');
   protected readonly sort = signal({ field: 'name', ascending: true });
   protected readonly view = signal(firstView);
@@ -106,6 +111,12 @@ export class AccountListComponent {
     const { sum: balance, count } = this.list()!;
     const column = { field: 'balance', titleKey: '', kind: 'money' } as const;
     return { amount: this.what().sign ? cellText({ balance }, column, this.desk.wording()) : '', count };
+  });
+  /** The last day that they count, where that is another one than the last of all. */
+  protected readonly asOn = computed(() => {
+    const { to } = this.wanted();
+    const { dateFormat, language } = this.desk.wording();
+    return to && dayLabel(to, dateFormat === 1, language);
   });
 
   /** Whoever comes back from a form, or from another list, finds the same account; its ledger comes with the list. */

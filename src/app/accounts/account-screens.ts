@@ -12,11 +12,12 @@ interface AccountScreen {
   newType: number;
   /** What is recorded from here. */
   forms?: readonly Tab[];
+  /** What to do while there are none. */
+  emptyKey?: string;
 }
 
 const owed = {
   titleKey: 'WHO_OWES_WHOM',
-  formType: 'receivable-Payable',
   tabs: [
     { titleKey: 'THEY_OWE_US', address: '/accounts/receivable-payable/1' },
     { titleKey: 'WE_OWE_THEM', address: '/accounts/receivable-payable/2' },
@@ -30,12 +31,13 @@ export const accountScreens: Record<AccountPart, AccountScreen> = {
     titleKey: 'TAX_ACCOUNTS',
     formType: 'tax-account',
     newType: tax,
+    emptyKey: 'NO_TAX_ACCOUNTS',
     forms: [
       { titleKey: 'INPUT_CREDIT_TAX_ON_PURCHASE', address: '/accounts/add-input-credit-tax' },
       { titleKey: 'PAYMENT_OF_SALES_TAX', address: '/accounts/add-payment-sale-tax' },
       { titleKey: 'REFUND_INPUT_CREDITS_AGAINST_TAX_ON_PUR', address: '/accounts/add-refund-credit-tax-on-purchase' },
     ],
   },
-  receivable: { ...owed, newType: customer },
-  payable: { ...owed, newType: supplier },
+  receivable: { ...owed, formType: 'receivable-Payable', newType: customer },
+  payable: { ...owed, formType: 'payable', newType: supplier },
 };

@@ -2,6 +2,7 @@ import { moneyTypes } from '../../../books/core/account-types.ts';
 import type { Account } from '../../../books/core/accounts.ts';
 import type { Series } from '../../../books/core/numbering.ts';
 import type { FormOf } from '../../../books/records/savings.ts';
+import { enteredOn } from '../../../books/records/transactions.ts';
 import { credit, debit, type Side, type Voucher } from '../../../books/records/record-types.ts';
 
 /** A tax or an account, and how much goes there or comes from there. */
@@ -31,10 +32,11 @@ interface TaxKind {
   formType?: FormOf<'taxPayment'>['formType'];
 }
 
+/** What was gathered of a tax is settled, also when nobody charges it any more. */
 const isOnSales = ({ taxDetailEntity }: Account): boolean => taxDetailEntity?.['taxType'] === 1;
 const isClaimed = ({ taxDetailEntity }: Account): boolean =>
   taxDetailEntity?.['taxType'] === 2 && !!taxDetailEntity['taxCredit'];
-const isMoney = ({ accountType }: Account): boolean => moneyTypes.includes(accountType);
+const isMoney = ({ accountType, enable }: Account): boolean => moneyTypes.includes(accountType) && !enable;
 
 /** What becomes of the taxes that documents have gathered. */
 export const taxKinds = {
@@ -74,9 +76,5 @@ export const taxKind = (name: TaxKindName): TaxKind => taxKinds[name];
 export const emptyRow: TaxRow = { account: '', amount: null };
 
 /** The rows of a stored voucher, side by side. */
-export const rowsOf = ({ sides }: TaxKind, { ledgerDetailList }: Voucher): TaxRow[][] =>
-  sides.map(({ side }) =>
-    ledgerDetailList
-      .filter(({ drCrType }) => drCrType === side)
-      .map(({ uniqueKeyAccount, amount }) => ({ account: uniqueKeyAccount, amount })),
-  );
+export const rowsOf = ({ sides }: TaxKind, voucher: Voucher): TaxRow[][] =>
+  sides.map(({ side }) => enteredOn(side, voucher));

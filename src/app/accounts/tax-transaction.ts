@@ -2,10 +2,11 @@ import { Component, computed, effect, inject, input, signal, untracked } from '@
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { Account } from '../../../books/core/accounts.ts';
-import { dayOf, stampOf, today, type Day } from '../../../books/core/days.ts';
+import { dayOf, stampOf, type Day } from '../../../books/core/days.ts';
 import { generateUUID } from '../../../books/core/keys.ts';
 import { round2 } from '../../../books/core/rounding.ts';
 import { sumOf } from '../../../books/records/amounts.ts';
+import type { Office } from '../../../books/records/office.ts';
 import type { TaxTransaction } from '../../../books/records/record-types.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
 import { DayInput } from '../core/look/day-input.ts';
@@ -13,7 +14,7 @@ import { Icon } from '../core/look/icon.ts';
 import { Picker } from '../core/look/picker.ts';
 import { CommonService } from '../core/services/common.ts';
 import { paymentsBehind } from '../forms/payments-behind.ts';
-import { earliestDay } from '../forms/services/first-date.ts';
+import { earliestDay, firstDate } from '../forms/services/first-date.ts';
 import { AskedDossier } from '../forms/asked-dossier.ts';
 import { FormPage } from '../forms/form-page.ts';
 import { Lookups } from '../forms/lookups.ts';
@@ -30,10 +31,10 @@ interface Form {
   sides: readonly (readonly TaxRow[])[];
 }
 
-const emptyForm = (): Form => ({
+const emptyForm = (office: Office): Form => ({
   key: generateUUID('TaxTransaction'),
   number: null,
-  day: today(),
+  day: dayOf(firstDate(office)),
   notes: '',
   sides: [[emptyRow], [emptyRow]],
 });
@@ -71,10 +72,10 @@ export class TaxTransactionComponent {
         TaxTransaction | undefined,
   );
 
-  private readonly start = signal<Form>(emptyForm());
+  private readonly start = signal<Form>(emptyForm(this.desk.office()));
   protected readonly form = signal<Form>(this.start());
   protected readonly problem = signal<string | null>(null);
-  protected readonly isSaving = signal(false);
+  protected readonly entries = inject(UnsavedEntries).watch(() => this.form() !== this.start());
   protected readonly number = computed(
     () => this.form().number ?? this.asked.dossier().numbers[this.what().series]?.[0] ?? '',
   );
@@ -88,15 +89,12 @@ export class TaxTransactionComponent {
       return this.desk
         .office()
         .rows('account')
-        .filter(
-          (account: Account) => (offers(account) && !account.enable) || named.includes(account.uniqueKeyOfAccount),
-        )
+        .filter((account: Account) => offers(account) || named.includes(account.uniqueKeyOfAccount))
         .map((account) => ({ key: account.uniqueKeyOfAccount, name: this.lookups.nameOf(account) }));
     }),
   );
 
   constructor() {
-    inject(UnsavedEntries).watch({ isUnsaved: () => this.form() !== this.start() && !this.isSaving() });
     // What comes from other devices leaves a form as it is that somebody has begun to change.
     effect(() => {
       const stored = this.stored();
@@ -146,29 +144,46 @@ export class TaxTransactionComponent {
     return isEqual ? null : 'BALANCE_TAX_PAYABLE_AND_RECEIVABLE_AMOUNT';
   }
 
-  protected async save(): Promise<void> {
-    if (this.isSaving()) return;
+  protected readonly store = async (): Promise<boolean> => {
     this.problem.set(this.check());
-    if (this.problem()) return;
-    this.isSaving.set(true);
+    if (this.problem()) return false;
     const saved = await this.send();
     const number = saved.status === 200 ? saved.data['taxTransactionList'][0]['formatNo'] : '';
-    if (this.common.processResponse(saved, { key: 'TAX_TRANSACTION_SAVED', of: { number } })) this.leave();
-    else this.isSaving.set(false);
-  }
+    const isStored = this.common.processResponse(saved, { key: 'TAX_TRANSACTION_SAVED', of: { number } });
+    if (isStored && !this.router.currentNavigation()) this.leave();
+    return isStored;
+  };
 
   private send() {
-    const { key, number, day, notes, sides } = this.form();
-    const common = { key, number, notes, date: stampOf(day) };
-    const [first, second] = sides.map((rows) =>
-      rows.map(({ account, amount }) => ({ account, amount: round2(amount ?? 0) })),
-    );
     const { formType } = this.what();
+    const form = this.entered(this.form());
+    const opened = this.editTransactionId() && this.entered(this.start());
     if (!formType) {
-      return this.desk.save('inputCredit', { ...common, receiveAccountList: first, payableAccountList: second });
+      const creditOf = ({ sides: [from, to], ...common }: typeof form) => ({
+        ...common,
+        receiveAccountList: from,
+        payableAccountList: to,
+      });
+      return this.desk.save('inputCredit', creditOf(form), opened ? creditOf(opened) : undefined);
     }
-    const [{ account: taxAccount, amount }] = first;
-    return this.desk.save('taxPayment', { ...common, formType, taxAccount, amount, account: second[0].account });
+    const paymentOf = ({ sides: [[tax], [money]], ...common }: typeof form) => ({
+      ...common,
+      formType,
+      taxAccount: tax.account,
+      account: money.account,
+      amount: tax.amount,
+    });
+    return this.desk.save('taxPayment', paymentOf(form), opened ? paymentOf(opened) : undefined);
+  }
+
+  /** An edit stays one of its own record, also when that is gone. */
+  private entered({ key, day, sides, ...form }: Form) {
+    return {
+      ...form,
+      key: this.editTransactionId() ?? key,
+      date: stampOf(day),
+      sides: sides.map((rows) => rows.map(({ account, amount }) => ({ account, amount: round2(amount ?? 0) }))),
+    };
   }
 
   protected leave(): void {

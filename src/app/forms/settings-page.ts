@@ -34,8 +34,8 @@ export interface SettingsScreen {
     <app-form-page
       [heading]="screen().titleKey | transloco"
       [saveText]="'SAVE' | transloco"
-      [isSaving]="isSaving()"
-      (save)="save()"
+      [isSaving]="entries.isSaving()"
+      (save)="entries.save(store)"
       (leave)="changes.set({})"
     >
       @for (field of fields(); track field.field) {
@@ -101,27 +101,20 @@ export class SettingsPage {
   private readonly service = inject(SettingService);
 
   protected readonly changes = signal<Changes>({});
-  protected readonly isSaving = signal(false);
+  protected readonly entries = inject(UnsavedEntries).watch(() => Object.keys(this.changes()).length > 0);
   /** As they will be. */
   protected readonly settings = computed<DeviceSettings>(() => ({ ...this.desk.office().settings, ...this.changes() }));
   protected readonly fields = computed(() =>
     this.screen().fields.filter(({ needs }) => !needs || this.settings()[needs]),
   );
 
-  constructor() {
-    inject(UnsavedEntries).watch({ isUnsaved: () => Object.keys(this.changes()).length > 0 && !this.isSaving() });
-  }
-
   protected change({ field, brings }: SettingField, value: unknown): void {
     this.changes.update((changes) => ({ ...changes, ...brings?.(value), [field]: value }));
   }
 
-  protected async save(): Promise<void> {
-    if (this.isSaving()) return;
-    this.isSaving.set(true);
+  protected readonly store = async (): Promise<void> => {
     const isSaved = await this.service.changeSettings(this.changes());
     this.common.processResponse({ status: isSaved ? 200 : 0 }, { key: 'SETTINGS_SAVED' });
     if (isSaved) this.changes.set({});
-    this.isSaving.set(false);
-  }
+  };
 }

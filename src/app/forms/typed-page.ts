@@ -1,5 +1,4 @@
 import {
-  booleanAttribute,
   Component,
   computed,
   effect,
@@ -7,7 +6,6 @@ import {
   inject,
   input,
   model,
-  output,
   signal,
   untracked,
   viewChild,
@@ -73,9 +71,9 @@ export function byName<Row extends TypedRow>(rows: readonly Row[]): Row[] {
         type="button"
         class="btn main"
         [disabled]="!count()"
-        [loadingBtn]="isSaving()"
+        [loadingBtn]="entries.isSaving()"
         [loadingText]="'SAVING' | transloco"
-        (click)="save.emit()"
+        (click)="entries.save(store())"
       >
         {{ saveKey() | transloco: { count: count() } }}
       </button>
@@ -98,8 +96,9 @@ export class TypedPage<Row extends TypedRow> {
   /** How many rows there are to save. */
   readonly count = input.required<number>();
   readonly isThere = input(true);
-  readonly isSaving = input(false, { transform: booleanAttribute });
-  readonly save = output<void>();
+  /** Stores what was typed; answers whether the page has done its work. */
+  readonly store = input.required<() => Promise<boolean | void>>();
+  protected readonly entries = inject(UnsavedEntries).watch(() => this.count() > 0);
   protected readonly escape = inject(LeavesByEscape);
 
   private readonly table = viewChild<TypedTable<Row>>(TypedTable);
@@ -119,7 +118,6 @@ export class TypedPage<Row extends TypedRow> {
   });
 
   constructor() {
-    inject(UnsavedEntries).watch({ isUnsaved: () => this.count() > 0 && !this.isSaving() });
     // Typing begins as soon as there is something to type in.
     const begun = effect(() => {
       if (!this.table()) return;

@@ -1,17 +1,42 @@
-import { DestroyRef, inject, Injectable } from '@angular/core';
+import { DestroyRef, inject, Injectable, signal } from '@angular/core';
 import type { Route } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
 import { CommonService } from '../core/services/common.ts';
+import { NotificationService } from '../core/services/notification.ts';
 import { RecordDesk } from './services/record-desk.ts';
 
-interface Form {
-  /** Whether something was entered that is not stored. */
-  isUnsaved: () => boolean;
-  /**
-   * Settles when the save that is under way has ended, not later: what is just being saved is in danger only when that
-   * fails, and the form then knows that the user is on the way to another screen.
-   */
-  saving?: () => Promise<unknown>;
+/**
+ * A form that is open, with its saves. Whoever goes to another screen meanwhile waits until the save has ended: the form
+ * then finds a navigation under way, and leads nowhere itself.
+ */
+class OpenForm {
+  readonly isUnsaved: () => boolean;
+  private readonly notices: NotificationService;
+  /** Still so when the form has done its work, until it is gone: what is typed there meanwhile is no other record. */
+  readonly isSaving = signal(false);
+  isDone = false;
+  saving: Promise<unknown> = Promise.resolve();
+
+  constructor(isUnsaved: () => boolean, notices: NotificationService) {
+    this.isUnsaved = isUnsaved;
+    this.notices = notices;
+  }
+
+  /** Pressed twice, it saves once. `store` answers whether the form has done its work, or what came of it. */
+  async save<Stored>(store: () => Promise<Stored>): Promise<Stored | null> {
+    if (this.isSaving()) return null;
+    this.isSaving.set(true);
+    const saving = store().catch((error) => {
+      console.error(error);
+      this.notices.error('SOMETHING_WENT_WRONG', true);
+      return null;
+    });
+    this.saving = saving;
+    const stored = await saving;
+    this.isDone = !!stored;
+    this.isSaving.set(this.isDone);
+    return stored;
+  }
 }
 
 /** Every form that is open says so here; none of them closes over what was entered without a question. */
@@ -19,22 +44,30 @@ interface Form {
 export class UnsavedEntries {
   private readonly common = inject(CommonService);
   private readonly desk = inject(RecordDesk);
+  private readonly notices = inject(NotificationService);
   private readonly texts = inject(TranslocoService);
-  private readonly forms = new Set<Form>();
+  private readonly forms = new Set<OpenForm>();
 
   constructor() {
     window.addEventListener('beforeunload', (event) => this.isInDanger() && event.preventDefault());
   }
 
-  /** For as long as the form is shown. */
-  watch(form: Form): void {
+  /** For as long as the form is shown; `isUnsaved` says whether something was entered that is not stored. */
+  watch(isUnsaved: () => boolean): OpenForm {
+    const form = new OpenForm(isUnsaved, this.notices);
     this.forms.add(form);
     inject(DestroyRef).onDestroy(() => this.forms.delete(form));
+    return form;
   }
 
   /** Whether the screen may close: nothing is lost, or the user gives it up. */
   async mayLeave(): Promise<boolean> {
-    await Promise.all([...this.forms].map((form) => form.saving?.()));
+    const saving = [...this.forms].filter(({ isSaving }) => isSaving());
+    if (saving.length) {
+      await Promise.all(saving.map((form) => form.saving));
+      // What follows from the save comes first.
+      await new Promise((resolve) => setTimeout(resolve));
+    }
     if (!this.isInDanger()) return true;
     const leaves = await this.common.ask({
       title: this.texts.translate('LEAVE_WITHOUT_SAVING'),
@@ -48,7 +81,10 @@ export class UnsavedEntries {
   }
 
   private isInDanger(): boolean {
-    return this.desk.office().settings.isShowUnsavedMessage && [...this.forms].some((form) => form.isUnsaved());
+    return (
+      this.desk.office().settings.isShowUnsavedMessage &&
+      [...this.forms].some((form) => !form.isDone && form.isUnsaved())
+    );
   }
 }
 

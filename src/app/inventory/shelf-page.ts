@@ -6,7 +6,6 @@ import type { ListRow } from '../../../books/lists/prepared-list.ts';
 import type { Shelf } from '../../../books/lists/stock.ts';
 import { DayInput } from '../core/look/day-input.ts';
 import { CommonService, firstNames } from '../core/services/common.ts';
-import { NotificationService } from '../core/services/notification.ts';
 import { earliestDay, pastDay } from '../forms/services/first-date.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import { byName, noteOf, TypedPage } from '../forms/typed-page.ts';
@@ -33,8 +32,7 @@ const namesOf = (entries: readonly { row: ShelfRow }[]) => ({ list: firstNames(e
       [(typed)]="typed"
       [count]="entries().length"
       [isThere]="!!asked.slice()"
-      [isSaving]="isSaving()"
-      (save)="save()"
+      [store]="check"
       (leave)="leave()"
     >
       <app-day-input
@@ -62,7 +60,6 @@ export class ShelfPage {
   private readonly common = inject(CommonService);
   private readonly desk = inject(RecordDesk);
   private readonly lists = inject(ListDesk);
-  private readonly notices = inject(NotificationService);
   private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
   private readonly say = (key: string, of?: object): string => this.texts.translate<string>(key, of);
@@ -102,7 +99,6 @@ export class ShelfPage {
     }
     return found;
   });
-  protected readonly isSaving = signal(false);
 
   protected choose(typed: Day, field: DayInput): void {
     const day = pastDay(typed, this.desk.office());
@@ -110,27 +106,17 @@ export class ShelfPage {
     field.value.set(day);
   }
 
-  protected async save(): Promise<void> {
-    if (this.isSaving()) return;
-    this.isSaving.set(true);
-    await this.check().catch((error) => {
-      console.error(error);
-      this.notices.error('SOMETHING_WENT_WRONG', true);
-    });
-    this.isSaving.set(false);
-  }
-
   /** Stores the entries if nothing is wrong with them. */
-  private async check(): Promise<void> {
+  protected readonly check = async (): Promise<boolean | void> => {
     // The day may have been changed a moment ago, and the rows still be those of the other one.
     this.asked.slice.set(await this.lists.ask<Shelf[]>('shelves', { day: this.day() }));
     this.isChecked.set(true);
     const recorded = this.entries().filter(({ row }) => row.isRecorded);
     if (recorded.length) await this.common.showAlert([namesOf(recorded)], this.say('ALREADY_RECORDED'));
-    else if (this.entries().length && !this.problems().size && (await this.isMeant())) await this.store();
-  }
+    else if (this.entries().length && !this.problems().size && (await this.isMeant())) return this.store();
+  };
 
-  private async store(): Promise<void> {
+  private async store(): Promise<boolean> {
     const date = stampOf(this.day());
     const forms = this.entries().map(({ row, typed }) => ({
       product: row.key,
@@ -138,11 +124,12 @@ export class ShelfPage {
       ...this.work().formOf(typed, this.say),
     }));
     const saved = await this.desk.save('counts', forms);
-    if (this.common.processResponse(saved, { key: this.work().doneKey, of: { count: forms.length } })) {
-      this.typed.set(new Map());
-      this.isChecked.set(false);
-      if (this.work().next) await this.router.navigateByUrl(this.work().next!);
-    }
+    const { doneKey, next } = this.work();
+    if (!this.common.processResponse(saved, { key: doneKey, of: { count: forms.length } })) return false;
+    this.typed.set(new Map());
+    this.isChecked.set(false);
+    if (next && !this.router.currentNavigation()) void this.router.navigateByUrl(next);
+    return !!next;
   }
 
   /** Who counts nothing of a product that should be there may have meant not to count it. */

@@ -16,8 +16,10 @@ import { cellText, type Column, type TitledTable } from '../../../books/core/tab
 import { everyRow, type Slice } from '../../../books/lists/lists.ts';
 import { everything, type Query } from '../../../books/lists/prepared-list.ts';
 import { stock, type StockRow } from '../../../books/lists/stock.ts';
+import { stockRules } from '../../../books/records/stock.ts';
 import { SearchField } from '../core/look/search-field.ts';
 import { pressedKeys } from '../core/pressed-keys.ts';
+import { RecordDesk } from '../forms/services/record-desk.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
 import { ListDesk } from '../lists/list-desk.ts';
 import { NotYet } from '../lists/not-yet.ts';
@@ -56,6 +58,7 @@ export class StockPage {
   readonly record = input<string>();
 
   private readonly desk = inject(ListDesk);
+  private readonly records = inject(RecordDesk);
   private readonly texts = inject(TranslocoService);
   private readonly table = viewChild<TableView<StockRow>>(TableView);
 
@@ -142,10 +145,11 @@ export class StockPage {
       const { rows } = await this.desk.ask<Slice<StockRow>>('rows', asked);
       return [{ look: 'group', name: say(titleKey) } as unknown as StockRow, ...rows];
     });
+    const { byAverage } = stockRules(this.records.office().settings);
     return {
       name: 'Inventory Report',
       title: say('STOCK'),
-      period: say('SHOWING_FOR_ALL_TIME'),
+      period: `${say('SHOWING_FOR_ALL_TIME')} · ${say(byAverage ? 'AVERAGE_COST' : 'FIRST_IN_FIRST_OUT')}`,
       columns: stock.columns.filter(({ field }) => onPaper.includes(field)),
       rows: (await Promise.all(groups)).flat(),
     };

@@ -43,8 +43,7 @@ const figure = (
       [columns]="columns"
       [(typed)]="typed"
       [count]="changes().length"
-      [isSaving]="isSaving()"
-      (save)="save()"
+      [store]="store"
       (leave)="leave()"
     />
   `,
@@ -83,18 +82,15 @@ export class TrackedProducts {
       return JSON.stringify(after) === JSON.stringify(before) ? [] : [{ uniqueKeyProduct, ...after }];
     }),
   );
-  protected readonly isSaving = signal(false);
 
-  protected async save(): Promise<void> {
+  protected readonly store = async (): Promise<void> => {
     const changes = this.changes();
-    if (this.isSaving() || !changes.length || !(await this.isMeant(changes))) return;
-    this.isSaving.set(true);
+    if (!changes.length || !(await this.isMeant(changes))) return;
     const saved = await this.desk.save('tracking', changes);
     if (this.common.processResponse(saved, { key: 'PRODUCTS_SAVED', of: { count: changes.length } })) {
       this.typed.set(new Map());
     }
-    this.isSaving.set(false);
-  }
+  };
 
   /** Who begins to track a product and says that there was none of it may have forgotten it. */
   private async isMeant(changes: readonly TrackingForm[]): Promise<boolean> {

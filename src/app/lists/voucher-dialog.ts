@@ -142,6 +142,7 @@ export class VoucherDialog {
     const keys = pressedKeys(event);
     if (keys === 'Delete' && this.canDelete()) this.dialog.close('delete');
     else if (keys === 'Ctrl+E' && this.editor()) this.edit();
+    else if (keys === 'Ctrl+C' && !getSelection()?.toString()) this.dialog.close();
     else return;
     event.preventDefault();
   }

@@ -1,12 +1,12 @@
 import { inject, Injectable } from '@angular/core';
 import type { ComponentType } from '@angular/cdk/portal';
+import { customer, supplier } from '../../../books/core/account-types.ts';
 import type { Account } from '../../../books/core/accounts.ts';
 import { CommonService } from '../core/services/common.ts';
 import type { QuickCreate } from '../forms/quick-create.ts';
 import { debit } from '../../../books/records/record-types.ts';
 import { editTax } from '../forms/edit-tax.ts';
 import { AddAccountDialogComponent, type AccountDialogData } from './accounts/account-dialog.ts';
-import { customer, supplier } from './accounts/account-form.ts';
 import { ProductDialog } from './products/product-dialog.ts';
 
 /** The dialogs behind "create" in the fields of other screens. */

@@ -95,6 +95,8 @@ export class OpenPayment {
   });
   /** Whether what is open of the party is known by now. */
   readonly isKnown = computed(() => this.asked.isThere());
+  /** Settles when that is known of whoever was chosen last. */
+  learn = (): Promise<void> => this.asked.hurry();
 
   readonly takes = computed<Wishes>(() => {
     const { amount, wishes, last } = this.draft();

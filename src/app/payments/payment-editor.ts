@@ -72,12 +72,10 @@ export class PaymentEditor {
   protected readonly stampOf = stampOf;
 
   protected readonly writesReceipt = signal(SessionCache.getCache(noReceiptsKey) !== 'true');
-  protected readonly isSaving = signal(false);
-  private saving = Promise.resolve();
-  private isDone = false;
+  private readonly entries = inject(UnsavedEntries).watch(() => this.open.isTouched());
+  protected readonly isSaving = this.entries.isSaving;
 
   constructor() {
-    inject(UnsavedEntries).watch({ isUnsaved: () => !this.isDone && this.open.isTouched(), saving: () => this.saving });
     afterNextRender(() => (this.open.draft().party ? this.amount() : this.party())?.focus());
   }
 
@@ -150,25 +148,25 @@ export class PaymentEditor {
   }
 
   protected submit(): void {
-    if (this.isSaving() || this.isDone || this.open.isMissing) return;
-    this.isSaving.set(true);
-    this.saving = this.store().finally(() => this.isSaving.set(false));
+    if (!this.open.isMissing) void this.entries.save(() => this.store());
   }
 
-  private async store(): Promise<void> {
+  private async store(): Promise<boolean | void> {
+    // Quick hands save before the screen has shown what the payment settles.
+    await this.open.learn();
     if (!this.open.check()) return this.showProblem();
     const saved = await this.open.save();
     if (saved.status !== 200) {
       if (saved.refusal !== 'DISK_FULL') this.notices.error(saved.refusal ?? 'PAYMENT_CREATION_FAILED', true);
       return;
     }
-    this.isDone = true;
     const [{ uniqueKeyPayment, paymentNo: number }] = saved.data['paymentList'];
     this.notices.success('PAYMENT_SAVED', true, { number });
-    if (this.router.currentNavigation()) return;
+    if (this.router.currentNavigation()) return true;
     const isTold = this.isReceived() && this.writesReceipt();
     if (isTold) void this.router.navigateByUrl(`/payments/1/${uniqueKeyPayment}/add-receipt`);
     else this.leave();
+    return true;
   }
 
   private showProblem(): void {

@@ -24,7 +24,7 @@ import { receiptLetter } from './receipt-letter.ts';
       <app-form-page
         [heading]="'RECEIPT' | transloco"
         [saveText]="'SAVE' | transloco"
-        [isSaving]="isSaving()"
+        [isSaving]="entries.isSaving()"
         (save)="submit()"
         (leave)="leave()"
       >
@@ -181,15 +181,9 @@ export class ReceiptEditor {
     return total !== undefined && (total !== this.payment()!.amount || proposal !== this.fresh());
   });
 
-  protected readonly isSaving = signal(false);
-  private saving = Promise.resolve();
-  private isDone = false;
+  protected readonly entries = inject(UnsavedEntries).watch(() => !!Object.keys(this.written()).length);
 
   constructor() {
-    inject(UnsavedEntries).watch({
-      isUnsaved: () => !this.isDone && !!Object.keys(this.written()).length,
-      saving: () => this.saving,
-    });
     void this.paper.words().then((words) => this.words.set(words));
   }
 
@@ -208,12 +202,10 @@ export class ReceiptEditor {
   }
 
   protected submit(): void {
-    if (this.isSaving() || this.isDone) return;
-    this.isSaving.set(true);
-    this.saving = this.store().finally(() => this.isSaving.set(false));
+    void this.entries.save(() => this.store());
   }
 
-  private async store(): Promise<void> {
+  private async store(): Promise<boolean | void> {
     const stored = this.stored();
     const saved = await this.books.save('receipt', {
       key: stored?.uniqueKeyReceipt ?? this.newKey,
@@ -224,13 +216,14 @@ export class ReceiptEditor {
       proposal: this.fresh(),
     });
     if (saved.status !== 200) return this.notices.error(saved.refusal ?? 'SOMETHING_WENT_WRONG', true);
-    this.isDone = true;
     const [{ uniqueKeyReceipt, receiptNo: name }] = saved.data['receiptList'];
     this.notices.success('SAVED_NAMED', true, { name });
     // Who has chosen another screen meanwhile is on the way there.
-    if (this.router.currentNavigation()) return;
-    void this.leave().then((isLeft) => {
-      if (isLeft) void this.paper.previewReceipt(uniqueKeyReceipt);
-    });
+    if (!this.router.currentNavigation()) {
+      void this.leave().then((isLeft) => {
+        if (isLeft) void this.paper.previewReceipt(uniqueKeyReceipt);
+      });
+    }
+    return true;
   }
 }

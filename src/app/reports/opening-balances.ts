@@ -66,8 +66,7 @@ function openingOf(row: OpeningRow, typed: Typed): Opening {
       [typed]="typed()"
       (typedChange)="type($event)"
       [count]="count()"
-      [isSaving]="isSaving()"
-      (save)="save()"
+      [store]="store"
       (leave)="leave()"
     >
       <p class="total" role="status">
@@ -103,7 +102,6 @@ export class ManageOpeningBalanceComponent {
   protected readonly Math = Math;
 
   protected readonly typed = signal<TypedRows>(new Map());
-  protected readonly isSaving = signal(false);
 
   /** The products whose stock reports count: of deleted ones those that any record names. */
   private readonly counted = new AskedSlice<ListRow, string[]>(() => ({}), 'trackedProducts');
@@ -237,17 +235,14 @@ export class ManageOpeningBalanceComponent {
     this.typed.set(next);
   }
 
-  protected async save(): Promise<void> {
+  protected readonly store = async (): Promise<boolean> => {
     const form = this.form();
-    if (this.isSaving() || !this.count() || !(await this.isMeant(form))) return;
-    this.isSaving.set(true);
+    if (!this.count() || !(await this.isMeant(form))) return false;
     const saved = await this.desk.save('openings', form);
-    if (this.common.processResponse(saved, { key: 'OPENING_BALANCE_UPDATED' })) {
-      this.typed.set(new Map());
-      this.leave();
-    }
-    this.isSaving.set(false);
-  }
+    const isStored = this.common.processResponse(saved, { key: 'OPENING_BALANCE_UPDATED' });
+    if (isStored && !this.router.currentNavigation()) this.leave();
+    return isStored;
+  };
 
   /** Documents that were settled with more than there is now are open again. */
   private async isMeant({ accounts }: OpeningsForm): Promise<boolean> {

@@ -1,4 +1,4 @@
-import { afterNextRender, Component, ElementRef, inject, signal, viewChild } from '@angular/core';
+import { afterNextRender, Component, ElementRef, inject, viewChild } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
@@ -63,9 +63,8 @@ export class DocumentEditor {
   private readonly payments = viewChild(PaymentsPanel);
   private readonly save = viewChild('save', { read: ElementRef<HTMLButtonElement> });
 
-  protected readonly isSaving = signal(false);
-  private saving = Promise.resolve();
-  private isDone = false;
+  private readonly entries = inject(UnsavedEntries).watch(() => this.open.isTouched() || this.open.isLineBegun());
+  protected readonly isSaving = this.entries.isSaving;
 
   constructor() {
     const { title } = this.open.kind;
@@ -74,10 +73,6 @@ export class DocumentEditor {
     ]);
     // On small windows the goods need the menu's place.
     if (window.innerWidth < narrow) inject(EventHub).emit('hideSidebar', true);
-    inject(UnsavedEntries).watch({
-      isUnsaved: () => !this.isDone && (this.open.isTouched() || this.open.isLineBegun()),
-      saving: () => this.saving,
-    });
     const needsParty = !this.open.form().party && !this.open.kind.asks.paidFrom;
     afterNextRender(() => (needsParty ? this.head() : this.lines())?.focus());
   }
@@ -129,12 +124,10 @@ export class DocumentEditor {
 
   /** Until the next screen is there, pressing again does nothing: payments would be booked twice. */
   protected submit(): void {
-    if (this.isSaving() || this.isDone || this.open.isMissing) return;
-    this.isSaving.set(true);
-    this.saving = this.store().finally(() => this.isSaving.set(false));
+    if (!this.open.isMissing) void this.entries.save(() => this.store());
   }
 
-  private async store(): Promise<void> {
+  private async store(): Promise<boolean | void> {
     if (!(await this.lines()!.finish()) || this.payments()?.finish() === false) return;
     if (!this.open.check()) return this.showProblem();
     const { name, names, texts, places } = this.open.kind;
@@ -145,12 +138,12 @@ export class DocumentEditor {
       this.open.isStored ? this.open.start! : undefined,
     );
     if (saved.status !== 200) return void this.explain(saved.refusal);
-    this.isDone = true;
     this.open.finish();
     const [stored] = saved.data[`${name}List`];
     this.notices.success(texts.saved, true, { number: stored[names.number] });
     // Who has chosen another screen meanwhile is on the way there.
     if (!this.router.currentNavigation()) void this.router.navigateByUrl(this.from ?? placeOf(places.view, form.key));
+    return true;
   }
 
   private showProblem(): void {

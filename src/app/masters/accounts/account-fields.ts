@@ -2,6 +2,7 @@ import { NgTemplateOutlet } from '@angular/common';
 import { Component, computed, effect, type ElementRef, inject, input, output, viewChild } from '@angular/core';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { selectAccountTypeList } from '../../../../books/core/account-kinds.ts';
+import { tax } from '../../../../books/core/account-types.ts';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
@@ -11,7 +12,7 @@ import type { Side } from '../../../../books/records/record-types.ts';
 import { openingDay } from '../../forms/services/opening-day.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
 import { TaxQuestions } from '../../forms/tax-questions.ts';
-import { isParty, ofKind, tax } from './account-form.ts';
+import { isParty, ofKind } from './account-form.ts';
 import { OpenAccount } from './open-account.ts';
 
 const contactFields = [

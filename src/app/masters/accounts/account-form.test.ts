@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
+import { bank, customer, expense, supplier, tax } from '../../../../books/core/account-types.ts';
 import type { Account } from '../../../../books/core/accounts.ts';
 import { defaultDeviceSettings } from '../../../../books/core/settings.ts';
 import { accountRecords } from '../../../../books/records/accounts.ts';
 import { accountFormOf } from '../../../../books/records/opened-forms.ts';
 import { credit, debit } from '../../../../books/records/record-types.ts';
 import { listsOf, officeWith } from '../../../../books/records/testing.ts';
-import { broughtBack, emptyAccountForm, nameProblem, offeredTypes, ofKind, tax } from './account-form.ts';
+import { broughtBack, emptyAccountForm, nameProblem, offeredTypes, ofKind } from './account-form.ts';
 
-const [bank, customer, supplier, expense] = [7, 12, 13, 5];
 const stored = (accountType: number, nameOfAccount: string, enable = 0) =>
   ({ uniqueKeyOfAccount: nameOfAccount, accountType, nameOfAccount, enable }) as Account;
 

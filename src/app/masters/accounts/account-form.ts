@@ -8,7 +8,6 @@ import { getBalanceType, type AccountForm } from '../../../../books/records/acco
 import { sameName } from '../../../../books/records/names.ts';
 import { accountFormOf } from '../../../../books/records/opened-forms.ts';
 
-export { customer, sale, supplier, tax } from '../../../../books/core/account-types.ts';
 export const isParty = (type: number): boolean => parties.includes(type);
 
 /** What the form is called, which depends on what is entered in it. */

@@ -13,20 +13,12 @@ import {
 } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
+import { customer, sale, supplier } from '../../../../books/core/account-types.ts';
 import type { Account } from '../../../../books/core/accounts.ts';
 import { accountFormOf } from '../../../../books/records/opened-forms.ts';
 import { EventHub } from '../../core/services/events.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
-import {
-  customer,
-  emptyAccountForm,
-  offeredTypes,
-  ofKind,
-  sale,
-  supplier,
-  typesFor,
-  wordsFor,
-} from './account-form.ts';
+import { emptyAccountForm, offeredTypes, ofKind, typesFor, wordsFor } from './account-form.ts';
 import { AccountFields } from './account-fields.ts';
 import { FormPage } from '../../forms/form-page.ts';
 import { OpenAccount } from './open-account.ts';
@@ -35,6 +27,7 @@ import { OpenAccount } from './open-account.ts';
 const lists: Record<string, string> = {
   'tax-account': '/accounts/tax-account',
   'receivable-Payable': '/accounts/receivable-payable/1',
+  payable: '/accounts/receivable-payable/2',
   'cash-bank-balance': '/accounts/cash-bank-balance',
 };
 
@@ -117,7 +110,7 @@ export class AccountAddEditComponent implements OnInit {
 
   protected async leave(saving: Promise<Account | null>): Promise<void> {
     const account = await saving;
-    if (account) this.goBack(account.uniqueKeyOfAccount);
+    if (account && !this.router.currentNavigation()) this.goBack(account.uniqueKeyOfAccount);
   }
 
   protected goBack(accountUniqueKey?: string): void {

@@ -1,10 +1,11 @@
 import { inject, Injectable, signal } from '@angular/core';
+import { sale } from '../../../../books/core/account-types.ts';
 import type { Account } from '../../../../books/core/accounts.ts';
 import { CommonService } from '../../core/services/common.ts';
 import type { AccountForm } from '../../../../books/records/accounts.ts';
 import { Books } from '../../core/books/books.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
-import { broughtBack, emptyAccountForm, nameProblem, sale, type NameProblem } from './account-form.ts';
+import { broughtBack, emptyAccountForm, nameProblem, type NameProblem } from './account-form.ts';
 
 /** The account that someone is entering, in a dialog or on a page. Nothing but the user changes it. */
 @Injectable()
@@ -15,15 +16,12 @@ export class OpenAccount {
   readonly start = signal<AccountForm>(emptyAccountForm(sale));
   readonly form = signal<AccountForm>(emptyAccountForm(sale));
   readonly problem = signal<NameProblem | null>(null);
-  readonly isSaving = signal(false);
   /** The key of an account that this one takes in. */
   readonly joined = signal<string | null>(null);
 
-  constructor() {
-    inject(UnsavedEntries).watch(this);
-  }
-
-  isUnsaved = (): boolean => this.form() !== this.start() && !this.isSaving();
+  readonly isUnsaved = (): boolean => this.form() !== this.start();
+  private readonly entries = inject(UnsavedEntries).watch(this.isUnsaved);
+  readonly isSaving = this.entries.isSaving;
 
   begin(form: AccountForm): void {
     this.start.set(form);
@@ -38,29 +36,25 @@ export class OpenAccount {
   change = (changes: Partial<AccountForm>) => this.enter({ ...this.form(), ...changes });
 
   /** The account as it is stored now; null when something is wrong, which the user has been told. */
-  async save(): Promise<Account | null> {
-    // Both have the same name until one of them is gone.
-    if (this.joined()) return this.store(this.form(), this.start());
-    this.problem.set(nameProblem(this.form(), this.books.rows('account') as readonly unknown[] as readonly Account[]));
-    return this.problem() ? null : this.store(this.form(), this.start());
-  }
+  save = (): Promise<Account | null> =>
+    this.entries.save(async () => {
+      // Both have the same name until one of them is gone.
+      const others = this.joined() ? [] : (this.books.rows('account') as readonly unknown[] as readonly Account[]);
+      this.problem.set(nameProblem(this.form(), others));
+      return this.problem() ? null : this.store(this.form(), this.start());
+    });
 
   /** The same for the deleted account that has the name. */
-  bringBack = (): Promise<Account | null> => this.store(broughtBack(this.problem()!.deleted!, this.form()));
+  bringBack = (): Promise<Account | null> =>
+    this.entries.save(() => this.store(broughtBack(this.problem()!.deleted!, this.form())));
 
   private async store(form: AccountForm, opened?: AccountForm): Promise<Account | null> {
-    if (this.isSaving()) return null;
-    this.isSaving.set(true);
     const duplicate = this.joined();
     const saved = await (duplicate
       ? this.books.save('mergedAccounts', { kept: form, duplicate }, opened && { kept: opened, duplicate })
       : this.books.save('account', form, opened));
-    // What is saved stays so until its form is gone: what is typed meanwhile is not another account.
     const done = { key: duplicate ? 'MERGED_NAMED' : 'SAVED_NAMED', of: { name: form.accountName } };
-    if (this.common.processResponse(saved, done) && saved.status === 200) {
-      return saved.data['accountList'][0] as unknown as Account;
-    }
-    this.isSaving.set(false);
-    return null;
+    const isStored = this.common.processResponse(saved, done) && saved.status === 200;
+    return isStored ? (saved.data['accountList'][0] as unknown as Account) : null;
   }
 }

@@ -26,15 +26,13 @@ export class OpenProduct {
   private readonly start = signal<ProductForm>({ productName: '' });
   readonly form = signal<ProductForm>(this.start());
   readonly problem = signal<ProductNameProblem | null>(null);
-  readonly isSaving = signal(false);
   /** The key of a product that this one takes in. */
   readonly joined = signal<string | null>(null);
 
-  constructor() {
-    inject(UnsavedEntries).watch(this);
-  }
-
-  isUnsaved = (): boolean => (this.form() !== this.start() || this.picture.isChanged()) && !this.isSaving();
+  private readonly entries = inject(UnsavedEntries).watch(
+    () => this.form() !== this.start() || this.picture.isChanged(),
+  );
+  readonly isSaving = this.entries.isSaving;
 
   begin(edit?: Product, name?: string): void {
     const form = edit ? productFormOf(edit) : emptyProductForm(this.desk.office().settings, name);
@@ -51,7 +49,7 @@ export class OpenProduct {
 
   /** The product as it is stored now; null when something is wrong, which the user has been told. */
   save = (): Promise<Product | null> =>
-    this.once(async () => {
+    this.entries.save(async () => {
       // Both have the same name until one of them is gone.
       const others = this.joined() ? [] : this.desk.office().rows('product');
       this.problem.set(productNameProblem(this.form(), others));
@@ -61,16 +59,7 @@ export class OpenProduct {
 
   /** The same for the deleted product that has the name. */
   bringBack = (): Promise<Product | null> =>
-    this.once(() => this.store(productBroughtBack(this.problem()!.deleted!, this.form())));
-
-  /** Enter pressed twice makes one product, also when it is pressed before the form is gone. */
-  private async once(save: () => Promise<Product | null>): Promise<Product | null> {
-    if (this.isSaving()) return null;
-    this.isSaving.set(true);
-    const product = await save();
-    this.isSaving.set(!!product);
-    return product;
-  }
+    this.entries.save(() => this.store(productBroughtBack(this.problem()!.deleted!, this.form())));
 
   /** Who tracks a product's stock and says that there is none may have forgotten it. */
   private async hasStock(): Promise<boolean> {

@@ -63,7 +63,7 @@ export class ProductAddEditComponent implements OnInit {
   }
 
   protected async leave(saving: Promise<Product | null>): Promise<void> {
-    if (await saving) this.goBack();
+    if ((await saving) && !this.router.currentNavigation()) this.goBack();
   }
 
   protected goBack = () => void this.router.navigateByUrl(this.posUrl() ?? '/products');
