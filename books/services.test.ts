@@ -66,12 +66,15 @@ test('a note from a form that was open leaves the money as somebody else has mad
   expect(tell).not.toHaveBeenCalled();
 });
 
-test('a payment keeps what it settles now when only its note is changed', () => {
+test('a payment keeps what it settles now when only its day or its note is changed', () => {
   const form = { key: 'p', side: 1, party, account: cash, date, note: '' };
   save('payment', { ...form, amount: 50, settles: [{ record: 's', amount: 50 }] });
   const opened = payment();
   save('payment', { ...opened, amount: 120, settles: [{ record: 's', amount: 120 }] }, opened);
-  expect(save('payment', { ...opened, note: 'by cheque' }, opened)).toMatchObject({ amount: 120, note: 'by cheque' });
+  const changes = { note: 'by cheque', date: opened.date + 864e5 };
+  expect(save('payment', { ...opened, ...changes }, opened)).toMatchObject({
+    ...{ amount: 120, note: 'by cheque', dateOfPayment: changes.date },
+  });
   expect(openOf('s')).toBe(65);
 });
 

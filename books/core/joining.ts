@@ -23,6 +23,8 @@ const besideMoney = new Set([
   ...['termsAndConditions', 'termAndCondition', 'userCustomFields', 'sriLankaInvoiceDetails', 'orderStatus'],
   // As forms name them.
   ...['reference', 'terms', 'customFields', 'supply'],
+  // Of a payment: when it was made and where the money went says nothing about what it pays.
+  ...['date', 'account'],
   // What is to be done with the document, whatever it has come to.
   ...['paidNow', 'useAdvances', 'unlinked', 'withoutWriteOffs'],
 ]);

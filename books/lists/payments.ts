@@ -34,12 +34,14 @@ export interface ReceiptRow extends MoneyRow {
   paymentNumber: string;
 }
 
-/** The account of who paid, or was paid. What belongs to nobody is called by the other accounts of its voucher. */
-export function otherAccounts(payment: Row | undefined, office: Office): readonly string[] {
-  const party = office.accountOfClient(payment?.['uniqueKeyClient']);
-  if (party) return [party.uniqueKeyOfAccount];
+/** Who paid, or was paid. What belongs to nobody is called by the other accounts of its voucher. */
+export function payerOf(payment: Row | undefined, office: Office): { party: string; others: readonly string[] } {
+  const party = office.accountOfClient(payment?.['uniqueKeyClient'])?.uniqueKeyOfAccount ?? '';
+  if (party) return { party, others: [party] };
   const lines: Row[] = payment?.['ledgerEntity']?.ledgerDetailList ?? [];
-  return lines.map((line) => line['uniqueKeyAccount']).filter((key) => key !== payment!['uniqueKeyFKAccount']);
+  const keys = new Set<string>(lines.map((line) => line['uniqueKeyAccount']));
+  keys.delete(payment?.['uniqueKeyFKAccount']);
+  return { party, others: [...keys] };
 }
 
 function otherSide(payment: Row | undefined, { office }: Source, { words }: Wording) {
@@ -48,9 +50,9 @@ function otherSide(payment: Row | undefined, { office }: Source, { words }: Word
     return words[name] ?? name;
   };
   const money: string = payment?.['uniqueKeyFKAccount'] ?? '';
-  const others = otherAccounts(payment, office);
+  const { party, others } = payerOf(payment, office);
   return {
-    party: office.accountOfClient(payment?.['uniqueKeyClient'])?.uniqueKeyOfAccount ?? '',
+    party,
     accounts: [money, ...others],
     partyName: others.map(nameOf).join(', '),
     accountName: nameOf(money),
@@ -109,6 +111,7 @@ export const payments: ListKind<PaymentRow> = {
 
 export const receipts: ListKind<ReceiptRow> = {
   stores: ['receipt'],
+  showsAll: true,
   rowOf: (_, record, source, wording) => {
     const payment = source.record('payment', record['uniqueKeyFKPayment']);
     const other = otherSide(payment, source, wording);

@@ -43,6 +43,8 @@ export interface ListKind<R extends ListRow = ListRow> {
   stores: readonly StoreName[];
   /** Made anew when the record, its links, or an account that it shows has changed; null for one without a row. */
   rowOf(store: StoreName, record: Row, source: Source, wording: Wording): R | null;
+  /** Whether it also shows what is dated before the books began. */
+  showsAll?: true;
   /** Instead, for a list about one thing, such as an account: all rows at once, made anew whenever that has changed. */
   rowsAbout?(of: string, source: Source, wording: Wording): Iterable<R>;
   columns: readonly Column<R>[];
@@ -139,7 +141,7 @@ export class PreparedList<R extends ListRow> {
   private readonly wording: Wording;
   private readonly of: string;
   private readonly start: Day;
-  /** Of all records, also those before the start of the books, which no list shows. */
+  /** Of all records, also those before the start of the books, which hardly any list shows. */
   private readonly byKey = new Map<string, Entry<R>>();
   /** By the names of their orders; the newest first is always there. */
   private readonly sorted = new Map<string, View<R>>();
@@ -168,11 +170,11 @@ export class PreparedList<R extends ListRow> {
   total(part: string): number {
     if (!part) return this.byKey.size;
     let count = 0;
-    for (const { row } of this.byKey.values()) if (this.kind.parts![part](row)) count++;
+    for (const entry of this.byKey.values()) if (this.isShown(entry) && this.kind.parts![part](entry.row)) count++;
     return count;
   }
 
-  private isShown = ({ row: { day } }: Entry<R>): boolean => !day || day >= this.start;
+  private isShown = ({ row: { day } }: Entry<R>): boolean => !day || day >= this.start || !!this.kind.showsAll;
 
   /** One that cannot be read is left out and named in the log; the others are shown. */
   private rowOf(store: StoreName, record: Row): R | null {

@@ -5,7 +5,8 @@ import { round2 } from '../core/rounding.ts';
 import { saleTax, sortDefaultTaxes, usualTaxSide, type TaxRules } from '../core/tax-accounts.ts';
 import { balanceOf } from './balances.ts';
 import { changed, envelope, type Office, type Saving } from './office.ts';
-import { credit, debit, type Side, type TaxDetail } from './record-types.ts';
+import { loweredWriteOff } from './payment-records.ts';
+import { credit, debit, type PaymentLink, type Side, type TaxDetail } from './record-types.ts';
 import { keepLinks } from './settlement.ts';
 import { Refused } from './voucher.ts';
 
@@ -138,12 +139,33 @@ export function accountRecords(form: AccountForm, office: Office, joined?: Accou
     return links.map((link) => ({ link, stays: account?.accountOpeningBalance?.crDrType === form.balanceType }));
   });
   const links = settled.filter(({ stays }) => stays).map(({ link }) => link);
-  const { kept, dropped } = keepLinks(links, amount);
   const turned = settled.filter(({ stays }) => !stays).map(({ link }) => link);
-  const cut = kept.filter((link) => !links.includes(link)).map((link) => changed(link));
+  const { paymentLinkList, writeOffList, ...remove } = settledByOpening(links, amount, office, turned);
+  return { lists: () => ({ accountList: [account], paymentLinkList, writeOffList }), remove };
+}
+
+/**
+ * What was settled with an opening balance keeps what still covers it, and no more of it is given up than that. Other
+ * links go whatever it comes to.
+ */
+export function settledByOpening(
+  links: readonly PaymentLink[],
+  amount: number,
+  office: Office,
+  others: readonly PaymentLink[] = [],
+) {
+  const { kept, dropped } = keepLinks(links, amount);
+  const cut = kept.filter((link) => !links.includes(link));
+  const gone = [...others, ...dropped];
+  const writeOffOf = (link: PaymentLink) => office.row('writeOff', link.uniqueKeyFKPaymentEntity);
   return {
-    lists: () => ({ accountList: [account], paymentLinkList: cut }),
-    remove: { paymentLinkIdList: [...turned, ...dropped].map((link) => link.uniqueKeyLink) },
+    paymentLinkList: cut.map((link) => changed(link)),
+    writeOffList: cut.flatMap((link) => {
+      const writeOff = writeOffOf(link);
+      return writeOff ? [loweredWriteOff(writeOff, link.amount)] : [];
+    }),
+    paymentLinkIdList: gone.map((link) => link.uniqueKeyLink),
+    writeOffIdList: gone.flatMap((link) => writeOffOf(link)?.uniqueKeyWriteOff ?? []),
   };
 }
 

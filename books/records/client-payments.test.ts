@@ -61,12 +61,12 @@ describe('a payment', () => {
   });
 
   test('that is changed keeps its links to what it still pays', () => {
-    const settles = [{ record: '', amount: 20 }, { record: 'a', amount: 40 }, { record: 'b', amount: 40 }]; // prettier-ignore
-    const added = listsOf(clientPaymentRecords({ ...form, settles }, books({ sale: sales })));
+    const added = listsOf(clientPaymentRecords({ ...form, settles: null }, books({ sale: sales })));
     expect(linked(added.paymentLinkList)).toBe('opening balance 20, a 40, b 40');
     expect(added.paymentLinkList[0]).toMatchObject({ linkType: 2, transactionLinkType: 0 });
 
-    const office = books({ sale: sales, payment: added.paymentList, paymentLink: added.paymentLinkList });
+    const rows = { account, sale: sales, payment: added.paymentList, paymentLink: added.paymentLinkList };
+    const office = books(rows);
     const changed = { ...form, amount: 85, settles: [{ record: 'b', amount: 60 }, { record: 'c', amount: 25 }] }; // prettier-ignore
     const saving = clientPaymentRecords(changed, office);
     const { paymentLinkList, paymentList } = listsOf(saving);
@@ -75,6 +75,9 @@ describe('a payment', () => {
     const [opening, a, b] = added.paymentLinkList.map((link) => link['uniqueKeyLink']);
     expect(paymentLinkList[0]['uniqueKeyLink']).toBe(b);
     expect(saving.remove.paymentLinkIdList).toEqual([opening, a]);
+    // Whoever links no payments to documents for a while finds all as it was.
+    const unlinked = officeWith(rows, { invoicePaymentTracking: 0 });
+    expect(clientPaymentRecords(changed, unlinked).remove.paymentLinkIdList).toEqual([]);
   });
 
   test.each<[string, Partial<ClientPaymentForm>]>([
@@ -92,18 +95,19 @@ describe('a payment', () => {
 test('a document is paid by what was paid ahead, by new money, and the rest is given up', () => {
   const office = books({
     sale: [sale('a', 1, ben, 100)],
-    payment: [advance('first', ben, debit, 50), advance('paid back', ben, credit, 70)],
+    payment: [advance('first', ben, debit, 50), advance('given back', ben, credit, 20)],
   });
   const form = { party: 'ben', side: debit, record: 'a', useAdvances: true, writeOff: { date: 0 } };
   const made = listsOf(documentPaymentRecords({ ...form, paid: { ...money, amount: 15 } }, office));
   expect(made.paymentLinkList.map((link) => [link['amount'], link['linkType'], link['transactionLinkType']])).toEqual([
-    [30, 1, 1],
+    [10, 1, 1],
     [50, 0, 1],
     [15, 0, 1],
-    [5, 0, 26],
+    [25, 0, 26],
   ]);
-  expect(made.writeOffList[0].ledgerEntity.ledgerDetailList).toMatchObject([{ amount: 5 }, { amount: 5 }]);
-  const tooMuch = { ...form, paid: { ...money, amount: 20.01 } };
+  expect(made.paymentList).toMatchObject([{ accountType: 1, otherUniqueKeyFK: 'a', amount: 15 }]);
+  expect(made.writeOffList[0].ledgerEntity.ledgerDetailList).toMatchObject([{ amount: 25 }, { amount: 25 }]);
+  const tooMuch = { ...form, paid: { ...money, amount: 40.01 } };
   expect(() => documentPaymentRecords(tooMuch, office)).toThrow('ENTER_AMOUNT_IS_GREATER_THAN_BALANCE');
 });
 

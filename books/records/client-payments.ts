@@ -3,7 +3,7 @@ import { round2 } from '../core/rounding.ts';
 import { sumOf } from './amounts.ts';
 import { advancesOf } from './document-payments.ts';
 import { changed, type Office, type Saving } from './office.ts';
-import { openItems, type OpenItem } from './open-items.ts';
+import { openItems, takenBy, type OpenItem } from './open-items.ts';
 import {
   linkTo,
   paymentLink,
@@ -28,7 +28,8 @@ export interface ClientPaymentForm extends MoneyPaid {
   key: string;
   side: Side;
   party: string;
-  settles: readonly Settled[];
+  /** Nothing where nobody has said so: it then pays the oldest documents. */
+  settles: readonly Settled[] | null;
 }
 
 function partyOf(key: string, office: Office): Account {
@@ -62,8 +63,11 @@ export function clientPaymentRecords(form: ClientPaymentForm, office: Office): S
   if (stored?.transactionType) throw new Refused('PAYMENT_GONE');
   if (!(round2(form.amount) > 0)) throw new Refused('PLEASE_ADD_AMOUNT');
   if (!office.account(form.account)) throw new Refused('PLEASE_ADD_CASH_BANK_ACCOUNT');
-  const links = stored ? office.linksOf([form.key]).of(form.key) : [];
-  const settled = office.linksPayments ? stillOpen(form.settles, openItems(party, side, office, links)) : [];
+  // While payments are not linked to documents, this one keeps what it had paid.
+  const links = stored && office.linksPayments ? office.linksOf([form.key]).of(form.key) : [];
+  const items = office.linksPayments ? openItems(party, side, office, links) : [];
+  const oldest = [...takenBy(items, form.amount, null)].map(([record, amount]) => ({ record, amount }));
+  const settled = office.linksPayments ? stillOpen(form.settles ?? oldest, items) : [];
   if (round2(sumOf(settled, ({ amount }) => amount)) > round2(form.amount)) throw new Refused('MORE_THAN_PAID');
 
   const present = (item: OpenItem) => links.find((link) => link.uniqueKeyLinkWithAccountEntity === item.record);
@@ -113,9 +117,8 @@ export function documentPaymentRecords(form: DocumentPaymentForm, office: Office
 
   return {
     lists: (numbers) => {
-      const payments = amount
-        ? [paymentRecord(office, side, paymentNumber(paid!, side, numbers), paid!, { party })]
-        : [];
+      const belongs = { party, accountType: item.accountType, owner: record };
+      const payments = amount ? [paymentRecord(office, side, paymentNumber(paid!, side, numbers), paid!, belongs)] : [];
       const links = [
         ...fromAdvances.map(({ source, amount: used }) => advanceLink(item, source.payment, used, party, side)),
         ...payments.map((payment) => linkFor(item, payment, amount, party, side)),

@@ -1,3 +1,4 @@
+import { supplier } from '../core/account-types.ts';
 import type { Account } from '../core/accounts.ts';
 import type { NumberTaker } from '../core/numbering.ts';
 import { round2 } from '../core/rounding.ts';
@@ -5,7 +6,7 @@ import { sumOf } from './amounts.ts';
 import { changed, type Office } from './office.ts';
 import { linkTo, paymentLink, paymentNumber, paymentRecord, type MoneyPaid } from './payment-records.ts';
 import { credit, debit, opposite, type Payment, type PaymentLink, type Side } from './record-types.ts';
-import { settle, type Settlement } from './settlement.ts';
+import { allocate, settle, type Settlement } from './settlement.ts';
 
 interface PayableKind {
   /** The party's side in the voucher, which is also the direction of the money: debit receives. */
@@ -56,7 +57,7 @@ const writeOffLink = 26;
 
 /**
  * A party's free money on the side of a document: the opening balance first, then the oldest payment. What the user has
- * taken off the document is free again.
+ * taken off the document is free again. What went back to a customer, or came back from a supplier, is not there any more.
  */
 export function advancesOf(party: Account, side: Side, office: Office, freed: readonly PaymentLink[] = []): Advance[] {
   // Payments of expenses and transactions belong to nobody.
@@ -64,7 +65,7 @@ export function advancesOf(party: Account, side: Side, office: Office, freed: re
   const again = freed.flatMap((link) => office.row('payment', link.uniqueKeyFKPaymentEntity) ?? []);
   const known = client ? [...office.unsettled('payment', client), ...again] : [];
   const payments = [...new Map(known.map((payment) => [payment.uniqueKeyPayment, payment])).values()]
-    .filter((payment) => payment.uniqueKeyClient === client && payment.crDrType === side)
+    .filter((payment) => payment.uniqueKeyClient === client)
     .sort((a, b) => a.deviceCreateDate - b.deviceCreateDate);
 
   const links = office.linksOf(
@@ -73,10 +74,18 @@ export function advancesOf(party: Account, side: Side, office: Office, freed: re
   );
   const opening = party.accountOpeningBalance;
   const ahead = opening?.crDrType === opposite(side) ? opening.openingBalance : 0;
-  return [
-    { payment: null, amount: links.rest(party.uniqueKeyOfAccount, ahead) },
-    ...payments.map((payment) => ({ payment, amount: links.rest(payment.uniqueKeyPayment, payment.amount) })),
-  ].filter(({ amount }) => amount > 0);
+  const freeOn = (way: Side): Advance[] =>
+    payments
+      .filter((payment) => payment.crDrType === way)
+      .map((payment) => ({ payment, amount: links.rest(payment.uniqueKeyPayment, payment.amount) }));
+
+  const advances = [{ payment: null, amount: links.rest(party.uniqueKeyOfAccount, ahead) }, ...freeOn(side)];
+  const isUsual = side === (party.accountType === supplier ? credit : debit);
+  const returned = isUsual ? sumOf(freeOn(opposite(side)), ({ amount }) => amount) : 0;
+  const gone = new Map(allocate([{ amount: returned }], advances).map(({ target, amount }) => [target, amount]));
+  return advances
+    .map((advance) => ({ ...advance, amount: round2(advance.amount - (gone.get(advance) ?? 0)) }))
+    .filter(({ amount }) => amount > 0);
 }
 
 export interface DocumentSettlement extends Settlement<Advance, MoneyPaid> {

@@ -7,6 +7,7 @@ import { generateUUID } from '../core/keys.ts';
 import { round2 } from '../core/rounding.ts';
 import { deletionOf } from './deletion.ts';
 import { Books } from '../store/books.ts';
+import { balanceOf, signed } from './balances.ts';
 import { amounts, lineAmounts, refusalOf, sumOf, type Discount, type Tax } from './amounts.ts';
 import { capitalPostings, type PostedCapitalKind } from './capital-kinds.ts';
 import { emptyDocument, openDocument, type DocumentForm } from './document-form.ts';
@@ -264,8 +265,8 @@ function returned(side: Side, party: Account): string {
 /** What is open of a customer or supplier is settled in every way that there is. */
 function settleSomething(): void {
   const side = pick([debit, credit]);
-  const account = pick(side === debit ? customers : suppliers);
-  const party = account.uniqueKeyOfAccount;
+  const party = pick(side === debit ? customers : suppliers).uniqueKeyOfAccount;
+  const account = office().account(party)!;
   const own = office()
     .unsettled('payment', account.clientEntity!.uniqueKeyClient)
     .filter((payment) => payment.crDrType === side);
@@ -313,6 +314,13 @@ function settleSomething(): void {
   pick(ways)();
 }
 
+/** What somebody owed or had paid ahead when the books began is corrected, whatever was settled with it. */
+function correctOpening(): void {
+  const { uniqueKeyOfAccount: key } = pick([...customers, ...suppliers]);
+  const opening = { key, amount: chance(0.2) ? 0 : money(900), side: pick([debit, credit]) };
+  keep(savings.openings({ accounts: [opening], products: [] }, office()));
+}
+
 /** Nothing is paid twice, and nothing pays more than it holds. */
 function checkLinks(): void {
   const links = office().rows('paymentLink');
@@ -326,7 +334,7 @@ function checkLinks(): void {
     for (const row of books.rows(store))
       held.set(row[entityOfStore(store)!.key], row.ledgerEntity.ledgerDetailList[1].amount);
   }
-  for (const row of [...customers, ...suppliers])
+  for (const row of office().rows('account'))
     held.set(row.uniqueKeyOfAccount, row.accountOpeningBalance?.openingBalance ?? 0);
   for (const link of links) {
     expect(link.amount).toBeGreaterThan(0);
@@ -336,6 +344,20 @@ function checkLinks(): void {
   }
   for (const [key, amount] of held) {
     expect(round2(sumOf(byRecord.of(key), (link) => link.amount))).toBeLessThanOrEqual(amount);
+  }
+}
+
+/** What is open of a customer or supplier, less what they have paid ahead, is the balance of their ledger. */
+function checkBalances(): void {
+  const openOf = (party: Account, side: Side) => {
+    const payments = office().unsettled('payment', party.clientEntity!.uniqueKeyClient);
+    const ahead = payments.filter((payment) => payment.crDrType === side).map((row) => row.uniqueKeyPayment);
+    return sumOf(openItems(party, side, office()), ({ open }) => open) - sumOf(ahead, (key) => books.facts.restOf(key));
+  };
+  for (const { uniqueKeyOfAccount: key } of [...customers, ...suppliers]) {
+    const party = office().account(key)!;
+    const balance = signed(balanceOf(party, books.facts.sumsOf(key)));
+    expect(round2(openOf(party, debit) - openOf(party, credit)), key).toBe(balance);
   }
 }
 
@@ -375,8 +397,10 @@ test(
       else if (chance(0.5)) settleSomething();
       else if (chance(0.4)) saveCapital();
       else keep(pick(saveOther)());
+      if (round % 50 === 0) correctOpening();
       if (round % 500 === 0) {
         checkLinks();
+        checkBalances();
         checkVouchers();
         checkFacts();
       }

@@ -1,4 +1,4 @@
-import { entityOfStore } from '../../protocol/entities.ts';
+import { entityOfList, entityOfStore } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { expenseTypes } from '../core/account-types.ts';
 import type { Account } from '../core/accounts.ts';
@@ -72,11 +72,14 @@ export function mergeRecords({ kept: form, duplicate: key }: AccountMerge, offic
   const account = accountRecords(form, office, duplicate);
   return {
     lists: (numbers) => {
-      const { accountList, paymentLinkList: cut = [] } = account.lists(numbers);
+      const { accountList, ...cut } = account.lists(numbers);
       const lists = succeeded(office, successors);
-      const links = new Map(lists['paymentLinkList']?.map((link) => [link['uniqueKeyLink'], link]));
-      for (const link of cut) links.set(link['uniqueKeyLink'], successors.reduce(renamed, link));
-      return { ...lists, accountList, paymentLinkList: [...links.values()] };
+      for (const [list, rows] of Object.entries(cut)) {
+        const { key } = entityOfList(list)!;
+        const all = [...(lists[list] ?? []), ...rows!.map((row) => successors.reduce(renamed, row))];
+        lists[list] = [...new Map(all.map((row) => [row[key], row])).values()];
+      }
+      return { ...lists, accountList };
     },
     remove: { ...account.remove, accountIdList: [key] },
   };

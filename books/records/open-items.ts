@@ -21,18 +21,20 @@ export interface OpenItem {
   amount: number;
   open: number;
   status: number;
+  /** How its payments and their links say what they are for. */
+  accountType: number;
   transactionLinkType: number;
 }
 
-type Settled = { side: Side; transactionLinkType: number };
+type Settled = { side: Side; accountType: number; transactionLinkType: number };
 
 /** What a payment settles, and on which side its party then stands: debit for those who owe. */
 const settledBy: Partial<Record<EntityStore, (row: Row) => Settled | undefined>> = {
   sale: () => payableKinds.sale,
-  purchaseReturn: () => ({ side: debit, transactionLinkType: 4 }),
+  purchaseReturn: () => ({ side: debit, accountType: 3, transactionLinkType: 4 }),
   otherIncome: () => payableKinds['other-income'],
   purchase: () => payableKinds.purchase,
-  saleReturn: () => ({ side: credit, transactionLinkType: 2 }),
+  saleReturn: () => ({ side: credit, accountType: 1, transactionLinkType: 2 }),
   expense: () => payableKinds.expense,
   capitalTransaction: (row) =>
     Object.values(payableKinds).find((kind) => kind.transactionLinkType === row['capitalTransactionType']),
@@ -77,6 +79,7 @@ export function openItems(
         number: String(row[number!] ?? ''),
         day: dayOf(row['createDate'] ?? row['createdDate']),
         status: statusOf(amount, open, dueDayOf(row)),
+        accountType: kind.accountType,
         transactionLinkType: kind.transactionLinkType,
       };
     });
@@ -85,7 +88,8 @@ export function openItems(
     const amount = round2(opening.openingBalance);
     const open = office.linksOf([account], without).rest(account, amount);
     items.push({
-      ...{ record: '', store: 'account', number: '', amount, open, created: 0, transactionLinkType: 0 },
+      ...{ record: '', store: 'account', number: '', amount, open, created: 0 },
+      ...{ accountType: 0, transactionLinkType: 0 },
       day: dayOf(opening.createDate),
       status: statusOf(amount, open),
     });

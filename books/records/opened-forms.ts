@@ -108,7 +108,7 @@ export const productFormOf = (product: Product): ProductForm => ({
 export const settledBy = (amounts: ReadonlyMap<string, number>): Settled[] =>
   [...amounts].sort(([one], [other]) => (one < other ? -1 : 1)).map(([record, amount]) => ({ record, amount }));
 
-export function paymentFormOf(payment: Payment, office: Office): ClientPaymentForm {
+export function paymentFormOf(payment: Payment, office: Office): ClientPaymentForm & { settles: Settled[] } {
   const key = payment.uniqueKeyPayment;
   const settled = new Map<string, number>();
   for (const link of office.linksOf([key]).of(key)) {

@@ -2,8 +2,17 @@ import type { Account } from '../core/accounts.ts';
 import { generateUUID } from '../core/keys.ts';
 import type { NumberTaker, Series } from '../core/numbering.ts';
 import { round2 } from '../core/rounding.ts';
-import { envelope, type Office } from './office.ts';
-import { credit, debit, opposite, type Payment, type PaymentLink, type Side, type Voucher } from './record-types.ts';
+import { changed, envelope, type Office } from './office.ts';
+import {
+  credit,
+  debit,
+  opposite,
+  type Payment,
+  type PaymentLink,
+  type Side,
+  type Voucher,
+  type WriteOff,
+} from './record-types.ts';
 import { Refused, voucher } from './voucher.ts';
 
 /** A payment as it is entered. */
@@ -162,4 +171,11 @@ export function writeOffRecords(form: WriteOffForm, office: Office, numbers: Num
     amount: form.amount,
   };
   return { writeOffList: [writeOff], paymentLinkList: form.document === undefined ? [] : [paymentLink(office, link)] };
+}
+
+/** What was given up, when only so much of it still settles anything. */
+export function loweredWriteOff(writeOff: WriteOff, amount: number): WriteOff {
+  const { ledgerEntity } = writeOff;
+  const ledgerDetailList = ledgerEntity.ledgerDetailList.map((line) => ({ ...line, amount }));
+  return changed(writeOff, { amount, ledgerEntity: { ...ledgerEntity, ledgerDetailList } });
 }

@@ -1,5 +1,6 @@
 import type { EntityStore, StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
+import { openingSideOf } from './settlement.ts';
 
 /** A field that names another record by its key. Keys are never given twice, so nothing more has to be said of it. */
 interface Reference {
@@ -24,7 +25,7 @@ export const references: readonly Reference[] = [
   {
     store: 'paymentLink',
     field: 'uniqueKeyClientAccountEntity',
-    counts: ({ linkType }) => linkType === 1 || linkType === 2,
+    counts: ({ linkType }) => !!openingSideOf(linkType),
   },
   // The payment that a record made by itself. What a customer or supplier paid for it stays, as an advance.
   { store: 'payment', field: 'otherUniqueKeyFK', goes: (row) => !row['uniqueKeyClient'] },

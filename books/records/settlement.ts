@@ -2,7 +2,11 @@ import type { Row } from '../../protocol/rows.ts';
 import { dayOf, today, type Day } from '../core/days.ts';
 import { round2 } from '../core/rounding.ts';
 import { sumOf } from './amounts.ts';
-import type { PaymentLink } from './record-types.ts';
+import { opposite, type PaymentLink, type Side } from './record-types.ts';
+
+/** On which side an opening balance stood that a link uses or settles; nothing for links that don't. */
+export const openingSideOf = (linkType: number): Side | undefined =>
+  linkType === 1 || linkType === 2 ? opposite(linkType) : undefined;
 
 /**
  * Payment links by the records that they name, on either end. Whatever a link names has
@@ -15,7 +19,7 @@ export class Links {
     for (const link of links) {
       this.add(link.uniqueKeyLinkWithAccountEntity, link);
       this.add(link.uniqueKeyFKPaymentEntity, link);
-      if (link.linkType === 1 || link.linkType === 2) this.add(link.uniqueKeyClientAccountEntity, link);
+      if (openingSideOf(link.linkType)) this.add(link.uniqueKeyClientAccountEntity, link);
     }
   }
 

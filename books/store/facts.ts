@@ -24,6 +24,7 @@ import {
   type Traded,
   type Turnover,
 } from '../records/source.ts';
+import { openingSideOf } from '../records/settlement.ts';
 import { quantity } from '../records/stock.ts';
 import { fileStores, keyOf, type BooksFile, type Stored } from './file.ts';
 
@@ -246,11 +247,13 @@ export class Facts {
     }
   }
 
-  /** Whoever a document is for now, or a payment from, links of others count nothing. */
+  /** Whoever a document is for now, or a payment from, links of others count nothing; nor do those of another opening balance. */
   private releaseOthers(store: StoreName, before: Row | undefined, after: Row | undefined): void {
-    const accounts = (row: Row | undefined) => String(entriesOf(row ?? {}).map(({ account }) => account));
-    const isOthersNow = after && worthOf(store, after) && accounts(before) !== accounts(after);
-    const links = isOthersNow ? this.naming('paymentLink', keyOf(store, after)) : [];
+    const whose = (row: Row = {}) =>
+      String([row['accountOpeningBalance']?.crDrType, ...entriesOf(row).map(({ account }) => account)]);
+    const isSettled = after && (store === 'account' || worthOf(store, after));
+    const isOthersNow = isSettled && whose(before) !== whose(after);
+    const links = isOthersNow ? this.rowsNaming('paymentLink', keyOf(store, after)) : [];
     for (const link of store === 'paymentLink' && after ? [after] : links) {
       if (!this.isOfOthers(link)) continue;
       const cut = 'INSERT OR REPLACE INTO cut SELECT _uuid, ? FROM paymentLink WHERE key = ?';
@@ -258,11 +261,14 @@ export class Facts {
     }
   }
 
-  /** Whether it joins anything that was not posted on its customer or supplier. */
+  /** Whether it joins anything that was not posted on its customer or supplier, or is not owed, or paid ahead, any more. */
   private isOfOthers(link: Row): boolean {
     const party = link['uniqueKeyClientAccountEntity'];
     // What a record paid by itself belongs to nobody.
     if (!party) return false;
+    const side = openingSideOf(link['linkType']);
+    const account = side && this.file.find('account', party)?.row;
+    if (account && account['accountOpeningBalance']?.crDrType !== side) return true;
     return keysNamedBy('paymentLink', link).some((key) => {
       const code = this.file.one('SELECT store FROM open WHERE key = ?', key)?.[0] as number | undefined;
       const entries = code === undefined ? [] : entriesOf(this.file.find(storeNames[code], key)!.row);
@@ -357,9 +363,11 @@ export class Facts {
   }
 
   /** The rows of a store that name a record. */
-  naming(store: StoreName, key: string): Row[] {
+  naming = (store: StoreName, key: string): Row[] => this.counting(store, this.rowsNaming(store, key));
+
+  private rowsNaming(store: StoreName, key: string): Row[] {
     const condition = '_uuid IN (SELECT uuid FROM mention WHERE key = ? AND store = ?)';
-    return this.counting(store, this.file.rowsBy(store, condition, key, codeOf(store)));
+    return this.file.rowsBy(store, condition, key, codeOf(store));
   }
 
   /** All rows that name a record, whatever they are. */

@@ -42,10 +42,34 @@ test('a payment pays no invoice that is another customer’s now, and pays it ag
   for (const [party, rest] of [
     ['cafe', 0],
     ['school', 100],
+    ['club', 100],
     ['cafe', 0],
   ] as const) {
     books.storeMultipleDataToDB({ saleList: [{ ...sale('a'), ...of(party) }] });
     expect(restsIn(books), party).toMatchObject({ a: rest, p: rest });
+  }
+});
+
+test('a payment settles no opening balance that was turned round or taken away elsewhere, and settles it again later', () => {
+  const toOpening = { uniqueKeyClientAccountEntity: 'cafe', linkType: 2 };
+  const { books } = restsAfter([{ ...link(1, 'p', ''), ...toOpening }]);
+  const debt = { openingBalance: 100, crDrType: 1 };
+  for (const [opening, free, left] of [
+    [debt, 0, 0],
+    [{ ...debt, crDrType: 2 }, 100, 100],
+    [null, 100, 0],
+    [debt, 0, 0],
+  ] as const) {
+    const cafe = {
+      uniqueKeyOfAccount: 'cafe',
+      clientEntity: { uniqueKeyClient: client },
+      accountOpeningBalance: opening,
+    };
+    books.storeMultipleDataToDB({ accountList: [cafe] });
+    expect([books.facts.restOf('p'), books.facts.restOf('cafe')]).toEqual([free, left]);
+    const written = books.facts.dump();
+    books.facts.makeAnew();
+    expect(books.facts.dump()).toEqual(written);
   }
 });
 

@@ -42,10 +42,9 @@ const [goodsAccount, , till] = accounts.map((row) => row.uniqueKeyOfAccount);
 const wording = { language: 'en', words: {}, currencyFormat: 0, currencySymbol: '$', dateFormat: 0 };
 const names: ListName[] = ['payments', 'receipts', 'advances', 'sales'];
 const parts: Partial<Record<ListName, string>> = { payments: '1', advances: '1' };
-const rowsOf = (lists: Lists) =>
-  names.map(
-    (list) => lists.rows({ list, query: { ...everything, part: parts[list] ?? '' }, wording, from: 0, to: 99 }).rows,
-  );
+const sliceOf = (lists: Lists, list: ListName) =>
+  lists.rows({ list, query: { ...everything, part: parts[list] ?? '' }, wording, from: 0, to: 99 });
+const rowsOf = (lists: Lists) => names.map((list) => sliceOf(lists, list).rows);
 
 const keep = ({ lists, remove }: Saving) => {
   const saved = books.storeMultipleDataToDB(lists, remove);
@@ -80,18 +79,12 @@ test('every list of money follows what is paid, matched, given up, written and d
     lists.follow(touched, changed);
   });
 
+  const letter = { key: 'r', number: null, clientName: '', description: '', proposal: '' };
   const roads: [string, () => void, object][] = [
     ['money paid ahead', () => keep(savings.payment(paid('a', 'Asha', 130), office())), { advances: 1, payments: 1 }],
     ['another one', () => keep(savings.payment(paid('b', 'Ben', 60, ['sale 2', 50]), office())), { advances: 2 }],
     ['is matched', () => keep(savings.mapping({ side: debit, parties: ['Asha', 'Ben'] }, office())), { advances: 0 }],
-    [
-      'a receipt',
-      () => {
-        const form = { key: 'r', payment: 'a', number: null, clientName: '', description: '', proposal: '' };
-        keep(savings.receipt(form, office()));
-      },
-      { receipts: 1 },
-    ],
+    ['a receipt', () => keep(savings.receipt({ ...letter, payment: 'a' }, office())), { receipts: 1 }],
     [
       'what nobody expects',
       () => {
@@ -115,4 +108,11 @@ test('every list of money follows what is paid, matched, given up, written and d
     expect(JSON.stringify(rows), name).not.toBe(before);
     expect(Object.fromEntries(names.map((list, place) => [list, rows[place].length])), name).toMatchObject(counts);
   }
+
+  // A payment from before the books is no part of them; whoever looks for its receipt still finds that.
+  const { total } = sliceOf(lists, 'payments');
+  keep(savings.payment({ ...paid('old', 'Asha', 10), date: stampOf('2025-12-30') }, office()));
+  keep(savings.receipt({ ...letter, payment: 'old' }, office()));
+  expect(sliceOf(lists, 'payments')).toMatchObject({ total, found: total });
+  expect(sliceOf(lists, 'receipts')).toMatchObject({ total: 1, found: 1 });
 });

@@ -65,7 +65,7 @@ const setting = (settings: Partial<DeviceSettings> = {}) => ({
 const records: RecordLists = {
   accountList: [
     { uniqueKeyOfAccount: 'sales', nameOfAccount: 'Sale Account' },
-    party('cafe', 'Café Lumière', '555-0171'),
+    { ...party('cafe', 'Café Lumière', '555-0171'), accountOpeningBalance: { openingBalance: 10, crDrType: 2 } },
     party('school', 'Green Lane School'),
   ],
   saleList: [

@@ -6,6 +6,7 @@ import type { KeyLists, RecordLists, Row } from '../../protocol/rows.ts';
 import { switched } from '../records/accounts.ts';
 import { deletionOf } from '../records/deletion.ts';
 import { changed } from '../records/office.ts';
+import { loweredWriteOff } from '../records/payment-records.ts';
 import { nothingMoved } from '../records/source.ts';
 import type { Books } from '../store/books.ts';
 
@@ -110,10 +111,7 @@ function repairWriteOffs(books: Books): { lists: RecordLists; remove: KeyLists }
     return writeOff ? [{ link, writeOff, amount: link['amount'] }] : [];
   });
   const [lowered, gone] = [true, false].map((counts) => cut.filter(({ amount }) => !!amount === counts));
-  const writeOffList = lowered.map(({ writeOff, amount }) => {
-    const ledgerDetailList = writeOff['ledgerEntity'].ledgerDetailList.map((line: Row) => ({ ...line, amount }));
-    return changed(writeOff, { amount, ledgerEntity: { ...writeOff['ledgerEntity'], ledgerDetailList } });
-  });
+  const writeOffList = lowered.map(({ writeOff, amount }) => loweredWriteOff(writeOff as never, amount));
   return {
     lists: { writeOffList, paymentLinkList: lowered.map(({ link }) => changed(link)) },
     remove: deletionOf([['writeOff', gone.map(({ writeOff }) => writeOff['uniqueKeyWriteOff'])]], books),

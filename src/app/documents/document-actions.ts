@@ -39,8 +39,15 @@ export class DocumentActions {
           titleKey: 'ENTER_PAYMENT',
           icon: 'payments',
           keys: 'Ctrl+M',
-          fits: ({ balance }) => balance > 0,
-          run: (row) => void this.settling.pay(row, documentKind(row.isReturn ? returnsOf(name)! : name).side),
+          fits: ({ balance, isReturn }) => balance > 0 && !isReturn,
+          run: (row) => void this.settling.pay(row, documentKind(name).side),
+        },
+        {
+          titleKey: 'ENTER_REFUND',
+          icon: 'payments',
+          keys: 'Ctrl+M',
+          fits: ({ balance, isReturn }) => balance > 0 && !!isReturn,
+          run: (row) => void this.settling.pay(row, documentKind(returnsOf(name)!).side),
         },
         {
           titleKey: 'SET_OFF_RETURN',

@@ -16,10 +16,7 @@ export class AskedDossier {
   /** These documents and all that every window has, as if they were whole books. */
   readonly books = computed(() => withDossier(this.kept, new HeldBooks(null, this.dossier().rows)));
 
-  private readonly question: () => DossierQuestion;
-
   constructor(question: () => DossierQuestion, first?: Dossier) {
-    this.question = question;
     if (first) this.dossier.set(first);
     const ask = newestAnswer(this.kept.dossier, (dossier) => this.dossier.set(dossier));
     // The question may be made of the answer, and of forms that change with every key: only another one is asked.
@@ -28,10 +25,5 @@ export class AskedDossier {
       this.kept.version();
       ask(asked());
     });
-  }
-
-  /** For whoever cannot wait: the answer to what was asked a moment ago may still be on its way. */
-  async hurry(): Promise<void> {
-    this.dossier.set(await this.kept.dossier(this.question()));
   }
 }

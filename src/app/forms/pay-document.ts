@@ -28,7 +28,7 @@ import { aroundDocument, type SettlingQuestion } from './settling.ts';
   imports: [AmountInput, DayInput, DialogFrame, LoadingBtn, Picker, TranslocoPipe],
   template: `
     <form novalidate (submit)="$event.preventDefault(); submit()">
-      <app-dialog [heading]="'PAY_NAMED' | transloco: { number: document.number }">
+      <app-dialog [heading]="(isRefund ? 'REFUND_NAMED' : 'PAY_NAMED') | transloco: { number: document.number }">
         <p class="soft">{{ document.partyName }}, {{ 'STILL_OPEN' | transloco: { amount: money(open()) } }}</p>
         @if (ahead()) {
           <label class="ticked">
@@ -126,7 +126,9 @@ export class PayDocumentDialog {
     const free = sumOf(advancesOf(item.party, item.side, this.office()), ({ amount }) => amount);
     return round2(Math.min(free, item.open));
   });
-  protected readonly useAdvances = signal(true);
+  protected readonly isRefund = !!this.item()?.store.endsWith('Return');
+  /** Goods that came back are mostly refunded in money, also when there is something else to set off. */
+  protected readonly useAdvances = signal(!this.isRefund);
   private readonly due = computed(() => round2(this.open() - (this.useAdvances() ? this.ahead() : 0)));
 
   protected readonly typed = signal<number | null>(null);
@@ -169,7 +171,7 @@ export class PayDocumentDialog {
       writeOff: this.givesUp() && this.rest() > 0 ? { date } : null,
     });
     if (saved.status === 200) {
-      this.notices.success('PAID_NAMED', true, { number: this.document.number });
+      this.notices.success(this.isRefund ? 'REFUNDED_NAMED' : 'PAID_NAMED', true, { number: this.document.number });
       this.dialog.close();
     } else {
       this.isSaving.set(false);

@@ -1,12 +1,12 @@
 import { computed, inject, Injectable, signal } from '@angular/core';
 import { ActivatedRoute, type ResolveFn } from '@angular/router';
 import type { Dossier } from '../../../protocol/books.ts';
+import { supplier } from '../../../books/core/account-types.ts';
 import { generateUUID } from '../../../books/core/keys.ts';
 import { dayOf } from '../../../books/core/days.ts';
 import { moneyText } from '../../../books/core/money-text.ts';
 import { round2 } from '../../../books/core/rounding.ts';
 import { balanceOf } from '../../../books/records/balances.ts';
-import type { ClientPaymentForm } from '../../../books/records/client-payments.ts';
 import { Office } from '../../../books/records/office.ts';
 import { openItems, sumOfWishes, takenBy, type OpenItem, type Wishes } from '../../../books/records/open-items.ts';
 import { paymentFormOf, settledBy } from '../../../books/records/opened-forms.ts';
@@ -95,8 +95,6 @@ export class OpenPayment {
   });
   /** Whether what is open of the party is known by now. */
   readonly isKnown = computed(() => this.asked.isThere());
-  /** Settles when that is known of whoever was chosen last. */
-  learn = (): Promise<void> => this.asked.hurry();
 
   readonly takes = computed<Wishes>(() => {
     const { amount, wishes, last } = this.draft();
@@ -111,15 +109,20 @@ export class OpenPayment {
   readonly left = computed(() => round2(this.total() - this.settled()));
   readonly isAllTicked = computed(() => this.takes().size === this.items().length);
 
-  /** Where the party stands after the payment; less than nothing is an advance. */
+  /** Where the party stands after the payment, as seen from its side. */
   readonly stillOwed = computed(() => {
     const party = this.party();
     if (!party) return 0;
     const { amount, side } = balanceOf(party, this.asked.dossier().moved);
     const before = side === this.draft().side ? amount : -amount;
-    const own =
-      this.stored && this.stored.uniqueKeyClient === party.clientEntity?.uniqueKeyClient ? this.stored.amount : 0;
+    const own = this.office().row('payment', this.storedKey)?.amount ?? 0;
     return round2(before + own - this.total());
+  });
+
+  /** Whether that was paid ahead, by a customer or to a supplier, whichever way money goes now. */
+  readonly isPaidAhead = computed(() => {
+    const usual = this.party()?.accountType === supplier ? credit : debit;
+    return usual === this.draft().side ? this.stillOwed() < 0 : this.stillOwed() > 0;
   });
 
   readonly number = computed(
@@ -193,7 +196,8 @@ export class OpenPayment {
     // What is open changes with the books: that alone is no wish to pay something else.
     const { before } = this;
     const isAsBefore = party === before?.party && amount === before.amount && wishes === before.wishes;
-    const settles = isAsBefore ? this.opened!.settles : settledBy(this.takes());
+    // What is open may not be known yet when somebody types fast.
+    const settles = isAsBefore ? this.opened!.settles : wishes && settledBy(this.takes());
     const form = { key, side, date, note, number, settles, party: party!, account: account!, amount: this.total() };
     return this.books.save('payment', form, this.opened);
   }
@@ -229,7 +233,7 @@ export class OpenPayment {
   }
 }
 
-const draftOf = ({ settles, ...form }: ClientPaymentForm): PaymentDraft => ({
+const draftOf = ({ settles, ...form }: ReturnType<typeof paymentFormOf>): PaymentDraft => ({
   ...form,
   party: form.party || null,
   number: form.number ?? null,

@@ -66,6 +66,12 @@ export class PaymentEditor {
   protected readonly accounts = computed(() =>
     this.lookups.withChosen(this.lookups.cashAndBank(), this.open.office().account(this.open.draft().account)),
   );
+  /** What a stored payment settles is open here as long as it is being changed: that is not given up. */
+  protected readonly canWriteOff = computed(() => {
+    const { isStored, isTracked, items, party, stillOwed } = this.open;
+    const isOwed = isTracked() ? !isStored && items().length > 0 : stillOwed() > 0;
+    return this.isReceived() && !!party() && isOwed;
+  });
   protected readonly day = computed(() => dayOf(this.open.draft().date));
   protected readonly tags = paymentTags;
   protected readonly tones = tagTones;
@@ -152,8 +158,6 @@ export class PaymentEditor {
   }
 
   private async store(): Promise<boolean | void> {
-    // Quick hands save before the screen has shown what the payment settles.
-    await this.open.learn();
     if (!this.open.check()) return this.showProblem();
     const saved = await this.open.save();
     if (saved.status !== 200) {

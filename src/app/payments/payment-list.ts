@@ -77,7 +77,7 @@ export class PaymentList {
           rows.map(({ key }) => key),
           rows.some(({ isPart }) => isPart) ? 'PAYMENTS_TAKE_THEIR_RECORDS' : undefined,
         ),
-      report: { titleKey, name },
+      report: { titleKey, name, fields: ['day', 'number', 'partyName', 'accountName', 'amount', 'notes'] },
       notesKey: 'payments',
     };
   });

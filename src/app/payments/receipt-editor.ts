@@ -2,7 +2,7 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { generateUUID } from '../../../books/core/keys.ts';
-import { otherAccounts } from '../../../books/lists/payments.ts';
+import { payerOf } from '../../../books/lists/payments.ts';
 import { Office } from '../../../books/records/office.ts';
 import { Books } from '../core/books/books.ts';
 import { Icon } from '../core/look/icon.ts';
@@ -158,7 +158,7 @@ export class ReceiptEditor {
   protected readonly words = signal<PaperWords | null>(null);
   protected readonly name = computed(() => {
     const nameOf = (key: string) => this.words()?.name(this.office().account(key)?.nameOfAccount ?? '');
-    const payer = otherAccounts(this.payment(), this.office()).map(nameOf).join(', ');
+    const payer = payerOf(this.payment(), this.office()).others.map(nameOf).join(', ');
     return this.written().name ?? (this.stored()?.clientName || payer);
   });
   protected readonly number = computed(
