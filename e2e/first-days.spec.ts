@@ -128,7 +128,7 @@ test('the first steps read figures as they are to be written, and keep what was 
   await next(page);
 
   await page.getByRole('button', { name: 'Add a tax' }).first().press('Enter');
-  await expect(page.getByLabel('Account Name')).toBeFocused();
+  await expect(page.getByLabel('Name', { exact: true })).toBeFocused();
   await page.keyboard.type('Sales tax');
   await page.getByRole('button', { name: 'Add a rate' }).press('Enter');
   await expect(page.getByLabel('Tax Rate')).toBeFocused();

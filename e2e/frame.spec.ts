@@ -60,6 +60,12 @@ test('keys open screens, but a letter that is typed stays where it is typed', as
   await expect(keys).toBeHidden();
   await expect(dashboard(page)).toBeVisible();
 
+  // What has the focus goes with its screen: the keys go on in the next one.
+  await page.keyboard.press('Alt+S');
+  await expect(page.getByLabel('Customer', { exact: true })).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('main')).toBeFocused();
+
   await page.keyboard.press('Alt+S');
   const note = page.getByLabel('Notes');
   await note.fill('');

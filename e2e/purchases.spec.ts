@@ -62,6 +62,7 @@ const saved = (page: Page) => page.waitForURL(/viewToday/);
 async function remove(page: Page, list: string, number: string): Promise<void> {
   await page.keyboard.press(list);
   await page.getByRole('searchbox').fill(number);
+  await expect(page.getByText('Showing 1 out of')).toBeVisible();
   await expect(page.getByRole('row', { name: number })).toBeVisible();
   await page.getByRole('searchbox').press('ArrowDown');
   await page.keyboard.press('Delete');

@@ -77,6 +77,10 @@ test('an invoice is found by what the list shows, and deleted without the mouse'
     await expect(rows(page)).toHaveText([new RegExp(found)]);
   }
 
+  await search.fill('nobody');
+  await page.getByRole('button', { name: 'Clear filters' }).click();
+  await expect(search).toBeFocused();
+  await expect(shown(page)).toContainText('Showing 300 out of 300');
   await search.fill('harbour');
   await expect(shown(page)).toContainText('Showing 100 out of 300');
   await search.press('ArrowDown');

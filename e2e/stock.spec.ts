@@ -62,7 +62,7 @@ test('stock is counted down the column, losses come off it, and a count that was
   await page.getByLabel('Date').fill(addDays(today(), 1));
   await page.keyboard.press('Tab');
   await expect(page.getByLabel('Date'), 'nobody counts tomorrow’s stock').toHaveValue(dayLabel(today(), false, 'en'));
-  await page.getByRole('button', { name: 'Save counts: 1' }).click();
+  await page.keyboard.press('Control+s');
   await expect(page.getByRole('dialog')).toContainText('Already counted or lost on this day');
   await expect(page.getByRole('dialog')).toContainText('Nail 40');
   await page.keyboard.press('Enter');

@@ -102,7 +102,7 @@ export const tagTones = {
 export type Tag = keyof typeof tagTones;
 
 /** Words that stand in rows as they are. */
-export const rowWords = ['DR', 'CR'] as const;
+export const rowWords = ['DR', 'CR', 'OWES_US', 'WE_OWE'] as const;
 
 /** What is unusual about a record, by its text, and the icon that stands for it in a row. */
 export const markIcons = {

@@ -47,7 +47,7 @@ export const parties: ListKind<PartyRow> = {
       email: client.email,
       number: client.number,
       openingBalance: opening?.openingBalance || client.openingBalanceAmount || 0,
-      side: opening?.openingBalance ? (opening.crDrType === debit ? 'DR' : 'CR') : '',
+      side: opening?.openingBalance ? (opening.crDrType === debit ? 'OWES_US' : 'WE_OWE') : '',
       address: client.address,
       shippingAddress: client.shippingAddress,
       businessId: client.businessId,

@@ -8,8 +8,9 @@ interface AccountScreen {
   /** Its name in the address of the account form, which leads back to it. */
   formType: string;
   tabs?: readonly Tab[];
-  /** The type of the accounts that are made from here. */
+  /** The type of the accounts that are made from here, and what such a one is called. */
   newType: number;
+  newKey: string;
   /** What is recorded from here. */
   forms?: readonly Tab[];
   /** What to do while there are none. */
@@ -25,19 +26,20 @@ const owed = {
 } as const;
 
 export const accountScreens: Record<AccountPart, AccountScreen> = {
-  all: { titleKey: 'ACCOUNTS', formType: 'account-List', newType: sale },
-  money: { titleKey: 'CASH_AND_BANK', formType: 'cash-bank-balance', newType: bank },
+  all: { titleKey: 'ACCOUNTS', formType: 'account-List', newType: sale, newKey: 'CREATE_NEW_ACC' },
+  money: { titleKey: 'CASH_AND_BANK', formType: 'cash-bank-balance', newType: bank, newKey: 'CREATE_NEW_ACC' },
   taxes: {
     titleKey: 'TAX_ACCOUNTS',
     formType: 'tax-account',
     newType: tax,
     emptyKey: 'NO_TAX_ACCOUNTS',
+    newKey: 'NEW_TAX',
     forms: [
       { titleKey: 'INPUT_CREDIT_TAX_ON_PURCHASE', address: '/accounts/add-input-credit-tax' },
       { titleKey: 'PAYMENT_OF_SALES_TAX', address: '/accounts/add-payment-sale-tax' },
       { titleKey: 'REFUND_INPUT_CREDITS_AGAINST_TAX_ON_PUR', address: '/accounts/add-refund-credit-tax-on-purchase' },
     ],
   },
-  receivable: { ...owed, formType: 'receivable-Payable', newType: customer },
-  payable: { ...owed, formType: 'payable', newType: supplier },
+  receivable: { ...owed, formType: 'receivable-Payable', newType: customer, newKey: 'NEW_CUSTOMER' },
+  payable: { ...owed, formType: 'payable', newType: supplier, newKey: 'NEW_SUPPLIER' },
 };

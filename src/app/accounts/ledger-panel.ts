@@ -26,15 +26,19 @@ export class LedgerPanel extends LedgerView<LedgerRow, LedgerAnswer> {
   /** Its name changes with its lines: none of them ever stands under another one's. */
   private readonly stored = computed(() => this.records.office().account(this.ledger()?.account ?? this.account()));
   protected readonly name = computed(() => this.lookups.nameOf(this.stored()));
-  /** What it comes to, and when: "38,504.12 on 30 Apr 2026". */
+  /** What it comes to, and when: "38,504.12 on 30 Apr 2026", of customers and suppliers "owes us 31.50 on …". */
   protected readonly about = computed(() => {
     const ledger = this.ledger();
-    const phone = this.stored()?.clientEntity?.number;
+    const party = this.stored()?.clientEntity;
+    const phone = party?.number;
     if (!ledger) return phone ?? '';
     const wording = this.desk.wording();
     const column = ledger.columns.find(({ field }) => field === 'balance')!;
+    const owed = party && ledger.closing ? `${this.say(ledger.closing > 0 ? 'OWES_US' : 'WE_OWE')} ` : '';
     const closing = this.say('BALANCE_ON', {
-      amount: cellText({ balance: ledger.closing } as LedgerRow, column, wording),
+      amount: owed
+        ? owed + cellText({ balance: Math.abs(ledger.closing) } as LedgerRow, { ...column, kind: 'money' }, wording)
+        : cellText({ balance: ledger.closing } as LedgerRow, column, wording),
       day: dayLabel(ledger.closedOn, wording.dateFormat === 1, wording.language),
     });
     return phone ? `${closing} · ${phone}` : closing;

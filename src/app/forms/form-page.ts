@@ -1,24 +1,14 @@
-import {
-  afterNextRender,
-  booleanAttribute,
-  Component,
-  ElementRef,
-  inject,
-  input,
-  output,
-  viewChild,
-} from '@angular/core';
+import { afterNextRender, booleanAttribute, Component, ElementRef, inject, input, output } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
-import { pressedKeys } from '../core/pressed-keys.ts';
-import { CommonService } from '../core/services/common.ts';
 import { LeavesByEscape } from './leaves-by-escape.ts';
+import { SavesPage } from './saves-page.ts';
 
 /** A page with one form: what it is about, the fields, and the buttons always in reach. Enter saves, and Ctrl+S. */
 @Component({
   selector: 'app-form-page',
   hostDirectives: [{ directive: LeavesByEscape, outputs: ['leave'] }],
-  imports: [LoadingBtn, TranslocoPipe],
+  imports: [LoadingBtn, SavesPage, TranslocoPipe],
   template: `
     <form novalidate (submit)="$event.preventDefault(); save.emit()">
       <div class="page-head">
@@ -35,14 +25,13 @@ import { LeavesByEscape } from './leaves-by-escape.ts';
           {{ 'CANCEL' | transloco }} <kbd>Esc</kbd>
         </button>
         <span class="grow"></span>
-        <button #button type="submit" class="btn main" [loadingBtn]="isSaving()" [loadingText]="'SAVING' | transloco">
+        <button savesPage type="submit" class="btn main" [loadingBtn]="isSaving()" [loadingText]="'SAVING' | transloco">
           {{ saveText() }} <kbd>Ctrl S</kbd>
         </button>
       </footer>
     </form>
   `,
   styleUrl: './form-page.css',
-  host: { '(document:keydown)': 'press($event)' },
 })
 export class FormPage {
   readonly heading = input.required<string>();
@@ -52,8 +41,6 @@ export class FormPage {
   readonly isSaving = input(false, { transform: booleanAttribute });
   readonly save = output<void>();
   protected readonly escape = inject(LeavesByEscape);
-  private readonly common = inject(CommonService);
-  private readonly button = viewChild.required<unknown, ElementRef<HTMLButtonElement>>('button', { read: ElementRef });
 
   constructor() {
     const page: HTMLElement = inject(ElementRef).nativeElement;
@@ -61,15 +48,5 @@ export class FormPage {
       // A page may know better where to begin.
       if (!page.contains(document.activeElement)) page.querySelector<HTMLElement>('input:not([type])')?.focus();
     });
-  }
-
-  protected press(event: KeyboardEvent): void {
-    if (event.defaultPrevented || pressedKeys(event) !== 'Ctrl+S') return;
-    // The browser must never save the page.
-    event.preventDefault();
-    if (this.common.isCovered()) return;
-    // The field that is being typed in takes what it holds.
-    this.button().nativeElement.focus();
-    this.save.emit();
   }
 }

@@ -16,6 +16,7 @@ import type { Product } from '../../../books/records/record-types.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { SearchField } from '../core/look/search-field.ts';
 import { LeavesByEscape } from './leaves-by-escape.ts';
+import { SavesPage } from './saves-page.ts';
 import { TypedTable, type TypedColumn, type TypedRow, type TypedRows } from './typed-table.ts';
 import { UnsavedEntries } from './unsaved-entries.ts';
 
@@ -32,7 +33,7 @@ export function byName<Row extends TypedRow>(rows: readonly Row[]): Row[] {
 @Component({
   selector: 'app-typed-page',
   hostDirectives: [{ directive: LeavesByEscape, outputs: ['leave'] }],
-  imports: [LoadingBtn, SearchField, TranslocoPipe, TypedTable],
+  imports: [LoadingBtn, SavesPage, SearchField, TranslocoPipe, TypedTable],
   template: `
     <header class="page-head">
       <div>
@@ -68,6 +69,7 @@ export function byName<Row extends TypedRow>(rows: readonly Row[]): Row[] {
       <span class="grow"></span>
       <button
         #button
+        savesPage
         type="button"
         class="btn main"
         [disabled]="!count()"
@@ -75,7 +77,7 @@ export function byName<Row extends TypedRow>(rows: readonly Row[]): Row[] {
         [loadingText]="'SAVING' | transloco"
         (click)="entries.save(store())"
       >
-        {{ saveKey() | transloco: { count: count() } }}
+        {{ saveKey() | transloco: { count: count() } }} <kbd>Ctrl S</kbd>
       </button>
     </footer>
   `,

@@ -127,7 +127,7 @@ export abstract class LedgerView<Row extends Line, Answer extends LedgerPart<Row
 
   protected press(event: KeyboardEvent): void {
     const target = event.target as HTMLElement;
-    const isHere = target === document.body || (this.host.contains(target) && !!target.closest('app-table'));
+    const isHere = target.contains(this.host) || (this.host.contains(target) && !!target.closest('app-table'));
     const isControl = target.matches('input, select, button, a');
     if (!isHere || isControl || event.defaultPrevented || this.common.hasDialog()) return;
     const keys = pressedKeys(event);

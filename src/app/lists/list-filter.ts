@@ -188,7 +188,7 @@ export class ListFilterComponent {
     this.change(controls.withAccounts(this.filter(), isTicked ? [...others, key] : others));
   }
 
-  protected clearAll(): void {
+  clearAll(): void {
     SessionCache.destroyCache(cacheKey);
     this.filter.set(firstFilter(this.controls(), this.books));
     this.clearFilterEvent.emit(this.filter());

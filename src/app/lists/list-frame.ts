@@ -68,6 +68,8 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   private readonly texts = inject(TranslocoService);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly table = viewChild<TableView<Row>>(TableView);
+  private readonly search = viewChild(SearchField);
+  private readonly narrowed = viewChild(ListFilterComponent);
 
   private readonly settings = computed(() => new Office(this.books).settings);
   private readonly columns = computed(() => {
@@ -123,6 +125,11 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   protected find(term: string): void {
     this.term.set(term);
     this.begin();
+  }
+
+  protected showAll(): void {
+    this.narrowed()?.clearAll();
+    this.search()?.clear();
   }
 
   protected narrow(filter: ListFilter): void {
@@ -233,7 +240,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
 
   protected press(event: KeyboardEvent): void {
     const target = event.target as HTMLElement;
-    const isHere = target === document.body || this.host.nativeElement.contains(target);
+    const isHere = target.contains(this.host.nativeElement) || this.host.nativeElement.contains(target);
     if (!isHere || event.defaultPrevented || this.common.hasDialog()) return;
     const isTyping = target.matches('input:not([type=checkbox]), select');
     const isButton = target.matches('button, a, [type=checkbox]') && [' ', 'Enter'].includes(event.key);

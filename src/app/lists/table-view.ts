@@ -34,8 +34,10 @@ const besideText = 12;
 const markWidth = 26;
 /** How large a heading is beside the texts below it. */
 const headingScale = 12 / 14;
-/** The least for texts that share the rest, and what the ticks and the buttons of a row take. */
+/** The least for texts that share the rest, and how much of them is shown before other columns spread. */
 const nameWidth = 72;
+const wholeNames = 280;
+/** What the ticks and the buttons of a row take. */
 const ticksWidth = 40;
 const toolsWidth = 76;
 /** Rows that stand ready above and below those in view, so that scrolling meets no blanks. */
@@ -123,21 +125,20 @@ export class TableView<Row extends object> {
   protected readonly span = computed(() => this.columns().length + (this.ticks() ? 1 : 0) + (this.hasMenu() ? 1 : 0));
 
   /**
-   * In pixels; 0 for the names, which take the rest. Figures, days and numbers are never cut short: the longest one met
-   * so far, or a word of the heading, says how much room their column needs. No text beside the names takes more, either.
+   * In pixels. Figures, days and numbers are never cut short: the longest one met so far, or a word of the heading, says
+   * how much room their column needs. No text beside the names takes more, either.
    */
   private readonly widths = linkedSignal<{ name: string; rows: readonly (Row & ShownRow)[] }, Record<string, number>>({
     source: () => ({ name: this.name(), rows: this.shown().rows }),
     computation: ({ name, rows }, last) =>
       Object.fromEntries(
         this.columns().map((column, place) => {
-          if (column === this.columns().find(isSharing)) return [column.field, 0];
           if (column.width && !isFigure(column) && column.kind !== 'day' && !column.isWhole)
             return [column.field, column.width];
           const around = place || this.ticks() ? besideText : 2 * besideText;
-          // A name has room for its whole heading, or takes it from the names in front.
-          const heading = (isSharing(column) ? [this.titleOf(column)] : this.titleOf(column).split(' ')).map(
-            (words) => textWidth(words) * headingScale,
+          const title = this.titleOf(column);
+          const heading = (isSharing(column) ? [title] : title.split(' ')).map(
+            (part) => textWidth(part) * headingScale,
           );
           const texts = rows.map(
             (row) => textWidth(this.text(row, column)) + markWidth * this.marksIn(row, column).length,
@@ -165,14 +166,17 @@ export class TableView<Row extends object> {
   protected readonly lookOf = lookOf;
   private readonly say = (key: string, of?: object): string => this.texts.translate(key, of as never);
 
-  /** Columns share the room that nobody needs; the names get the largest part of it. */
+  /** The names take the rest: the other columns share the room that is left when names stand there whole. */
   protected widthOf(column: Column<Row>): string | null {
+    const names = this.columns().find(isSharing);
+    if (column === names) return null;
     const needed = this.widths()[column.field];
-    if (!needed) return null;
-    const free = `max(0px, 100cqw - ${this.leastWidth()}px)`;
-    return isSharing(column)
-      ? `clamp(${nameWidth}px, ${needed}px, ${nameWidth}px + ${free} / 4)`
-      : `calc(${needed}px + ${(column.width ?? 0) / 1300} * ${free})`;
+    const free = (taken = 0) => `max(0px, 100cqw - ${this.leastWidth() + taken}px)`;
+    if (isSharing(column)) return `clamp(${nameWidth}px, ${needed}px, ${nameWidth}px + ${free()} / 4)`;
+    const whole = names ? Math.min(wholeNames, this.widths()[names.field]) : nameWidth;
+    const heading = besideText + Math.ceil(textWidth(this.titleOf(column)) * headingScale);
+    const share = `${(column.width ?? 0) / 1300} * ${free(Math.max(0, whole - nameWidth))}`;
+    return `max(${needed}px + ${share}, min(${heading}px, ${needed}px + ${free()} / 6))`;
   }
 
   protected text(row: Row, column: Column<Row>): string {

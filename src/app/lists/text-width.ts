@@ -1,5 +1,5 @@
 const canvas = document.createElement('canvas').getContext('2d')!;
-/** In tables digits stand in columns, and are a hair wider than in running text. */
+/** In tables digits stand in columns, and are a hair wider than in running text; hyphens are then as wide as they. */
 const tabular = 1.01;
 const widths = new Map<string, number>();
 
@@ -8,7 +8,7 @@ const widths = new Map<string, number>();
  * amounts of the same length are measured once.
  */
 export function textWidth(text: string): number {
-  const shape = text.replace(/\d/g, '0');
+  const shape = text.replace(/[\d-]/g, '0');
   let width = widths.get(shape);
   if (width === undefined) {
     const { fontFamily, fontSize } = getComputedStyle(document.body);

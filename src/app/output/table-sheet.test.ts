@@ -18,3 +18,11 @@ test.each([
   const table = { name: 'Report', title: 'Report', period: '', columns, rows };
   expect(tableSheet(table, wording, (key) => key, 'Maple Row').isWide).toBe(isWide);
 });
+
+test('what is short stays in one line, a long name does not', () => {
+  const columns = ['type', 'name'].map((field) => ({ field, titleKey: field, kind: 'text' as const }));
+  const rows: ReportRow[] = [{ type: 'Sale', name: 'A name that goes on and on' }];
+  const table = { name: 'Ledger', title: 'Ledger', period: '', columns, rows };
+  const { body } = tableSheet(table, wording, (key) => key, 'Maple Row');
+  expect([...body.html.matchAll(/<td class="(\w+)"/g)].map(([, look]) => look)).toEqual(['whole', 'text']);
+});

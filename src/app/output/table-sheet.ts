@@ -30,13 +30,18 @@ export function tableSheet<Row extends object>(
   say: Say,
   organisation: string,
 ): Sheet {
-  const kinds = columns.map((column) => (isFigure(column) ? 'figure' : column.isWhole ? 'whole' : 'text'));
   const written = dayLabel(today(), wording.dateFormat === 1, wording.language);
   const lines = rows.map((row) => ({ row, cells: columns.map((column) => cellText(row, column, wording, say)) }));
-  // Names go on in a second line, figures and numbers do not.
-  const widths = kinds.map((kind, place) => {
-    const longest = lines.reduce((most, { cells }) => Math.max(most, cells[place].length), 0);
-    return aroundText + letterWidth * (kind === 'text' ? Math.min(longest, mostLetters) : longest);
+  const longest = columns.map((_, place) => lines.reduce((most, { cells }) => Math.max(most, cells[place].length), 0));
+  // Long names go on in a second line; figures do not, nor does what is short.
+  const kinds = columns.map((column, place) => {
+    if (isFigure(column)) return 'figure';
+    return column.isWhole || longest[place] <= mostLetters ? 'whole' : 'text';
+  });
+  const widths = columns.map((column, place) => {
+    const letters = kinds[place] === 'text' ? mostLetters : longest[place];
+    const heading = titleOf(column, say).split(' ');
+    return aroundText + letterWidth * Math.max(letters, ...heading.map((word) => word.length));
   });
   return {
     name: title,

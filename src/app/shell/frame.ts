@@ -1,6 +1,6 @@
-import { Component, inject, signal } from '@angular/core';
+import { afterNextRender, Component, ElementRef, inject, Injector, signal, viewChild } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { ActivationStart, Router, RouterOutlet } from '@angular/router';
+import { ActivationStart, NavigationEnd, Router, RouterOutlet } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { filter } from 'rxjs';
 import { LocalCache } from '../core/caches.ts';
@@ -42,6 +42,7 @@ export class PrivateLayoutComponent {
   protected readonly isFolded = signal(LocalCache.getLocalCache(foldedKey) !== null);
   /** A screen that needs the width asks for it, until the next one opens. */
   protected readonly isGivenAway = signal(false);
+  private readonly content = viewChild.required<ElementRef<HTMLElement>>('content');
 
   constructor() {
     // What the lists need is ready before somebody asks for one.
@@ -53,6 +54,18 @@ export class PrivateLayoutComponent {
         takeUntilDestroyed(),
       )
       .subscribe({ next: () => this.isGivenAway.set(false), complete: stop });
+    const injector = inject(Injector);
+    this.router.events
+      .pipe(
+        filter((event) => event instanceof NavigationEnd),
+        takeUntilDestroyed(),
+      )
+      .subscribe(() => afterNextRender(() => this.keepPlace(), { injector }));
+  }
+
+  /** What had the focus went with its screen: the keys go on in the next one, not at the top of the window. */
+  private keepPlace(): void {
+    if (document.activeElement === document.body) this.content().nativeElement.focus({ preventScroll: true });
   }
 
   protected toggleMenu(): void {

@@ -24,11 +24,14 @@ export class SyncDbService {
     this.events.on('recordsRefused', () => this.notices.warn('RECORD_NOT_SYNCED', true));
   }
 
-  /** Brings this device and the server level now; answers whether they are. Nobody needs to wait for it. */
-  async syncData(): Promise<boolean> {
+  /**
+   * Brings this device and the server level now; answers whether they are. Nobody needs to wait for it. Whoever has
+   * asked for it is also told when the server cannot be reached.
+   */
+  async syncData(isAskedFor = false): Promise<boolean> {
     const { end, isReported } = await this.line.ask('sync').catch(() => ({ end: 'failed', isReported: false }));
     if (end === 'unprepared') await this.router.navigateByUrl('/unauthorize');
-    if (isReported) this.notices.error('SYNC_PROCESS_FAILED', true);
+    if (isReported || (isAskedFor && end === 'failed')) this.notices.error('SYNC_PROCESS_FAILED', true);
     return end === 'complete';
   }
 }

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
+import { ChangeDetectionStrategy, Component, type ElementRef, input, output, viewChild } from '@angular/core';
 import { Icon } from './icon.ts';
 
 /** The field that searches what stands below it, with each letter. */
@@ -25,12 +25,27 @@ import { Icon } from './icon.ts';
     :host {
       display: block;
     }
+    /* The cross that empties it, drawn with two lines. */
     input::-webkit-search-cancel-button {
-      display: none;
+      appearance: none;
+      width: 12px;
+      height: 12px;
+      background:
+        linear-gradient(45deg, transparent 46%, var(--ink-faint) 0 54%, transparent 0),
+        linear-gradient(-45deg, transparent 46%, var(--ink-faint) 0 54%, transparent 0);
+      cursor: pointer;
     }
   `,
 })
 export class SearchField {
   readonly label = input.required<string>();
   readonly typed = output<string>();
+  private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('search');
+
+  clear(): void {
+    const field = this.field().nativeElement;
+    field.value = '';
+    field.focus();
+    this.typed.emit('');
+  }
 }

@@ -79,7 +79,7 @@ export class SyncState {
 
   protected syncing(): void {
     const trouble = this.status.trouble();
-    if (!trouble) return void this.sync.syncData();
+    if (!trouble) return void this.sync.syncData(true);
     const text = this.texts.translate<string>(trouble.key, trouble.of);
     void this.common.showAlert(text, this.texts.translate('SERVER_STOPPED'));
   }

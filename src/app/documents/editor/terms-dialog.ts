@@ -43,7 +43,7 @@ import { RecordDesk } from '../../forms/services/record-desk.ts';
           <textarea #text class="input" rows="2"></textarea>
         </label>
         <div class="row">
-          <label class="row grow"><input #usual type="checkbox" /> {{ 'DEFAULT' | transloco }}</label>
+          <label class="row grow"> <input #usual type="checkbox" /> {{ 'MAKE_DEFAULT' | transloco }}</label>
           <button type="button" class="btn" [loadingBtn]="isSaving()" (click)="add(text, usual)">
             {{ 'ADD_TERMS' | transloco }}
           </button>
