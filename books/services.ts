@@ -130,6 +130,7 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
     forget: ({ orgId, evenUnsent }) => session.forget(orgId, evenUnsent),
     sync: () => session.sync(),
     'begin-anew': () => session.beginAnew(),
+    'open-anew': (password) => session.openAnew(password),
     'take-over': (part) => session.takeOver(part),
   };
 }

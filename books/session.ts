@@ -15,8 +15,9 @@ import {
 } from '../protocol/books.ts';
 import type { Asked } from '../protocol/line.ts';
 import type { DeviceFacts } from '../protocol/shell.ts';
-import { paths, status, type Headers, type Reply } from '../protocol/wire.ts';
+import { encodeHeaders, paths, status, type Headers, type Reply } from '../protocol/wire.ts';
 import { beginsHere, checkOnboarding } from './core/login-info.ts';
+import { openAnew } from './open-anew.ts';
 import { Reading } from './reading.ts';
 import type { Books } from './store/books.ts';
 import type { Changes } from './store/draft.ts';
@@ -50,6 +51,9 @@ const timeBetweenPictures = 5 * 60_000;
 
 /** Changes come in bursts, as in a synchronisation; how the books stand is told after a while. */
 const calm = 100;
+
+/** Other than 0, which says that nobody has answered. */
+const notDone = -1;
 
 const nothing: Standing = { unsent: 0, levelAt: 0, begun: [] };
 
@@ -251,6 +255,57 @@ export class Session {
     });
   }
 
+  /**
+   * Opens the account anew on a server that has lost it, and goes on with the same books there. Another device may have
+   * done so before: then the password has to be that account's, and the books of both are joined.
+   */
+  async openAnew(password: string): Promise<Reply & { orgId?: number }> {
+    const { login, device } = this;
+    if (!login || !this.news.unknownToServer) return { status: notDone };
+    const email = login.registered_email;
+    const ask = (path: string, headers: Headers, user = {}) =>
+      this.client.request<{ login_info: StoredLogin }>('POST', path, {
+        headers: { ...headers, ...deviceHeaders(device) },
+        body: { user, ...describeDevice(device) },
+      });
+    let answer = await ask(paths.register, {}, { email, pass: password, userName: login.organization_name });
+    if (answer.status === status.taken) answer = await ask(paths.login, { 'User-Name': email, Password: password });
+    const { status: verdict, login_info: fresh } = answer;
+    if (!fresh) return { status: verdict, ...('message' in answer && { message: answer.message }) };
+    return this.next(async () => {
+      if (this.login !== login) return { status: notDone };
+      const isMoved = await this.moveBooks(login.user.orgId, fresh);
+      // Or the next look at the server would take these for deleted.
+      if (isMoved) await this.pictures.sendMissing();
+      this.giveBack(fresh);
+      this.beginSync();
+      this.tell('opened', this.opened());
+      return { status: isMoved ? status.done : notDone, orgId: fresh.user.orgId };
+    });
+  }
+
+  /** The file that they come from stays, in case that its server comes back. */
+  private async moveBooks(from: number, to: StoredLogin): Promise<boolean> {
+    // Nothing may be saved meanwhile that would stay behind.
+    await this.end();
+    this.answered.clear();
+    const takeOver = new TakeOver(this.library);
+    try {
+      const books = await this.library.open(from);
+      await openAnew(books, to.user.orgId, takeOver, (share) => this.tell('opening', share)).finally(() =>
+        books.close(),
+      );
+      await takeOver.finish();
+      this.kept.signIn({ ...to, isOnboardingCompleted: true });
+      this.kept.forget(from);
+    } catch (error) {
+      console.error(error);
+      takeOver.giveUp();
+    }
+    await this.openBooks();
+    return this.login?.user.orgId === to.user.orgId;
+  }
+
   /** The key of the text that tells why something could not be stored, if the person can help it. */
   explain(error: unknown): string | undefined {
     console.error(error);
@@ -366,6 +421,7 @@ export class Session {
     this.run = null;
     if (!login || !open || checkOnboarding(login)) return;
     const { orgId, createdTime } = login.user;
+    this.hear('unknownToServer', false);
     this.run = new SyncRun({
       books: open.books,
       client: this.client,
@@ -380,10 +436,12 @@ export class Session {
 
   private hear<Name extends keyof SyncNews>(name: Name, value: SyncNews[Name]): void {
     if (name === 'editYielded') return this.tell('notice', { key: 'EDIT_YIELDED', of: { name: value } });
+    if (name === 'serverPutBack') return this.tell('notice', { key: 'SERVER_PUT_BACK', isGrave: true });
     this.news[name] = value;
     this.tell('news', { name, value });
     // After a complete run everything is here that others have changed, and the server can be reached.
     if (name !== 'syncProcessComplete' || !value) return;
+    if (this.news.unknownToServer) this.hear('unknownToServer', false);
     if (repairBooks(this.books)) void this.run?.syncData();
     if (Date.now() - this.picturesAt < timeBetweenPictures) return;
     this.picturesAt = Date.now();
@@ -394,16 +452,12 @@ export class Session {
   private async verify(): Promise<boolean> {
     const { login } = this;
     if (!login) return false;
-    const { user, access_token: accessToken } = login;
-    const reply = await this.client.request<{ access_token: string; serverUpdatedTime: number; uuid: string }>(
-      'POST',
-      `${paths.validateToken}?id=${user.orgId}`,
-      { headers: { accessToken, ...deviceHeaders(this.device) }, body: describeDevice(this.device) },
-    );
+    const { user } = login;
+    const reply = await this.validate(login);
     if (this.login !== login) return false;
     if (reply.status !== status.done || !reply.access_token) {
       const isRefused = !reply.httpError;
-      if (isRefused) await this.refuse();
+      if (isRefused) await this.refuse(login, reply.status);
       return false;
     }
     if (reply.uuid) this.kept.keep({ uuid: reply.uuid });
@@ -412,7 +466,22 @@ export class Session {
     return true;
   }
 
-  private async refuse(): Promise<void> {
+  /** Nobody else hears of the answer. */
+  private validate({ user, access_token: accessToken }: StoredLogin) {
+    type Fields = { access_token: string; serverUpdatedTime: number; uuid: string };
+    const address = `${this.client.baseUrl}${paths.validateToken}?id=${user.orgId}`;
+    const headers = encodeHeaders({ accessToken, ...deviceHeaders(this.device) });
+    return this.client.direct<Fields>('POST', address, { headers, body: describeDevice(this.device) });
+  }
+
+  /**
+   * The login ends. Only when the server has lost the books, or is another one, would nobody get back to them: then they
+   * stay open, as without a connection.
+   */
+  private async refuse(login: StoredLogin, verdict?: number): Promise<void> {
+    const why = verdict ?? (await this.validate(login)).status;
+    if (this.login !== login) return;
+    if (why === status.booksUnknown && !checkOnboarding(login)) return this.hear('unknownToServer', true);
     await this.signOut();
     this.tell('notice', { key: 'SIGN_IN_AGAIN' });
   }
@@ -423,9 +492,10 @@ export class Session {
     if (fresh?.uuid) this.kept.keep({ uuid: fresh.uuid });
     if (fresh?.access_token) this.answered.set(fresh.user.orgId, fresh);
     // The refusal of an earlier login says nothing about this one.
-    if (!accessToken || accessToken !== this.login?.access_token) return;
+    const { login } = this;
+    if (!accessToken || accessToken !== login?.access_token) return;
     if (reply.status === status.tokenExpired) this.tell('login-expired', null);
-    if (reply.status === status.tokenInvalid) void this.refuse();
+    if (reply.status === status.tokenInvalid) void this.refuse(login);
   }
 }
 

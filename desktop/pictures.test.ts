@@ -43,6 +43,14 @@ test('a picture that is not on the server yet survives what the server says', ()
   expect(readdirSync(folder)).toHaveLength(2);
 });
 
+test('pictures that go to another organisation are still to be sent to its server', () => {
+  pictures.store('7', 'cake', picked('a cake'), 'completed', 'cake.png');
+  pictures.move('7', '8');
+  pictures.remove('7', 'cake', 'deleted');
+  const [{ status, path }] = pictures.list('8');
+  expect([status, String(pictures.read(path.split('/').pop()!))]).toEqual(['new', png('a cake').toString()]);
+});
+
 test('a removed picture is remembered only as long as the server has it', () => {
   pictures.store('7', 'cake', picked('a cake'), 'new', 'cake.png');
   pictures.remove('7', 'cake', 'toDelete');

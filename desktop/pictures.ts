@@ -80,6 +80,14 @@ export class Pictures {
     if (entry && !pickedSince) this.replace(orgId, product, { ...entry, status });
   }
 
+  move(from: string, to: string): void {
+    for (const entry of [...this.entries.values()]) {
+      if (entry.orgId !== from || !entry.file) continue;
+      const bytes = readFileSync(join(this.folder, entry.file));
+      this.replace(to, entry.product, { ...entry, orgId: to, status: 'new', source: null, file: this.write(bytes) });
+    }
+  }
+
   list(orgId: string): ProductPicture[] {
     const entries = [...this.entries.values()].filter((entry) => entry.orgId === orgId);
     for (const { file } of entries) if (file) this.told.add(file);

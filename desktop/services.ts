@@ -58,6 +58,7 @@ export function shellServices({ google, dataFolder }: Settings, pictures: Pictur
     },
     'delete-image': ({ orgId, fileName, status }) => pictures.remove(orgId, fileName, status),
     'modify-product-images-data': ({ orgId, key, status }) => pictures.mark(orgId, key, status),
+    'move-images': ({ from, to }) => pictures.move(from, to),
     'get-all-product-images-data': ({ orgId }, page) => page.tell('product-images-data', pictures.list(orgId)),
     'get-all-product-images-data-for-form': ({ orgId }, page) =>
       page.tell('product-images-data-for-form', pictures.list(orgId)),

@@ -1,10 +1,11 @@
 import { chromium } from '@playwright/test';
-import { chmodSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { once } from 'node:events';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { findBrowser } from '../desktop/browser.ts';
+import { stored } from './ledger.ts';
 import { enter, openOffice } from './office.ts';
 import { Program } from './program.ts';
 import { expect, test } from './quirewell.ts';
@@ -62,7 +63,21 @@ test('without the server, and with damaged files of its own, the program opens t
   let page = await browser.newPage();
   await page.goto(program.address);
   await enter(page, await openOffice(program, 'Maple Row Trading', office.email));
-  await expect(page.getByRole('button', { name: /In step/ }).first()).toBeVisible();
+  const inStep = page.getByRole('button', { name: /In step/ }).first();
+  await expect(inStep).toBeVisible();
+  const accounts = stored(page, 'account').length;
+  running.kill('SIGTERM');
+  await once(running, 'close');
+
+  // Without its data the server knows nobody. Whoever is signed in stays, and sends it everything.
+  rmSync(join(program.folder, 'server'), { recursive: true });
+  running = await program.start(/key=\S+\n/);
+  await page.goto(program.address);
+  await page.getByRole('button', { name: /The server does not know your books/ }).click();
+  await page.getByLabel('Password', { exact: true }).fill('another abacus');
+  await page.keyboard.press('Enter');
+  await expect(inStep).toBeVisible();
+  expect(stored(page, 'account')).toHaveLength(accounts);
   running.kill('SIGTERM');
   await once(running, 'close');
 
@@ -81,6 +96,7 @@ test('without the server, and with damaged files of its own, the program opens t
   // Who is signed out is told the same.
   await page.getByRole('button', { name: office.email }).click();
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Sign out' }).click();
   await page.getByLabel('E-mail').fill(office.email);
   await page.getByLabel('Password', { exact: true }).fill(office.password);
   await page.keyboard.press('Enter');

@@ -1,7 +1,7 @@
 /** What the window and the books say to each other. */
 import type { EntityStore, StoreName } from './entities.ts';
 import type { Row } from './rows.ts';
-import type { Answer, Headers } from './wire.ts';
+import type { Answer, Headers, Reply } from './wire.ts';
 
 export const booksPath = '/books';
 
@@ -47,8 +47,12 @@ export interface SyncNews {
   lastSyncedTime: number;
   /** What was changed here and, later, by somebody else, by its number or name: theirs stands. */
   editYielded: string;
+  /** An earlier copy has taken the place of the server's data; what is missing there is sent again. */
+  serverPutBack: boolean;
   /** How many records the server does not take, by store; they wait among the unsynchronised ones. */
   recordsRefused: Record<string, number>;
+  /** The server does not know whose books these are, and they are nowhere but on its devices. */
+  unknownToServer: boolean;
 }
 
 /** Whoever is signed in, as the server's record of the sign-in has it. The tokens in it stay with the books. */
@@ -202,6 +206,11 @@ export interface BooksRequests {
   sync(): { end: SyncEnd; isReported: boolean };
   /** Fetches all books from the server anew; answers whether everything had been sent before. */
   'begin-anew'(): boolean;
+  /**
+   * Opens the account anew on a server that does not know it any more, and sends the books there. They belong to
+   * another organisation then.
+   */
+  'open-anew'(password: string): Reply & { orgId?: number };
 
   /**
    * Books from where an earlier version kept them; they count when all of them have come. Answers whether more is

@@ -67,6 +67,8 @@ export interface ShellRequests {
   'fetch-images'(product: { productName: string; orgId: string }): string[];
   'delete-image'(picture: { fileName: string; orgId: string; status: PictureStatus }): void;
   'modify-product-images-data'(picture: { key: string; status: PictureStatus; orgId: string }): void;
+  /** One organisation's pictures become another's, whose server is still to get them. */
+  'move-images'(organisations: { from: string; to: string }): void;
   /** The list itself follows as the message `product-images-data`. */
   'get-all-product-images-data'(organisation: { orgId: string }): void;
   /** The list itself follows as the message `product-images-data-for-form`. */

@@ -10,6 +10,8 @@ export const status = {
   tokenInvalid: 403,
   tokenExpired: 406,
   taken: 409,
+  /** The server has no such organisation: it has lost its data, or is another one. */
+  booksUnknown: 410,
   alreadyVerified: 502,
   /** The server has no mail server to send with. */
   noMail: 501,

@@ -48,6 +48,9 @@ export const accountById = (transaction: Transaction, id: number): Promise<Accou
  */
 const newOrganisationId = (): number => randomInt(1, 2 ** 47);
 
+export const isKnown = async (transaction: Transaction, organisation: number): Promise<boolean> =>
+  !!(await transaction.one('SELECT id FROM organisation WHERE id = ?', organisation));
+
 export interface SignUp {
   email: string;
   name: string;

@@ -4,6 +4,7 @@ import {
   accountById,
   accountOf,
   emailOf,
+  isKnown,
   loginInfo,
   newEmail,
   newPassword,
@@ -139,8 +140,12 @@ export function signInRoutes(app: FastifyInstance, services: Services): void {
 
   app.post(`/${paths.validateToken}`, { schema: { body: deviceBody } }, (request) =>
     database.transaction(async (transaction) => {
-      const session = await renewSession(transaction, headerOf(request, 'accessToken'));
       const asked = Number((request.query as { id?: string }).id);
+      const session = await renewSession(transaction, headerOf(request, 'accessToken')).catch(async (refusal) => {
+        if (await isKnown(transaction, asked)) throw refusal;
+        // A device that is refused gives up its login, which may be all that leads to books that are nowhere else.
+        throw new Refusal(status.booksUnknown, 'This server does not know these books.');
+      });
       if (asked !== session.organisation) throw new Refusal(status.tokenInvalid, 'Please sign in again.');
       await rememberDevice(transaction, session.organisation, request, session.device);
       return { status: status.done, access_token: session.token, serverUpdatedTime: Date.now(), uuid: session.device };

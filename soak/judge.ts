@@ -45,7 +45,7 @@ function differences({ name, books }: Device, server: Map<string, ReturnedRecord
   const facts = books.facts.dump();
   books.facts.makeAnew();
   if (facts.join('\n') !== books.facts.dump().join('\n')) faults.push(`${name}'s facts do not follow its records`);
-  if (books.rows('deleteRecord').length) faults.push(`${name} still has to tell of deletions`);
+  if (books.rows('deleteRecord').some(isUnsent)) faults.push(`${name} still has to tell of deletions`);
   return faults;
 }
 

@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { cp, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -308,6 +308,38 @@ test.each([
   }
 });
 
+test('an account and a product come back that a phone books on after they were deleted', async () => {
+  const [desk, home] = [await device('desk'), await device('home')];
+  const mark = { syncFlag: 1, serverUpdatedTime: 0 };
+  const accountList = [{ ...mark, uniqueKeyOfAccount: 'bank', nameOfAccount: 'City Bank' }];
+  desk.books.storeMultipleDataToDB({
+    accountList,
+    productList: [product('Tea'), { ...product('Cup'), uniqueKeyProduct: 'cup' }],
+  });
+  await desk.run.syncData();
+  desk.books.deleteMultipleDataToDB({ accountIdList: ['bank'], productIdList: ['tea', 'cup'] });
+  await desk.run.syncData();
+  // It sends what it has written, and asks nobody.
+  const { access_token: accessToken } = await server.signIn('phone');
+  const ledgerEntity = {
+    uniqueKeyLedger: 'l',
+    ledgerDetailList: [{ uniqueKeyAccount: 'bank', drCrType: 1, amount: 1 }],
+  };
+  const sale = {
+    uniqueKeySales: 's',
+    uniqueKeyFKClient: 'c',
+    saleProductList: [{ uniqueKeyFKProduct: 'tea' }],
+    ledgerEntity,
+  };
+  const body = { saleList: [sale] };
+  await new ServerClient(`${server.address}/`).request('POST', paths.add, { headers: { accessToken }, body });
+  for (const { run } of [desk, home]) expect(await run.syncData()).toBe('complete');
+  for (const { books } of [desk, home]) {
+    expect(books.row('account', 'bank')).toMatchObject({ nameOfAccount: 'City Bank', syncFlag: 3 });
+    expect(books.rows('product')).toMatchObject([{ productName: 'Tea', syncFlag: 3 }]);
+  }
+});
+
 test.each([
   ['a changed note brings nothing back', true, 5, []],
   ['what was added stays, when the deletions come first', true, 7, [2, 2]],
@@ -411,4 +443,35 @@ test('an account whose books begin on a phone has to be sent from there first', 
   const desk = await device('desk', { firstData: () => null });
   expect(await desk.run.syncData()).toBe('unprepared');
   expect(desk.books.singleton('setting')).toBeUndefined();
+});
+
+test('what a server has lost that was put back to an earlier copy is sent to it again', async () => {
+  const [desk, home] = [await device('desk'), await device('home')];
+  save(desk, 'Tea');
+  for (const { run } of [desk, home]) await run.syncData();
+  const [present, copy] = [join(folder, 'quirewell.db'), join(folder, 'copy')];
+  await server.stop();
+  await cp(present, copy);
+  await server.start();
+
+  save(desk, 'Green tea');
+  desk.books.storeMultipleDataToDB({ productList: [{ ...product('Coffee'), uniqueKeyProduct: 'coffee' }] });
+  desk.books.write((draft) =>
+    draft.put('setting', { ...draft.singleton('setting'), syncFlag: 1, webSettings: '{"a":1}' }),
+  );
+  for (const { run } of [desk, desk, home, home]) await run.syncData();
+  await server.stop();
+  await cp(copy, present);
+  await server.start();
+  // Nothing may hide that something is missing.
+  home.books.storeMultipleDataToDB({ productList: [{ ...product('Cocoa'), uniqueKeyProduct: 'cocoa' }] });
+  for (const { run } of [home, desk, home, desk]) expect(await run.syncData()).toBe('complete');
+
+  const till = await device('till');
+  await till.run.syncData();
+  for (const { books } of [desk, home, till]) {
+    const names = books.rows('product').map((row) => row['productName']);
+    expect(names.sort()).toEqual(['Cocoa', 'Coffee', 'Green tea']);
+    expect(books.singleton('setting')?.['webSettings']).toBe('{"a":1}');
+  }
 });

@@ -35,6 +35,19 @@ test.each([
     { notes: 'theirs', poNumber: '7' },
     'ours',
   ],
+  [
+    'what a save only fills in, because a phone has left it out, is no edit',
+    base,
+    {
+      notes: 'Ring twice',
+      lines: [{ qty: 1, taxRate: 0, appliedTax: '[]', orgId: 7 }],
+      taxList: [],
+      device_modified_on: 9,
+    },
+    { amount: 250, device_modified_on: 5 },
+    { notes: 'Ring twice', amount: 250, lines: [{ qty: 1 }] },
+    null,
+  ],
   ['the same change on both sides is one', base, { amount: 1 }, { amount: 1 }, { amount: 1 }, null],
   [
     "a customer's telephone number and address are two things",

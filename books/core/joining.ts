@@ -14,6 +14,8 @@ const marks = new Set([
   ...['balance', 'deviceCreateDate', 'deviceCreatedDate', 'uniqueKeyLedgerEntry', 'uniqueLedgerEntry', 'pushFlag'],
   // A copy of the key, which the server does not keep.
   'uniqueKey',
+  // Whose it is has been said already.
+  ...['orgId', 'organizationId'],
 ]);
 
 /** What can be changed of a document without a look at its money; all the rest of it counts as one. */
@@ -47,8 +49,14 @@ function withRepeated(row: Row, repeated: Row): Row {
   return { ...row, ...Object.fromEntries(parts.map((name) => [name, { ...row[name], ...repeated }])) };
 }
 
-const meaningOf = (value: unknown): string =>
-  JSON.stringify(value, (name, inner) => (marks.has(name) ? undefined : inner)) ?? '';
+/** Phones and earlier versions leave out what every save here fills in: 0, no text, an empty list. */
+const saysNothing = (value: unknown): boolean =>
+  !value || value === '[]' || value === '{}' || (Array.isArray(value) && !value.length);
+
+/** Forms always have all their fields, and in them an empty one is no 0. */
+const meaningOf = (value: unknown, isForm: boolean): string =>
+  JSON.stringify(value, (name, inner) => (marks.has(name) || (!isForm && saysNothing(inner)) ? undefined : inner)) ??
+  '';
 
 const isObject = (value: unknown): value is Row => !!value && typeof value === 'object' && !Array.isArray(value);
 
@@ -62,21 +70,22 @@ export interface Joined {
 
 /**
  * Joins two edits of one record that were both made from `base`. What only one side has changed is taken from there;
- * where both did, the later edit stands.
+ * where both did, the later edit stands. A form is later than what is stored.
  */
-export function joinEdits(
-  base: Row | undefined,
-  ours: Row,
-  theirs: Row,
+export function joinEdits(base: Row | undefined, ours: Row, theirs: Row, { isForm = false } = {}): Joined {
   // What stands there may be an earlier edit of our own, made in the same moment.
-  isOursLater = Number(ours['device_modified_on']) >= Number(theirs['device_modified_on']),
-): Joined {
+  const isOursLater = isForm || Number(ours['device_modified_on']) >= Number(theirs['device_modified_on']);
   let isOurs = false;
   let yielded: Joined['yielded'] = null;
 
   /** Some fields that only make sense together. */
   function choose(names: readonly string[], [before, here, there]: (Row | undefined)[]): Row | undefined {
-    const [was, our, their] = [before, here, there].map((row) => meaningOf(names.map((name) => row?.[name])));
+    const [was, our, their] = [before, here, there].map((row) =>
+      meaningOf(
+        names.map((name) => row?.[name]),
+        isForm,
+      ),
+    );
     if (our === was || our === their) return there;
     if (their !== was) yielded = isOursLater ? 'theirs' : 'ours';
     if (yielded === 'ours' && their !== was) return there;

@@ -185,7 +185,8 @@ export function joinForm(
   const isGone = !row || (kind === 'product' && row['enable']);
   if (isGone || (duplicate && !other)) throw new Refused('DELETED_MEANWHILE');
   const before = opened['kept'] ?? opened;
-  const joined = joinEdits(before, kept, formOf(row as never, office, before as never, other as never), true);
+  const now = formOf(row as never, office, before as never, other as never);
+  const joined = joinEdits(before, kept, now, { isForm: true });
   return {
     form: duplicate ? { kept: joined.row, duplicate } : joined.row,
     ...(joined.yielded && { overtaken: { store, row } }),

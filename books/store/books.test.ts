@@ -1,8 +1,8 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { copyFileSync, mkdtempSync, rmSync } from 'node:fs';
 import { DatabaseSync } from 'node:sqlite';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { stampOf } from '../core/days.ts';
 import type { NumberTaker } from '../core/numbering.ts';
 import { Books } from './books.ts';
@@ -37,6 +37,18 @@ const voucher = (key: string, amount = 10) => ({
 const sale = (key: string, amount = 10) => ({ uniqueKeySales: key, amount, ledgerEntity: voucher(`L-${key}`, amount) });
 const payment = (key: string, ledger: string) => ({ uniqueKeyPayment: key, ledgerEntity: voucher(ledger) });
 const inCash = () => books.facts.sumsOf('cash').debit / 100;
+
+test('whoever copies the file while the program runs has everything', async () => {
+  books.storeMultipleDataToDB({ saleList: [sale('a')] });
+  const copied = () => {
+    copyFileSync(path(), join(folder, 'copy.db'));
+    const copy = new Books(join(folder, 'copy.db'), 1);
+    const rows = copy.rows('sale');
+    copy.close();
+    return rows;
+  };
+  await vi.waitFor(() => expect(copied()).toHaveLength(1), { timeout: 10_000, interval: 200 });
+});
 
 describe('saving', () => {
   test('a record saved twice is one row, and its voucher counts once', () => {

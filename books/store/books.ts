@@ -40,6 +40,9 @@ export interface UnsentRecord {
 
 const sentStores: readonly StoreName[] = [...entities.map(({ store }) => store), ...singletonStores, 'deleteRecord'];
 
+/** In milliseconds without a change. */
+const quiet = 1000;
+
 /** More saves are never on their way at once. */
 const answersKept = 20;
 
@@ -52,6 +55,7 @@ export class Books implements ReadableBooks {
   private readonly file: BooksFile;
   private readonly kept: ReadonlyMap<StoreName, KeptRows>;
   private readonly listeners = new Set<ChangeListener>();
+  private toGather: ReturnType<typeof setTimeout> | undefined;
 
   /** Opens the file at `path`, or begins one there. */
   constructor(path: string, orgId: number) {
@@ -73,6 +77,7 @@ export class Books implements ReadableBooks {
   }
 
   close(): void {
+    clearTimeout(this.toGather);
     this.listeners.clear();
     this.file.close();
   }
@@ -224,8 +229,22 @@ export class Books implements ReadableBooks {
       this.facts.reset();
       throw error;
     }
+    this.gatherSoon();
     if (draft.changes.size) this.tell(draft);
     return answer;
+  }
+
+  /** A person who copies the file while the program runs finds everything in it. */
+  private gatherSoon(): void {
+    clearTimeout(this.toGather);
+    this.toGather = setTimeout(() => {
+      try {
+        this.file.gather();
+      } catch (error) {
+        console.error(error); // Without room it waits beside the file.
+      }
+    }, quiet);
+    this.toGather.unref();
   }
 
   private tell({ changes, touched }: Draft): void {

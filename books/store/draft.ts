@@ -95,7 +95,7 @@ export class Draft {
 
   /** Keys of records that were deleted here; the server does not know it yet. */
   deletedKeys(): Set<string> {
-    return new Set(this.file.all('SELECT key FROM deleteRecord').map(([key]) => key as string));
+    return new Set(this.file.all('SELECT key FROM deleteRecord WHERE unsent').map(([key]) => key as string));
   }
 
   /** Deletes records by key; with `report` the server hears of it. One that is gone already counts as deleted. */

@@ -29,6 +29,9 @@ const tables = fileStores
   )
   .join('');
 
+/** In milliseconds, for another process that writes. */
+const patience = 5000;
+
 /** A row as it lies in the file, with its number there. */
 export interface Stored {
   uuid: number;
@@ -55,7 +58,7 @@ export class BooksFile {
 
   constructor(path: string, { readOnly = false } = {}) {
     this.path = path;
-    this.connection = new DatabaseSync(path, { readOnly, timeout: 5000 });
+    this.connection = new DatabaseSync(path, { readOnly, timeout: patience });
     try {
       if (readOnly) return;
       this.exec('PRAGMA page_size = 16384; PRAGMA journal_mode = WAL');
@@ -70,6 +73,16 @@ export class BooksFile {
 
   close(): void {
     this.connection.close();
+  }
+
+  /** Changes lie beside the file first. From now on they are in it, for whoever copies it. Nobody is waited for. */
+  gather(): void {
+    this.exec('PRAGMA busy_timeout = 0');
+    try {
+      this.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+    } finally {
+      this.exec(`PRAGMA busy_timeout = ${patience}`);
+    }
   }
 
   exec(sql: string): void {

@@ -10,6 +10,10 @@ import { keepRoom, withRoom } from './spare-room.ts';
 /** A file is these, while it is open. */
 const parts = ['', '-wal', '-shm'];
 
+function move(from: string, to: string): void {
+  for (const part of parts) if (existsSync(from + part)) renameSync(from + part, to + part);
+}
+
 /** What became of a damaged file: where it lies now, and what only this device had. */
 export interface Mended {
   file: string;
@@ -61,14 +65,23 @@ export class Library {
     const path = this.pathOf(orgId);
     const day = new Date().toISOString().replace(/\..*/, '').replaceAll(':', '-');
     const file = join(this.folder, `${orgId} damaged ${day}.db`);
-    for (const part of parts) if (existsSync(path + part)) renameSync(path + part, file + part);
-    const { stores, unsent, saved } = salvage(file);
-    const known = this.unsentOf(orgId);
-    const books = await this.open(orgId);
-    books.write((draft) => {
-      for (const { store, rows } of stores) for (const row of rows) draft.put(store, row);
-    });
-    return { books, mended: { file, unsent: Math.max(unsent, known), saved } };
+    move(path, file);
+    let books: Books | undefined;
+    try {
+      const { stores, unsent, saved } = salvage(file);
+      const known = this.unsentOf(orgId);
+      books = await this.open(orgId);
+      books.write((draft) => {
+        for (const { store, rows } of stores) for (const row of rows) draft.put(store, row);
+      });
+      return { books, mended: { file, unsent: Math.max(unsent, known), saved } };
+    } catch (error) {
+      // On a full disk, for example. Next time what was only there has to be found again.
+      books?.close();
+      for (const part of parts) rmSync(path + part, { force: true });
+      move(file, path);
+      throw error;
+    }
   }
 
   /** A number beside the file, for the case that nobody can ask the file any more. */

@@ -4,7 +4,7 @@
  */
 import { setImmediate as breathe } from 'node:timers/promises';
 import { entities, entityOfStore, type Entity, type EntityStore } from '../../protocol/entities.ts';
-import type { Row } from '../../protocol/rows.ts';
+import { isUnsent, type Row } from '../../protocol/rows.ts';
 import type { Account } from '../core/accounts.ts';
 import { round2 } from '../core/rounding.ts';
 import { readable } from '../core/row-shapes.ts';
@@ -98,3 +98,22 @@ export function keepUsed(books: Books, draft: Draft, entity: Entity, row: Row, k
   draft.remove(entityOfStore('paymentLink')!, links, true);
   return true;
 }
+
+/**
+ * Brings back what was deleted here when others book on it afterwards: a phone does not look whether it is still there,
+ * and the server has nothing left of it.
+ */
+export function bringBack(books: Books, draft: Draft, { store }: Entity, records: readonly Row[]): void {
+  const notes = naming.includes(store) ? books.rows('deleteRecord').filter(isForgotten) : [];
+  if (!notes.length) return;
+  const named = new Set(JSON.stringify(records).match(/[^"\\]+/g));
+  for (const { entityType, uniqueKeyEntity: key, record } of notes) {
+    const entity = entityOfStore(entityType)!;
+    if (!namesOf(books, entity, record).some((name) => named.has(name))) continue;
+    if (!draft.find(entity.store, key)) keepUsed(books, draft, entity, record, record, true);
+    draft.drop('deleteRecord', key);
+  }
+}
+
+/** The server knows of the deletion, and nobody of the record. */
+const isForgotten = (note: Row): boolean => !isUnsent(note) && isLasting(note['entityType']);

@@ -50,6 +50,16 @@ export class ProfilePictures {
     return (await this.request('POST', requests[kind].upload, body)).status === status.done;
   }
 
+  /** Sends the copies of which the server has none. */
+  async sendMissing(): Promise<void> {
+    for (const kind of profilePictures) {
+      const picture = pictureIn(this.books, kind);
+      if (!picture || (await this.fetch(kind)) !== '') continue;
+      const file = await (await fetch(picture)).blob();
+      await this.upload(kind, new File([file], `${kind}.${file.type.split('/')[1]}`, { type: file.type }));
+    }
+  }
+
   async remove(kind: ProfilePicture): Promise<boolean> {
     const [method, path] = requests[kind].remove;
     return (await this.request(method, path)).status === status.done;

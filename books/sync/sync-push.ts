@@ -6,6 +6,7 @@ import { readable } from '../core/row-shapes.ts';
 import { generateUUID } from '../core/keys.ts';
 import type { Draft } from '../store/draft.ts';
 import type { UnsentRecord } from '../store/books.ts';
+import { isLasting } from './lasting-records.ts';
 import { slices, type Exchange } from './sync-exchange.ts';
 
 /** In characters: a slow line carries as much before the request counts as unanswered. */
@@ -158,7 +159,10 @@ function park(draft: Draft, entity: Entity, record: ReturnedRecord, orgId: numbe
   });
 }
 
-/** Tells the server what was deleted on this device. The note of a deletion goes when the server knows. */
+/**
+ * Tells the server what was deleted on this device. The note of a deletion goes when the server knows; of an account or a
+ * product it is all that is left anywhere.
+ */
 export async function pushDeletions(exchange: Exchange, deletions: readonly Row[]): Promise<void> {
   const { books } = exchange;
   const isPending = (note: Row) => {
@@ -178,7 +182,10 @@ export async function pushDeletions(exchange: Exchange, deletions: readonly Row[
     }
     if (Object.keys(keys).length) await exchange.post(paths.remove, { ...keys, times });
     exchange.write((draft) => {
-      for (const note of notes) if (isPending(note)) draft.drop('deleteRecord', note['uniqueKeyEntity']);
+      for (const note of notes.filter(isPending)) {
+        if (isLasting(note['entityType'])) draft.put('deleteRecord', { ...note, syncFlag: 3 });
+        else draft.drop('deleteRecord', note['uniqueKeyEntity']);
+      }
     });
   }
 }

@@ -100,7 +100,7 @@ export class SyncRun {
     this.failure = null;
     try {
       // What is deleted from now on waits for the next run, which first sends the records saved with it.
-      const deletions = exchange.books.rows('deleteRecord');
+      const deletions = exchange.books.rows('deleteRecord').filter(isUnsent);
       const lasting = deletions.filter((note) => isLasting(note['entityType']));
       // The server brings back whatever is changed. Of accounts and products it has to be known first what was deleted.
       await pushRecords(exchange, ({ store }, { isEdit }) => !(isEdit && isLasting(store)));
@@ -131,14 +131,14 @@ export class SyncRun {
 
   /** Only now that all of it is stored do the books count as level up to the server's time. */
   private async pull(exchange: Exchange): Promise<void> {
-    const { serverTime = 0, begun } = syncStateOf(exchange);
-    const level = await pullChanges(exchange, serverTime);
+    const { begun, ...before } = syncStateOf(exchange);
+    const level = await pullChanges(exchange, before);
     const accounts = begun ? (this.options.firstData()?.accounts ?? []) : this.missingAccounts();
     exchange.write(
       (draft) => {
         const missing = accounts.filter((row) => !draft.find('account', row['uniqueKeyOfAccount']));
         draft.upsert([['account', missing]]);
-        changeSyncState(draft, exchange.orgId, () => ({ serverTime: level, begun: false }));
+        changeSyncState(draft, exchange.orgId, () => ({ ...level, begun: false }));
       },
       { outlivesPowerCut: true },
     );

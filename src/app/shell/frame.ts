@@ -9,21 +9,21 @@ import { ListDesk } from '../lists/list-desk.ts';
 import { HeaderComponent } from './header.ts';
 import { ShortcutService } from './shortcuts.ts';
 import { SidebarComponent } from './sidebar.ts';
-import { VerifyEmailNotice } from './sign-in/verify-email-notice.ts';
+import { AccountNotice } from './sign-in/account-notice.ts';
 
 const foldedKey = 'sidebar-folded';
 
 /** What stands around every screen of a signed-in user. */
 @Component({
   selector: 'app-private-layout',
-  imports: [HeaderComponent, RouterOutlet, SidebarComponent, TranslocoPipe, VerifyEmailNotice],
+  imports: [AccountNotice, HeaderComponent, RouterOutlet, SidebarComponent, TranslocoPipe],
   host: { '(document:keydown)': 'shortcuts.press($event)' },
   template: `
     <a class="skip btn" href="#content" (click)="$event.preventDefault(); content.focus()">
       {{ 'SKIP_TO_CONTENT' | transloco }}
     </a>
     <app-header role="banner" [isMenuShown]="!isFolded()" (toggleMenu)="toggleMenu()" />
-    <app-verify-email-notice />
+    <app-account-notice />
     @if (!isFolded() && !isGivenAway()) {
       <app-sidebar />
     }

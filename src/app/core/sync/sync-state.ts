@@ -80,7 +80,8 @@ export class SyncState {
   protected syncing(): void {
     const trouble = this.status.trouble();
     if (!trouble) return void this.sync.syncData(true);
-    const text = this.texts.translate<string>(trouble.key, trouble.of);
-    void this.common.showAlert(text, this.texts.translate('SERVER_STOPPED'));
+    const texts = [this.texts.translate<string>(trouble.key, trouble.of)];
+    if (trouble.key === 'SERVER_DAMAGED') texts.push(this.texts.translate('SERVER_DAMAGED_WITHOUT_COPY'));
+    void this.common.showAlert(texts, this.texts.translate('SERVER_STOPPED'));
   }
 }

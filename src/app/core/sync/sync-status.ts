@@ -28,6 +28,8 @@ export class SyncStatus {
   readonly trouble = inject(DesktopBridgeService).serverTrouble;
   readonly isRunning = signal(false);
   readonly hasFailed = signal(false);
+  /** The server has lost these books, or is another one. */
+  readonly unknownToServer = signal(false);
   readonly isOnline = signal(navigator.onLine);
   /** What the run has moved so far, by kind of record. */
   readonly rows = signal<readonly SyncFeatureRow[]>(syncFeatureDataList());
@@ -44,6 +46,7 @@ export class SyncStatus {
     this.events.on('syncProcessStart', (runs) => this.isRunning.set(runs), { replay: true });
     this.events.on('syncProcessFailed', (failed) => this.hasFailed.set(failed), { replay: true });
     this.events.on('syncProcessComplete', (complete) => complete && this.completed.set(Date.now()), { replay: true });
+    this.events.on('unknownToServer', (isUnknown) => this.unknownToServer.set(isUnknown), { replay: true });
     for (const name of ['online', 'offline']) {
       window.addEventListener(name, () => this.isOnline.set(navigator.onLine));
     }

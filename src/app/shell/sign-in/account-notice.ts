@@ -2,14 +2,23 @@ import { Component, effect, inject } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
 import { CommonService } from '../../core/services/common.ts';
+import { SyncStatus } from '../../core/sync/sync-status.ts';
 import { Evnservice } from './email-verification.ts';
 
-/** Stands below the header while an address has to be verified, and asks for it once by itself. */
+/**
+ * Stands below the header while the server does not know the account, or its address has to be verified, for which it
+ * asks once by itself.
+ */
 @Component({
-  selector: 'app-verify-email-notice',
+  selector: 'app-account-notice',
   imports: [Icon, TranslocoPipe],
   template: `
-    @if (verification.isDue()) {
+    @if (status.unknownToServer()) {
+      <button type="button" (click)="openAnew()">
+        <app-icon name="warning" />
+        {{ 'BOOKS_UNKNOWN_BANNER' | transloco }} <u>{{ 'SEND_BOOKS_TO_SERVER' | transloco }}</u>
+      </button>
+    } @else if (verification.isDue()) {
       <button type="button" (click)="verifyMail()">
         <app-icon name="mail" />
         {{ 'EMAIL_NOT_VERIFIED_BANNER' | transloco }} <u>{{ 'VERIFY_YOUR_EMAIL_NOW' | transloco }}</u>
@@ -32,7 +41,8 @@ import { Evnservice } from './email-verification.ts';
     }
   `,
 })
-export class VerifyEmailNotice {
+export class AccountNotice {
+  protected readonly status = inject(SyncStatus);
   protected readonly verification = inject(Evnservice);
   private readonly common = inject(CommonService);
 
@@ -40,6 +50,11 @@ export class VerifyEmailNotice {
     effect(() => {
       if (this.verification.isDue()) void this.verifyMail();
     });
+  }
+
+  protected async openAnew(): Promise<void> {
+    const { OpenAnewDialog } = await import('../../onboarding/sign-in/open-anew-dialog.ts');
+    this.common.showDialog(OpenAnewDialog, {}, { width: '560px' });
   }
 
   protected async verifyMail(): Promise<void> {
