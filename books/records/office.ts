@@ -33,6 +33,15 @@ export interface Saving {
   remove: KeyLists;
 }
 
+/** Every answer of the books and every save makes an office; their settings are mostly those of the one before. */
+let lastRead: { stored: unknown; settings: DeviceSettings } | null = null;
+
+function settingsOf(books: ReadableBooks): DeviceSettings {
+  const stored = books.singleton('setting')?.deviceSettings;
+  if (!lastRead || lastRead.stored !== stored) lastRead = { stored, settings: readDeviceSettings(stored) };
+  return lastRead.settings;
+}
+
 /** The books as they stand when a record is made: its organisation, the settings, the other records. */
 export class Office {
   readonly orgId: number;
@@ -43,7 +52,7 @@ export class Office {
   constructor(books: ReadableBooks) {
     this.books = books;
     this.orgId = books.orgId!;
-    this.settings = readDeviceSettings(books.singleton('setting')?.deviceSettings);
+    this.settings = settingsOf(books);
   }
 
   /** Payments are linked to the documents that they settle, instead of counting for the party as a whole. */

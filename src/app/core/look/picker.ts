@@ -52,6 +52,8 @@ export class Picker {
 
   protected readonly listId = `choices-${pickers++}`;
   protected readonly isOpen = signal(false);
+  /** How wide the field is, and with it the list. */
+  protected readonly width = signal(0);
   protected readonly marked = signal(0);
   protected readonly isScrolled = linkedSignal({ source: () => this.list(), computation: () => false });
   /** What is being typed; null while the field shows what is chosen. */
@@ -88,14 +90,14 @@ export class Picker {
     if (this.isOpen() || this.disabled()) return;
     const place = this.list().found.findIndex(({ key }) => key === this.value());
     this.marked.set(Math.max(0, place));
-    this.isOpen.set(true);
+    this.show();
     this.field().nativeElement.select();
   }
 
   protected search(text: string): void {
     this.typed.set(text);
     this.marked.set(0);
-    this.isOpen.set(true);
+    if (!this.isOpen()) this.show();
   }
 
   protected take(place: number, goesOn = true): void {
@@ -145,6 +147,15 @@ export class Picker {
       if (!this.list().found[this.marked()]) event.preventDefault();
       this.take(this.marked(), false);
     }
+  }
+
+  /**
+   * Measures the field once. An overlay that has to match it measures it with each change, also when it closes, and each
+   * time the browser lays out the whole page for that.
+   */
+  private show(): void {
+    this.width.set(this.field().nativeElement.parentElement!.getBoundingClientRect().width);
+    this.isOpen.set(true);
   }
 
   /** Leaves the list with what was chosen; without a key, with what had been chosen before. */

@@ -1,18 +1,18 @@
 import { afterNextRender, Component, computed, ElementRef, inject, Injector, output, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../../core/look/amount-input.ts';
-import { Icon } from '../../core/look/icon.ts';
 import { NotificationService } from '../../core/services/notification.ts';
-import { customFieldsOf, type DocumentLine } from '../../../../books/records/document-form.ts';
+import type { DocumentLine } from '../../../../books/records/document-form.ts';
 import { changedLine, withLine, withoutLine } from './changes.ts';
 import { entered } from './line-draft.ts';
 import { LineEntry } from './line-entry.ts';
 import { OpenDocument } from './open-document.ts';
+import { WrittenLine } from './written-line.ts';
 
 /** What is sold or bought, line by line; or one amount for all of it. */
 @Component({
   selector: 'app-document-lines',
-  imports: [AmountInput, Icon, LineEntry, TranslocoPipe],
+  imports: [AmountInput, LineEntry, TranslocoPipe, WrittenLine],
   templateUrl: './document-lines.html',
   styleUrl: './document-lines.css',
 })
@@ -31,15 +31,6 @@ export class DocumentLines {
   protected readonly isAmountOnly = computed(() => this.open.form().typedAmount !== null);
   /** Whether its lines are goods, and not amounts on accounts. */
   protected readonly isGoods = !this.open.kind.lineAccounts;
-  protected readonly taxNames = computed(
-    () => new Map(this.open.taxAccounts().map((account) => [account.uniqueKeyOfAccount, account.nameOfAccount])),
-  );
-
-  /** What was entered in the organisation's own fields. */
-  protected extras = (line: DocumentLine) =>
-    customFieldsOf(line.listItemCustomField)
-      .map(({ key, value }) => `${key}: ${value}`)
-      .join(', ');
 
   focus(): void {
     (this.entry() ?? this.amount())?.focus();

@@ -81,7 +81,8 @@ export class OpenDocument {
   private readonly source = sourceOf(this.name, this.route);
   private readonly asked: AskedDossier = new AskedDossier(() => {
     const { key, party, lines, paidNow } = this.form();
-    const products = [this.written(), ...lines.map(({ product }) => product)].filter((product) => !!product);
+    // In the order in which they come to stand there: the line that is added raises no new question.
+    const products = [...lines.map(({ product }) => product), this.written()].filter((product) => !!product);
     return {
       records: this.isStored ? [[this.kind.store, key]] : recordsOf(this.source, this.name),
       party,
@@ -159,7 +160,8 @@ export class OpenDocument {
   });
 
   readonly usesTaxes = computed(() => usesTaxes(this.settings()));
-  readonly taxAccounts = computed(() => taxesOf(this.office(), this.kind.taxType));
+  /** Every window has all accounts: they stay the same with each answer about stock and payments. */
+  readonly taxAccounts = computed(() => taxesOf(new Office(this.books), this.kind.taxType));
   readonly billTaxes = computed(() => this.taxesFor(0, this.form().taxes));
   /** Whether lines have taxes of their own: such taxes exist, or some line carries one. */
   readonly hasLineTaxes = computed(
