@@ -14,7 +14,7 @@ test('a thread that ended leaves no question without an answer, and the next one
   for (let time = 0; time < 2; time++)
     expect((await ask()).map(({ status }) => status)).toEqual(['rejected', 'rejected']);
   const books = new Books(path, 1);
-  expect((await reading.ask('recordedDays', {})).text).toContain('first');
+  expect((await reading.ask('recordedDays', {})).text).toContain('"first":""');
   await reading.close();
   books.close();
   rmSync(folder, { recursive: true });

@@ -466,7 +466,7 @@ export class Session {
     return true;
   }
 
-  /** Nobody else hears of the answer. */
+  /** Not through `heed`, which would ask once more after each refusal. */
   private validate({ user, access_token: accessToken }: StoredLogin) {
     type Fields = { access_token: string; serverUpdatedTime: number; uuid: string };
     const address = `${this.client.baseUrl}${paths.validateToken}?id=${user.orgId}`;

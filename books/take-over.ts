@@ -8,8 +8,8 @@ import type { Library } from './store/library.ts';
 import type { StoredLogin } from './store/signed-in.ts';
 
 /**
- * Books from where an earlier version kept them: in the window's own database, all organisations together. They are
- * written beside the others, and take their places when all of them have come.
+ * Books from where an earlier version kept them, in the window's own database, all organisations together; or those of
+ * an account that is opened anew. They are written beside the others, and take their places when all of them have come.
  */
 export class TakeOver {
   login: StoredLogin | null = null;

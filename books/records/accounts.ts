@@ -34,7 +34,7 @@ export interface AccountForm {
 /** Income, and what the business owes: to suppliers, to its owner and to lenders. */
 const creditTypes = [types.sale, types.otherIncome, types.supplier, types.capital, types.loan];
 
-/** The side on which a new account's opening balance is proposed. */
+/** The side on which an account usually stands: there the opening balance of a new one is proposed. */
 export function getBalanceType(accountType: number | string, taxType = saleTax): Side {
   const type = parseInt(String(accountType));
   if (type === types.tax) return usualTaxSide(taxType);

@@ -1,7 +1,7 @@
-import { supplier } from '../core/account-types.ts';
 import type { Account } from '../core/accounts.ts';
 import type { NumberTaker } from '../core/numbering.ts';
 import { round2 } from '../core/rounding.ts';
+import { getBalanceType } from './accounts.ts';
 import { sumOf } from './amounts.ts';
 import { changed, type Office } from './office.ts';
 import { linkTo, paymentLink, paymentNumber, paymentRecord, type MoneyPaid } from './payment-records.ts';
@@ -80,7 +80,7 @@ export function advancesOf(party: Account, side: Side, office: Office, freed: re
       .map((payment) => ({ payment, amount: links.rest(payment.uniqueKeyPayment, payment.amount) }));
 
   const advances = [{ payment: null, amount: links.rest(party.uniqueKeyOfAccount, ahead) }, ...freeOn(side)];
-  const isUsual = side === (party.accountType === supplier ? credit : debit);
+  const isUsual = side === getBalanceType(party.accountType);
   const returned = isUsual ? sumOf(freeOn(opposite(side)), ({ amount }) => amount) : 0;
   const gone = new Map(allocate([{ amount: returned }], advances).map(({ target, amount }) => [target, amount]));
   return advances

@@ -105,7 +105,11 @@ export function balanceSheet(books: Source, { from, to }: Span): BalanceSheet {
   const profit = (say: string, cents: number): Item => ({ group: 'PROFIT_AND_LOSS', name: { say }, cents: -cents });
   const items: Item[] = [
     ...accountItems(books, accounts, to),
-    ...tracked.map(([key, { productName: name }]) => ({ group: 'INVENTORY', name, cents: worth(now, key) })),
+    ...tracked.map(({ uniqueKeyProduct: key, productName: name }) => ({
+      group: 'INVENTORY',
+      name,
+      cents: worth(now, key),
+    })),
     profit('PROFIT_OF_PERIOD', earned),
     profit('PROFIT_FROM_BEFORE', earnedInAll - earned - sumOf(kept, openingOf)),
   ];
@@ -141,6 +145,7 @@ export function balanceSheet(books: Source, { from, to }: Span): BalanceSheet {
   return {
     assets: side(sections.assets, 1),
     liabilities: side(sections.liabilities, -1),
-    difference: (sumOf(accounts, openingOf) + sumOf(tracked, ([product]) => worth(begun, product))) / 100,
+    difference:
+      (sumOf(accounts, openingOf) + sumOf(tracked, ({ uniqueKeyProduct }) => worth(begun, uniqueKeyProduct))) / 100,
   };
 }

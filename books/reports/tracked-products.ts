@@ -21,6 +21,5 @@ export function trackedProducts(books: Source, all?: readonly Product[]): Readon
 
 const { compare } = new Intl.Collator(undefined, { numeric: true });
 
-/** The same as people look for them. */
-export const trackedByName = (books: Source): [key: string, product: Product][] =>
-  [...trackedProducts(books)].sort(([, a], [, b]) => compare(a.productName, b.productName));
+export const trackedByName = (books: Source): Product[] =>
+  [...trackedProducts(books).values()].sort((a, b) => compare(a.productName, b.productName));

@@ -53,7 +53,7 @@ export const trialBalance: Report = {
         .map(({ row }) => row),
     }));
     const stock = trackedByName(books)
-      .map(([, product]) => ({ product, amount: round2(product.openingStockQty * product.openingStockRate) }))
+      .map((product) => ({ product, amount: round2(product.openingStockQty * product.openingStockRate) }))
       .filter(({ amount }) => amount > 0)
       .map(({ product, amount }) => ({
         name: product.productName,

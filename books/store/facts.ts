@@ -247,7 +247,10 @@ export class Facts {
     }
   }
 
-  /** Whoever a document is for now, or a payment from, links of others count nothing; nor do those of another opening balance. */
+  /**
+   * Links count nothing once their document or payment is somebody else's, or the opening balance that they settle is
+   * gone or stands on the other side.
+   */
   private releaseOthers(store: StoreName, before: Row | undefined, after: Row | undefined): void {
     const whose = (row: Row = {}) =>
       String([row['accountOpeningBalance']?.crDrType, ...entriesOf(row).map(({ account }) => account)]);
@@ -261,7 +264,7 @@ export class Facts {
     }
   }
 
-  /** Whether it joins anything that was not posted on its customer or supplier, or is not owed, or paid ahead, any more. */
+  /** Whether it joins what was posted on others, or an opening balance that does not stand on its side any more. */
   private isOfOthers(link: Row): boolean {
     const party = link['uniqueKeyClientAccountEntity'];
     // What a record paid by itself belongs to nobody.

@@ -167,11 +167,13 @@ export class Reader implements Source {
   }
 
   recordedDays(): RecordedDays {
-    const known = [...(this.facts.postedDays() ?? []), this.facts.lastDay() ?? []].flat();
     const orders = (['estimate', 'saleOrder', 'purchaseOrder'] as const).flatMap((store) =>
       this.file.all(`SELECT json_extract(record, '$.createDate') FROM ${store}`).map(([stamp]) => Number(stamp)),
     );
-    const days = [...known, ...orders.filter((stamp) => stamp > 0).map(dayNumber)];
+    // New books have none: 0 stands for no day.
+    const days = [...(this.facts.postedDays() ?? []), this.facts.lastDay(), ...orders.map(dayNumber)].filter(
+      (day) => day > 0,
+    );
     const named = (day: number) => (Number.isFinite(day) ? dayNumbered(day) : '');
     return {
       first: named(Math.min(...days)),

@@ -73,6 +73,7 @@ export class AccountListComponent {
   /** Which accounts, as the route says. */
   readonly part = input.required<AccountPart>();
 
+  private readonly books = inject(Books);
   private readonly desk = inject(ListDesk);
   private readonly records = inject(RecordDesk);
   private readonly texts = inject(TranslocoService);
@@ -82,7 +83,6 @@ export class AccountListComponent {
 
   protected readonly screen = computed(() => accountScreens[this.part()]);
   private readonly what = computed(() => accountPart(this.part()));
-  private readonly books = inject(Books);
   /** The balances of some parts are those of the period that the ledger shows; once that is gone, of the usual one. */
   protected readonly filter = linkedSignal<boolean, ListFilter>({
     source: () => !this.chosen(),

@@ -27,8 +27,6 @@ interface TaxKind {
   /** Where its number comes from. */
   series: Series;
   sides: readonly [TaxSide, TaxSide];
-  /** What is saved when all is entered: a kind of saving with its form. */
-  saving: 'inputCredit' | 'taxPayment';
   formType?: FormOf<'taxPayment'>['formType'];
 }
 
@@ -43,7 +41,6 @@ export const taxKinds = {
   inputCredit: {
     titleKey: 'INPUT_CREDIT_TAX_ON_PURCHASE',
     series: 'inputCreditPurchase',
-    saving: 'inputCredit',
     sides: [
       { titleKey: 'INPUT_CREDIT_FROM', side: credit, offers: isClaimed, isOpen: true },
       { titleKey: 'INPUT_CREDIT_TO', side: debit, offers: isOnSales, isOpen: true },
@@ -52,7 +49,6 @@ export const taxKinds = {
   payment: {
     titleKey: 'PAYMENT_OF_SALES_TAX',
     series: 'paymentGiven',
-    saving: 'taxPayment',
     formType: 'payment-sale-tax',
     sides: [
       { titleKey: 'TAX', side: debit, offers: isOnSales },
@@ -62,7 +58,6 @@ export const taxKinds = {
   refund: {
     titleKey: 'REFUND_INPUT_CREDITS_AGAINST_TAX_ON_PUR',
     series: 'paymentReceive',
-    saving: 'taxPayment',
     formType: 'refund-credit-tax-on-purchase',
     sides: [
       { titleKey: 'TAX', side: credit, offers: isClaimed },

@@ -32,7 +32,7 @@ const namesOf = (entries: readonly { row: ShelfRow }[]) => ({ list: firstNames(e
       [(typed)]="typed"
       [count]="entries().length"
       [isThere]="!!asked.slice()"
-      [store]="check"
+      [store]="store"
       (leave)="leave()"
     >
       <app-day-input
@@ -107,16 +107,16 @@ export class ShelfPage {
   }
 
   /** Stores the entries if nothing is wrong with them. */
-  protected readonly check = async (): Promise<boolean | void> => {
+  protected readonly store = async (): Promise<boolean | void> => {
     // The day may have been changed a moment ago, and the rows still be those of the other one.
     this.asked.slice.set(await this.lists.ask<Shelf[]>('shelves', { day: this.day() }));
     this.isChecked.set(true);
     const recorded = this.entries().filter(({ row }) => row.isRecorded);
     if (recorded.length) await this.common.showAlert([namesOf(recorded)], this.say('ALREADY_RECORDED'));
-    else if (this.entries().length && !this.problems().size && (await this.isMeant())) return this.store();
+    else if (this.entries().length && !this.problems().size && (await this.isMeant())) return this.send();
   };
 
-  private async store(): Promise<boolean> {
+  private async send(): Promise<boolean> {
     const date = stampOf(this.day());
     const forms = this.entries().map(({ row, typed }) => ({
       product: row.key,

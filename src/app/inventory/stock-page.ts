@@ -69,12 +69,13 @@ export class StockPage {
     { part: 'tracked', titleKey: 'TRACKED' },
     { part: 'untracked', titleKey: 'NOT_TRACKED' },
     { part: 'gone', titleKey: 'DELETED_STILL_TRACKED' },
-  ].map(({ part, titleKey }) => ({
-    ...{ part, titleKey },
+  ].map((choice) => ({
+    ...choice,
     counted: new AskedSlice<StockRow>(() => ({
       list: 'stock',
-      query: { ...everything, part, term: this.term() },
-      ...{ from: 0, to: 0 },
+      query: { ...everything, part: choice.part, term: this.term() },
+      from: 0,
+      to: 0,
     })).slice,
   }));
   protected readonly sort = signal(byName);
@@ -84,7 +85,8 @@ export class StockPage {
     query: { ...everything, part: this.part(), term: this.term(), sort: this.sort() },
   }));
   protected readonly asked = new AskedSlice<StockRow>(() => ({
-    ...{ ...this.wanted(), ...this.view() },
+    ...this.wanted(),
+    ...this.view(),
     chosen: untracked(this.chosen),
   }));
   protected readonly slice = this.asked.slice;
@@ -110,7 +112,7 @@ export class StockPage {
   });
 
   constructor() {
-    // That one may stand far below.
+    // The product that somebody has come for may stand far below.
     const showing = afterRenderEffect(() => {
       const table = this.table();
       if (!table) return;

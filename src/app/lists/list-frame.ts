@@ -69,7 +69,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly table = viewChild<TableView<Row>>(TableView);
   private readonly search = viewChild(SearchField);
-  private readonly narrowed = viewChild(ListFilterComponent);
+  private readonly filters = viewChild(ListFilterComponent);
 
   private readonly settings = computed(() => new Office(this.books).settings);
   private readonly columns = computed(() => {
@@ -128,7 +128,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   }
 
   protected showAll(): void {
-    this.narrowed()?.clearAll();
+    this.filters()?.clearAll();
     this.search()?.clear();
   }
 

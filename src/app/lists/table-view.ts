@@ -34,8 +34,9 @@ const besideText = 12;
 const markWidth = 26;
 /** How large a heading is beside the texts below it. */
 const headingScale = 12 / 14;
-/** The least for texts that share the rest, and how much of them is shown before other columns spread. */
+/** The least for texts that share the rest. */
 const nameWidth = 72;
+/** So much of the names is shown before other columns spread. */
 const wholeNames = 280;
 /** What the ticks and the buttons of a row take. */
 const ticksWidth = 40;
@@ -174,6 +175,7 @@ export class TableView<Row extends object> {
     const free = (taken = 0) => `max(0px, 100cqw - ${this.leastWidth() + taken}px)`;
     if (isSharing(column)) return `clamp(${nameWidth}px, ${needed}px, ${nameWidth}px + ${free()} / 4)`;
     const whole = names ? Math.min(wholeNames, this.widths()[names.field]) : nameWidth;
+    // Where there is room, a heading stands in one line.
     const heading = besideText + Math.ceil(textWidth(this.titleOf(column)) * headingScale);
     const share = `${(column.width ?? 0) / 1300} * ${free(Math.max(0, whole - nameWidth))}`;
     return `max(${needed}px + ${share}, min(${heading}px, ${needed}px + ${free()} / 6))`;

@@ -1,11 +1,11 @@
 import { computed, inject, Injectable, signal } from '@angular/core';
 import { ActivatedRoute, type ResolveFn } from '@angular/router';
 import type { Dossier } from '../../../protocol/books.ts';
-import { supplier } from '../../../books/core/account-types.ts';
 import { generateUUID } from '../../../books/core/keys.ts';
 import { dayOf } from '../../../books/core/days.ts';
 import { moneyText } from '../../../books/core/money-text.ts';
 import { round2 } from '../../../books/core/rounding.ts';
+import { getBalanceType } from '../../../books/records/accounts.ts';
 import { balanceOf } from '../../../books/records/balances.ts';
 import { Office } from '../../../books/records/office.ts';
 import { openItems, sumOfWishes, takenBy, type OpenItem, type Wishes } from '../../../books/records/open-items.ts';
@@ -109,7 +109,7 @@ export class OpenPayment {
   readonly left = computed(() => round2(this.total() - this.settled()));
   readonly isAllTicked = computed(() => this.takes().size === this.items().length);
 
-  /** Where the party stands after the payment, as seen from its side. */
+  /** What is left to be paid the same way; less than nothing when more was paid, or money is owed the other way. */
   readonly stillOwed = computed(() => {
     const party = this.party();
     if (!party) return 0;
@@ -121,8 +121,8 @@ export class OpenPayment {
 
   /** Whether that was paid ahead, by a customer or to a supplier, whichever way money goes now. */
   readonly isPaidAhead = computed(() => {
-    const usual = this.party()?.accountType === supplier ? credit : debit;
-    return usual === this.draft().side ? this.stillOwed() < 0 : this.stillOwed() > 0;
+    const isUsual = this.draft().side === getBalanceType(this.party()?.accountType ?? 0);
+    return isUsual ? this.stillOwed() < 0 : this.stillOwed() > 0;
   });
 
   readonly number = computed(

@@ -143,7 +143,7 @@ export class SessionService {
     if (isOther && here !== undefined) return this.leave(login);
     // Whoever is just typing a password goes on, until they look at this window again.
     if (isOther && this.isSettled) return;
-    // What had to be made before the books could open is made.
+    // The books are open: what covered the window while they were being prepared goes.
     if (this.isSettled) overlay();
     this.isSettled = true;
     if (here !== now) {

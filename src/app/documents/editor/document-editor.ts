@@ -122,7 +122,6 @@ export class DocumentEditor {
     this.lines()?.follow();
   }
 
-  /** Until the next screen is there, pressing again does nothing: payments would be booked twice. */
   protected submit(): void {
     if (!this.open.isMissing) void this.entries.save(() => this.store());
   }

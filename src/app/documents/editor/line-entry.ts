@@ -232,7 +232,7 @@ export class LineEntry {
         .rows('account')
         .some((row) => sameName(row.nameOfAccount, draft.productName));
       const account = await this.desk.makeAccount(draft, this.accountTypes);
-      if (account && isNew) this.open.hasMade(account.uniqueKeyOfAccount, account);
+      if (account && isNew) this.open.noteMade(account.uniqueKeyOfAccount, account);
       return account && { ...draft, product: account.uniqueKeyOfAccount, productName: account.nameOfAccount };
     }
     // One that is only switched off comes back with the stock that it had.
@@ -244,7 +244,7 @@ export class LineEntry {
     if (!product) return null;
     const { uniqueKeyProduct, productCode, description, unit } = product;
     // Of what was counted already somebody knows that it is there.
-    if (isNew && !answer.stock.openingStockQty) this.open.hasMade(uniqueKeyProduct, product);
+    if (isNew && !answer.stock.openingStockQty) this.open.noteMade(uniqueKeyProduct, product);
     const said = answer.draft;
     const texts = { productCode, description: said.description || description, unit: said.unit || unit };
     return { ...said, ...texts, product: uniqueKeyProduct };

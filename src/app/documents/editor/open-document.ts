@@ -202,7 +202,7 @@ export class OpenDocument {
   }
 
   /** A line has named something by its own words, which is a record now. */
-  hasMade(key: string, { device_modified_on }: Pick<Stray, 'device_modified_on'>): void {
+  noteMade(key: string, { device_modified_on }: Pick<Stray, 'device_modified_on'>): void {
     this.made.update((made) => [...made, { key, device_modified_on }]);
   }
 
