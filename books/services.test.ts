@@ -168,6 +168,8 @@ test.each([
     ledgerEntity: { ledgerDetailList: [{ amount: 45 }, { amount: 45 }] },
   });
   expect(tell).not.toHaveBeenCalled();
+  save(kind, { ...opened, ...sides(50) }, opened, 'taxTransactionList');
+  expect(tell).toHaveBeenCalledExactlyOnceWith('notice', { key: 'EDITS_MET', of: { name: number } });
 
   void services().delete([['taxTransaction', ['t']]]);
   expect(services().save({ id: 'late', kind, form: noted, opened })).toEqual({

@@ -55,6 +55,9 @@ export interface Advance {
 
 const writeOffLink = 26;
 
+/** Customers pay, and suppliers are paid. Money that goes the other way is given back, and no advance. */
+export const goesBack = (party: Account, side: Side): boolean => side !== getBalanceType(party.accountType);
+
 /**
  * A party's free money on the side of a document: the opening balance first, then the oldest payment. What the user has
  * taken off the document is free again. What went back to a customer, or came back from a supplier, is not there any more.
@@ -80,8 +83,7 @@ export function advancesOf(party: Account, side: Side, office: Office, freed: re
       .map((payment) => ({ payment, amount: links.rest(payment.uniqueKeyPayment, payment.amount) }));
 
   const advances = [{ payment: null, amount: links.rest(party.uniqueKeyOfAccount, ahead) }, ...freeOn(side)];
-  const isUsual = side === getBalanceType(party.accountType);
-  const returned = isUsual ? sumOf(freeOn(opposite(side)), ({ amount }) => amount) : 0;
+  const returned = goesBack(party, side) ? 0 : sumOf(freeOn(opposite(side)), ({ amount }) => amount);
   const gone = new Map(allocate([{ amount: returned }], advances).map(({ target, amount }) => [target, amount]));
   return advances
     .map((advance) => ({ ...advance, amount: round2(advance.amount - (gone.get(advance) ?? 0)) }))

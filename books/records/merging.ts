@@ -1,4 +1,4 @@
-import { entityOfList, entityOfStore } from '../../protocol/entities.ts';
+import { entityOfStore } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { expenseTypes } from '../core/account-types.ts';
 import type { Account } from '../core/accounts.ts';
@@ -60,7 +60,7 @@ export interface AccountMerge {
   duplicate: string;
 }
 
-/** Makes two accounts one, in all records at once. */
+/** Makes two accounts one, in all records at once. What was given up of either stays so: they owe as much as before. */
 export function mergeRecords({ kept: form, duplicate: key }: AccountMerge, office: Office): Saving {
   const kept = office.account(form.key);
   const duplicate = office.account(key);
@@ -72,15 +72,12 @@ export function mergeRecords({ kept: form, duplicate: key }: AccountMerge, offic
   const account = accountRecords(form, office, duplicate);
   return {
     lists: (numbers) => {
-      const { accountList, ...cut } = account.lists(numbers);
+      const { accountList, paymentLinkList: cut = [] } = account.lists(numbers);
       const lists = succeeded(office, successors);
-      for (const [list, rows] of Object.entries(cut)) {
-        const { key } = entityOfList(list)!;
-        const all = [...(lists[list] ?? []), ...rows!.map((row) => successors.reduce(renamed, row))];
-        lists[list] = [...new Map(all.map((row) => [row[key], row])).values()];
-      }
-      return { ...lists, accountList };
+      const links = new Map(lists['paymentLinkList']?.map((link) => [link['uniqueKeyLink'], link]));
+      for (const link of cut) links.set(link['uniqueKeyLink'], successors.reduce(renamed, link));
+      return { ...lists, accountList, paymentLinkList: [...links.values()] };
     },
-    remove: { ...account.remove, accountIdList: [key] },
+    remove: { paymentLinkIdList: account.remove['paymentLinkIdList'], accountIdList: [key] },
   };
 }

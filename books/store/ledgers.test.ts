@@ -57,7 +57,7 @@ beforeEach(() => {
   const settings = { ...defaultDeviceSettings(0), bookKeepingStartDate: stampOf(start) };
   books.write((draft) => draft.put('setting', { deviceSettings: JSON.stringify(settings) }));
   reader = new Reader(books.path);
-  books.onChange((changes) => reader.refresh(changes.get('account')?.put.map((row) => row['uniqueKeyOfAccount'])));
+  books.onChange((_, touched) => reader.refresh(touched));
 });
 afterEach(() => {
   reader.close();
@@ -253,6 +253,8 @@ test('a voucher says where it is changed, and what keeps it', () => {
 
 test('two customers become one: nothing names the other any more, and nothing is lost', () => {
   store(account('till', 11, -70), party('cafe', 12, 100), party('cafe 2', 12, -30), account('tax', 8));
+  store(account('loss', 9, 0, { systemAccountKey: 'AC_WROF' }));
+  save('writeOff', { party: 'cafe', amount: 90, date: stampOf('2026-04-01'), document: '' });
   pay(debit, 25, '2026-04-02', 'cafe 2', 'payment');
   journal('both', '2026-04-03', [
     ['cafe', debit, 5],
@@ -267,9 +269,10 @@ test('two customers become one: nothing names the other any more, and nothing is
   const note = { uniqueEstimateId: 'note', notes: 'cafe 2 is a text here' };
   books.storeMultipleDataToDB({ estimateList: [order, note] });
   const sum = () =>
-    accountRows(reader, { part: 'receivable', to: '', wording }).reduce((all, row) => all + row.balance, 0);
-  const owed =
-    sum() + accountRows(reader, { part: 'payable', to: '', wording }).reduce((all, row) => all + row.balance, 0);
+    (['receivable', 'payable'] as const)
+      .flatMap((part) => accountRows(reader, { part, to: '', wording }))
+      .reduce((all, row) => all + row.balance, 0);
+  const owed = sum();
 
   const [kept, duplicate] = ['cafe', 'cafe 2'].map((key) => books.row('account', key) as unknown as Account);
   const form = { key: 'cafe', accountName: 'cafe', accountType: 12, narration: '', ...joinedOpening(kept, duplicate) };
@@ -289,10 +292,11 @@ test('two customers become one: nothing names the other any more, and nothing is
   expect(sum()).toBe(owed);
   expect(shown('cafe')).toEqual([
     'BROUGHT_FORWARD   70',
-    'till  25 45',
-    'JOURNAL 5  50',
-    'JOURNAL  5 45',
-    'CARRIED_FORWARD 5 30 45',
+    'loss  90 -20',
+    'till  25 -45',
+    'JOURNAL 5  -40',
+    'JOURNAL  5 -45',
+    'CARRIED_FORWARD 5 120 -45',
   ]);
 });
 

@@ -10,7 +10,7 @@ export type TellNews = <K extends keyof SyncNews>(name: K, value: SyncNews[K]) =
 
 /** By which people know a record; empty when it has no name. */
 export const nameOf = ({ number }: Entity, record: Row): string =>
-  String(record[number ?? ''] ?? record['nameOfAccount'] ?? record['productName'] ?? '');
+  String(record[number ?? 'formatNo'] ?? record['nameOfAccount'] ?? record['productName'] ?? '');
 
 /** Ends a run: the server's status, 0 when nobody answered, or -1 when this device could not store. */
 export class SyncFailure extends Error {

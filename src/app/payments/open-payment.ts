@@ -5,8 +5,9 @@ import { generateUUID } from '../../../books/core/keys.ts';
 import { dayOf } from '../../../books/core/days.ts';
 import { moneyText } from '../../../books/core/money-text.ts';
 import { round2 } from '../../../books/core/rounding.ts';
-import { getBalanceType } from '../../../books/records/accounts.ts';
+import { sumOf } from '../../../books/records/amounts.ts';
 import { balanceOf } from '../../../books/records/balances.ts';
+import { advancesOf, goesBack } from '../../../books/records/document-payments.ts';
 import { Office } from '../../../books/records/office.ts';
 import { openItems, sumOfWishes, takenBy, type OpenItem, type Wishes } from '../../../books/records/open-items.ts';
 import { paymentFormOf, settledBy } from '../../../books/records/opened-forms.ts';
@@ -119,11 +120,9 @@ export class OpenPayment {
     return round2(before + own - this.total());
   });
 
+  readonly goesBack = computed(() => !!this.party() && goesBack(this.party()!, this.draft().side));
   /** Whether that was paid ahead, by a customer or to a supplier, whichever way money goes now. */
-  readonly isPaidAhead = computed(() => {
-    const isUsual = this.draft().side === getBalanceType(this.party()?.accountType ?? 0);
-    return isUsual ? this.stillOwed() < 0 : this.stillOwed() > 0;
-  });
+  readonly isPaidAhead = computed(() => (this.goesBack() ? this.stillOwed() > 0 : this.stillOwed() < 0));
 
   readonly number = computed(
     () => this.draft().number ?? this.asked.dossier().numbers[paymentSeries(this.draft().side)]?.[0] ?? '',
@@ -224,7 +223,10 @@ export class OpenPayment {
   private usingAdvance(draft: PaymentDraft): PaymentDraft {
     const party = this.office().account(draft.party);
     if (!party || !this.route.data['usesAdvance']) return draft;
-    const free = this.office().linksOf([draft.key]).rest(draft.key, draft.amount!);
+    const unused = this.office().linksOf([draft.key]).rest(draft.key, draft.amount!);
+    // Some of it may have gone back since.
+    const advances = sumOf(advancesOf(party, draft.side, this.office()), ({ amount }) => amount);
+    const free = Math.min(unused, round2(advances));
     const wishes = new Map(draft.wishes);
     for (const [record, part] of takenBy(openItems(party, draft.side, this.office()), free, null)) {
       wishes.set(record, round2((wishes.get(record) ?? 0) + part));

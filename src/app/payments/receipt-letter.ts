@@ -2,6 +2,7 @@ import { amountInWords } from '../../../books/core/amount-in-words.ts';
 import { entityOfStore } from '../../../protocol/entities.ts';
 import { round2 } from '../../../books/core/rounding.ts';
 import { sumOf } from '../../../books/records/amounts.ts';
+import { goesBack } from '../../../books/records/document-payments.ts';
 import type { Office } from '../../../books/records/office.ts';
 import { settledStores } from '../../../books/records/open-items.ts';
 import type { Payment, PaymentLink, RecordStore } from '../../../books/records/record-types.ts';
@@ -22,7 +23,8 @@ export function receiptLetter(payment: Payment, office: Office, words: PaperWord
   const paid = links.filter(({ amount }) => amount).map((link) => `${nameOf(link)}: ${words.money(link.amount)}`);
   const left = round2(payment.amount - sumOf(links, ({ amount }) => amount));
   const inWords = amountInWords(payment.amount, office.settings.invoiceThemeSettings);
-  const isAdvance = !isPart && office.linksPayments && left > 0;
+  const party = office.accountOfClient(payment.uniqueKeyClient);
+  const isAdvance = !isPart && office.linksPayments && left > 0 && !(party && goesBack(party, payment.crDrType));
   return [
     words.text('RECEIPT_THANKS'),
     paid.length ? `${words.text('RECEIPT_PAYS')}\n${paid.join('\n')}` : '',
