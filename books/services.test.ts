@@ -36,6 +36,12 @@ const payment = () => paymentFormOf(books.row('payment', 'p') as never, office()
 const paid = (amount: number) => [{ account: cash, amount, date, note: '' }];
 const openOf = (key: string) => books.facts.restOf(key);
 
+function spendOn({ uniqueKeyOfAccount: product, nameOfAccount: productName }: Row): void {
+  const figures = { qty: 1, rate: 50, gross: 50, discount: null, discountAmount: 0, total: 50 };
+  const lines = [{ key: 'l', product, productName, taxes: [], ...figures, description: '' }];
+  save('expense', { ...emptyDocument('expense'), key: 'e', paidFrom: cash, createDate: date, lines });
+}
+
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'quirewell-services-'));
   books = new Books(join(folder, '1.db'), 1);
@@ -96,6 +102,20 @@ test('what was deleted while its form was open stays deleted', () => {
   expect(books.rows('reconcile')).toEqual([]);
 });
 
+test.each([
+  ['does not know', 1],
+  ['knows', 3],
+])('a slip of one window stays when another books on it and the server %s of its deletion', (_, syncFlag) => {
+  const fuel = save('account', { accountName: 'Fuel', accountType: 5, narration: '', openingBalance: null });
+  const key: string = fuel['uniqueKeyOfAccount'];
+  services().save({ id: 'closed', kind: 'strays', form: [{ ...fuel, key }] });
+  expect(books.row('account', key)).toBeUndefined();
+  books.write((draft) => draft.put('deleteRecord', { ...books.row('deleteRecord', key)!, syncFlag }));
+  spendOn(fuel);
+  expect(books.row('account', key)).toMatchObject({ nameOfAccount: 'Fuel', syncFlag: 2 });
+  expect(books.rows('deleteRecord')).toEqual([]);
+});
+
 test('a payment entered in an open invoice pays for what the invoice has become', () => {
   const opened = invoice();
   save('sale', { ...opened, typedAmount: 310 }, opened);
@@ -110,10 +130,7 @@ test('settings and names that have changed since are no edit of the document', (
   save('sale', { ...opened, typedAmount: 200 }, opened);
 
   const rent = save('account', { accountName: 'Rent', accountType: 5, narration: '', openingBalance: null });
-  const line = { key: 'l', product: rent['uniqueKeyOfAccount'], productName: 'Rent', taxes: [] };
-  const figures = { qty: 1, rate: 50, gross: 50, discount: null, discountAmount: 0, total: 50 };
-  const lines = [{ ...line, ...figures, description: '' }] as unknown as DocumentForm['lines'];
-  save('expense', { ...emptyDocument('expense'), key: 'e', paidFrom: cash, createDate: date, lines });
+  spendOn(rent);
   const expense = inEditor('expense', openDocument('expense', books.row('expense', 'e')!, office()), office());
   save('account', { ...accountFormOf(rent as never), accountName: 'Office rent' });
   save('expense', { ...expense, lines: [{ ...expense.lines[0], gross: 60, rate: 60, total: 60 }] }, expense);

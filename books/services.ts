@@ -16,6 +16,7 @@ import { dossier } from './store/dossier.ts';
 import type { Draft } from './store/draft.ts';
 import type { StoredLogin } from './store/signed-in.ts';
 import { describeDevice, deviceHeaders } from './sync/device-facts.ts';
+import { bringBack } from './sync/lasting-records.ts';
 import { nameOf } from './sync/sync-exchange.ts';
 
 export type Services = {
@@ -41,7 +42,11 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
     if (known) return known;
     try {
       const { lists, remove } = make(new Office(books));
-      return books.storeMultipleDataToDB(lists, remove, id, finish);
+      return books.storeMultipleDataToDB(lists, remove, id, (draft) => {
+        const saved = Array.from(draft.changes, ([store, { put }]) => [store, put] as const);
+        bringBack(books, draft, saved, true);
+        finish(draft);
+      });
     } catch (error) {
       return { status: 0, error };
     }

@@ -3,7 +3,7 @@
  * deletes one, or makes it one with another, cannot know what others are making with it.
  */
 import { setImmediate as breathe } from 'node:timers/promises';
-import { entities, entityOfStore, type Entity, type EntityStore } from '../../protocol/entities.ts';
+import { entities, entityOfStore, type Entity, type EntityStore, type StoreName } from '../../protocol/entities.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import type { Account } from '../core/accounts.ts';
 import { round2 } from '../core/rounding.ts';
@@ -100,20 +100,26 @@ export function keepUsed(books: Books, draft: Draft, entity: Entity, row: Row, k
 }
 
 /**
- * Brings back what was deleted here when others book on it afterwards: a phone does not look whether it is still there,
- * and the server has nothing left of it.
+ * Brings back what was deleted here when somebody books on it afterwards: neither a phone nor a form that is open in
+ * another window looks whether it is still there.
  */
-export function bringBack(books: Books, draft: Draft, { store }: Entity, records: readonly Row[]): void {
-  const notes = naming.includes(store) ? books.rows('deleteRecord').filter(isForgotten) : [];
-  if (!notes.length) return;
+export function bringBack(
+  books: Books,
+  draft: Draft,
+  saved: readonly (readonly [StoreName, readonly Row[]])[],
+  isSavedHere = false,
+): void {
+  const records = saved.flatMap(([store, rows]) => (naming.includes(store as EntityStore) ? rows : []));
+  if (!records.length) return;
+  const notes = books.rows('deleteRecord').filter((note) => isLasting(note['entityType']));
+  // What others use is taken back from the server as long as that has it.
+  const gone = notes.filter((note) => isSavedHere || !isUnsent(note));
+  if (!gone.length) return;
   const named = new Set(JSON.stringify(records).match(/[^"\\]+/g));
-  for (const { entityType, uniqueKeyEntity: key, record } of notes) {
+  for (const { entityType, uniqueKeyEntity: key, record } of gone) {
     const entity = entityOfStore(entityType)!;
     if (!namesOf(books, entity, record).some((name) => named.has(name))) continue;
     if (!draft.find(entity.store, key)) keepUsed(books, draft, entity, record, record, true);
     draft.drop('deleteRecord', key);
   }
 }
-
-/** The server knows of the deletion, and nobody of the record. */
-const isForgotten = (note: Row): boolean => !isUnsent(note) && isLasting(note['entityType']);

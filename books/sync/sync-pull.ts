@@ -126,7 +126,7 @@ function takeOver(exchange: Exchange, entity: Entity, records: ReturnedRecord[])
     draft.upsert([[entity.store, records.map(levelRow)]], (record, present) =>
       present ? !isUnsent(present) && !isNewer(present, record) : !deleted.has(record[entity.key]),
     );
-    bringBack(exchange.books, draft, entity, records);
+    bringBack(exchange.books, draft, [[entity.store, records]]);
   });
 }
 

@@ -59,11 +59,13 @@ export function partOf(
   const discountIn = (document: DocumentForm) => amounts(document, office.settings).discountAmount;
   const chargeIn = (wanted: string) => (document: DocumentForm) =>
     sumOf(document.charges, ({ account, amount }) => (account === wanted ? amount : 0));
+  const shares = charges.map((charge) => ({ ...charge, amount: share(charge.amount, chargeIn(charge.account)) }));
   return {
     ...order,
     lines,
     discount: discount?.flat ? { flat: true, value: share(discount.value, discountIn) } : discount,
-    charges: charges.map((charge) => ({ ...charge, amount: share(charge.amount, chargeIn(charge.account)) })),
+    // Freight is often billed at once: no paper says that it costs nothing afterwards.
+    charges: shares.filter(({ amount }) => amount),
     roundOff: roundOff && isLast ? round2(roundOff - sumOf(by, (document) => document.roundOff)) : 0,
   };
 }

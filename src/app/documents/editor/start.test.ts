@@ -177,7 +177,7 @@ test('an order that is invoiced in parts comes to what was agreed, to the cent',
   const agreedIn = ({ saleProductList, discountEntity, otherChargeList: charges, roundOffEntity }: Row) => [
     saleProductList[0].discountAmount,
     discountEntity.calculatedDiscount,
-    charges[0].chargeAmount,
+    charges[0]?.chargeAmount ?? 0,
     roundOffEntity?.amount ?? 0,
   ];
   deliver([0, 1]);
@@ -193,6 +193,13 @@ test('an order that is invoiced in parts comes to what was agreed, to the cent',
   orderSaleMapping.splice(1, 2);
   deliver([0, 1], [1, 1.12]);
   expect(sums()).toEqual([10, 8, 5, 0.4]);
+
+  // The next one has no freight where the first has billed all of it.
+  sale.splice(1);
+  orderSaleMapping.splice(1);
+  sale[0].otherChargeList[0].chargeAmount = 5;
+  deliver([0, 1]);
+  expect(sale[1].otherChargeList).toEqual([]);
 });
 
 test('of an order only the chosen lines are invoiced, as they were agreed', () => {
