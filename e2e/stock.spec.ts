@@ -103,6 +103,12 @@ test('stock is counted down the column, losses come off it, and a count that was
   await expect(ledger(page), 'an invoice leads back to the ledger that it was opened from').toContainText(
     'Brass hinge',
   );
+  await page.getByRole('navigation').getByRole('link', { name: 'Stock on hand' }).click();
+  await expect(page, 'the menu leaves it open').toHaveURL(/inventory-status$/);
+  await expect(ledger(page)).toContainText('Brass hinge');
+  await page.goBack();
+  await page.getByRole('searchbox').fill('nail 40');
+  await expect(ledger(page), 'whoever looks for another product has come for that one').toContainText('Nail 40');
 });
 
 test('what runs low is told, a deleted product says what is left of it, and two products become one', async ({

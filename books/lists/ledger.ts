@@ -162,7 +162,7 @@ export function ledgerRows(
     balance: opening / 100,
   };
   const [newest] = source.postedOn(account.uniqueKeyOfAccount, from, to, { newestFirst: true, count: 1 });
-  const closedOn = closingDay(to, newest && dayNumbered(newest.day));
+  const closedOn = closingDay(to, newest ? dayNumbered(newest.day) : from);
   const last: LedgerRow = {
     ...blank,
     look: 'result',

@@ -126,7 +126,7 @@ export function stockLedger(source: Source, question: StockLedgerQuestion): Stoc
     };
   };
 
-  const closedOn = closingDay(question.to, lines.length ? dayNumbered(lines.at(-1)!.movement.day) : '');
+  const closedOn = closingDay(question.to, lines.length ? dayNumbered(lines.at(-1)!.movement.day) : from);
   const edges: StockLedgerRow[] = [
     { ...blank, look: 'sum', day: from, what: { say: 'BROUGHT_FORWARD' }, ...opened },
     {

@@ -146,6 +146,7 @@ test.each<[string, RecordLists, Day]>([
   keep(lists, {});
   const question = { filter: listFilterObject(), wording };
   expect(reportNamed('balance-sheet').make(reader, question).asOn).toBe(day);
+  expect(reader.recordedDays().first, 'nobody steps back further').toBe(lists.journalList ? '2024-03-04' : '');
 });
 
 test('a month with nothing but returned goods has earned what they had cost, and the sheet balances', () => {

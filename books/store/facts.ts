@@ -159,7 +159,7 @@ export class Facts {
     }
     for (const voucher of vouchers) this.post(voucher, store, after);
     this.announce(store, before?.row, after?.row);
-    this.releaseOthers(store, before?.row, after?.row);
+    this.releaseOthers(store, before?.row, after?.row, touched);
     this.settle(touched);
     return touched;
   }
@@ -251,9 +251,10 @@ export class Facts {
    * Links count nothing once their document or payment is somebody else's, or the opening balance that they settle is
    * gone or stands on the other side.
    */
-  private releaseOthers(store: StoreName, before: Row | undefined, after: Row | undefined): void {
-    const whose = (row: Row = {}) =>
-      String([row['accountOpeningBalance']?.crDrType, ...entriesOf(row).map(({ account }) => account)]);
+  private releaseOthers(store: StoreName, before: Row | undefined, after: Row | undefined, touched: Set<string>): void {
+    // Links may be known before what they name.
+    const whose = (row: Row | undefined) =>
+      row && String([row['accountOpeningBalance']?.crDrType, ...entriesOf(row).map(({ account }) => account)]);
     const isSettled = after && (store === 'account' || worthOf(store, after));
     const isOthersNow = isSettled && whose(before) !== whose(after);
     const links = isOthersNow ? this.rowsNaming('paymentLink', keyOf(store, after)) : [];
@@ -261,6 +262,7 @@ export class Facts {
       if (!this.isOfOthers(link)) continue;
       const cut = 'INSERT OR REPLACE INTO cut SELECT _uuid, ? FROM paymentLink WHERE key = ?';
       this.file.run(cut, settledBy('paymentLink', link), link['uniqueKeyLink']);
+      for (const key of keysNamedBy('paymentLink', link)) touched.add(key);
     }
   }
 

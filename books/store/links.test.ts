@@ -55,6 +55,7 @@ test('a payment settles no opening balance that was turned round or taken away e
   const { books } = restsAfter([{ ...link(1, 'p', ''), ...toOpening }]);
   const debt = { openingBalance: 100, crDrType: 1 };
   for (const [opening, free, left] of [
+    [null, 100, 0],
     [debt, 0, 0],
     [{ ...debt, crDrType: 2 }, 100, 100],
     [null, 100, 0],

@@ -171,9 +171,8 @@ export class Reader implements Source {
       this.file.all(`SELECT json_extract(record, '$.createDate') FROM ${store}`).map(([stamp]) => Number(stamp)),
     );
     // New books have none: 0 stands for no day.
-    const days = [...(this.facts.postedDays() ?? []), this.facts.lastDay(), ...orders.map(dayNumber)].filter(
-      (day) => day > 0,
-    );
+    const known = [...(this.facts.postedDays() ?? []), this.facts.lastDay(), ...orders.map(dayNumber)];
+    const days = known.filter((day) => day > 0);
     const named = (day: number) => (Number.isFinite(day) ? dayNumbered(day) : '');
     return {
       first: named(Math.min(...days)),

@@ -1,3 +1,4 @@
+import { Location } from '@angular/common';
 import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
 import { numberText } from '../../../books/core/money-text.ts';
 import { cellText } from '../../../books/core/table.ts';
@@ -23,6 +24,7 @@ export class StockLedger extends LedgerView<StockLedgerRow, StockLedgerAnswer> {
   readonly isFixed = signal(true);
 
   private readonly books = inject(Books);
+  private readonly location = inject(Location);
   private readonly records = inject(RecordDesk);
   private readonly vouchers = inject(Vouchers);
 
@@ -60,9 +62,11 @@ export class StockLedger extends LedgerView<StockLedgerRow, StockLedgerAnswer> {
   /** A document opens as its voucher; what was counted or lost has none. */
   protected open(line: StockLedgerRow): void {
     if (!line.key) return;
-    const query = `?redirectType=stock&product=${encodeURIComponent(this.product())}`;
-    if (line.key.startsWith('reconcile ')) void this.openRecorded(line);
-    else void this.vouchers.open({ key: line.key, query });
+    if (line.key.startsWith('reconcile ')) return void this.openRecorded(line);
+    const product = `product=${encodeURIComponent(this.product())}`;
+    // The browser's way back from its editor leads to this ledger, too.
+    this.location.replaceState('/inventory/inventory-status', product, this.location.getState());
+    void this.vouchers.open({ key: line.key, query: `?redirectType=stock&${product}` });
   }
 
   private async openRecorded(line: StockLedgerRow): Promise<void> {

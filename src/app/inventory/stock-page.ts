@@ -100,14 +100,14 @@ export class StockPage {
     return cellText(sum, { ...column, zero: undefined }, this.desk.wording());
   });
 
-  /** The ledger follows what is looked for, but for a product that somebody has come for. */
+  /** The ledger follows what is looked for. Until then it is that of the product that somebody has come for. */
   protected readonly chosen: WritableSignal<string> = linkedSignal<ChosenBy, string>({
     source: () => ({ product: this.product(), slice: this.slice() }),
-    computation: ({ product = '', slice }, last) => {
-      const open = last && (last.source.product ?? '') === product ? last.value : product;
+    computation: ({ product, slice }, last) => {
+      const open = product && product !== last?.source.product ? product : (last?.value ?? '');
+      const isFree = open !== product || untracked(() => !!this.term() || this.part() !== 'tracked');
       // Another one may have been chosen since the books were asked.
-      const isMeant = slice?.chosen!.wanted === open && (!open || open !== product);
-      return isMeant ? slice!.chosen!.key : open;
+      return isFree && slice?.chosen!.wanted === open ? slice.chosen!.key : open;
     },
   });
 
@@ -145,7 +145,7 @@ export class StockPage {
     const groups = this.parts.map(async ({ part, titleKey }) => {
       const asked = { list: 'stock', query: { ...everything, part, sort: byName }, from: 0, to: everyRow };
       const { rows } = await this.desk.ask<Slice<StockRow>>('rows', asked);
-      return [{ look: 'group', name: say(titleKey) } as unknown as StockRow, ...rows];
+      return rows.length ? [{ look: 'group', name: say(titleKey) } as unknown as StockRow, ...rows] : [];
     });
     const { byAverage } = stockRules(this.records.office().settings);
     return {

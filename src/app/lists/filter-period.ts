@@ -71,12 +71,12 @@ export function restored(stored: string | null, books: Books): ListFilter {
   const usual = listFilterObject();
   const { isHandedOver, ...kept }: Partial<HandedOver> = stored ? JSON.parse(stored) : {};
   const filter = { ...usual, ...kept, metricsToShow: { ...usual.metricsToShow, ...kept.metricsToShow } };
-  filter.singleMaxDate ||= today();
+  const start = dayOf(books.bookKeepingStartDate);
+  const day = start > today() ? start : today();
+  filter.singleMaxDate ||= day;
   filter.singleFormatDateValue = dayText(filter.singleMaxDate, 'DD MMM YY');
   filter.groupDurationFormatDateValue ||= dayText(today(), 'DD MMM YYYY');
   if (filter.duration !== custom || isHandedOver) return filter;
-  const start = dayOf(books.bookKeepingStartDate);
-  const day = start > today() ? start : today();
   return withPeriod(filter, custom, { startDate: day, endDate: day });
 }
 
