@@ -19,10 +19,17 @@ test.each([
   expect(tableSheet(table, wording, (key) => key, 'Maple Row').isWide).toBe(isWide);
 });
 
-test('what is short stays in one line, a long name does not', () => {
-  const columns = ['type', 'name'].map((field) => ({ field, titleKey: field, kind: 'text' as const }));
-  const rows: ReportRow[] = [{ type: 'Sale', name: 'A name that goes on and on' }];
+test.each([
+  ['what is short stays in one line, a long name does not', ['Sale', 'A name that goes on and on'], ['whole', 'text']],
+  [
+    'on a full page only days and numbers do',
+    ['26 Dec 2026', ...Array<string>(10).fill('14 Mill Road, Ely')],
+    ['whole', ...Array<string>(10).fill('text')],
+  ],
+])('%s', (_, texts, looks) => {
+  const columns = texts.map((_text, place) => ({ field: `${place}`, titleKey: `${place}`, kind: 'text' as const }));
+  const rows: ReportRow[] = [Object.fromEntries(texts.entries())];
   const table = { name: 'Ledger', title: 'Ledger', period: '', columns, rows };
   const { body } = tableSheet(table, wording, (key) => key, 'Maple Row');
-  expect([...body.html.matchAll(/<td class="(\w+)"/g)].map(([, look]) => look)).toEqual(['whole', 'text']);
+  expect([...body.html.matchAll(/<td class="(\w+)"/g)].map(([, look]) => look)).toEqual(looks);
 });

@@ -17,11 +17,14 @@ const placeOf = (row: object): string => {
   return [look, within && 'within', isDeep && 'deep'].filter(Boolean).join(' ');
 };
 
-/** Of an upright page, in pixels: what there is room for, and what a cell takes. */
+/** In pixels: what there is room for on an upright page and on a wide one, and what a cell takes. */
 const pageWidth = 674;
+const widePageWidth = 1003;
 const aroundText = 12;
 const letterWidth = 6.5;
 const mostLetters = 20;
+/** As long as a day or a number. */
+const fewLetters = 12;
 
 /** A list or a report as it is printed. */
 export function tableSheet<Row extends object>(
@@ -33,21 +36,22 @@ export function tableSheet<Row extends object>(
   const written = dayLabel(today(), wording.dateFormat === 1, wording.language);
   const lines = rows.map((row) => ({ row, cells: columns.map((column) => cellText(row, column, wording, say)) }));
   const longest = columns.map((_, place) => lines.reduce((most, { cells }) => Math.max(most, cells[place].length), 0));
-  // Long names go on in a second line; figures do not, nor does what is short.
+  const width = columns.reduce((sum, column, place) => {
+    const letters = isFigure(column) || column.isWhole ? longest[place] : Math.min(longest[place], mostLetters);
+    const heading = titleOf(column, say).split(' ');
+    return sum + aroundText + letterWidth * Math.max(letters, ...heading.map((word) => word.length));
+  }, 0);
+  // Long names go on in a second line; figures do not, nor does what is short, if there is room for it.
+  const mostWhole = width > widePageWidth ? fewLetters : mostLetters;
   const kinds = columns.map((column, place) => {
     if (isFigure(column)) return 'figure';
-    return column.isWhole || longest[place] <= mostLetters ? 'whole' : 'text';
-  });
-  const widths = columns.map((column, place) => {
-    const letters = kinds[place] === 'text' ? mostLetters : longest[place];
-    const heading = titleOf(column, say).split(' ');
-    return aroundText + letterWidth * Math.max(letters, ...heading.map((word) => word.length));
+    return column.isWhole || longest[place] <= mostWhole ? 'whole' : 'text';
   });
   return {
     name: title,
     file: `${title}_${organisation}`,
     look: 'listing',
-    isWide: widths.reduce((sum, width) => sum + width, 0) > pageWidth,
+    isWide: width > pageWidth,
     colour: null,
     body: markup`
       <section class="head"><p><b>${organisation}</b></p><h1>${title}</h1><p>${period}</p>
