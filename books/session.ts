@@ -480,7 +480,8 @@ export class Session {
    */
   private async refuse(login: StoredLogin, verdict?: number): Promise<void> {
     const why = verdict ?? (await this.validate(login)).status;
-    if (this.login !== login) return;
+    // Without an answer nobody can say which of the two it is; the next run asks again.
+    if (this.login !== login || !why) return;
     if (why === status.booksUnknown && !checkOnboarding(login)) return this.hear('unknownToServer', true);
     await this.signOut();
     this.tell('notice', { key: 'SIGN_IN_AGAIN' });

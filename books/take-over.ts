@@ -7,6 +7,9 @@ import { fileStores } from './store/file.ts';
 import type { Library } from './store/library.ts';
 import type { StoredLogin } from './store/signed-in.ts';
 
+const isNews = (record: Row, known: Row | undefined): boolean =>
+  !known || Number(record['device_modified_on']) > (Number(known['device_modified_on']) || 0);
+
 /**
  * Books from where an earlier version kept them, in the window's own database, all organisations together; or those of
  * an account that is opened anew. They are written beside the others, and take their places when all of them have come.
@@ -35,14 +38,14 @@ export class TakeOver {
     }
   }
 
-  /** Books that are here already only get what nobody else has. */
+  /** Books that are here already only get what nobody else has, and what was changed since. */
   async finish(): Promise<void> {
     for (const [orgId, books] of this.coming) {
       if (this.library.has(orgId)) {
         const present = await this.library.open(orgId);
         present.write((draft) => {
           for (const store of fileStores.filter(entityOfStore)) {
-            draft.upsert([[store, books.rows(store).filter(isUnsent)]], (_, known) => !known);
+            draft.upsert([[store, books.rows(store).filter(isUnsent)]], isNews);
           }
         });
         present.close();

@@ -46,6 +46,8 @@ export class Device {
   readonly numbers: string[] = [];
   /** Numbers that were given though a record on this device bore them. */
   readonly repeated: string[] = [];
+  /** Whether it has taken the server for an earlier copy. */
+  sawPutBack = false;
   books!: Books;
   private run!: SyncRun;
   private login: Awaited<ReturnType<TestServer['signIn']>> | undefined;
@@ -83,6 +85,7 @@ export class Device {
       accessToken,
       device: this.name,
       firstData: () => firstData(user.orgId, user.createdTime),
+      tell: (name) => (this.sawPutBack ||= name === 'serverPutBack'),
       patience: 20,
     });
   }

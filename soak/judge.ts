@@ -23,6 +23,7 @@ export function judge(
     ...settingsLost(devices),
     ...(new Set(devices.map(balancesAt)).size > 1 ? ['the devices have different balances'] : []),
     ...devices.flatMap(repeatedNumbers),
+    ...devices.filter(({ sawPutBack }) => sawPutBack).map(({ name }) => `${name} took the server for an earlier copy`),
   ];
 }
 

@@ -1,13 +1,13 @@
 import type { FastifyInstance } from 'fastify';
 import { entities, entityOfIdList, entityOfList } from '../protocol/entities.ts';
-import { batch, paths, type ChangedKeys, type ReturnedRecord } from '../protocol/wire.ts';
+import { batch, paths, status, type ChangedKeys, type Reply, type ReturnedRecord } from '../protocol/wire.ts';
 import { buildApp } from '../server/app.ts';
 import { settingsFrom } from '../server/settings.ts';
 import { ServerClient } from '../books/sync/server-client.ts';
 import { fields } from './device.ts';
 import { slices } from '../books/sync/sync-exchange.ts';
 
-const account = { email: 'books@soak.test', password: 'quite a long one' };
+export const account = { email: 'books@soak.test', password: 'quite a long one' };
 
 /** How likely a request breaks before it arrives, and how likely after it was handled. */
 export interface Weather {
@@ -41,7 +41,8 @@ export class TestServer {
   async start(): Promise<void> {
     this.app = await buildApp({ ...settingsFrom({}), dataFolder: this.folder });
     this.app.addHook('preSerialization', async (request, _, payload) => {
-      this.note(request.url.slice(1), request.body, payload as Record<string, ReturnedRecord[]>);
+      const isDone = (payload as Reply).status === status.done;
+      if (isDone) this.note(request.url.slice(1), request.body, payload as Record<string, ReturnedRecord[]>);
       return payload;
     });
     const port = Number(new URL(this.address || 'http://any:0').port);
@@ -100,8 +101,11 @@ export class TestServer {
     if (answer.status !== 200) throw new Error(`Nobody could sign up: ${answer.status}`);
   }
 
-  async signIn(device: string): Promise<{ access_token: string; user: { orgId: number; createdTime: number } }> {
-    const answer = await new ServerClient(`${this.address}/`).request<{ login_info: never }>('POST', paths.login, {
+  async signIn(
+    device: string,
+    client = new ServerClient(`${this.address}/`),
+  ): Promise<{ access_token: string; user: { orgId: number; createdTime: number } }> {
+    const answer = await client.request<{ login_info: never }>('POST', paths.login, {
       headers: { 'User-Name': account.email, Password: account.password },
       body: { DeviceUUIDInfo: { uuid: device } },
     });

@@ -7,6 +7,7 @@ import { stampOf } from '../core/days.ts';
 import type { NumberTaker } from '../core/numbering.ts';
 import { Books } from './books.ts';
 import { dossier } from './dossier.ts';
+import { BooksFile } from './file.ts';
 
 let folder: string;
 let books: Books;
@@ -38,7 +39,11 @@ const sale = (key: string, amount = 10) => ({ uniqueKeySales: key, amount, ledge
 const payment = (key: string, ledger: string) => ({ uniqueKeyPayment: key, ledgerEntity: voucher(ledger) });
 const inCash = () => books.facts.sumsOf('cash').debit / 100;
 
-test('whoever copies the file while the program runs has everything', async () => {
+test('whoever copies the file while the program runs has everything, however long a report takes', async () => {
+  const report = new BooksFile(path(), { readOnly: true });
+  report.exec('BEGIN');
+  report.rows('sale');
+  setTimeout(() => report.close(), 1500);
   books.storeMultipleDataToDB({ saleList: [sale('a')] });
   const copied = () => {
     copyFileSync(path(), join(folder, 'copy.db'));

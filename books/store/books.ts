@@ -77,6 +77,8 @@ export class Books implements ReadableBooks {
   }
 
   close(): void {
+    // Whoever still reads the file closes it last, and leaves everything where it is.
+    this.gather();
     clearTimeout(this.toGather);
     this.listeners.clear();
     this.file.close();
@@ -234,17 +236,19 @@ export class Books implements ReadableBooks {
     return answer;
   }
 
-  /** A person who copies the file while the program runs finds everything in it. */
   private gatherSoon(): void {
     clearTimeout(this.toGather);
-    this.toGather = setTimeout(() => {
-      try {
-        this.file.gather();
-      } catch (error) {
-        console.error(error); // Without room it waits beside the file.
-      }
-    }, quiet);
+    this.toGather = setTimeout(() => this.gather(), quiet);
     this.toGather.unref();
+  }
+
+  /** A person who copies the file finds everything in it, whether the program runs or not. */
+  private gather(): void {
+    try {
+      if (!this.file.gather()) this.gatherSoon();
+    } catch (error) {
+      console.error(error); // Without room it waits beside the file.
+    }
   }
 
   private tell({ changes, touched }: Draft): void {

@@ -75,11 +75,14 @@ export class BooksFile {
     this.connection.close();
   }
 
-  /** Changes lie beside the file first. From now on they are in it, for whoever copies it. Nobody is waited for. */
-  gather(): void {
+  /**
+   * Changes lie beside the file first. From now on they are in it, for whoever copies it. Nobody is waited for: answers
+   * whether everything is there, which a reader can prevent.
+   */
+  gather(): boolean {
     this.exec('PRAGMA busy_timeout = 0');
     try {
-      this.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+      return this.one('PRAGMA wal_checkpoint(TRUNCATE)')![0] === 0;
     } finally {
       this.exec(`PRAGMA busy_timeout = ${patience}`);
     }

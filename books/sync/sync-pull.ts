@@ -29,7 +29,7 @@ export async function pullChanges(exchange: Exchange, { serverTime: after = 0, n
   const watermarks = Object.fromEntries(entities.map((entity) => [entity.watermark, sinceNewest(entity)]));
   const changes = await exchange.post<ChangedKeys>(paths.changes, { ...watermarks, deleteEpoch: after });
   if (newest && isMissing(exchange, newest, changes)) {
-    await sendAgain(exchange);
+    await sendAgain(exchange, after);
     return pullChanges(exchange, {});
   }
 
@@ -63,7 +63,9 @@ export async function pullChanges(exchange: Exchange, { serverTime: after = 0, n
       await breathe();
     }
   }
-  return { serverTime: changes.serverTime, newest: newestIn(changes) };
+  // When it was deleted, the newest of all that is left takes its place.
+  const newestNow = newestIn(changes) ?? newestIn(await exchange.post<ChangedKeys>(paths.changes, {}));
+  return { serverTime: changes.serverTime, newest: newestNow };
 }
 
 /** Whether the server has forgotten what it had told: somebody has put an earlier copy of its data in their place. */
@@ -75,20 +77,33 @@ function isMissing({ books }: Exchange, { store, key }: NonNullable<Level['newes
 
 /**
  * Marks what is newer here than there: all of it or nothing, since once the newest has been sent nobody would notice that
- * anything else is missing. What was deleted since that copy was made comes back.
+ * anything else is missing. What was deleted since that copy was made comes back, on all devices: they are told of it
+ * like of a change. Only what others have deleted there by now stays so; that is later than anything heard of here.
  */
-async function sendAgain(exchange: Exchange): Promise<void> {
-  const changes = await exchange.post<ChangedKeys>(paths.changes, {});
+async function sendAgain(exchange: Exchange, heardUntil: number): Promise<void> {
+  const changes = await exchange.post<ChangedKeys>(paths.changes, { deleteEpoch: heardUntil });
+  const back: (readonly [Entity, Row[]])[] = [];
+  for (const entity of entities) {
+    const gone = keysIn(changes, entity).filter((key) => exchange.books.levelOf(entity.store, key) === undefined);
+    for (const keys of slices(gone, batch)) {
+      back.push([entity, (await fetchRecords(exchange, entity, keys)).map(levelRow)]);
+    }
+  }
   exchange.write((draft) => {
     for (const entity of entities) {
       const { store, key } = entity;
       const there = new Map(keysIn(changes, entity).map((known, place) => [known, changes.times[entity.id][place]]));
+      for (const deleted of changes.deletedIds[entity.entityId] ?? []) there.set(deleted, Infinity);
       const isLost = (row: Row | null): row is Row =>
         !!row && !isUnsent(row) && row.serverUpdatedTime! > (there.get(row[key]) ?? 0);
       for (const texts of exchange.books.texts(store)) {
         const lost = texts.map((text) => readJson<Row>(text)).filter(isLost);
         for (const row of lost) draft.put(store, { ...row, syncFlag: 2 });
       }
+    }
+    const deleted = draft.deletedKeys();
+    for (const [{ store, key }, rows] of back) {
+      for (const row of rows) if (!deleted.has(row[key]) && !draft.find(store, row[key])) draft.rebase(store, row, row);
     }
     for (const store of singletonStores) {
       const row = draft.singleton(store);

@@ -1,0 +1,105 @@
+import { cp, mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Session } from '../books/session.ts';
+import { Books } from '../books/store/books.ts';
+import { account, TestServer } from './test-server.ts';
+
+let folder: string;
+let server: TestServer;
+let sessions: Session[];
+
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockReturnValue();
+  folder = await mkdtemp(join(tmpdir(), 'anew-'));
+  server = new TestServer(folder, Math.random);
+  await server.start();
+  await server.signUp();
+  sessions = [];
+});
+afterEach(async () => {
+  for (const session of sessions) await session.end();
+  await server.stop();
+  await rm(folder, { recursive: true });
+});
+
+async function device(name: string): Promise<Session> {
+  const session = new Session(
+    { folder: join(folder, name), server: `${server.address}/`, geolocationUrl: '', version: '1', facts: {} as never },
+    () => undefined,
+  );
+  sessions.push(session);
+  const { user } = await server.signIn(name, session.client);
+  await session.signIn(user.orgId, { isOnboardingCompleted: true });
+  return session;
+}
+
+function save({ books }: Session, key: string, productName: string): void {
+  const mark = { syncFlag: books.row('product', key) ? 2 : 1, device_modified_on: Date.now() };
+  const known = books.row('product', key) ?? { uniqueKeyProduct: key, serverUpdatedTime: 0 };
+  books.storeMultipleDataToDB({ productList: [{ ...known, ...mark, productName }] });
+}
+const names = ({ books }: Session) => books.rows('product').map((row) => row['productName']);
+
+/** Another server answers at the same address, with these data or with none. */
+async function replaceServer(data?: string): Promise<void> {
+  const present = join(folder, 'quirewell.db');
+  await server.stop();
+  if (data) await cp(data, present);
+  else await rm(present);
+  await server.start();
+}
+
+async function openAnew(session: Session): Promise<void> {
+  await session.sync();
+  await vi.waitFor(() => expect(session.opened().news.unknownToServer).toBe(true));
+  expect(await session.openAnew(account.password)).toMatchObject({ status: 200 });
+}
+
+test('books outlive a server that has lost them, and come back to it with all that was changed since', async () => {
+  const desk = await device('desk');
+  save(desk, 'tea', 'Tea');
+  desk.books.write((draft) =>
+    draft.put('organization', { ...draft.singleton('organization'), org_name: 'Corner Shop', syncFlag: 1 }),
+  );
+  await desk.sync();
+  await desk.sync();
+  const home = await device('home');
+  await home.sync();
+  const first = desk.login!.user.orgId;
+  await server.stop();
+  await cp(join(folder, 'quirewell.db'), join(folder, 'lost'));
+  await server.start();
+
+  await replaceServer();
+  save(desk, 'cup', 'Cup');
+  await openAnew(desk);
+  save(desk, 'tea', 'Green tea');
+  await desk.sync();
+  save(home, 'pot', 'Pot');
+  await home.sync();
+  expect(await home.openAnew('not this one')).not.toMatchObject({ status: 200 });
+  await openAnew(home);
+  for (const session of [home, desk, home]) expect(await session.sync()).toMatchObject({ end: 'complete' });
+  for (const session of [desk, home]) {
+    expect(names(session).sort()).toEqual(['Cup', 'Green tea', 'Pot']);
+    expect(session.books.singleton('organization')).toMatchObject({ org_name: 'Corner Shop' });
+    expect(session.books.rows('account')).toHaveLength(17);
+  }
+
+  await replaceServer(join(folder, 'lost'));
+  await openAnew(desk);
+  expect(await desk.sync()).toMatchObject({ end: 'complete' });
+  expect(desk.login!.user.orgId).toBe(first);
+  expect(names(desk).sort()).toEqual(['Cup', 'Green tea', 'Pot']);
+
+  // Whoever copies the books when the program has ended needs no other file.
+  await desk.reading.ask('recordedDays', {});
+  save(desk, 'tea', 'Black tea');
+  await desk.end();
+  await cp(join(folder, 'desk', `${first}.db`), join(folder, 'copy.db'));
+  const copy = new Books(join(folder, 'copy.db'), first);
+  expect(copy.row('product', 'tea')).toMatchObject({ productName: 'Black tea' });
+  copy.close();
+});
