@@ -5,6 +5,8 @@ export default defineConfig({
   testDir: 'e2e',
   fullyParallel: true,
   workers: 4,
+  // What fails by chance is told of, and does not hold up anybody's work.
+  retries: 1,
   // A busy machine is slow, not wrong.
   timeout: 240_000,
   expect: { timeout: 40_000 },

@@ -99,6 +99,8 @@ test('taxes are claimed and paid, and what was paid can be changed', async ({ pa
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(page.getByRole('alert')).toHaveText('Please give every line a tax and an amount.');
   await page.getByRole('button', { name: 'Remove the line' }).first().click();
+  // Nobody is so quick as to type in a line that is just going.
+  await expect(page.getByRole('button', { name: 'Remove the line' })).toHaveCount(2);
   const amounts = page.getByLabel('Amount');
   const claimed = page.getByLabel('Tax on purchases that you claim').last();
   await claimed.fill('VAT on purchases');

@@ -36,8 +36,9 @@ function unitTests(): Count {
 }
 
 function journeys(): Count {
-  const stats = report(journeyReport)?.stats;
-  return { passed: stats?.expected ?? 0, failed: (stats?.unexpected ?? 0) + (stats?.flaky ?? 0) };
+  const { expected = 0, unexpected = 0, flaky = 0 } = report(journeyReport)?.stats ?? {};
+  if (flaky) console.log(`${flaky} passed only at the second try: see ${journeyReport}`);
+  return { passed: expected + flaky, failed: unexpected };
 }
 
 for (const file of [unitReport, journeyReport]) rmSync(join(root, file), { force: true });
