@@ -192,8 +192,9 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await expect(page.getByText('The payment has changed since this was written.')).toBeVisible();
   await page.getByLabel('Letter').fill('Thank you, Anna and Ben!');
   await page.keyboard.press('Control+s');
-  await page.keyboard.press('Alt+S');
-  await expect(page.getByRole('heading', { name: 'New invoice' })).toBeVisible();
+  await expect(page.getByRole('dialog')).toContainText('Thank you, Anna and Ben!');
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('dialog')).toHaveCount(0);
 
   // What came back pays for a part of the eighth.
   await go(page, '/sales');
