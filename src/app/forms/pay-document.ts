@@ -126,7 +126,7 @@ export class PayDocumentDialog {
     const free = sumOf(advancesOf(item.party, item.side, this.office()), ({ amount }) => amount);
     return round2(Math.min(free, item.open));
   });
-  protected readonly isRefund = !!this.item()?.store.endsWith('Return');
+  protected readonly isRefund = !!this.document.isReturn;
   /** Goods that came back are mostly refunded in money, also when there is something else to set off. */
   protected readonly useAdvances = signal(!this.isRefund);
   private readonly due = computed(() => round2(this.open() - (this.useAdvances() ? this.ahead() : 0)));

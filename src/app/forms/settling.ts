@@ -13,6 +13,7 @@ export interface SettledDocument {
   number: string;
   party: string;
   partyName: string;
+  isReturn?: boolean;
 }
 
 /** What is known when a dialog opens, so that nothing changes under the first key that is pressed. */

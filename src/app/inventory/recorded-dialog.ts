@@ -40,12 +40,12 @@ export interface RecordedEntry {
         <label class="field">
           <span>{{ 'DATE' | transloco }}</span>
           <app-day-input
-            #date
             required
             [earliest]="firstDay"
+            [fitting]="past"
             [value]="day()"
             [invalid]="!!problem()"
-            (valueChange)="choose($event!, date)"
+            (valueChange)="day.set($event!); problem.set(null)"
           />
           @if (problem(); as key) {
             <p class="error" role="alert">{{ key | transloco }}</p>
@@ -90,6 +90,7 @@ export class RecordedDialog {
   private readonly settings = this.desk.office().settings;
 
   protected readonly firstDay = earliestDay(this.desk.office());
+  protected readonly past = (day: Day): Day => pastDay(day, this.desk.office());
   private readonly recordedOn = dayOfCount(this.entry.record.createdDate);
   protected readonly day = signal<Day>(this.recordedOn);
   protected readonly problem = signal<string | null>(null);
@@ -107,13 +108,6 @@ export class RecordedDialog {
       { titleKey: this.isLoss ? 'LOST' : 'COUNTED', text: amount(record.physicalStock) },
       { titleKey: 'NOTE', text: record.comment },
     ].filter(({ text }) => text);
-  }
-
-  protected choose(typed: Day, field: DayInput): void {
-    const day = pastDay(typed, this.desk.office());
-    this.day.set(day);
-    field.value.set(day);
-    this.problem.set(null);
   }
 
   /** Only the day can be another one: what was found or lost is known to whoever was there. */

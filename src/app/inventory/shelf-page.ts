@@ -36,12 +36,12 @@ const namesOf = (entries: readonly { row: ShelfRow }[]) => ({ list: firstNames(e
       (leave)="leave()"
     >
       <app-day-input
-        #date
         required
         [label]="'DATE' | transloco"
         [earliest]="firstDay()"
+        [fitting]="past"
         [value]="day()"
-        (valueChange)="choose($event!, date)"
+        (valueChange)="day.set($event!)"
       />
     </app-typed-page>
   `,
@@ -65,7 +65,8 @@ export class ShelfPage {
   private readonly say = (key: string, of?: object): string => this.texts.translate<string>(key, of);
 
   protected readonly firstDay = computed(() => earliestDay(this.desk.office()));
-  protected readonly day = signal<Day>(pastDay(today(), this.desk.office()));
+  protected readonly past = (day: Day): Day => pastDay(day, this.desk.office());
+  protected readonly day = signal<Day>(this.past(today()));
   protected readonly asked = new AskedSlice<ListRow, Shelf[]>(() => ({ day: this.day() }), 'shelves');
   protected readonly columns = computed(() => this.work().columns(this.say));
   protected readonly rows = computed<ShelfRow[]>(() => {
@@ -99,12 +100,6 @@ export class ShelfPage {
     }
     return found;
   });
-
-  protected choose(typed: Day, field: DayInput): void {
-    const day = pastDay(typed, this.desk.office());
-    this.day.set(day);
-    field.value.set(day);
-  }
 
   /** Stores the entries if nothing is wrong with them. */
   protected readonly store = async (): Promise<boolean | void> => {

@@ -113,7 +113,10 @@ export class SessionService {
       return reply.status === status.done;
     });
     if (isOpen) {
-      await this.bridge.sendMessage('move-images', { from, to: String(reply.orgId) }).catch(console.error);
+      await this.bridge.sendMessage('move-images', { from, to: String(reply.orgId) }).catch((error) => {
+        console.error(error);
+        this.notices.warn('PICTURES_STAYED_BEHIND', true);
+      });
       this.begin();
     }
     return reply;

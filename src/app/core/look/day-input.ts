@@ -68,7 +68,7 @@ import { WholeText } from './whole-text.ts';
           [attr.aria-label]="'CALENDAR' | transloco"
           [day]="value()"
           [min]="earliest()"
-          (picked)="value.set($event); close()"
+          (picked)="value.set(fitting()($event)); close()"
         />
       }
     </ng-template>
@@ -87,6 +87,8 @@ export class DayInput {
   readonly value = model<Day | null>(null);
   /** The first day that the calendar offers. */
   readonly earliest = input<Day | null>(null);
+  /** What is taken in place of a day that nobody can mean here, such as tomorrow for what has happened. */
+  readonly fitting = input<(day: Day) => Day>((day) => day);
   /** There must be a day: an emptied field keeps the one that it had. */
   readonly required = input(false, { transform: booleanAttribute });
   readonly placeholder = input('');
@@ -114,7 +116,8 @@ export class DayInput {
 
   protected finish(): void {
     const day = this.typed() === null ? undefined : dayFromText(this.typed()!, this.monthFirst(), this.language());
-    if (day || (day === null && !this.required())) this.value.set(day);
+    if (day) this.value.set(this.fitting()(day));
+    else if (day === null && !this.required()) this.value.set(null);
     this.typed.set(null);
   }
 
