@@ -7,7 +7,7 @@ import { stampOf } from './core/days.ts';
 import type { Account } from './core/accounts.ts';
 import { getDefaultAccounts } from './core/default-accounts.ts';
 import { emptyTaxForm, taxFormOf } from './core/tax-accounts.ts';
-import { emptyDocument, openDocument, type DocumentForm } from './records/document-form.ts';
+import { emptyDocument, openDocument, type DocumentForm } from './records/documents/document-form.ts';
 import { Office } from './records/office.ts';
 import { accountFormOf, inEditor, paymentFormOf, productFormOf } from './records/opened-forms.ts';
 import { booksServices } from './services.ts';

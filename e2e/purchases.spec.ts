@@ -4,7 +4,7 @@ import { type Account, newAccount } from '../books/core/accounts.ts';
 import { addDays, stampOf, today } from '../books/core/days.ts';
 import type { DeviceSettings } from '../books/core/settings.ts';
 import { emptyTaxForm, purchaseTax, taxAccount } from '../books/core/tax-accounts.ts';
-import { productRecord } from '../books/records/product-records.ts';
+import { productRecord } from '../books/records/stock/product-records.ts';
 import type { Expense, Payment, PaymentLink, Purchase } from '../books/records/record-types.ts';
 import { officeWith } from '../books/records/testing.ts';
 import { firstData } from '../books/sync/first-data.ts';

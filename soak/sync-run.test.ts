@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { SyncNews } from '../protocol/books.ts';
 import type { Row } from '../protocol/rows.ts';
 import { paths } from '../protocol/wire.ts';
-import { emptyDocument } from '../books/records/document-form.ts';
+import { emptyDocument } from '../books/records/documents/document-form.ts';
 import { Office, type Saving } from '../books/records/office.ts';
 import { debit } from '../books/records/record-types.ts';
 import { savings } from '../books/records/savings.ts';

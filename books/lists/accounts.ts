@@ -6,7 +6,7 @@ import type { Day } from '../core/days.ts';
 import { featureTitleList, shownFeatures } from '../core/features.ts';
 import type { DeviceSettings } from '../core/settings.ts';
 import type { Column, Wording } from '../core/table.ts';
-import { balanceOf, signed } from '../records/balances.ts';
+import { balanceOf, signed } from '../records/money/balances.ts';
 import type { Source } from '../records/source.ts';
 import { nameOf } from './ledger.ts';
 

@@ -2,8 +2,8 @@ import { customer, supplier } from '../core/account-types.ts';
 import type { Account } from '../core/accounts.ts';
 import { dayOfMoment } from '../core/days.ts';
 import { round2 } from '../core/rounding.ts';
-import { sumOf } from '../records/amounts.ts';
-import { mappedAdvances } from '../records/client-payments.ts';
+import { sumOf } from '../records/documents/amounts.ts';
+import { mappedAdvances } from '../records/money/client-payments.ts';
 import { credit, debit, type Side } from '../records/record-types.ts';
 import { noDocument, type ListKind, type ListRow } from './prepared-list.ts';
 

@@ -4,7 +4,7 @@ import { moneyText } from '../core/money-text.ts';
 import type { Mark } from '../core/table.ts';
 import type { Expense } from '../records/record-types.ts';
 import { credit } from '../records/record-types.ts';
-import { statusOf } from '../records/settlement.ts';
+import { statusOf } from '../records/money/settlement.ts';
 import { paymentTags, type DocumentRow } from './invoices.ts';
 import type { ListKind } from './prepared-list.ts';
 

@@ -1,5 +1,5 @@
 import type { Account } from '../core/accounts.ts';
-import type { OpeningsForm } from '../records/opening-records.ts';
+import type { OpeningsForm } from '../records/money/opening-records.ts';
 import type { Source } from '../records/source.ts';
 
 /** The names of customers and suppliers whose opening balance has settled more than it would come to. */

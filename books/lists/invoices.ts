@@ -7,8 +7,8 @@ import {
   type DocumentKind,
   type InvoiceKindName,
   type ReturnKindName,
-} from '../records/document-kinds.ts';
-import { dueDayOf, paymentStatus, statusOf } from '../records/settlement.ts';
+} from '../records/documents/document-kinds.ts';
+import { dueDayOf, paymentStatus, statusOf } from '../records/money/settlement.ts';
 import type { Row } from '../../protocol/rows.ts';
 import type { Mark, Tag, Wording } from '../core/table.ts';
 import type { Source } from '../records/source.ts';

@@ -7,10 +7,10 @@ import type { DeviceSettings } from '../core/settings.ts';
 import type { Column, RowLook, Said, Table, Wording } from '../core/table.ts';
 import { ledgerAccountList } from '../core/transaction-kinds.ts';
 import { translateTitle } from '../core/translate-title.ts';
-import { balanceOf, signed } from '../records/balances.ts';
+import { balanceOf, signed } from '../records/money/balances.ts';
 import { credit, debit, type Voucher } from '../records/record-types.ts';
 import { nothingMoved, type PostedLine, type Source, type Sums } from '../records/source.ts';
-import { voucherOwners } from '../records/vouchers.ts';
+import { voucherOwners } from '../records/money/vouchers.ts';
 
 /** An account's ledger, as a bank writes it down. */
 export interface LedgerQuestion {

@@ -5,7 +5,7 @@ import type { Wording } from '../core/table.ts';
 import { ownersOfPayments } from '../records/deletion.ts';
 import type { Office } from '../records/office.ts';
 import type { Source } from '../records/source.ts';
-import { voucherOwners } from '../records/vouchers.ts';
+import { voucherOwners } from '../records/money/vouchers.ts';
 import type { ListKind, ListRow } from './prepared-list.ts';
 
 /** What payments and their receipts show alike. */

@@ -2,11 +2,11 @@ import type { StoreName } from '../../protocol/entities.ts';
 import { closingDay, dayNumbered, dayNumber, stampOf, type Day } from '../core/days.ts';
 import { recordLossObj } from '../core/loss-reasons.ts';
 import type { Column, RowLook, Said, Table, Wording } from '../core/table.ts';
-import { documentKind, type DocumentKindName } from '../records/document-kinds.ts';
+import { documentKind, type DocumentKindName } from '../records/documents/document-kinds.ts';
 import { movementOrder, type MovementFact } from '../records/facts.ts';
 import type { Reconciliation } from '../records/record-types.ts';
 import type { Source } from '../records/source.ts';
-import { quantity, stockRules, stockSteps, type StockStep } from '../records/stock.ts';
+import { quantity, stockRules, stockSteps, type StockStep } from '../records/stock/stock.ts';
 import { nameOf } from './ledger.ts';
 import { hasMoved } from './stock.ts';
 

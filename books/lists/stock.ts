@@ -1,12 +1,12 @@
 import type { Row } from '../../protocol/rows.ts';
 import { dayNumber, dayOfMoment, stampOf, type Day } from '../core/days.ts';
 import type { Mark } from '../core/table.ts';
-import { sumOf } from '../records/amounts.ts';
+import { sumOf } from '../records/documents/amounts.ts';
 import { dayOfCount, movementOrder, movementsOf } from '../records/facts.ts';
-import type { ProductMerge } from '../records/product-records.ts';
+import type { ProductMerge } from '../records/stock/product-records.ts';
 import type { Product, Reconciliation } from '../records/record-types.ts';
 import type { Source } from '../records/source.ts';
-import { quantity, stockRules, stockSteps } from '../records/stock.ts';
+import { quantity, stockRules, stockSteps } from '../records/stock/stock.ts';
 import { noDocument, type ListKind, type ListRow } from './prepared-list.ts';
 
 /** A product with what is there of it. */

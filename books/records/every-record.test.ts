@@ -7,18 +7,18 @@ import { generateUUID } from '../core/keys.ts';
 import { round2 } from '../core/rounding.ts';
 import { deletionOf } from './deletion.ts';
 import { Books } from '../store/books.ts';
-import { balanceOf, signed } from './balances.ts';
-import { amounts, lineAmounts, refusalOf, sumOf, type Discount, type Tax } from './amounts.ts';
-import { capitalPostings, type PostedCapitalKind } from './capital-kinds.ts';
-import { emptyDocument, openDocument, type DocumentForm } from './document-form.ts';
-import { documentKinds, type PaidKindName } from './document-kinds.ts';
+import { balanceOf, signed } from './money/balances.ts';
+import { amounts, lineAmounts, refusalOf, sumOf, type Discount, type Tax } from './documents/amounts.ts';
+import { capitalPostings, type PostedCapitalKind } from './money/capital-kinds.ts';
+import { emptyDocument, openDocument, type DocumentForm } from './documents/document-form.ts';
+import { documentKinds, type PaidKindName } from './documents/document-kinds.ts';
 import { Office, type Saving } from './office.ts';
-import { paymentRecord, writeOffRecords, type MoneyPaid } from './payment-records.ts';
+import { paymentRecord, writeOffRecords, type MoneyPaid } from './money/payment-records.ts';
 import { credit, debit, opposite, type Payment, type PaymentLink, type Side, type Voucher } from './record-types.ts';
 import { savings } from './savings.ts';
-import { mappedAdvances, setOffsOf } from './client-payments.ts';
-import { openItems, takenBy } from './open-items.ts';
-import { Links } from './settlement.ts';
+import { mappedAdvances, setOffsOf } from './money/client-payments.ts';
+import { openItems, takenBy } from './money/open-items.ts';
+import { Links } from './money/settlement.ts';
 import { seededRandom } from './testing.ts';
 import {
   capitalRecords,
@@ -27,8 +27,8 @@ import {
   journalRecords,
   taxPaymentRecords,
   transferRecords,
-} from './transactions.ts';
-import { checkIsValidLedger, voucher } from './voucher.ts';
+} from './money/transactions.ts';
+import { checkIsValidLedger, voucher } from './money/voucher.ts';
 
 /** The same documents at every run. */
 const random = seededRandom(20240229);

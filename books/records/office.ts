@@ -4,7 +4,7 @@ import type { Account } from '../core/accounts.ts';
 import type { NumberTaker } from '../core/numbering.ts';
 import { readDeviceSettings, type DeviceSettings } from '../core/settings.ts';
 import type { RecordOf, RecordStore } from './record-types.ts';
-import { Links } from './settlement.ts';
+import { Links } from './money/settlement.ts';
 
 export interface HeldRecord {
   store: EntityStore;

@@ -5,16 +5,16 @@ import type { Account } from '../core/accounts.ts';
 import { joinEdits } from '../core/joining.ts';
 import { round2 } from '../core/rounding.ts';
 import { emptyTaxForm, rulesOf, saleTax, taxFormOf } from '../core/tax-accounts.ts';
-import { getBalanceType, type AccountForm } from './accounts.ts';
-import type { ClientPaymentForm, Settled } from './client-payments.ts';
-import { openDocument, type DocumentForm } from './document-form.ts';
-import { documentKind, documentNames, type DocumentKindName } from './document-kinds.ts';
-import { joinedOpening } from './merging.ts';
+import { getBalanceType, type AccountForm } from './people/accounts.ts';
+import type { ClientPaymentForm, Settled } from './money/client-payments.ts';
+import { openDocument, type DocumentForm } from './documents/document-form.ts';
+import { documentKind, documentNames, type DocumentKindName } from './documents/document-kinds.ts';
+import { joinedOpening } from './people/merging.ts';
 import type { Office } from './office.ts';
-import { joinedProduct, type ProductForm } from './product-records.ts';
+import { joinedProduct, type ProductForm } from './stock/product-records.ts';
 import type { Payment, Product, RecordStore, Side } from './record-types.ts';
-import { inputCreditFormOf, taxPaymentFormOf } from './transactions.ts';
-import { Refused } from './voucher.ts';
+import { inputCreditFormOf, taxPaymentFormOf } from './money/transactions.ts';
+import { Refused } from './money/voucher.ts';
 
 /** Whoever pays at once mostly does it from the same account: cash first, then the bank. */
 function usualMoney(name: DocumentKindName, office: Office): string | null {

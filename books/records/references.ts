@@ -1,6 +1,6 @@
 import type { EntityStore, StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
-import { openingSideOf } from './settlement.ts';
+import { openingSideOf } from './money/settlement.ts';
 
 /** A field that names another record by its key. Keys are never given twice, so nothing more has to be said of it. */
 interface Reference {

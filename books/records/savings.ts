@@ -2,17 +2,22 @@ import { entityOfList, type EntityStore } from '../../protocol/entities.ts';
 import { isKept } from '../../protocol/books.ts';
 import { isUnsent, type RecordLists } from '../../protocol/rows.ts';
 import { taxAccount, type TaxForm } from '../core/tax-accounts.ts';
-import { accountDeletion, accountRecords, type AccountForm } from './accounts.ts';
-import { clientPaymentRecords, documentPaymentRecords, mappingRecords, setOffRecords } from './client-payments.ts';
+import { accountDeletion, accountRecords, type AccountForm } from './people/accounts.ts';
+import {
+  clientPaymentRecords,
+  documentPaymentRecords,
+  mappingRecords,
+  setOffRecords,
+} from './money/client-payments.ts';
 import { strayDeletion } from './deletion.ts';
-import type { DocumentForm } from './document-form.ts';
-import { expenseRecords } from './expense-records.ts';
-import { invoiceRecords } from './invoice-records.ts';
-import { mergeRecords } from './merging.ts';
+import type { DocumentForm } from './documents/document-form.ts';
+import { expenseRecords } from './documents/expense-records.ts';
+import { invoiceRecords } from './documents/invoice-records.ts';
+import { mergeRecords } from './people/merging.ts';
 import { changed, type Office, type Saving } from './office.ts';
-import { openingRecords } from './opening-records.ts';
-import { orderRecords } from './order-records.ts';
-import { writeOffRecords, type WriteOffForm } from './payment-records.ts';
+import { openingRecords } from './money/opening-records.ts';
+import { orderRecords } from './documents/order-records.ts';
+import { writeOffRecords, type WriteOffForm } from './money/payment-records.ts';
 import {
   categoryDeletion,
   categoryRecord,
@@ -25,8 +30,8 @@ import {
   type CountForm,
   type ProductForm,
   type TrackingForm,
-} from './product-records.ts';
-import { receiptRecords } from './receipts.ts';
+} from './stock/product-records.ts';
+import { receiptRecords } from './money/receipts.ts';
 import {
   capitalRecords,
   incomeRecords,
@@ -34,8 +39,8 @@ import {
   journalRecords,
   taxPaymentRecords,
   transferRecords,
-} from './transactions.ts';
-import { Refused } from './voucher.ts';
+} from './money/transactions.ts';
+import { Refused } from './money/voucher.ts';
 
 const only = (lists: RecordLists): Saving => ({ lists: () => lists, remove: {} });
 

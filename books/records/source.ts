@@ -3,8 +3,8 @@ import type { Row } from '../../protocol/rows.ts';
 import type { Day } from '../core/days.ts';
 import type { EntryFact, MovementFact, MovementOrder } from './facts.ts';
 import type { Office } from './office.ts';
-import type { Stock } from './stock.ts';
-import type { StockHistory } from './stock-history.ts';
+import type { Stock } from './stock/stock.ts';
+import type { StockHistory } from './stock/stock-history.ts';
 
 /** What vouchers have moved on an account, in cents. */
 export interface Sums {

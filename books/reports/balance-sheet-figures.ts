@@ -9,10 +9,10 @@ import {
 import { addDays, type Day } from '../core/days.ts';
 import type { Said } from '../core/table.ts';
 import { isCostlyTax } from '../core/tax-accounts.ts';
-import { sumOf } from '../records/amounts.ts';
-import { balanceOf, signed } from '../records/balances.ts';
+import { sumOf } from '../records/documents/amounts.ts';
+import { balanceOf, signed } from '../records/money/balances.ts';
 import { nothingMoved, type Source } from '../records/source.ts';
-import type { Stock } from '../records/stock.ts';
+import type { Stock } from '../records/stock/stock.ts';
 import { netProfit } from './period-profits.ts';
 import { costsTaxes, incomeAndCosts, type Span } from './profit-loss.ts';
 import { debitOf, toCents } from './profit-sections.ts';

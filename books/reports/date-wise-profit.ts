@@ -1,6 +1,6 @@
 import { changeDuration, periodLabel } from '../core/periods.ts';
 import type { Column, ReportRow } from '../core/table.ts';
-import { sumOf } from '../records/amounts.ts';
+import { sumOf } from '../records/documents/amounts.ts';
 import { grossOf, otherResult, periodProfits, type PeriodProfit } from './period-profits.ts';
 import type { Report } from './report.ts';
 import { wasStockShort } from './tracked-products.ts';

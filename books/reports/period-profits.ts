@@ -2,7 +2,7 @@ import { expense, indirectExpense, otherIncome, purchase, sale, tax } from '../c
 import type { Account } from '../core/accounts.ts';
 import { dayNumber, dayNumbered, stampOf, type Day } from '../core/days.ts';
 import { isCostlyTax } from '../core/tax-accounts.ts';
-import { sumOf } from '../records/amounts.ts';
+import { sumOf } from '../records/documents/amounts.ts';
 import { nothingMoved, type Source, type Sums } from '../records/source.ts';
 import {
   costsTaxes,

@@ -3,12 +3,12 @@ import * as types from '../core/account-types.ts';
 import type { Account } from '../core/accounts.ts';
 import { addDays, type Day } from '../core/days.ts';
 import { isCostlyTax } from '../core/tax-accounts.ts';
-import { sumOf } from '../records/amounts.ts';
-import { documentKind, documentKinds } from '../records/document-kinds.ts';
+import { sumOf } from '../records/documents/amounts.ts';
+import { documentKind, documentKinds } from '../records/documents/document-kinds.ts';
 import { movementOrder, type MovementOrder } from '../records/facts.ts';
 import type { Product } from '../records/record-types.ts';
 import type { Posted, Source, Sums, Traded } from '../records/source.ts';
-import { noStock, quantity, type Stock } from '../records/stock.ts';
+import { noStock, quantity, type Stock } from '../records/stock/stock.ts';
 import {
   centsOf,
   creditOf,

@@ -1,5 +1,5 @@
 import type { Said } from '../core/table.ts';
-import { sumOf } from '../records/amounts.ts';
+import { sumOf } from '../records/documents/amounts.ts';
 import type { Posted, Sums } from '../records/source.ts';
 
 /** A line of the statement: a product, an account, or what belongs to neither. */

@@ -3,7 +3,7 @@ import type { Account } from '../core/accounts.ts';
 import { accountTypeList, accountTypeOrderList } from '../core/account-kinds.ts';
 import { round2 } from '../core/rounding.ts';
 import type { ReportRow } from '../core/table.ts';
-import { balanceOf, signed } from '../records/balances.ts';
+import { balanceOf, signed } from '../records/money/balances.ts';
 import { nothingMoved } from '../records/source.ts';
 import { openingRemark } from './opening-remark.ts';
 import type { Report } from './report.ts';

@@ -1,7 +1,7 @@
 import { storeNames, type StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
-import { sumOf } from '../records/amounts.ts';
-import { announcedStores, announcementOf, ordersDeliveredBy } from '../records/deliveries.ts';
+import { sumOf } from '../records/documents/amounts.ts';
+import { announcedStores, announcementOf, ordersDeliveredBy } from '../records/documents/deliveries.ts';
 import {
   bearsCopy,
   entriesOf,
@@ -24,8 +24,8 @@ import {
   type Traded,
   type Turnover,
 } from '../records/source.ts';
-import { openingSideOf } from '../records/settlement.ts';
-import { quantity } from '../records/stock.ts';
+import { openingSideOf } from '../records/money/settlement.ts';
+import { quantity } from '../records/stock/stock.ts';
 import { fileStores, keyOf, type BooksFile, type Stored } from './file.ts';
 
 /** To be raised whenever facts are worked out otherwise: each file then makes its own anew. */

@@ -10,12 +10,12 @@ import type { Wording } from '../core/table.ts';
 import { AccountLists, type AccountsQuestion } from '../lists/account-lists.ts';
 import { accountPart, accountRows, printed, type AccountPart } from '../lists/accounts.ts';
 import { ledgerKeys, ledgerRows, voucherAnswer } from '../lists/ledger.ts';
-import { joinedOpening } from '../records/merging.ts';
+import { joinedOpening } from '../records/people/merging.ts';
 import { Office } from '../records/office.ts';
 import { credit, debit, type Side } from '../records/record-types.ts';
 import { savings, type FormOf, type Savings } from '../records/savings.ts';
 import { seededRandom } from '../records/testing.ts';
-import { Refused } from '../records/voucher.ts';
+import { Refused } from '../records/money/voucher.ts';
 import { Books } from './books.ts';
 import { Reader } from './reader.ts';
 

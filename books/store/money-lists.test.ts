@@ -9,7 +9,7 @@ import { defaultDeviceSettings } from '../core/settings.ts';
 import { Lists, type ListName } from '../lists/lists.ts';
 import { everything } from '../lists/prepared-list.ts';
 import { deletionOf } from '../records/deletion.ts';
-import { emptyDocument } from '../records/document-form.ts';
+import { emptyDocument } from '../records/documents/document-form.ts';
 import { Office, type Saving } from '../records/office.ts';
 import { debit } from '../records/record-types.ts';
 import { savings } from '../records/savings.ts';

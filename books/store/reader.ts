@@ -16,8 +16,8 @@ import {
   type Traded,
   type Turnover,
 } from '../records/source.ts';
-import { noStock, stockRules, type Stock } from '../records/stock.ts';
-import { StockHistory } from '../records/stock-history.ts';
+import { noStock, stockRules, type Stock } from '../records/stock/stock.ts';
+import { StockHistory } from '../records/stock/stock-history.ts';
 import { Facts } from './facts.ts';
 import { BooksFile, keyOf } from './file.ts';
 

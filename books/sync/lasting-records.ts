@@ -8,10 +8,10 @@ import { isUnsent, type Row } from '../../protocol/rows.ts';
 import type { Account } from '../core/accounts.ts';
 import { round2 } from '../core/rounding.ts';
 import { readable } from '../core/row-shapes.ts';
-import { balanceOf, signed } from '../records/balances.ts';
+import { balanceOf, signed } from '../records/money/balances.ts';
 import { changed } from '../records/office.ts';
 import { credit, debit } from '../records/record-types.ts';
-import { quantity } from '../records/stock.ts';
+import { quantity } from '../records/stock/stock.ts';
 import type { Books } from '../store/books.ts';
 import type { Draft } from '../store/draft.ts';
 

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
-import { pictureIn } from '../records/profile-pictures.ts';
+import { pictureIn } from '../records/people/profile-pictures.ts';
 import { Books } from '../store/books.ts';
 import { ProfilePictures } from './profile-pictures.ts';
 import { ServerClient } from './server-client.ts';

@@ -1,5 +1,5 @@
 import { status } from '../../protocol/wire.ts';
-import { pictureIn, pictureKeys, profilePictures, type ProfilePicture } from '../records/profile-pictures.ts';
+import { pictureIn, pictureKeys, profilePictures, type ProfilePicture } from '../records/people/profile-pictures.ts';
 import type { Books } from '../store/books.ts';
 import type { ServerClient } from './server-client.ts';
 

@@ -3,10 +3,10 @@ import type { Account } from '../core/accounts.ts';
 import { getDefaultAccounts } from '../core/default-accounts.ts';
 import { generateUUID } from '../core/keys.ts';
 import type { KeyLists, RecordLists, Row } from '../../protocol/rows.ts';
-import { switched } from '../records/accounts.ts';
+import { switched } from '../records/people/accounts.ts';
 import { deletionOf } from '../records/deletion.ts';
 import { changed } from '../records/office.ts';
-import { loweredWriteOff } from '../records/payment-records.ts';
+import { loweredWriteOff } from '../records/money/payment-records.ts';
 import { nothingMoved } from '../records/source.ts';
 import type { Books } from '../store/books.ts';
 

@@ -2,7 +2,7 @@ import { moneyTypes } from '../../../books/core/account-types.ts';
 import type { Account } from '../../../books/core/accounts.ts';
 import type { Series } from '../../../books/core/numbering.ts';
 import type { FormOf } from '../../../books/records/savings.ts';
-import { enteredOn } from '../../../books/records/transactions.ts';
+import { enteredOn } from '../../../books/records/money/transactions.ts';
 import { credit, debit, type Side, type Voucher } from '../../../books/records/record-types.ts';
 
 /** A tax or an account, and how much goes there or comes from there. */

@@ -5,7 +5,7 @@ import type { Account } from '../../../books/core/accounts.ts';
 import { dayOf, stampOf, type Day } from '../../../books/core/days.ts';
 import { generateUUID } from '../../../books/core/keys.ts';
 import { round2 } from '../../../books/core/rounding.ts';
-import { sumOf } from '../../../books/records/amounts.ts';
+import { sumOf } from '../../../books/records/documents/amounts.ts';
 import type { Office } from '../../../books/records/office.ts';
 import type { TaxTransaction } from '../../../books/records/record-types.ts';
 import { AmountInput } from '../core/look/amount-input.ts';

@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { Router } from '@angular/router';
 import type { DocumentRow } from '../../../books/lists/invoices.ts';
-import { documentKind, returnsOf } from '../../../books/records/document-kinds.ts';
+import { documentKind, returnsOf } from '../../../books/records/documents/document-kinds.ts';
 import { Settling } from '../forms/settling.ts';
 import type { RowAction } from '../lists/list-screen.ts';
 import { Vouchers } from '../lists/vouchers.ts';

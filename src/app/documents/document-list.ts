@@ -3,7 +3,7 @@ import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute } from '@angular/router';
 import type { DocumentRow } from '../../../books/lists/invoices.ts';
 import type { ListName } from '../../../books/lists/lists.ts';
-import { isPayable } from '../../../books/records/document-kinds.ts';
+import { isPayable } from '../../../books/records/documents/document-kinds.ts';
 import { ListFrame } from '../lists/list-frame.ts';
 import type { ListScreen } from '../lists/list-screen.ts';
 import { DocumentActions } from './document-actions.ts';

@@ -14,7 +14,7 @@ import { DialogFrame } from '../core/look/dialog-frame.ts';
 import { Icon } from '../core/look/icon.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { CommonService } from '../core/services/common.ts';
-import { sameName } from '../../../books/records/names.ts';
+import { sameName } from '../../../books/records/people/names.ts';
 import { RecordDesk } from './services/record-desk.ts';
 import { SettingService } from './services/setting.ts';
 

@@ -17,7 +17,7 @@ import { DayInput } from '../core/look/day-input.ts';
 import { Picker } from '../core/look/picker.ts';
 import { round2 } from '../../../books/core/rounding.ts';
 import { QuickCreate } from './quick-create.ts';
-import type { MoneyPaid } from '../../../books/records/payment-records.ts';
+import type { MoneyPaid } from '../../../books/records/money/payment-records.ts';
 import { Lookups } from './lookups.ts';
 import { earliestDay } from './services/first-date.ts';
 import { RecordDesk } from './services/record-desk.ts';

@@ -1,7 +1,7 @@
 import { Component, model } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../core/look/amount-input.ts';
-import type { ProductForm } from '../../../books/records/product-records.ts';
+import type { ProductForm } from '../../../books/records/stock/product-records.ts';
 import { openingDay } from './services/opening-day.ts';
 
 export type StockAnswers = Pick<

@@ -7,7 +7,7 @@ import type { Shelf } from '../../../books/lists/stock.ts';
 import type { StockLedgerRow } from '../../../books/lists/stock-ledger.ts';
 import { dayOfCount, movementOrder } from '../../../books/records/facts.ts';
 import type { Reconciliation } from '../../../books/records/record-types.ts';
-import { quantity } from '../../../books/records/stock.ts';
+import { quantity } from '../../../books/records/stock/stock.ts';
 import { DayInput } from '../core/look/day-input.ts';
 import { DialogFrame } from '../core/look/dialog-frame.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';

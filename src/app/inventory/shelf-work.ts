@@ -1,6 +1,6 @@
 import { recordLossObj } from '../../../books/core/loss-reasons.ts';
-import type { CountForm } from '../../../books/records/product-records.ts';
-import { quantity } from '../../../books/records/stock.ts';
+import type { CountForm } from '../../../books/records/stock/product-records.ts';
+import { quantity } from '../../../books/records/stock/stock.ts';
 import type { Typed, TypedColumn, TypedRow } from '../forms/typed-table.ts';
 
 /** A product with what should lie on its shelf. */

@@ -16,7 +16,7 @@ import { cellText, type Column, type TitledTable } from '../../../books/core/tab
 import { everyRow, type Slice } from '../../../books/lists/lists.ts';
 import { everything, type Query } from '../../../books/lists/prepared-list.ts';
 import { stock, type StockRow } from '../../../books/lists/stock.ts';
-import { stockRules } from '../../../books/records/stock.ts';
+import { stockRules } from '../../../books/records/stock/stock.ts';
 import { SearchField } from '../core/look/search-field.ts';
 import { pressedKeys } from '../core/pressed-keys.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';

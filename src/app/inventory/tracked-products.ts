@@ -1,7 +1,7 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
-import type { TrackingForm } from '../../../books/records/product-records.ts';
+import type { TrackingForm } from '../../../books/records/stock/product-records.ts';
 import type { Product } from '../../../books/records/record-types.ts';
 import { CommonService } from '../core/services/common.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';

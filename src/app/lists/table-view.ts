@@ -21,7 +21,7 @@ import {
   type Mark,
 } from '../../../books/core/table.ts';
 import type { Query } from '../../../books/lists/prepared-list.ts';
-import { sumOf } from '../../../books/records/amounts.ts';
+import { sumOf } from '../../../books/records/documents/amounts.ts';
 import { Icon } from '../core/look/icon.ts';
 import { ListDesk } from './list-desk.ts';
 import { textWidth } from './text-width.ts';

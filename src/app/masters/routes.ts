@@ -1,7 +1,7 @@
 import { inject } from '@angular/core';
 import { type CanActivateFn, type Route, Router, type Routes } from '@angular/router';
 import type { Account } from '../../../books/core/accounts.ts';
-import { canMerge } from '../../../books/records/merging.ts';
+import { canMerge } from '../../../books/records/people/merging.ts';
 import { Books } from '../core/books/books.ts';
 import { NotificationService } from '../core/services/notification.ts';
 import { asksBeforeLeaving } from '../forms/unsaved-entries.ts';

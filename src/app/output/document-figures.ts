@@ -1,8 +1,8 @@
 import { round2 } from '../../../books/core/rounding.ts';
 import { groupByTax, type TaxLine } from '../../../books/core/tax-summary.ts';
-import { sumOf } from '../../../books/records/amounts.ts';
-import { customFieldsOf, readAppliedTax, roundOffOf } from '../../../books/records/document-form.ts';
-import { documentKind } from '../../../books/records/document-kinds.ts';
+import { sumOf } from '../../../books/records/documents/amounts.ts';
+import { customFieldsOf, readAppliedTax, roundOffOf } from '../../../books/records/documents/document-form.ts';
+import { documentKind } from '../../../books/records/documents/document-kinds.ts';
 import type { Office } from '../../../books/records/office.ts';
 import type { Row } from '../../../protocol/rows.ts';
 import type { PaperKind } from './paper-kinds.ts';

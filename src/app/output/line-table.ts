@@ -1,5 +1,5 @@
 import { round2 } from '../../../books/core/rounding.ts';
-import { sumOf } from '../../../books/records/amounts.ts';
+import { sumOf } from '../../../books/records/documents/amounts.ts';
 import type { Block } from './document-blocks.ts';
 import type { NamedTax, PrintedLine } from './document-figures.ts';
 import { markup, type Markup } from './markup.ts';

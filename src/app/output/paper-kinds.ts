@@ -1,4 +1,4 @@
-import type { DocumentKindName } from '../../../books/records/document-kinds.ts';
+import type { DocumentKindName } from '../../../books/records/documents/document-kinds.ts';
 import type { LabelName } from './paper-words.ts';
 
 /** What a printed document's kind decides; everything else is the same for all of them. */

@@ -1,7 +1,7 @@
-import { customFieldsOf } from '../../../books/records/document-form.ts';
+import { customFieldsOf } from '../../../books/records/documents/document-form.ts';
 import { Office, type ReadableBooks } from '../../../books/records/office.ts';
-import { pictureIn } from '../../../books/records/profile-pictures.ts';
-import { readTerms } from '../../../books/records/terms.ts';
+import { pictureIn } from '../../../books/records/people/profile-pictures.ts';
+import { readTerms } from '../../../books/records/documents/terms.ts';
 import type { Row } from '../../../protocol/rows.ts';
 import { documentFigures } from './document-figures.ts';
 import type { Markup } from './markup.ts';

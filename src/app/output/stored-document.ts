@@ -1,7 +1,7 @@
 import type { StoreName } from '../../../protocol/entities.ts';
-import { documentKind } from '../../../books/records/document-kinds.ts';
+import { documentKind } from '../../../books/records/documents/document-kinds.ts';
 import type { ReadableBooks } from '../../../books/records/office.ts';
-import { previewForm } from '../../../books/records/preview-form.ts';
+import { previewForm } from '../../../books/records/documents/preview-form.ts';
 import { paperKinds, type DocumentPaper } from './paper-kinds.ts';
 import type { PrintedForm } from './prepared-document.ts';
 

@@ -5,13 +5,19 @@ import { generateUUID } from '../../../books/core/keys.ts';
 import { dayOf } from '../../../books/core/days.ts';
 import { moneyText } from '../../../books/core/money-text.ts';
 import { round2 } from '../../../books/core/rounding.ts';
-import { sumOf } from '../../../books/records/amounts.ts';
-import { balanceOf } from '../../../books/records/balances.ts';
-import { advancesOf, goesBack } from '../../../books/records/document-payments.ts';
+import { sumOf } from '../../../books/records/documents/amounts.ts';
+import { balanceOf } from '../../../books/records/money/balances.ts';
+import { advancesOf, goesBack } from '../../../books/records/documents/document-payments.ts';
 import { Office } from '../../../books/records/office.ts';
-import { openItems, sumOfWishes, takenBy, type OpenItem, type Wishes } from '../../../books/records/open-items.ts';
+import {
+  openItems,
+  sumOfWishes,
+  takenBy,
+  type OpenItem,
+  type Wishes,
+} from '../../../books/records/money/open-items.ts';
 import { paymentFormOf, settledBy } from '../../../books/records/opened-forms.ts';
-import { paymentSeries } from '../../../books/records/payment-records.ts';
+import { paymentSeries } from '../../../books/records/money/payment-records.ts';
 import { credit, debit, opposite, type Side } from '../../../books/records/record-types.ts';
 import { Books } from '../core/books/books.ts';
 import { AskedDossier } from '../forms/asked-dossier.ts';

@@ -1,10 +1,10 @@
 import { amountInWords } from '../../../books/core/amount-in-words.ts';
 import { entityOfStore } from '../../../protocol/entities.ts';
 import { round2 } from '../../../books/core/rounding.ts';
-import { sumOf } from '../../../books/records/amounts.ts';
-import { goesBack } from '../../../books/records/document-payments.ts';
+import { sumOf } from '../../../books/records/documents/amounts.ts';
+import { goesBack } from '../../../books/records/documents/document-payments.ts';
 import type { Office } from '../../../books/records/office.ts';
-import { settledStores } from '../../../books/records/open-items.ts';
+import { settledStores } from '../../../books/records/money/open-items.ts';
 import type { Payment, PaymentLink, RecordStore } from '../../../books/records/record-types.ts';
 import type { PaperWords } from '../output/paper-words.ts';
 

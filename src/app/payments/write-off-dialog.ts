@@ -4,7 +4,7 @@ import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import type { Account } from '../../../books/core/accounts.ts';
 import { dayOf, stampOf } from '../../../books/core/days.ts';
 import { moneyText } from '../../../books/core/money-text.ts';
-import type { OpenItem } from '../../../books/records/open-items.ts';
+import type { OpenItem } from '../../../books/records/money/open-items.ts';
 import { debit } from '../../../books/records/record-types.ts';
 import { Books } from '../core/books/books.ts';
 import { AmountInput } from '../core/look/amount-input.ts';

@@ -1,10 +1,10 @@
 import { describe, expect, test } from 'vitest';
 import type { Account } from '../../../../books/core/accounts.ts';
 import { defaultDeviceSettings } from '../../../../books/core/settings.ts';
-import type { Discount, Tax } from '../../../../books/records/amounts.ts';
-import { emptyDocument, type DocumentForm } from '../../../../books/records/document-form.ts';
+import type { Discount, Tax } from '../../../../books/records/documents/amounts.ts';
+import { emptyDocument, type DocumentForm } from '../../../../books/records/documents/document-form.ts';
 import { changedLine, lineFrom, withChangedTax, withDiscountOn, withLine, withoutLine } from './changes.ts';
-import { emptyLine, entered } from './line-draft.ts';
+import { emptyLine, entered } from './lines/line-draft.ts';
 
 const settings = defaultDeviceSettings(0);
 const tax = (account: string, rate: number, inclusive = false): Tax => ({ account, rate, inclusive });

@@ -1,8 +1,8 @@
 import type { Account } from '../../../../books/core/accounts.ts';
 import { roundToEven } from '../../../../books/core/rounding.ts';
-import { lineAmounts, type Decimals, type Discount, type Tax } from '../../../../books/records/amounts.ts';
-import type { DocumentForm, DocumentLine } from '../../../../books/records/document-form.ts';
-import { isInclusive, scopeOf } from './taxes.ts';
+import { lineAmounts, type Decimals, type Discount, type Tax } from '../../../../books/records/documents/amounts.ts';
+import type { DocumentForm, DocumentLine } from '../../../../books/records/documents/document-form.ts';
+import { isInclusive, scopeOf } from './totals/taxes.ts';
 
 /** What is entered of a line; its figures follow. */
 export type EnteredLine = Pick<

@@ -13,13 +13,13 @@ import { DocumentNumbers } from '../../forms/change-number.ts';
 import { paymentsBehind, stockBehind } from '../../forms/payments-behind.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { placeOf } from '../document-screen.ts';
-import { DocumentHead } from './document-head.ts';
-import { DocumentLines } from './document-lines.ts';
-import { DocumentNotes } from './document-notes.ts';
-import { DocumentTotals } from './document-totals.ts';
+import { DocumentHead } from './head/document-head.ts';
+import { DocumentLines } from './lines/document-lines.ts';
+import { DocumentNotes } from './head/document-notes.ts';
+import { DocumentTotals } from './totals/document-totals.ts';
 import { OpenDocument } from './open-document.ts';
 import { PaymentsPanel } from './payments-panel.ts';
-import { TodaysDocuments } from './todays-documents.ts';
+import { TodaysDocuments } from './head/todays-documents.ts';
 
 const narrow = 1400;
 
@@ -117,7 +117,7 @@ export class DocumentEditor {
   }
 
   protected async changeTaxes(): Promise<void> {
-    const { DocumentTaxesComponent } = await import('./taxes-dialog.ts');
+    const { DocumentTaxesComponent } = await import('./totals/taxes-dialog.ts');
     await this.common.showDialog(DocumentTaxesComponent, { open: this.open }, { width: '520px' }).result;
     this.lines()?.follow();
   }

@@ -1,9 +1,9 @@
 import { round2 } from '../../../../books/core/rounding.ts';
-import { amounts, sumOf } from '../../../../books/records/amounts.ts';
-import { lineOf, type DocumentForm } from '../../../../books/records/document-form.ts';
-import type { DocumentKind } from '../../../../books/records/document-kinds.ts';
+import { amounts, sumOf } from '../../../../books/records/documents/amounts.ts';
+import { lineOf, type DocumentForm } from '../../../../books/records/documents/document-form.ts';
+import type { DocumentKind } from '../../../../books/records/documents/document-kinds.ts';
 import type { Office } from '../../../../books/records/office.ts';
-import { quantity } from '../../../../books/records/stock.ts';
+import { quantity } from '../../../../books/records/stock/stock.ts';
 import type { Row } from '../../../../protocol/rows.ts';
 import { lineFrom } from './changes.ts';
 

@@ -11,30 +11,30 @@ import type { Series } from '../../../../books/core/numbering.ts';
 import { TranslocoService } from '@jsverse/transloco';
 import { SessionCache } from '../../core/caches.ts';
 import type { DeviceSettings } from '../../../../books/core/settings.ts';
-import { amounts, type Decimals, type Tax } from '../../../../books/records/amounts.ts';
+import { amounts, type Decimals, type Tax } from '../../../../books/records/documents/amounts.ts';
 import type { Stray } from '../../../../books/records/deletion.ts';
-import { emptyDocument, type DocumentForm } from '../../../../books/records/document-form.ts';
+import { emptyDocument, type DocumentForm } from '../../../../books/records/documents/document-form.ts';
 import {
   documentKind,
   isPayable,
   type DocumentKind,
   type DocumentKindName,
-} from '../../../../books/records/document-kinds.ts';
-import { nothingSettled, settlementOf } from '../../../../books/records/document-payments.ts';
+} from '../../../../books/records/documents/document-kinds.ts';
+import { nothingSettled, settlementOf } from '../../../../books/records/documents/document-payments.ts';
 import type { Product } from '../../../../books/records/record-types.ts';
-import { isReturned } from '../../../../books/records/returned-lines.ts';
+import { isReturned } from '../../../../books/records/documents/returned-lines.ts';
 import { Office } from '../../../../books/records/office.ts';
-import { paymentSeries } from '../../../../books/records/payment-records.ts';
+import { paymentSeries } from '../../../../books/records/money/payment-records.ts';
 import { Books } from '../../core/books/books.ts';
 import { AskedDossier } from '../../forms/asked-dossier.ts';
 import { Lookups } from '../../forms/lookups.ts';
 import { DOCUMENT_SCREEN, type DocumentScreen } from '../document-screen.ts';
-import { LineDialog, type LineAnswer, type LineQuestion } from './line-dialog.ts';
-import { draftAmounts, emptyLine, isBegun, type LineDraft } from './line-draft.ts';
+import { LineDialog, type LineAnswer, type LineQuestion } from './lines/line-dialog.ts';
+import { draftAmounts, emptyLine, isBegun, type LineDraft } from './lines/line-draft.ts';
 import { problemOf, type Problem } from './problems.ts';
 import { newLineKey, sourceKind, startOf, usesTaxes, type Source } from './start.ts';
-import { besideLine } from './stock.ts';
-import { offeredTaxes, taxesOf, usualTaxes, type TaxScope } from './taxes.ts';
+import { besideLine } from './lines/stock.ts';
+import { offeredTaxes, taxesOf, usualTaxes, type TaxScope } from './totals/taxes.ts';
 
 /** A kind of document with its texts and its places. */
 export type OpenKind = DocumentKind & DocumentScreen;

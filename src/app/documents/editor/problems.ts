@@ -1,8 +1,8 @@
 import { dayOf } from '../../../../books/core/days.ts';
-import { refusalOf, type BillAmounts } from '../../../../books/records/amounts.ts';
-import type { DocumentForm } from '../../../../books/records/document-form.ts';
+import { refusalOf, type BillAmounts } from '../../../../books/records/documents/amounts.ts';
+import type { DocumentForm } from '../../../../books/records/documents/document-form.ts';
 import type { Office } from '../../../../books/records/office.ts';
-import { contradictsReturns } from '../../../../books/records/returned-lines.ts';
+import { contradictsReturns } from '../../../../books/records/documents/returned-lines.ts';
 import { earliestDay } from '../../forms/services/first-date.ts';
 import type { OpenKind } from './open-document.ts';
 

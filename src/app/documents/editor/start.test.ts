@@ -3,13 +3,13 @@ import type { Account } from '../../../../books/core/accounts.ts';
 import { dayOf, today } from '../../../../books/core/days.ts';
 import type { DeviceSettings } from '../../../../books/core/settings.ts';
 import { round2 } from '../../../../books/core/rounding.ts';
-import { lineAmounts, sumOf } from '../../../../books/records/amounts.ts';
-import { emptyDocument, type DocumentForm } from '../../../../books/records/document-form.ts';
-import { invoiceRecords } from '../../../../books/records/invoice-records.ts';
+import { lineAmounts, sumOf } from '../../../../books/records/documents/amounts.ts';
+import { emptyDocument, type DocumentForm } from '../../../../books/records/documents/document-form.ts';
+import { invoiceRecords } from '../../../../books/records/documents/invoice-records.ts';
 import { listsOf, officeWith } from '../../../../books/records/testing.ts';
 import type { Row } from '../../../../protocol/rows.ts';
 import { startOf, type Source } from './start.ts';
-import { offeredTaxes, taxesOf } from './taxes.ts';
+import { offeredTaxes, taxesOf } from './totals/taxes.ts';
 
 const tax = (key: string, rates: string, more: object = {}): Row => ({
   uniqueKeyOfAccount: key,

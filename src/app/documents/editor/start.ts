@@ -2,17 +2,21 @@ import { generateUUID } from '../../../../books/core/keys.ts';
 import { isWanted } from '../../core/places.ts';
 import type { DeviceSettings } from '../../../../books/core/settings.ts';
 import { isSriLankaTaxInvoiceActive } from '../../../../books/core/sri-lanka-invoice.ts';
-import { deliveryOf } from '../../../../books/records/deliveries.ts';
-import { emptyDocument, openDocument, type DocumentForm } from '../../../../books/records/document-form.ts';
-import { documentKind, type DocumentKind, type DocumentKindName } from '../../../../books/records/document-kinds.ts';
+import { deliveryOf } from '../../../../books/records/documents/deliveries.ts';
+import { emptyDocument, openDocument, type DocumentForm } from '../../../../books/records/documents/document-form.ts';
+import {
+  documentKind,
+  type DocumentKind,
+  type DocumentKindName,
+} from '../../../../books/records/documents/document-kinds.ts';
 import type { Office } from '../../../../books/records/office.ts';
 import { inEditor } from '../../../../books/records/opened-forms.ts';
-import { termsText } from '../../../../books/records/terms.ts';
+import { termsText } from '../../../../books/records/documents/terms.ts';
 import { keyColumn } from '../../../../protocol/entities.ts';
 import type { Row } from '../../../../protocol/rows.ts';
 import { firstDate } from '../../forms/services/first-date.ts';
 import { partOf, type ChosenLines, type Delivered } from './from-order.ts';
-import { taxesOf, usualTaxes } from './taxes.ts';
+import { taxesOf, usualTaxes } from './totals/taxes.ts';
 
 /** What a document is made from: nothing, itself, another of its kind, an estimate, or chosen lines of an order. */
 export type Source =

@@ -16,7 +16,7 @@ import type { DocumentRow } from '../../../../books/lists/invoices.ts';
 import { everyRow } from '../../../../books/lists/lists.ts';
 import { everything } from '../../../../books/lists/prepared-list.ts';
 import { cellText, tagTones } from '../../../../books/core/table.ts';
-import { documentKind, returnsOf, type DocumentKindName } from '../../../../books/records/document-kinds.ts';
+import { documentKind, returnsOf, type DocumentKindName } from '../../../../books/records/documents/document-kinds.ts';
 import { shortcutTo } from '../../core/places.ts';
 import { keysText } from '../../core/pressed-keys.ts';
 import { paperOf } from '../../output/paper-kinds.ts';
@@ -27,7 +27,7 @@ import { prepareDocument } from '../../output/prepared-document.ts';
 import { printedForm, type StoredDocument } from '../../output/stored-document.ts';
 import * as totals from '../../output/totals.ts';
 import { Office } from '../../../../books/records/office.ts';
-import { isReturned } from '../../../../books/records/returned-lines.ts';
+import { isReturned } from '../../../../books/records/documents/returned-lines.ts';
 import { AskedDossier } from '../../forms/asked-dossier.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
 

@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { BooksLine } from '../../core/books/books-line.ts';
 import { sentFile } from '../../core/books/server.ts';
-import type { ProfilePicture } from '../../../../books/records/profile-pictures.ts';
+import type { ProfilePicture } from '../../../../books/records/people/profile-pictures.ts';
 
 /** The organisation's own pictures, on their way to the server; the books keep a copy of them. */
 @Injectable({ providedIn: 'root' })

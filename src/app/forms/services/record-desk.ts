@@ -6,7 +6,7 @@ import { moneyText } from '../../../../books/core/money-text.ts';
 import { CommonService, firstNames, type Question } from '../../core/services/common.ts';
 import { NotificationService } from '../../core/services/notification.ts';
 import { Books } from '../../core/books/books.ts';
-import { sumOf } from '../../../../books/records/amounts.ts';
+import { sumOf } from '../../../../books/records/documents/amounts.ts';
 import { Office } from '../../../../books/records/office.ts';
 
 /** What users call one kind of record may lie in two stores. */

@@ -7,7 +7,7 @@ import { AmountInput } from '../../core/look/amount-input.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
 import { translateTitle } from '../../../../books/core/translate-title.ts';
-import type { ContactFields } from '../../../../books/records/accounts.ts';
+import type { ContactFields } from '../../../../books/records/people/accounts.ts';
 import type { Side } from '../../../../books/records/record-types.ts';
 import { openingDay } from '../../forms/services/opening-day.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { bank, customer, expense, supplier, tax } from '../../../../books/core/account-types.ts';
 import type { Account } from '../../../../books/core/accounts.ts';
 import { defaultDeviceSettings } from '../../../../books/core/settings.ts';
-import { accountRecords } from '../../../../books/records/accounts.ts';
+import { accountRecords } from '../../../../books/records/people/accounts.ts';
 import { accountFormOf } from '../../../../books/records/opened-forms.ts';
 import { credit, debit } from '../../../../books/records/record-types.ts';
 import { listsOf, officeWith } from '../../../../books/records/testing.ts';

@@ -4,8 +4,8 @@ import type { Account } from '../../../../books/core/accounts.ts';
 import { featureTitleList } from '../../../../books/core/features.ts';
 import type { DeviceSettings } from '../../../../books/core/settings.ts';
 import { emptyTaxForm, rulesOf, saleTax } from '../../../../books/core/tax-accounts.ts';
-import { getBalanceType, type AccountForm } from '../../../../books/records/accounts.ts';
-import { sameName } from '../../../../books/records/names.ts';
+import { getBalanceType, type AccountForm } from '../../../../books/records/people/accounts.ts';
+import { sameName } from '../../../../books/records/people/names.ts';
 import { accountFormOf } from '../../../../books/records/opened-forms.ts';
 
 export const isParty = (type: number): boolean => parties.includes(type);

@@ -2,7 +2,7 @@ import { inject, Injectable, signal } from '@angular/core';
 import { sale } from '../../../../books/core/account-types.ts';
 import type { Account } from '../../../../books/core/accounts.ts';
 import { CommonService } from '../../core/services/common.ts';
-import type { AccountForm } from '../../../../books/records/accounts.ts';
+import type { AccountForm } from '../../../../books/records/people/accounts.ts';
 import { Books } from '../../core/books/books.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { broughtBack, emptyAccountForm, nameProblem, type NameProblem } from './account-form.ts';

@@ -4,7 +4,7 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { DialogFrame } from '../../core/look/dialog-frame.ts';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
 import { NotificationService } from '../../core/services/notification.ts';
-import type { CategoryForm } from '../../../../books/records/product-records.ts';
+import type { CategoryForm } from '../../../../books/records/stock/product-records.ts';
 import type { ProductCategory } from '../../../../books/records/record-types.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
 import { categoryProblem, type CategoryProblem } from './product-form.ts';

@@ -5,7 +5,7 @@ import type { MergedStock } from '../../../../books/lists/stock.ts';
 import { CommonService } from '../../core/services/common.ts';
 import { NotificationService } from '../../core/services/notification.ts';
 import { productFormOf } from '../../../../books/records/opened-forms.ts';
-import type { ProductForm } from '../../../../books/records/product-records.ts';
+import type { ProductForm } from '../../../../books/records/stock/product-records.ts';
 import type { Product } from '../../../../books/records/record-types.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { categoryDeletion } from '../../../../books/records/product-records.ts';
+import { categoryDeletion } from '../../../../books/records/stock/product-records.ts';
 import type { Product, ProductCategory } from '../../../../books/records/record-types.ts';
 import { listsOf, officeWith } from '../../../../books/records/testing.ts';
 import { categoryProblem, inCategory, productNameProblem } from './product-form.ts';

@@ -1,7 +1,7 @@
 import type { DeviceSettings } from '../../../../books/core/settings.ts';
-import { productNamed, sameName } from '../../../../books/records/names.ts';
+import { productNamed, sameName } from '../../../../books/records/people/names.ts';
 import { productFormOf } from '../../../../books/records/opened-forms.ts';
-import type { CategoryForm, ProductForm } from '../../../../books/records/product-records.ts';
+import type { CategoryForm, ProductForm } from '../../../../books/records/stock/product-records.ts';
 import type { Product, ProductCategory } from '../../../../books/records/record-types.ts';
 
 export const emptyProductForm = (

@@ -1,7 +1,7 @@
 import { afterNextRender, Component, computed, inject, input, type OnInit, untracked, viewChild } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { joinedProduct } from '../../../../books/records/product-records.ts';
+import { joinedProduct } from '../../../../books/records/stock/product-records.ts';
 import type { Product } from '../../../../books/records/record-types.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
 import { FormPage } from '../../forms/form-page.ts';

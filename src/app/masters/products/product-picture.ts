@@ -1,7 +1,7 @@
 import { computed, inject, Injectable, signal } from '@angular/core';
 import { DesktopBridgeService } from '../../core/services/desktop-bridge.ts';
 import { Installation } from '../../core/services/installation.ts';
-import type { ProductForm } from '../../../../books/records/product-records.ts';
+import type { ProductForm } from '../../../../books/records/stock/product-records.ts';
 import { Books } from '../../core/books/books.ts';
 
 const textOf = (file: File): Promise<string> =>

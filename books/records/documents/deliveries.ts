@@ -1,0 +1,65 @@
+import type { EntityStore, StoreName } from '../../../protocol/entities.ts';
+import type { Row } from '../../../protocol/rows.ts';
+import { dayNumber } from '../../core/days.ts';
+import { round2 } from '../../core/rounding.ts';
+import { sumOf } from './amounts.ts';
+import { documentKind, documentNames, type DocumentKind } from './document-kinds.ts';
+import { quantity } from '../stock/stock-steps.ts';
+
+/** How an order stands. The last two are decided by hand. */
+export const orderStatus = { pending: 1, partlyDelivered: 2, delivered: 3, completedByHand: 4, cancelled: 5 } as const;
+
+const mappingOf = (order: StoreName): DocumentKind['mapping'] =>
+  documentNames.map(documentKind).find(({ madeFrom }) => madeFrom?.order === order)?.mapping;
+
+/** What is still to be delivered of each line of an order, and how it stands, by what has been delivered. */
+export function deliveryOf(store: EntityStore, order: Row, naming: (store: EntityStore) => readonly Row[]) {
+  const { names, line: lineNames } = documentKind(store as 'saleOrder');
+  const mapping = mappingOf(store);
+  const mappings = mapping ? naming(mapping.store) : [];
+  const left = ((order[names.lines] ?? []) as Row[]).map((line) => {
+    const delivered = mappings.filter((row) => row['uniqueOrderLineItemId'] === line[lineNames.key]);
+    return { line, qty: quantity(line['qty'] - sumOf(delivered, (row) => row[mapping!.quantity])) };
+  });
+  const open = left.filter(({ qty }) => qty > 0);
+  const hasBegun = mappings.some((row) => row[mapping!.quantity] > 0);
+  const { pending, partlyDelivered, delivered, completedByHand } = orderStatus;
+  const status: number =
+    order['orderStatus'] >= completedByHand
+      ? order['orderStatus']
+      : open.length
+        ? hasBegun
+          ? partlyDelivered
+          : pending
+        : delivered;
+  return { open, status };
+}
+
+/** The orders that a record delivers something of. */
+export const ordersDeliveredBy = (store: StoreName, row: Row): { store: EntityStore; key: string }[] =>
+  documentNames.flatMap((name) => {
+    const mapping = mappingOf(name);
+    return mapping?.store === store && row[mapping.order]
+      ? [{ store: documentKind(name).store, key: row[mapping.order] }]
+      : [];
+  });
+
+/** The document with which a record delivers something of an order. */
+export function deliveryIn(store: StoreName, row: Row): { store: EntityStore; key: string } | undefined {
+  const kind = documentNames.map(documentKind).find(({ mapping }) => mapping?.store === store);
+  return kind && { store: kind.store, key: row[kind.mapping!.document] };
+}
+
+/** The stores of what is offered or ordered, and posts nothing. */
+export const announcedStores = documentNames.map(documentKind).flatMap(({ store, order }) => (order ? store : []));
+
+/** What an estimate or an order comes to, on which day, and how it stands. */
+export function announcementOf(store: EntityStore, row: Row, naming: (store: EntityStore) => readonly Row[]) {
+  // Only estimates know the invoice that was made of them.
+  const made = row['uniqueFKSales'] ? orderStatus.delivered : orderStatus.pending;
+  return {
+    day: dayNumber(row['createDate']) || 0,
+    cents: Math.round(round2(row['amount']) * 100),
+    status: mappingOf(store) ? deliveryOf(store, row, naming).status : made,
+  };
+}

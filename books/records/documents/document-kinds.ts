@@ -1,0 +1,378 @@
+import type { EntityStore } from '../../../protocol/entities.ts';
+import { expense, indirectExpense, otherIncome, purchase, sale } from '../../core/account-types.ts';
+import type { Series } from '../../core/numbering.ts';
+import { payableKinds, type PayableKindName } from './document-payments.ts';
+import { credit, debit, type Side } from '../record-types.ts';
+
+export const documentNames = [
+  'sale',
+  'purchase',
+  'expense',
+  'saleReturn',
+  'purchaseReturn',
+  'estimate',
+  'saleOrder',
+  'purchaseOrder',
+] as const;
+export type DocumentKindName = (typeof documentNames)[number];
+
+/**
+ * All that tells one kind of document from the others. Records, editor, view, lists and paper read it; none of them
+ * asks what a document is called.
+ */
+export interface DocumentKind {
+  store: EntityStore;
+  /** What the keys of its records begin with. */
+  prefix: string;
+  series: Series;
+  /** The party's side in its voucher, or in the one that it leads to: debit for customers, who owe. */
+  side: Side;
+  /** How its records name what all documents have. */
+  names: {
+    number: string;
+    reference: string;
+    terms: string;
+    header: string;
+    footer: string;
+    created: string;
+    lines: string;
+    /** Where others have "notes". */
+    notes?: string;
+    /** Tells a document with lines from a mere amount; without this field all have lines. */
+    hasLines?: string;
+    goodsAccount?: string;
+  };
+  parts: PartNames;
+  line: { prefix: string; key: string; document: string };
+  /** Of what is not made of goods: each line is one amount on an account of one of these types. */
+  lineAccounts?: readonly number[];
+  /** What the user is asked for beside the party, the day and the goods. */
+  asks: {
+    /** The type of the accounts that its goods are booked on. */
+    goodsAccountType?: number;
+    /** What customers or suppliers pay for it, and by when. */
+    payments?: true;
+    /** Without a party it is paid at once, from a cash or bank account. */
+    paidFrom?: true;
+    /** Whether a mere amount will do. */
+    amountOnly?: true;
+    roundOff?: true;
+    /** The customer's own order: its number and its day. */
+    purchaseOrder?: true;
+    /** The day of the supply, where tax invoices tell it. */
+    supply?: true;
+  };
+  /** 1 taxes on sales, 2 on purchases. */
+  taxType: 1 | 2;
+  /** What products cost here, and where a new product keeps its first price. */
+  rateField: 'rate' | 'purchaseRate';
+  /** Accounts of its other charges: their type, what marks them, and how a new one is asked for. */
+  charges: { accountType: number; defaultAccount: number; otherExpenseCharge: 1 | 4 };
+  /** Only of documents that post a voucher. */
+  voucher?: { ledgerType: number; taxTransactionType: number };
+  /** Which way its goods change the stock. */
+  movesStock?: 1 | -1;
+  /** What a document of another kind is that this one can be made from, by how it comes about. */
+  madeFrom?: Partial<Record<'order' | 'estimate', DocumentKindName>>;
+  /** The records that tell how much of an order's line has been delivered. */
+  mapping?: {
+    store: EntityStore;
+    prefix: string;
+    key: string;
+    order: string;
+    document: string;
+    line: string;
+    quantity: string;
+    /** Marks a line that was taken from an order. */
+    fromOrder: string;
+  };
+  /** Fields of orders that differ from one to the other. */
+  order?: { roundOffType: number; taxPrefix: string; taxAccountType: number; fields: object };
+  /** What is returned names the document that it was delivered with, as a whole and line by line. */
+  returns?: {
+    kind: DocumentKindName;
+    whole: string;
+    mappings: string;
+    document: string;
+    mappedLine: string;
+    sourceLine: string;
+  };
+}
+
+/** How the parts of a record name what all of them have. */
+export interface PartNames {
+  client: string;
+  product: string;
+  taxAccount: string;
+  taxAmount: string;
+  chargeAccount: string;
+  discountFlag: string;
+  discountPercentage: string;
+  discountAmount: string;
+}
+
+/** Documents that post a voucher, and those that only announce one, were written by different hands. */
+const posted: PartNames = {
+  client: 'uniqueKeyFKClient',
+  product: 'uniqueKeyFKProduct',
+  taxAccount: 'uniqueKeyTaxAccountEntry',
+  taxAmount: 'calculateTax',
+  chargeAccount: 'uniqueKeyOtherChargeAccountEntry',
+  discountFlag: 'discountFlag',
+  discountPercentage: 'percentage',
+  discountAmount: 'discountAmount',
+};
+const announced: PartNames = {
+  client: 'uniqueFKClient',
+  product: 'uniqueFKProduct',
+  taxAccount: 'uniqueFKTaxAccountEntry',
+  taxAmount: 'calculatedTaxAmt',
+  chargeAccount: 'uniqueFKOtherChargeAccountEntry',
+  discountFlag: 'discFlag',
+  discountPercentage: 'discPercentage',
+  discountAmount: 'discAmount',
+};
+
+const onSales = {
+  taxType: 1,
+  rateField: 'rate',
+  charges: { accountType: otherIncome, defaultAccount: 0, otherExpenseCharge: 4 },
+} as const;
+const onPurchases = {
+  taxType: 2,
+  rateField: 'purchaseRate',
+  charges: { accountType: indirectExpense, defaultAccount: 22, otherExpenseCharge: 1 },
+} as const;
+const invoiceTexts = { header: 'headerInvoice', footer: 'footerInvoice' } as const;
+const orderTexts = {
+  header: 'header',
+  footer: 'footer',
+  terms: 'termAndCondition',
+  created: 'deviceCreatedDate',
+} as const;
+
+export const documentKinds = {
+  sale: {
+    ...onSales,
+    store: 'sale',
+    prefix: 'SaleEntity',
+    series: 'sale',
+    side: payableKinds.sale.side,
+    names: {
+      ...invoiceTexts,
+      number: 'salesFormatNumber',
+      reference: 'invoiceRefNo',
+      terms: 'termsAndConditions',
+      created: 'deviceCreatedDate',
+      lines: 'saleProductList',
+      hasLines: 'invoiceGenerated',
+      goodsAccount: 'uniqueKeyFKSaleAccountKey',
+    },
+    parts: posted,
+    line: { prefix: 'SaleProductEntity', key: 'uniqueKeyInvoiceProduct', document: 'uniqueKeyFKInvoice' },
+    asks: {
+      goodsAccountType: sale,
+      payments: true,
+      amountOnly: true,
+      roundOff: true,
+      purchaseOrder: true,
+      supply: true,
+    },
+    voucher: { ledgerType: 1, taxTransactionType: 1 },
+    movesStock: -1,
+    madeFrom: { order: 'saleOrder', estimate: 'estimate' },
+    mapping: {
+      store: 'orderSaleMapping',
+      prefix: 'SOSMapping',
+      key: 'uniqueSOMappingId',
+      order: 'uniqueSaleOrderId',
+      document: 'uniqueKeySales',
+      line: 'uniqueSaleLineItemId',
+      quantity: 'soldQuantity',
+      fromOrder: 'isSaleOrderProduct',
+    },
+  },
+  purchase: {
+    ...onPurchases,
+    store: 'purchase',
+    prefix: 'PurchaseEntity',
+    series: 'purchase',
+    side: payableKinds.purchase.side,
+    names: {
+      ...invoiceTexts,
+      number: 'purchaseNo',
+      reference: 'refNo',
+      terms: 'termAndCondition',
+      created: 'deviceCreateDate',
+      lines: 'purchaseProductList',
+      hasLines: 'invoiceGenerated',
+      goodsAccount: 'uniqueKeyTransactionFKAccountKey',
+    },
+    parts: posted,
+    line: { prefix: 'PurchaseProductEntity', key: 'uniqueKeyInvoiceProduct', document: 'uniqueKeyFKInvoice' },
+    asks: { goodsAccountType: purchase, payments: true, amountOnly: true, roundOff: true },
+    voucher: { ledgerType: 2, taxTransactionType: 3 },
+    movesStock: 1,
+    madeFrom: { order: 'purchaseOrder' },
+    mapping: {
+      store: 'orderPurchaseMapping',
+      prefix: 'POPMapping',
+      key: 'uniquePOMappingId',
+      order: 'uniquePurchaseOrderId',
+      document: 'uniqueKeyPurchase',
+      line: 'uniquePurchaseLineItemId',
+      quantity: 'purchaseQuantity',
+      fromOrder: 'isPurchaseOrderProduct',
+    },
+  },
+  expense: {
+    ...onPurchases,
+    store: 'expense',
+    prefix: 'ExpenseEntity',
+    series: 'expense',
+    side: payableKinds.expense.side,
+    names: {
+      ...invoiceTexts,
+      number: 'expenseFormatNo',
+      reference: 'refNo',
+      terms: 'termAndCondition',
+      notes: 'narration',
+      created: 'deviceCreateDate',
+      lines: 'expenseChildList',
+    },
+    parts: { ...posted, client: 'uniqueKeyClientEntity', product: 'uniqueKeyExpensesAccountEntity' },
+    line: {
+      prefix: 'ExpenseDetailEntity',
+      key: 'uniqueKeyExpensesDetailEntity',
+      document: 'uniqueKeyExpensesEntity',
+    },
+    lineAccounts: [indirectExpense, expense],
+    asks: { payments: true, paidFrom: true },
+    voucher: { ledgerType: 3, taxTransactionType: 5 },
+  },
+  saleReturn: {
+    ...onSales,
+    store: 'saleReturn',
+    prefix: 'SalesReturnEntity',
+    series: 'salesReturn',
+    side: credit,
+    names: {
+      ...invoiceTexts,
+      number: 'salesReturnFormatNumber',
+      reference: 'invoiceRefNo',
+      terms: 'termsAndConditions',
+      created: 'deviceCreatedDate',
+      lines: 'saleReturnProductList',
+      hasLines: 'invoiceProductAvailable',
+      goodsAccount: 'uniqueKeyFKSaleReturnAccountKey',
+    },
+    parts: posted,
+    line: { prefix: 'SaleReturnProductEntity', key: 'uniqueKeySaleReturnProduct', document: 'uniqueKeyFKInvoice' },
+    asks: {},
+    voucher: { ledgerType: 26, taxTransactionType: 1 },
+    movesStock: 1,
+    returns: {
+      kind: 'sale',
+      whole: 'uniqueFKSaleEntity',
+      mappings: 'saleReturnMappingList',
+      document: 'uniqueKeySales',
+      mappedLine: 'uniqueSalesReturnLineItemId',
+      sourceLine: 'uniqueSaleLineItemId',
+    },
+  },
+  purchaseReturn: {
+    ...onPurchases,
+    store: 'purchaseReturn',
+    prefix: 'PurchaseReturnEntity',
+    series: 'purchaseReturn',
+    side: debit,
+    names: {
+      ...invoiceTexts,
+      number: 'purchaseReturnFormatNumber',
+      reference: 'refNo',
+      terms: 'termsAndConditions',
+      created: 'deviceCreatedDate',
+      lines: 'purchaseReturnProductList',
+      hasLines: 'invoiceProductAvailable',
+      goodsAccount: 'uniqueKeyFKPurchaseReturnAccountKey',
+    },
+    parts: posted,
+    line: {
+      prefix: 'PurchaseReturnProductEntity',
+      key: 'uniqueKeyPurchaseReturnProduct',
+      document: 'uniqueKeyFKInvoice',
+    },
+    asks: {},
+    voucher: { ledgerType: 27, taxTransactionType: 3 },
+    movesStock: -1,
+    returns: {
+      kind: 'purchase',
+      whole: 'uniqueFKPurchaseEntity',
+      mappings: 'purchaseReturnMappingList',
+      document: 'uniqueKeyPurchase',
+      mappedLine: 'uniquePurchaseReturnLineItemId',
+      sourceLine: 'uniquePurchaseLineItemId',
+    },
+  },
+  estimate: {
+    ...onSales,
+    store: 'estimate',
+    prefix: 'Estimate',
+    series: 'estimate',
+    side: debit,
+    names: {
+      ...orderTexts,
+      number: 'estimateNumber',
+      reference: 'estimateRefNo',
+      header: 'headerEstimate',
+      footer: 'footerEstimate',
+      lines: 'productList',
+    },
+    parts: announced,
+    line: { prefix: 'EstProdEntity', key: 'uniqueKeyEstProdEntity', document: 'uniqueFKEstimate' },
+    asks: { purchaseOrder: true },
+    order: { roundOffType: 333, taxPrefix: 'EstOrdTaxEntity', taxAccountType: 1, fields: { estimateStatus: 0 } },
+  },
+  saleOrder: {
+    ...onSales,
+    store: 'saleOrder',
+    prefix: 'SaleOrder',
+    series: 'saleOrder',
+    side: debit,
+    names: { ...orderTexts, number: 'saleOrderNumber', reference: 'refNo', lines: 'orderProductList' },
+    parts: announced,
+    line: { prefix: 'SalOrdProdEntity', key: 'uniqueKeySOProdEntity', document: 'uniqueFKSaleOrder' },
+    asks: { purchaseOrder: true, roundOff: true },
+    order: {
+      roundOffType: 444,
+      taxPrefix: 'EstOrdTaxEntity',
+      taxAccountType: 1,
+      fields: { orderStatus: 1, estimateStatus: 0 },
+    },
+  },
+  purchaseOrder: {
+    ...onPurchases,
+    store: 'purchaseOrder',
+    prefix: 'PurcOrder',
+    series: 'purchaseOrder',
+    side: credit,
+    names: { ...orderTexts, number: 'purchaseOrderNumber', reference: 'refNo', lines: 'orderProductList' },
+    parts: announced,
+    line: { prefix: 'PurcProdEntity', key: 'uniqueKeyPOProdEntity', document: 'uniqueFKPurchaseOrder' },
+    asks: {},
+    order: { roundOffType: 555, taxPrefix: 'PurcOrdTaxEntity', taxAccountType: 3, fields: { orderStatus: 1 } },
+  },
+} as const satisfies Record<DocumentKindName, DocumentKind>;
+
+/** Documents that are paid, and those of them that deliver goods. */
+export type PaidKindName = Extract<DocumentKindName, PayableKindName>;
+export type InvoiceKindName = 'sale' | 'purchase';
+export type ReturnKindName = 'saleReturn' | 'purchaseReturn';
+export type OrderKindName = 'estimate' | 'saleOrder' | 'purchaseOrder';
+
+export const documentKind = (name: DocumentKindName): DocumentKind => documentKinds[name];
+export const isPayable = (name: DocumentKindName): name is PaidKindName => !!documentKind(name).asks.payments;
+
+/** The documents that bring back what was delivered with those of a kind. */
+export const returnsOf = (name: DocumentKindName): ReturnKindName | undefined =>
+  (['saleReturn', 'purchaseReturn'] as const).find((other) => documentKinds[other].returns.kind === name);

@@ -1,0 +1,193 @@
+import type { Account } from '../../core/accounts.ts';
+import type { NumberTaker } from '../../core/numbering.ts';
+import { round2 } from '../../core/rounding.ts';
+import { getBalanceType } from '../people/accounts.ts';
+import { sumOf } from './amounts.ts';
+import { changed, type Office } from '../office.ts';
+import { linkTo, paymentLink, paymentNumber, paymentRecord, type MoneyPaid } from '../money/payment-records.ts';
+import { credit, debit, opposite, type Payment, type PaymentLink, type Side } from '../record-types.ts';
+import { allocate, settle, type Settlement } from '../money/settlement.ts';
+
+interface PayableKind {
+  /** The party's side in the voucher, which is also the direction of the money: debit receives. */
+  side: Side;
+  accountType: number;
+  transactionLinkType: number;
+  voucherPrefix: string;
+}
+
+const payable = (side: Side, accountType: number, transactionLinkType: number, voucherPrefix = 'LeaderEntity') => ({
+  side,
+  accountType,
+  transactionLinkType,
+  voucherPrefix,
+});
+
+/** Records that a customer or supplier pays. */
+export const payableKinds = {
+  sale: payable(debit, 1, 1, 'PaymentLeaderEntity'),
+  purchase: payable(credit, 3, 3),
+  expense: payable(credit, 5, 7),
+  'sale-fixed-asset': payable(debit, 16, 15),
+  'sale-current-asset': payable(debit, 19, 28),
+  'purchase-fixed-asset': payable(credit, 16, 14),
+  'purchase-current-asset': payable(credit, 19, 27),
+  'other-income': payable(debit, 6, 22),
+} satisfies Record<string, PayableKind>;
+export type PayableKindName = keyof typeof payableKinds;
+
+/** What the user has said about the payment of a document. */
+export interface Paying {
+  /** Paid together with the document. */
+  paidNow: readonly MoneyPaid[];
+  useAdvances: boolean;
+  /** Keys of links that the user has taken off the document. */
+  unlinked: readonly string[];
+  /** The user gives up the write-offs, because the document is worth less than they are. */
+  withoutWriteOffs: boolean;
+}
+
+/** Money that a party has paid ahead; without a payment it is the party's opening balance. */
+export interface Advance {
+  payment: Payment | null;
+  amount: number;
+}
+
+const writeOffLink = 26;
+
+/** Customers pay, and suppliers are paid. Money that goes the other way is given back, and no advance. */
+export const goesBack = (party: Account, side: Side): boolean => side !== getBalanceType(party.accountType);
+
+/**
+ * A party's free money on the side of a document: the opening balance first, then the oldest payment. What the user has
+ * taken off the document is free again. What went back to a customer, or came back from a supplier, is not there any more.
+ */
+export function advancesOf(party: Account, side: Side, office: Office, freed: readonly PaymentLink[] = []): Advance[] {
+  // Payments of expenses and transactions belong to nobody.
+  const client = party.clientEntity?.uniqueKeyClient;
+  const again = freed.flatMap((link) => office.row('payment', link.uniqueKeyFKPaymentEntity) ?? []);
+  const known = client ? [...office.unsettled('payment', client), ...again] : [];
+  const payments = [...new Map(known.map((payment) => [payment.uniqueKeyPayment, payment])).values()]
+    .filter((payment) => payment.uniqueKeyClient === client)
+    .sort((a, b) => a.deviceCreateDate - b.deviceCreateDate);
+
+  const links = office.linksOf(
+    [party.uniqueKeyOfAccount, ...payments.map((payment) => payment.uniqueKeyPayment)],
+    freed.map((link) => link.uniqueKeyLink),
+  );
+  const opening = party.accountOpeningBalance;
+  const ahead = opening?.crDrType === opposite(side) ? opening.openingBalance : 0;
+  const freeOn = (way: Side): Advance[] =>
+    payments
+      .filter((payment) => payment.crDrType === way)
+      .map((payment) => ({ payment, amount: links.rest(payment.uniqueKeyPayment, payment.amount) }));
+
+  const advances = [{ payment: null, amount: links.rest(party.uniqueKeyOfAccount, ahead) }, ...freeOn(side)];
+  const returned = goesBack(party, side) ? 0 : sumOf(freeOn(opposite(side)), ({ amount }) => amount);
+  const gone = new Map(allocate([{ amount: returned }], advances).map(({ target, amount }) => [target, amount]));
+  return advances
+    .map((advance) => ({ ...advance, amount: round2(advance.amount - (gone.get(advance) ?? 0)) }))
+    .filter(({ amount }) => amount > 0);
+}
+
+export interface DocumentSettlement extends Settlement<Advance, MoneyPaid> {
+  writtenOff: number;
+  /** What the party has paid ahead and could be used, whether it is or not. */
+  advancesFree: number;
+}
+
+/** Of a document that nobody pays. */
+export const nothingSettled = (total: number): DocumentSettlement => ({
+  ...settle({ total, writtenOff: 0, earlier: [], advances: [], payments: [] }),
+  writtenOff: 0,
+  advancesFree: 0,
+});
+
+/**
+ * How a document is settled: what the editor shows, and what the save stores. Links of another
+ * party go, and so do all of them when payments are not tracked by document.
+ */
+export function settlementOf(
+  kind: PayableKindName,
+  document: { key: string; party: Account | undefined; total: number } & Paying,
+  office: Office,
+): DocumentSettlement {
+  const { party, total } = document;
+  const account = party?.uniqueKeyOfAccount;
+  /** A link whose party was never written down was made for whoever the document is for. */
+  const ofParty = (link: PaymentLink) => (link.uniqueKeyClientAccountEntity ?? account) === account;
+  /** What a record had paid by itself goes when somebody else is to be paid. */
+  const isOwn = (link: PaymentLink) => !!office.row('payment', link.uniqueKeyFKPaymentEntity)?.transactionType;
+  const present = office.linksOf([document.key]).of(document.key);
+  const writeOffs = document.withoutWriteOffs
+    ? []
+    : present.filter((link) => link.transactionLinkType === writeOffLink && ofParty(link));
+  const earlier = present.filter(
+    (link) =>
+      office.linksPayments &&
+      link.transactionLinkType !== writeOffLink &&
+      !document.unlinked.includes(link.uniqueKeyLink) &&
+      ofParty(link) &&
+      !isOwn(link),
+  );
+  const freed = present.filter((link) => document.unlinked.includes(link.uniqueKeyLink));
+  const advances = party && office.linksPayments ? advancesOf(party, payableKinds[kind].side, office, freed) : [];
+  const writtenOff = round2(sumOf(writeOffs, (link) => link.amount));
+  const settlement = settle({
+    total,
+    writtenOff,
+    earlier,
+    advances: document.useAdvances ? advances : [],
+    payments: document.paidNow,
+  });
+  const staying = new Set([...writeOffs, ...settlement.kept].map((link) => link.uniqueKeyLink));
+  return {
+    ...settlement,
+    writtenOff,
+    advancesFree: round2(sumOf(advances, ({ amount }) => amount)),
+    dropped: present.filter((link) => !staying.has(link.uniqueKeyLink)),
+  };
+}
+
+/** The payments made with a document, and the links that settle it from now on. */
+export function settlementRecords(
+  kind: PayableKindName,
+  document: { key: string; party: Account; paidNow: readonly MoneyPaid[] },
+  settlement: DocumentSettlement,
+  office: Office,
+  numbers: NumberTaker,
+): { paymentList: Payment[]; paymentLinkList: PaymentLink[] } {
+  const { side, accountType, transactionLinkType, voucherPrefix } = payableKinds[kind];
+  const { key, party, paidNow } = document;
+  const payments = new Map(
+    paidNow.map((paid) => {
+      const belongs = { party, accountType, owner: key, voucherPrefix };
+      return [paid, paymentRecord(office, side, paymentNumber(paid, side, numbers), paid, belongs)];
+    }),
+  );
+  const paymentList = [...payments.values()];
+  if (!office.linksPayments) return { paymentList, paymentLinkList: [] };
+
+  const ofParty = { uniqueKeyClientAccountEntity: party.uniqueKeyOfAccount };
+  const kept = new Map(settlement.kept.map((link) => [link.uniqueKeyLink, link]));
+  const advanceLinks = settlement.fromAdvances.map(({ source: { payment }, amount }) => {
+    const earlier = settlement.kept.find((link) =>
+      payment ? link.uniqueKeyFKPaymentEntity === payment.uniqueKeyPayment : link.linkType === side,
+    );
+    if (earlier) {
+      kept.delete(earlier.uniqueKeyLink);
+      return changed(earlier, { amount: round2(earlier.amount + amount) });
+    }
+    const ends = payment
+      ? linkTo(key, transactionLinkType, payment, amount)
+      : { uniqueKeyLinkWithAccountEntity: key, transactionLinkType, linkType: side, amount };
+    return paymentLink(office, { ...ofParty, ...ends });
+  });
+  const cut = [...kept.values()].filter(
+    (link) => office.row('paymentLink', link.uniqueKeyLink)?.amount !== link.amount,
+  );
+  const paidLinks = settlement.fromPayments.map(({ source, amount }) =>
+    paymentLink(office, { ...ofParty, ...linkTo(key, transactionLinkType, payments.get(source)!, amount) }),
+  );
+  return { paymentList, paymentLinkList: [...paidLinks, ...advanceLinks, ...cut.map((link) => changed(link))] };
+}

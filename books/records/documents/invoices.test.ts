@@ -1,0 +1,203 @@
+import { describe, expect, test } from 'vitest';
+import { newAccount } from '../../core/accounts.ts';
+import { getDefaultAccounts } from '../../core/default-accounts.ts';
+import type { DeviceSettings } from '../../core/settings.ts';
+import { lineAmounts, type Discount, type Line, type Tax } from './amounts.ts';
+import { emptyDocument, openDocument, type DocumentForm } from './document-form.ts';
+import { invoiceRecords } from './invoice-records.ts';
+import { debit, type Voucher } from '../record-types.ts';
+import { listsOf, officeWith } from '../testing.ts';
+
+const key = (code: string | number) =>
+  getDefaultAccounts(1).find((row) => row.systemAccountKey === code || row.accountType === code)!.uniqueKeyOfAccount;
+const names = {
+  [key('AC_WLK_CST')]: 'customer',
+  [key(1)]: 'sales',
+  [key('AC_DISC')]: 'discount',
+  [key('AC_RNF')]: 'round-off',
+};
+
+const percent = (value: number): Discount => ({ flat: false, value });
+const tax = (account: string, rate: number, inclusive = false): Tax => ({ account, rate, inclusive });
+const cash = (amount: number) => ({ account: key(11), amount, date: 0, note: '' });
+
+function sale(more: Partial<DocumentForm>, ...lines: Line[]): DocumentForm {
+  const texts = {
+    product: 'p',
+    productName: 'Tea',
+    productCode: '',
+    description: '',
+    unit: '',
+    listItemCustomField: '',
+  };
+  return {
+    ...emptyDocument('sale'),
+    party: key('AC_WLK_CST'),
+    goodsAccount: key(1),
+    lines: lines.map((line, place) => ({
+      ...texts,
+      key: `line ${place}`,
+      discount: line.discount ?? null,
+      ...lineAmounts(line, officeWith().settings),
+    })),
+    ...more,
+  };
+}
+
+const posted = ({ ledgerDetailList }: Voucher) =>
+  Object.fromEntries(
+    ledgerDetailList.map(({ uniqueKeyAccount, drCrType, amount }) => [
+      names[uniqueKeyAccount] ?? uniqueKeyAccount,
+      `${drCrType === debit ? 'Dr' : 'Cr'} ${amount}`,
+    ]),
+  );
+
+const save = (form: DocumentForm, settings: Partial<DeviceSettings> = {}) =>
+  listsOf(invoiceRecords('sale', form, officeWith({}, settings)));
+
+test('a large invoice with every kind of tax comes out to the cent', () => {
+  const form = sale(
+    { taxes: [tax('bill tax', 5, true)] },
+    { qty: 10, rate: 100_000, discount: percent(10), taxes: [tax('inside', 2.5, true), tax('added', 2.5)] },
+    { qty: 5, rate: 75_000, discount: percent(5), taxes: [tax('added', 2.5)] },
+  );
+  const [record] = save(form).saleList;
+  expect(record.amount).toBe(1287656.25);
+  expect(record.saleProductList.map((line: { baseRate: number }) => line.baseRate)).toEqual([93412.021, 71522.322]);
+  expect(posted(record.ledgerEntity)).toEqual({
+    customer: 'Dr 1287656.25',
+    sales: 'Cr 1291731.82',
+    discount: 'Dr 118750',
+    'bill tax': 'Cr 61316.96',
+    inside: 'Cr 21951.22',
+    added: 'Cr 31406.25',
+  });
+});
+
+describe('payments made with an invoice', () => {
+  const form = sale(
+    { charges: [{ account: 'delivery', name: 'Delivery', amount: 50 }], paidNow: [cash(500), cash(700)] },
+    { qty: 4, rate: 250, discount: percent(10), taxes: [tax('vat', 18)] },
+  );
+
+  test('settle it in their order; the rest stays an advance', () => {
+    const { saleList, paymentList, paymentLinkList } = save(form);
+    expect(posted(saleList[0].ledgerEntity)).toEqual({
+      customer: 'Dr 1112',
+      sales: 'Cr 1000',
+      discount: 'Dr 100',
+      vat: 'Cr 162',
+      delivery: 'Cr 50',
+    });
+    expect(saleList[0]).toMatchObject({ salesFormatNumber: 'INV-1', balance: 0 });
+    expect(paymentList.map((row) => [row.paymentNo, row.amount])).toEqual([
+      ['PAY-IN:1', 500],
+      ['PAY-IN:2', 700],
+    ]);
+    expect(paymentLinkList.map((row) => row.amount)).toEqual([500, 612]);
+  });
+
+  test('are not linked when payments count for the customer as a whole', () => {
+    const { paymentList, paymentLinkList } = save(form, { invoicePaymentTracking: 0 });
+    expect([paymentList.length, paymentLinkList.length]).toEqual([2, 0]);
+  });
+});
+
+test('an opened invoice that is saved again says the same', () => {
+  const form = sale(
+    { taxes: [tax('bill tax', 5, true)], discount: { flat: true, value: 7 }, roundOff: -0.25, notes: 'Thank you' },
+    { qty: 3, rate: 33.33, discount: { flat: true, value: 0 }, taxes: [tax('vat', 18)] },
+  );
+  const [{ saleProductList, taxList, ...saved }] = save({
+    ...form,
+    customFields: [
+      { key: 'Van', value: '7' },
+      { key: 'Empty', value: '' },
+    ],
+  }).saleList;
+  // Another program knows more about it.
+  const appliedTax = JSON.stringify([{ taxName: 'VAT', ...JSON.parse(saleProductList[0].appliedTax)[0] }]);
+  const stored: typeof saved = {
+    ...saved,
+    route: 'north',
+    saleProductList: [{ ...saleProductList[0], hsn: '0902', appliedTax }],
+    taxList: [{ ...taxList[0], taxName: 'bill' }],
+  };
+  const office = officeWith({ sale: [stored] }, { quantityRoundOff: 0, rateRoundOff: 0 });
+  const [again] = listsOf(invoiceRecords('sale', openDocument('sale', stored, office), office)).saleList;
+
+  const lasting = ({ syncFlag, device_modified_on, ledgerEntity, ...record }: typeof stored) => record;
+  expect(lasting(again)).toEqual(lasting(stored));
+  expect(posted(again.ledgerEntity)).toEqual(posted(stored.ledgerEntity));
+  expect(again.ledgerEntity.uniqueKeyLedger).toBe(stored.ledgerEntity.uniqueKeyLedger);
+});
+
+test('an invoice opens though other programs wrote its texts in their own way', () => {
+  const [stored] = save(sale({ createDate: 5 }, { qty: 1, rate: 1 })).saleList;
+  const supply = (sriLankaInvoiceDetails: unknown) =>
+    openDocument('sale', { ...stored, sriLankaInvoiceDetails }, officeWith()).supply;
+  expect(supply({ dateOfSupply: '1970-01-02' })).toEqual({ dateOfSupply: 86_400_000, additionalInfo: '' });
+  expect(supply('{"additionalInfo":"Van"}')).toEqual({ dateOfSupply: 5, additionalInfo: 'Van' });
+  expect(supply('{')).toBeUndefined();
+  expect(openDocument('sale', { ...stored, userCustomFields: '[{' }, officeWith()).customFields).toEqual([]);
+  expect(
+    openDocument('sale', { ...stored, userCustomFields: [{ Van: 7 }, { Lot: null }] }, officeWith()).customFields,
+  ).toEqual([{ key: 'Van', value: '7' }]);
+  const taxed = (appliedTax: unknown) =>
+    openDocument('sale', { ...stored, saleProductList: [{ ...stored.saleProductList[0], appliedTax }] }, officeWith())
+      .lines[0].taxes;
+  expect(taxed([{ uniqueKeyTaxAccountEntry: 'vat', percentage: '18', calculateTax: '1.8', taxInclExcl: '1' }])).toEqual(
+    [{ account: 'vat', rate: 18, inclusive: true, amount: 1.8 }],
+  );
+  expect(taxed('[{"perc')).toEqual([]);
+});
+
+describe('an invoice made from an order', () => {
+  const first = sale({ order: 'order' }, { qty: 5, rate: 1 }, { qty: 2, rate: 1 });
+  const form = { ...first, lines: first.lines.map((line) => ({ ...line, orderLine: `of ${line.key}` })) };
+  const mapped = save(form).orderSaleMappingList;
+
+  test('tells the order what it delivers', () => {
+    expect(mapped.map((row) => [row.uniqueSaleOrderId, row.uniqueOrderLineItemId, row.soldQuantity])).toEqual([
+      ['order', 'of line 0', 5],
+      ['order', 'of line 1', 2],
+    ]);
+  });
+
+  test('gives back what is changed or taken out later', () => {
+    const [line] = form.lines;
+    const edited = { ...form, order: undefined, lines: [{ ...line, qty: 3 }] };
+    const saving = invoiceRecords('sale', edited, officeWith({ orderSaleMapping: mapped }));
+    expect(listsOf(saving).orderSaleMappingList).toMatchObject([
+      { uniqueSOMappingId: mapped[0].uniqueSOMappingId, soldQuantity: 3 },
+    ]);
+    expect(saving.remove.orderSaleMappingIdList).toEqual([mapped[1].uniqueSOMappingId]);
+  });
+});
+
+const writtenOff = (...amounts: number[]) => {
+  const party = { uniqueKeyClientAccountEntity: key('AC_WLK_CST') };
+  const link = { uniqueKeyLinkWithAccountEntity: 'invoice', transactionLinkType: 26 };
+  return officeWith({
+    account: [newAccount({ accountType: 12, nameOfAccount: 'Asha', orgId: 1, uniqueKeyOfAccount: 'Asha' })],
+    paymentLink: amounts.map((amount, place) => ({ ...link, ...party, uniqueKeyLink: `link ${place}`, amount })),
+    writeOff: [{ uniqueKeyWriteOff: 'write-off', uniqueKeyOtherFK: 'invoice', ...party }],
+  });
+};
+
+test('what was given up for one customer says nothing about the next', () => {
+  const form = sale({ key: 'invoice' }, { qty: 1, rate: 50 });
+  const same = invoiceRecords('sale', form, writtenOff(20));
+  expect([listsOf(same).saleList[0].balance, same.remove]).toMatchObject([30, { writeOffIdList: [] }]);
+  const moved = invoiceRecords('sale', { ...form, party: 'Asha' }, writtenOff(20));
+  expect(listsOf(moved).saleList[0].balance).toBe(50);
+  expect(moved.remove).toMatchObject({ paymentLinkIdList: ['link 0'], writeOffIdList: ['write-off'] });
+});
+
+test('an invoice without a customer, or worth less than was written off, is refused', () => {
+  expect(() => save(sale({ party: null }, { qty: 1, rate: 1 }))).toThrow('INVALID_LEDGER');
+  const form = sale({ key: 'invoice' }, { qty: 1, rate: 50 });
+  expect(() => invoiceRecords('sale', form, writtenOff(60))).toThrow('SHOW_ERROR_TXT_TWO');
+  const small = sale({ key: 'invoice' }, { qty: 1, rate: 3.3 });
+  expect(listsOf(invoiceRecords('sale', small, writtenOff(1.1, 2.2))).saleList[0].balance).toBe(0);
+});

@@ -1,0 +1,64 @@
+import { entityOfStore } from '../../../protocol/entities.ts';
+import type { Row } from '../../../protocol/rows.ts';
+import { round2 } from '../../core/rounding.ts';
+import type { Account } from '../../core/accounts.ts';
+import { linesIn, paidFromOf } from './document-form.ts';
+import { documentKind, type DocumentKindName } from './document-kinds.ts';
+import type { ReadableBooks } from '../office.ts';
+
+/** A stored document under the names that paper reads, whatever its kind. */
+export function previewForm(name: DocumentKindName, record: Row, books: Pick<ReadableBooks, 'row'>): Row {
+  const kind = documentKind(name);
+  const { store, names, parts } = kind;
+  const discount: Row | null = record.discountEntity;
+  return {
+    ...record,
+    transactionNo: record[names.number],
+    uniqueKeySales: record[entityOfStore(store)!.key],
+    uniqueKeyFKClient: record[parts.client],
+    paidFrom: paidFromOf(kind, record),
+    saleProductList: linesIn(kind, record, (key) => books.row('account', key) as Account | undefined).map((line) => ({
+      ...line,
+      productCode: line.productCode ?? books.row('product', line[parts.product])?.productCode,
+    })),
+    taxList: ((record.taxList ?? []) as Row[]).map((tax) => ({
+      ...tax,
+      uniqueKeyTaxAccountEntry: tax[parts.taxAccount],
+      calculateTax: tax[parts.taxAmount],
+    })),
+    discountEntity: discount && { ...discount, percentage: discount[parts.discountPercentage] },
+    headerInvoice: record[names.header],
+    footerInvoice: record[names.footer],
+    invoiceRefNo: record[names.reference],
+    termsAndConditions: record[names.terms],
+  };
+}
+
+/** An order from the online store, as its list shows it: only a customer's name, goods and an amount. */
+export const prepareEcommSaleOrderObj = (order: Row): Row => ({
+  ...order,
+  selectedClient: order.clientName,
+  contactPersonName: order.clientName,
+  transactionNo: order.saleOrderNumber,
+  uniqueKey: order.unique_identifier,
+  uniqueKeySales: order.unique_identifier,
+  productAmount: order.amount,
+  userCustomFields: order.customField,
+  saleProductList: ((order.productDetails ?? []) as Row[]).map((line) => ({
+    ...line,
+    qty: line.quantity,
+    total: round2(line.quantity * line.rate),
+    appliedTax: '[]',
+    totalTaxAmt: 0,
+    incTaxAmt: 0,
+    discountAmount: 0,
+    discountFlag: 0,
+    discountPercentage: 0,
+  })),
+  taxList: [],
+  otherChargeList: [],
+  discountEntity: null,
+  roundOffEntity: null,
+  balance: null,
+  dueDate: null,
+});

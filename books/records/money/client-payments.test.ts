@@ -1,0 +1,149 @@
+import { describe, expect, test } from 'vitest';
+import type { Row } from '../../../protocol/rows.ts';
+import { newAccount, newOpeningBalance, type Account } from '../../core/accounts.ts';
+import { stampOf } from '../../core/days.ts';
+import {
+  clientPaymentRecords,
+  documentPaymentRecords,
+  mappingRecords,
+  setOffRecords,
+  setOffsOf,
+  type ClientPaymentForm,
+} from './client-payments.ts';
+import type { HeldRows } from '../held-books.ts';
+import { openItems, takenBy } from './open-items.ts';
+import { credit, debit, type Side } from '../record-types.ts';
+import { listsOf, officeWith } from '../testing.ts';
+
+const party = (uniqueKeyOfAccount: string, accountType: number, side: Side, openingBalance: number): Account =>
+  newAccount({
+    ...{ uniqueKeyOfAccount, accountType, nameOfAccount: uniqueKeyOfAccount, orgId: 1 },
+    clientEntity: { uniqueKeyClient: `client ${uniqueKeyOfAccount}` } as Account['clientEntity'],
+    accountOpeningBalance: newOpeningBalance({
+      ...{ openingBalance, crDrType: side, createDate: 0, uniqueKeyAccountEntity: uniqueKeyOfAccount },
+    }),
+  });
+const anna = party('anna', 12, debit, 20);
+const ben = party('ben', 12, credit, 30);
+const mill = party('mill', 13, debit, 0);
+const till = newAccount({ uniqueKeyOfAccount: 'till', accountType: 11, nameOfAccount: 'Till', orgId: 1 });
+
+const document = (key: string, place: number, account: Account, amount: number, more: Row): Row => ({
+  ...{ uniqueKeyFKClient: account.clientEntity!.uniqueKeyClient, uniqueKeyFKAccount: account.uniqueKeyOfAccount },
+  ...{ amount, createDate: stampOf(`2026-03-0${place}`), ledgerEntity: { uniqueKeyLedger: `voucher ${key}` } },
+  ...more,
+});
+const sale = (key: string, place: number, account: Account, amount: number) =>
+  document(key, place, account, amount, { uniqueKeySales: key });
+
+const advance = (key: string, account: Account, side: Side, amount: number): Row => ({
+  ...{ uniqueKeyPayment: key, uniqueKeyClient: account.clientEntity!.uniqueKeyClient, uniqueKeyFKLedger: '' },
+  ...{ amount, crDrType: side, deviceCreateDate: 0 },
+});
+
+const account = [anna, ben, mill, till] as unknown as Row[];
+const books = (rows: HeldRows = {}) => officeWith({ account, ...rows });
+const money = { account: 'till', date: 0, note: '' };
+const linked = (rows: readonly Row[]) =>
+  rows.map((link) => `${link['uniqueKeyLinkWithAccountEntity'] || 'opening balance'} ${link['amount']}`).join(', ');
+
+describe('a payment', () => {
+  const sales = [sale('b', 2, anna, 60), sale('a', 1, anna, 40), sale('c', 3, anna, 95)];
+  const form: ClientPaymentForm = { ...money, key: 'payment', side: debit, party: 'anna', amount: 100, settles: [] };
+
+  test('pays the oldest first, and what was wished when somebody has said so', () => {
+    const items = openItems(anna, debit, books({ sale: sales }));
+    const taken = (...args: [number, [string, number][] | null, string?]) =>
+      [...takenBy(items, args[0], args[1] && new Map(args[1]), args[2])].map((part) => part.join(' ')).join(', ');
+    expect(taken(100, null)).toBe(' 20, a 40, b 40');
+    expect(taken(100, [['b', 60], ['c', 95]])).toBe('b 60, c 40'); // prettier-ignore
+    expect(taken(100, [['b', 60], ['c', 95]], 'b')).toBe('c 95, b 5'); // prettier-ignore
+  });
+
+  test('that is changed keeps its links to what it still pays', () => {
+    const added = listsOf(clientPaymentRecords({ ...form, settles: null }, books({ sale: sales })));
+    expect(linked(added.paymentLinkList)).toBe('opening balance 20, a 40, b 40');
+    expect(added.paymentLinkList[0]).toMatchObject({ linkType: 2, transactionLinkType: 0 });
+
+    const rows = { account, sale: sales, payment: added.paymentList, paymentLink: added.paymentLinkList };
+    const office = books(rows);
+    const changed = { ...form, amount: 85, settles: [{ record: 'b', amount: 60 }, { record: 'c', amount: 25 }] }; // prettier-ignore
+    const saving = clientPaymentRecords(changed, office);
+    const { paymentLinkList, paymentList } = listsOf(saving);
+    expect(linked(paymentLinkList)).toBe('b 60, c 25');
+    expect(paymentList[0].ledgerEntity.ledgerDetailList.map((line: Row) => line['amount'])).toEqual([85, 85]);
+    const [opening, a, b] = added.paymentLinkList.map((link) => link['uniqueKeyLink']);
+    expect(paymentLinkList[0]['uniqueKeyLink']).toBe(b);
+    expect(saving.remove.paymentLinkIdList).toEqual([opening, a]);
+    // Whoever links no payments to documents for a while finds all as it was.
+    const unlinked = officeWith(rows, { invoicePaymentTracking: 0 });
+    expect(clientPaymentRecords(changed, unlinked).remove.paymentLinkIdList).toEqual([]);
+  });
+
+  test.each<[string, Partial<ClientPaymentForm>]>([
+    ['SETTLED_MEANWHILE', { settles: [{ record: 'a', amount: 40.01 }] }],
+    ['SETTLED_MEANWHILE', { settles: [{ record: 'of somebody else', amount: 1 }] }],
+    ['MORE_THAN_PAID', { amount: 50, settles: [{ record: 'b', amount: 50.01 }] }],
+    ['PLEASE_ADD_AMOUNT', { amount: 0 }],
+    ['PLEASE_ADD_CASH_BANK_ACCOUNT', { account: 'Ti' }],
+  ])('is refused: %s', (reason, change) => {
+    const office = books({ sale: [...sales, sale('of somebody else', 1, ben, 10)] });
+    expect(() => clientPaymentRecords({ ...form, ...change }, office)).toThrow(reason);
+  });
+});
+
+test('a document is paid by what was paid ahead, by new money, and the rest is given up', () => {
+  const office = books({
+    sale: [sale('a', 1, ben, 100)],
+    payment: [advance('first', ben, debit, 50), advance('given back', ben, credit, 20)],
+  });
+  const form = { party: 'ben', side: debit, record: 'a', useAdvances: true, writeOff: { date: 0 } };
+  const made = listsOf(documentPaymentRecords({ ...form, paid: { ...money, amount: 15 } }, office));
+  expect(made.paymentLinkList.map((link) => [link['amount'], link['linkType'], link['transactionLinkType']])).toEqual([
+    [10, 1, 1],
+    [50, 0, 1],
+    [15, 0, 1],
+    [25, 0, 26],
+  ]);
+  expect(made.paymentList).toMatchObject([{ accountType: 1, otherUniqueKeyFK: 'a', amount: 15 }]);
+  expect(made.writeOffList[0].ledgerEntity.ledgerDetailList).toMatchObject([{ amount: 25 }, { amount: 25 }]);
+  const tooMuch = { ...form, paid: { ...money, amount: 40.01 } };
+  expect(() => documentPaymentRecords(tooMuch, office)).toThrow('ENTER_AMOUNT_IS_GREATER_THAN_BALANCE');
+});
+
+test('an advance finds bills and expenses, the oldest first, and is used once', () => {
+  const expense = { uniqueKeyExpensesEntity: 'rent', uniqueKeyClientEntity: mill.clientEntity!.uniqueKeyClient };
+  const office = books({
+    purchase: [document('wood', 1, mill, 60, { uniqueKeyPurchase: 'wood' })],
+    expense: [document('rent', 2, mill, 80, expense)],
+    payment: [advance('ahead', mill, credit, 70), advance('more', mill, credit, 30)],
+  });
+  const { paymentLinkList } = listsOf(mappingRecords({ side: credit, parties: ['mill'] }, office));
+  expect(linked(paymentLinkList)).toBe('wood 60, rent 10, rent 30');
+  expect(paymentLinkList.map((link) => link['transactionLinkType'])).toEqual([3, 7, 7]);
+});
+
+test('a return is set against other documents than before, and never against more than it is worth', () => {
+  const sales = [sale('a', 1, anna, 60), sale('b', 2, anna, 80)];
+  const saleReturn = [document('r', 3, anna, 100, { uniqueKeySalesReturn: 'r' })];
+  const against = (record: string, amount: number) => ({ record, amount });
+  const first = listsOf(
+    setOffRecords({ record: 'r', against: [against('a', 30)] }, books({ sale: sales, saleReturn })),
+  );
+  const office = books({ sale: sales, saleReturn, paymentLink: first.paymentLinkList });
+  expect(openItems(anna, debit, office).map(({ record, open }) => [record, open])).toEqual([['', 20], ['a', 30], ['b', 80]]); // prettier-ignore
+
+  const both = setOffRecords({ record: 'r', against: [against('a', 30), against('b', 70)] }, office);
+  expect(listsOf(both).paymentLinkList).toMatchObject([
+    { uniqueKeyLink: first.paymentLinkList[0].uniqueKeyLink, amount: 30 },
+    { uniqueKeyFKPaymentEntity: 'b', uniqueKeyLinkWithAccountEntity: 'r', amount: 70, linkType: 5 },
+  ]);
+  expect(setOffRecords({ record: 'r', against: [] }, office).remove.paymentLinkIdList).toHaveLength(1);
+  const whole = listsOf(
+    setOffRecords({ record: 'r', against: [against('a', 60)] }, books({ sale: sales, saleReturn })),
+  );
+  const paidUp = books({ sale: sales, saleReturn, paymentLink: whole.paymentLinkList });
+  expect(setOffsOf('r', paidUp).items.map(({ record, open }) => [record, open])).toEqual([['a', 60], ['b', 80]]); // prettier-ignore
+  const tooMuch = { record: 'r', against: [against('a', 60), against('b', 40.01)] };
+  expect(() => setOffRecords(tooMuch, office)).toThrow('MORE_THAN_RETURNED');
+});

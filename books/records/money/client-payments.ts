@@ -1,0 +1,229 @@
+import type { Account } from '../../core/accounts.ts';
+import { round2 } from '../../core/rounding.ts';
+import { sumOf } from '../documents/amounts.ts';
+import { advancesOf } from '../documents/document-payments.ts';
+import { changed, type Office, type Saving } from '../office.ts';
+import { openItems, takenBy, type OpenItem } from './open-items.ts';
+import {
+  linkTo,
+  paymentLink,
+  paymentNumber,
+  paymentRecord,
+  writeOffRecords,
+  type MoneyPaid,
+} from './payment-records.ts';
+import { credit, debit, opposite, type Payment, type PaymentLink, type Side } from '../record-types.ts';
+import { allocate } from './settlement.ts';
+import { Refused } from './voucher.ts';
+
+/** So much of a document, or, without a record, of the party's opening balance. */
+export interface Settled {
+  record: string;
+  amount: number;
+}
+
+/** A payment of a customer (debit: it is received) or to a supplier, and what it settles. */
+export interface ClientPaymentForm extends MoneyPaid {
+  /** Its own key; one that is stored is changed. */
+  key: string;
+  side: Side;
+  party: string;
+  /** Nothing where nobody has said so: it then pays the oldest documents. */
+  settles: readonly Settled[] | null;
+}
+
+function partyOf(key: string, office: Office): Account {
+  const party = office.account(key);
+  if (!party) throw new Refused('PLEASE_SELECT_CUSTOMER');
+  return party;
+}
+
+/** The items that are to be settled. Somebody else may have done so since the form was opened. */
+function stillOpen(settles: readonly Settled[], items: readonly OpenItem[]): { item: OpenItem; amount: number }[] {
+  return settles
+    .filter(({ amount }) => amount > 0)
+    .map(({ record, amount }) => {
+      const item = items.find((row) => row.record === record);
+      if (!item || round2(amount) > item.open) throw new Refused('SETTLED_MEANWHILE');
+      return { item, amount: round2(amount) };
+    });
+}
+
+const linkFor = (item: OpenItem, payment: Payment, amount: number, party: Account, side: Side) => ({
+  ...linkTo(item.record, item.transactionLinkType, payment, amount),
+  uniqueKeyClientAccountEntity: party.uniqueKeyOfAccount,
+  linkType: item.record ? 0 : opposite(side),
+});
+
+export function clientPaymentRecords(form: ClientPaymentForm, office: Office): Saving {
+  const { side } = form;
+  const stored = office.row('payment', form.key);
+  const party = partyOf(form.party, office);
+  // What belongs to another record is changed there.
+  if (stored?.transactionType) throw new Refused('PAYMENT_GONE');
+  if (!(round2(form.amount) > 0)) throw new Refused('PLEASE_ADD_AMOUNT');
+  if (!office.account(form.account)) throw new Refused('PLEASE_ADD_CASH_BANK_ACCOUNT');
+  // While payments are not linked to documents, this one keeps what it had paid.
+  const links = stored && office.linksPayments ? office.linksOf([form.key]).of(form.key) : [];
+  const items = office.linksPayments ? openItems(party, side, office, links) : [];
+  const oldest = [...takenBy(items, form.amount, null)].map(([record, amount]) => ({ record, amount }));
+  const settled = office.linksPayments ? stillOpen(form.settles ?? oldest, items) : [];
+  if (round2(sumOf(settled, ({ amount }) => amount)) > round2(form.amount)) throw new Refused('MORE_THAN_PAID');
+
+  const present = (item: OpenItem) => links.find((link) => link.uniqueKeyLinkWithAccountEntity === item.record);
+  const staying = settled.map(({ item }) => present(item));
+  const belongs = { party, accountType: stored?.accountType, owner: stored?.otherUniqueKeyFK };
+  const paid = { ...form, number: form.number ?? stored?.paymentNo };
+  // A receipt is of the day of its payment; what it says is changed by whoever writes it.
+  const receiptList = stored
+    ? office.naming('receipt', form.key).map((row) => changed(row, { createDate: form.date }))
+    : [];
+  return {
+    lists: (numbers) => {
+      const payment = paymentRecord(office, side, paymentNumber(paid, side, numbers), paid, belongs, stored);
+      const paymentLinkList = settled.map(({ item, amount }) =>
+        paymentLink(office, linkFor(item, payment, amount, party, side), present(item)),
+      );
+      return { paymentList: [payment], paymentLinkList, receiptList };
+    },
+    remove: { paymentLinkIdList: links.filter((link) => !staying.includes(link)).map((link) => link.uniqueKeyLink) },
+  };
+}
+
+/** One document that is settled from its row in a list. */
+export interface DocumentPaymentForm {
+  party: string;
+  side: Side;
+  record: string;
+  /** What the party has paid ahead pays for it first. */
+  useAdvances: boolean;
+  paid: MoneyPaid | null;
+  /** Nobody expects the rest any more. */
+  writeOff: { date: number } | null;
+}
+
+export function documentPaymentRecords(form: DocumentPaymentForm, office: Office): Saving {
+  const { side, record, paid } = form;
+  const party = partyOf(form.party, office);
+  const item = openItems(party, side, office).find((row) => row.record === record);
+  if (!item) throw new Refused('SETTLED_MEANWHILE');
+  const fromAdvances = allocate(form.useAdvances ? advancesOf(party, side, office) : [], [{ amount: item.open }]);
+  const due = round2(item.open - sumOf(fromAdvances, ({ amount }) => amount));
+  const amount = round2(paid?.amount ?? 0);
+  if (amount > due) throw new Refused('ENTER_AMOUNT_IS_GREATER_THAN_BALANCE');
+  if (amount && !office.account(paid!.account)) throw new Refused('PLEASE_ADD_CASH_BANK_ACCOUNT');
+  const rest = form.writeOff ? round2(due - amount) : 0;
+  if (!fromAdvances.length && !amount && !rest) throw new Refused('PLEASE_ADD_AMOUNT');
+
+  return {
+    lists: (numbers) => {
+      const belongs = { party, accountType: item.accountType, owner: record };
+      const payments = amount ? [paymentRecord(office, side, paymentNumber(paid!, side, numbers), paid!, belongs)] : [];
+      const links = [
+        ...fromAdvances.map(({ source, amount: used }) => advanceLink(item, source.payment, used, party, side)),
+        ...payments.map((payment) => linkFor(item, payment, amount, party, side)),
+      ].map((ends) => paymentLink(office, ends));
+      const lost = rest
+        ? writeOffRecords(
+            { party: form.party, amount: rest, date: form.writeOff!.date, document: record },
+            office,
+            numbers,
+          )
+        : { writeOffList: [], paymentLinkList: [] };
+      return { ...lost, paymentList: payments, paymentLinkList: [...links, ...lost.paymentLinkList] };
+    },
+    remove: {},
+  };
+}
+
+/** So much of an advance is used; without a payment it is the party's opening balance. */
+const advanceLink = (item: OpenItem, payment: Payment | null, amount: number, party: Account, side: Side) =>
+  payment
+    ? linkFor(item, payment, amount, party, side)
+    : {
+        uniqueKeyLinkWithAccountEntity: item.record,
+        transactionLinkType: item.transactionLinkType,
+        uniqueKeyClientAccountEntity: party.uniqueKeyOfAccount,
+        linkType: side,
+        amount,
+      };
+
+/** Customers (debit) or suppliers whose advances are to pay for what is open. */
+export interface MappingForm {
+  side: Side;
+  parties: readonly string[];
+}
+
+/** What a party has paid ahead, and what of it finds something to pay for: the oldest comes first on either side. */
+export function mappedAdvances(party: Account, side: Side, office: Office) {
+  const advances = advancesOf(party, side, office).filter(({ payment }) => payment);
+  const open = advances.length ? openItems(party, side, office) : [];
+  const items = open.map((item) => ({ ...item, amount: item.open }));
+  return { items, advances, parts: allocate(advances, items) };
+}
+
+export function mappingRecords({ side, parties }: MappingForm, office: Office): Saving {
+  const paymentLinkList = parties.flatMap((key) => {
+    const party = partyOf(key, office);
+    const { parts } = mappedAdvances(party, side, office);
+    return parts.map(({ source, target, amount }) =>
+      paymentLink(office, linkFor(target, source.payment!, amount, party, side)),
+    );
+  });
+  return { lists: () => ({ paymentLinkList }), remove: {} };
+}
+
+/** Returned goods that pay for invoices or bills instead of being refunded. */
+export interface SetOffForm {
+  /** The return. */
+  record: string;
+  against: readonly Settled[];
+}
+
+const setOffKinds = {
+  saleReturn: { against: 'sale', side: debit, link: { transactionLinkType: 2, linkType: 5 } },
+  purchaseReturn: { against: 'purchase', side: credit, link: { transactionLinkType: 4, linkType: 6 } },
+} as const;
+
+/** What a return can be set against, what it is set against now, and how much of it there is for that. */
+export function setOffsOf(record: string, office: Office) {
+  const store = office.row('saleReturn', record) ? 'saleReturn' : 'purchaseReturn';
+  const returned = office.row(store, record);
+  const party = office.account(returned?.uniqueKeyFKAccount);
+  if (!returned || !party) throw new Refused('SOMETHING_WENT_WRONG');
+  const kind = setOffKinds[store];
+  const present = office
+    .linksOf([record])
+    .of(record)
+    .filter((link) => link.linkType === kind.link.linkType);
+  const without = present.map((link) => link.uniqueKeyLink);
+  return {
+    ...{ party, kind, present },
+    free: office.linksOf([record], without).rest(record, returned.amount),
+    items: openItems(party, kind.side, office, present).filter((item) => item.store === kind.against),
+  };
+}
+
+/** The return is set against these documents from now on, and against no others. */
+export function setOffRecords(form: SetOffForm, office: Office): Saving {
+  const { party, kind, present, free, items } = setOffsOf(form.record, office);
+  const settled = stillOpen(form.against, items);
+  if (round2(sumOf(settled, ({ amount }) => amount)) > free) throw new Refused('MORE_THAN_RETURNED');
+  const linkWith = ({ record }: OpenItem): PaymentLink | undefined =>
+    present.find((link) => link.uniqueKeyFKPaymentEntity === record);
+  const paymentLinkList = settled.map(({ item, amount }) => {
+    const stored = linkWith(item);
+    if (stored) return changed(stored, { amount });
+    return paymentLink(office, {
+      ...kind.link,
+      uniqueKeyLinkWithAccountEntity: form.record,
+      uniqueKeyFKPaymentEntity: item.record,
+      uniqueKeyFKLedger: office.row(kind.against, item.record)!.ledgerEntity.uniqueKeyLedger,
+      uniqueKeyClientAccountEntity: party.uniqueKeyOfAccount,
+      amount,
+    });
+  });
+  const staying = settled.map(({ item }) => linkWith(item));
+  const gone = present.filter((link) => !staying.includes(link)).map((link) => link.uniqueKeyLink);
+  return { lists: () => ({ paymentLinkList }), remove: { paymentLinkIdList: gone } };
+}

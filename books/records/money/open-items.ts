@@ -1,0 +1,117 @@
+import { entityOfStore, type EntityStore } from '../../../protocol/entities.ts';
+import type { Row } from '../../../protocol/rows.ts';
+import type { Account } from '../../core/accounts.ts';
+import { dayOf, type Day } from '../../core/days.ts';
+import { round2 } from '../../core/rounding.ts';
+import { sumOf } from '../documents/amounts.ts';
+import { payableKinds } from '../documents/document-payments.ts';
+import { worthOf } from '../facts.ts';
+import type { Office } from '../office.ts';
+import { credit, debit, type PaymentLink, type RecordStore, type Side } from '../record-types.ts';
+import { allocate, dueDayOf, statusOf } from './settlement.ts';
+
+/** Something that a customer or supplier has to pay, or to be paid, and what is open of it. */
+export interface OpenItem {
+  /** The key of the document; empty for the opening balance of the party's account. */
+  record: string;
+  store: EntityStore;
+  number: string;
+  day: Day;
+  created: number;
+  amount: number;
+  open: number;
+  status: number;
+  /** How its payments and their links say what they are for. */
+  accountType: number;
+  transactionLinkType: number;
+}
+
+type Settled = { side: Side; accountType: number; transactionLinkType: number };
+
+/** What a payment settles, and on which side its party then stands: debit for those who owe. */
+const settledBy: Partial<Record<EntityStore, (row: Row) => Settled | undefined>> = {
+  sale: () => payableKinds.sale,
+  purchaseReturn: () => ({ side: debit, accountType: 3, transactionLinkType: 4 }),
+  otherIncome: () => payableKinds['other-income'],
+  purchase: () => payableKinds.purchase,
+  saleReturn: () => ({ side: credit, accountType: 1, transactionLinkType: 2 }),
+  expense: () => payableKinds.expense,
+  capitalTransaction: (row) =>
+    Object.values(payableKinds).find((kind) => kind.transactionLinkType === row['capitalTransactionType']),
+};
+export const settledStores = Object.keys(settledBy) as EntityStore[];
+
+const oldestFirst = (a: OpenItem, b: OpenItem): number =>
+  Number(!!a.record) - Number(!!b.record) || a.day.localeCompare(b.day) || a.created - b.created;
+
+/**
+ * What is open between the business and a customer or supplier, the oldest first: what they owe (debit) or what is owed
+ * to them (credit). What the given links settle counts as open again, as for the payment that is being changed.
+ */
+export function openItems(
+  party: Account,
+  side: Side,
+  office: Office,
+  freed: readonly PaymentLink[] = [],
+): readonly OpenItem[] {
+  const without = freed.map((link) => link.uniqueKeyLink);
+  // A return names what it is set against on the other end of its link.
+  const freedKeys = freed.flatMap((link) => [link.uniqueKeyLinkWithAccountEntity, link.uniqueKeyFKPaymentEntity]);
+  const account = party.uniqueKeyOfAccount;
+  const keys = [party.clientEntity?.uniqueKeyClient, account].filter((key) => !!key) as string[];
+  const opening = party.accountOpeningBalance;
+
+  const items = settledStores.flatMap((store) => {
+    const rows = [
+      ...keys.flatMap((key) => office.unsettled(store as RecordStore, key)),
+      ...freedKeys.flatMap((key) => office.row(store as RecordStore, key) ?? []),
+    ] as unknown as Row[];
+    const { key: keyField, number } = entityOfStore(store)!;
+    return [...new Map(rows.map((row) => [row[keyField] as string, row])).entries()].flatMap(([record, row]) => {
+      const kind = settledBy[store]!(row);
+      const worth = worthOf(store, row);
+      if (kind?.side !== side || !worth || !keys.includes(worth.party)) return [];
+      const amount = worth.cents / 100;
+      const open = office.linksOf([record], without).rest(record, amount);
+      const created = Number(row['deviceCreatedDate'] ?? row['deviceCreateDate'] ?? 0);
+      return {
+        ...{ record, store, amount, open, created },
+        number: String(row[number!] ?? ''),
+        day: dayOf(row['createDate'] ?? row['createdDate']),
+        status: statusOf(amount, open, dueDayOf(row)),
+        accountType: kind.accountType,
+        transactionLinkType: kind.transactionLinkType,
+      };
+    });
+  });
+  if (opening?.openingBalance && opening.crDrType === side) {
+    const amount = round2(opening.openingBalance);
+    const open = office.linksOf([account], without).rest(account, amount);
+    items.push({
+      ...{ record: '', store: 'account', number: '', amount, open, created: 0 },
+      ...{ accountType: 0, transactionLinkType: 0 },
+      day: dayOf(opening.createDate),
+      status: statusOf(amount, open),
+    });
+  }
+  return items.filter(({ open }) => open > 0).sort(oldestFirst);
+}
+
+/** How much somebody wants to settle of each item, by its record. */
+export type Wishes = ReadonlyMap<string, number>;
+
+/**
+ * What a payment settles: without wishes the oldest items, as far as the money reaches; otherwise what is wished, and of
+ * the item that was typed last only what the others leave.
+ */
+export function takenBy(items: readonly OpenItem[], amount: number, wishes: Wishes | null, last?: string): Wishes {
+  const wanted = items
+    .map((item) => ({
+      record: item.record,
+      amount: Math.min(item.open, wishes?.get(item.record) ?? (wishes ? 0 : Infinity)),
+    }))
+    .sort((a, b) => Number(a.record === last) - Number(b.record === last));
+  return new Map(allocate([{ amount }], wanted).map((part) => [part.target.record, part.amount]));
+}
+
+export const sumOfWishes = (wishes: Wishes): number => round2(sumOf(wishes.values(), (amount) => amount));

@@ -1,0 +1,181 @@
+import type { Account } from '../../core/accounts.ts';
+import { generateUUID } from '../../core/keys.ts';
+import type { NumberTaker, Series } from '../../core/numbering.ts';
+import { round2 } from '../../core/rounding.ts';
+import { changed, envelope, type Office } from '../office.ts';
+import {
+  credit,
+  debit,
+  opposite,
+  type Payment,
+  type PaymentLink,
+  type Side,
+  type Voucher,
+  type WriteOff,
+} from '../record-types.ts';
+import { Refused, voucher } from './voucher.ts';
+
+/** A payment as it is entered. */
+export interface MoneyPaid {
+  /** The cash or bank account's key. */
+  account: string;
+  amount: number;
+  date: number;
+  note: string;
+  /** The number that the user gave it; without one it takes the next of its series. */
+  number?: string | null;
+  /** Made with the form that it is entered in, so that it is stored once however often that is sent. */
+  key?: string;
+}
+
+/** Whose payment it is: a party's, or a part of another record, whose voucher it then shares. */
+type Belongs = { party: Account; voucherPrefix?: string } | { transactionType: number; voucher: Voucher };
+
+export const paymentSeries = (side: Side): Series => (side === debit ? 'paymentReceive' : 'paymentGiven');
+
+export const paymentNumber = (paid: MoneyPaid, side: Side, numbers: NumberTaker): string =>
+  numbers.take(paymentSeries(side), paid.number);
+
+/** Money received (debit: it enters the cash or bank account) or paid (credit). */
+export function paymentRecord(
+  office: Office,
+  side: Side,
+  paymentNo: string,
+  paid: MoneyPaid,
+  belongs: Belongs & { accountType?: number; owner?: string },
+  stored?: Payment,
+): Payment {
+  const ownVoucher = (party: Account, prefix = 'PaymentLeaderEntity') =>
+    voucher(
+      {
+        ledgerType: side === debit ? 5 : 6,
+        transactionNo: paymentNo,
+        createDate: paid.date,
+        narration: paid.note,
+        orgId: office.orgId,
+        ...(belongs.owner && { pushFlag: 1 }),
+      },
+      [
+        { account: paid.account, side, amount: paid.amount },
+        { account: party.uniqueKeyOfAccount, side: opposite(side), amount: paid.amount },
+      ],
+      stored?.ledgerEntity,
+      prefix,
+    );
+  const ledgerEntity = 'party' in belongs ? ownVoucher(belongs.party, belongs.voucherPrefix) : belongs.voucher;
+  return {
+    uniqueKeyPayment: paid.key ?? generateUUID('PaymentEntity'),
+    deviceCreateDate: Date.now(),
+    ...stored,
+    ...envelope(office, stored),
+    paymentNo,
+    accountType: belongs.accountType ?? 0,
+    transactionType: 'party' in belongs ? 0 : belongs.transactionType,
+    otherUniqueKeyFK: belongs.owner ?? '',
+    uniqueKeyClient: 'party' in belongs ? (belongs.party.clientEntity?.uniqueKeyClient ?? '') : '',
+    uniqueKeyFKAccount: paid.account,
+    uniqueKeyFKLedger: ledgerEntity.uniqueKeyLedger,
+    amount: round2(paid.amount),
+    dateOfPayment: paid.date,
+    note: paid.note,
+    crDrType: side,
+    paymentAdjustmentFlag: 1,
+    receiptNote: null,
+    serverUpdateTime: 0,
+    ledgerEntity,
+  } as Payment;
+}
+
+type LinkEnds = Pick<PaymentLink, 'uniqueKeyLinkWithAccountEntity' | 'transactionLinkType' | 'amount'> &
+  Partial<PaymentLink>;
+
+/** That so much of a payment, an opening balance, a write-off or a return settles a record. */
+export const paymentLink = (office: Office, ends: LinkEnds, stored?: PaymentLink): PaymentLink =>
+  ({
+    uniqueKeyLink: generateUUID('LinkWithPaymentEntity'),
+    deviceCreateDate: Date.now(),
+    uniqueKeyClientAccountEntity: '',
+    uniqueKeyFKPaymentEntity: '',
+    uniqueKeyFKLedger: '',
+    linkType: 0,
+    serverModifiedDate: 0,
+    ...stored,
+    ...ends,
+    ...envelope(office, stored),
+    amount: round2(ends.amount),
+  }) as PaymentLink;
+
+/** What of a payment settles a record. */
+export const linkTo = (record: string, transactionLinkType: number, payment: Payment, amount = payment.amount) => ({
+  uniqueKeyLinkWithAccountEntity: record,
+  transactionLinkType,
+  uniqueKeyFKPaymentEntity: payment.uniqueKeyPayment,
+  uniqueKeyFKLedger: payment.uniqueKeyFKLedger,
+  amount,
+});
+
+/** The account that bears what is given up. */
+const lossAccount = 'AC_WROF';
+
+/** A part of a customer's debt that is given up. */
+export interface WriteOffForm {
+  /** The account of whoever owes it. */
+  party: string;
+  amount: number;
+  date: number;
+  number?: string | null;
+  /** The document that it concerns, empty for the opening balance; without one it is the customer's balance as a whole. */
+  document?: string;
+}
+
+export function writeOffRecords(form: WriteOffForm, office: Office, numbers: NumberTaker) {
+  const uniqueKeyWriteOff = generateUUID('WriteOffEntity');
+  const account = office.systemAccount(lossAccount);
+  if (!account) throw new Refused('NO_WRITE_OFF_ACCOUNT');
+  const ledgerEntity = voucher(
+    {
+      ledgerType: 28,
+      transactionNo: numbers.take('writeOff', form.number),
+      createDate: form.date,
+      narration: null,
+      orgId: office.orgId,
+      pushFlag: 1,
+    },
+    [
+      { account, side: debit, amount: form.amount },
+      { account: form.party, side: credit, amount: form.amount },
+    ],
+  );
+  const writeOff = {
+    ...envelope(office),
+    processed_flag: 0,
+    version: 0,
+    recordVersion: 0,
+    uniqueKeyWriteOff,
+    transactionNo: ledgerEntity.transactionNo,
+    uniqueKeyClientAccountEntity: form.party,
+    uniqueKeyOtherFK: form.document ?? '',
+    uniqueKeyFKLedger: ledgerEntity.uniqueKeyLedger,
+    amount: round2(form.amount),
+    deviceCreateDate: Date.now(),
+    createTime: 0,
+    ledgerEntity,
+  };
+  const link = {
+    uniqueKeyLinkWithAccountEntity: form.document ?? '',
+    linkType: form.document ? 0 : opposite(debit),
+    uniqueKeyFKPaymentEntity: uniqueKeyWriteOff,
+    uniqueKeyClientAccountEntity: form.party,
+    uniqueKeyFKLedger: ledgerEntity.uniqueKeyLedger,
+    transactionLinkType: 26,
+    amount: form.amount,
+  };
+  return { writeOffList: [writeOff], paymentLinkList: form.document === undefined ? [] : [paymentLink(office, link)] };
+}
+
+/** What was given up, when only so much of it still settles anything. */
+export function loweredWriteOff(writeOff: WriteOff, amount: number): WriteOff {
+  const { ledgerEntity } = writeOff;
+  const ledgerDetailList = ledgerEntity.ledgerDetailList.map((line) => ({ ...line, amount }));
+  return changed(writeOff, { amount, ledgerEntity: { ...ledgerEntity, ledgerDetailList } });
+}

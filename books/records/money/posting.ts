@@ -1,0 +1,121 @@
+import { entityOfStore, type EntityStore } from '../../../protocol/entities.ts';
+import type { Account } from '../../core/accounts.ts';
+import type { Series } from '../../core/numbering.ts';
+import type { Row } from '../../../protocol/rows.ts';
+import {
+  settlementOf,
+  settlementRecords,
+  type DocumentSettlement,
+  type PayableKindName,
+  type Paying,
+} from '../documents/document-payments.ts';
+import { envelope, type Office, type Saving } from '../office.ts';
+import { linkTo, paymentLink, paymentRecord } from './payment-records.ts';
+import type { Payment, PaymentLink, Side, Voucher } from '../record-types.ts';
+import { voucher, type Entry } from './voucher.ts';
+
+/** What the user enters for every transaction. */
+export interface TransactionForm {
+  key: string;
+  /** Without a number of its own it takes the next of its series. */
+  number: string | null;
+  date: number;
+  notes: string;
+}
+
+/** A transaction that is its voucher, and the money that moves with it. */
+export interface Posting {
+  store: EntityStore;
+  form: TransactionForm;
+  series: Series;
+  ledgerType: number;
+  voucherPrefix?: string;
+  /** How its records name its day and the moment when it was entered. */
+  dates?: { day: string; created: string };
+  entries: readonly Entry[];
+  /** `open` is what the customer or supplier has not settled. */
+  fields: (ledgerEntity: Voucher, open: number) => object;
+  /** The payment that it makes by itself; it bears the same voucher and goes with it. */
+  payment?: {
+    side: Side;
+    account: string;
+    amount: number;
+    accountType: number;
+    transactionType: number;
+    transactionLinkType?: number;
+  };
+  /** The customer or supplier who settles it like an invoice. */
+  onCredit?: { kind: PayableKindName; party: Account; total: number; paying: Paying };
+}
+
+const usualDates = { day: 'createdDate', created: 'deviceCreatedDate' };
+
+/** Everything that saving the transaction stores and deletes, whichever way it was paid before. */
+export function postingRecords(posting: Posting, office: Office): Saving {
+  const { form, payment, onCredit, dates = usualDates } = posting;
+  const entity = entityOfStore(posting.store)!;
+  const stored = office.row(posting.store as 'journal', form.key);
+  const links = office.linksOf([form.key]).of(form.key);
+  const ownPayment = office.naming('payment', form.key).find((row) => !row.uniqueKeyClient);
+  const ownLink = links.find((link) => ownPayment && link.uniqueKeyFKPaymentEntity === ownPayment.uniqueKeyPayment);
+  const settlement: DocumentSettlement | null = onCredit
+    ? settlementOf(onCredit.kind, { ...onCredit.paying, ...onCredit, key: form.key }, office)
+    : null;
+
+  const paymentsOf = (ledgerEntity: Voucher): { paymentList: Payment[]; paymentLinkList: PaymentLink[] } => {
+    if (!payment) return { paymentList: [], paymentLinkList: [] };
+    const belongs = { ...payment, voucher: ledgerEntity, owner: form.key };
+    const paid = { account: payment.account, amount: payment.amount, date: form.date, note: form.notes };
+    const record = paymentRecord(office, payment.side, ledgerEntity.transactionNo, paid, belongs, ownPayment);
+    const ends = linkTo(form.key, payment.transactionLinkType ?? payment.transactionType, record);
+    return { paymentList: [record], paymentLinkList: office.linksPayments ? [paymentLink(office, ends, ownLink)] : [] };
+  };
+
+  const lasting = payment && office.linksPayments ? ownLink : undefined;
+  const obsolete = settlement?.dropped ?? links.filter((link) => link !== lasting);
+
+  return {
+    lists: (numbers) => {
+      const ledgerEntity = voucher(
+        {
+          ledgerType: posting.ledgerType,
+          transactionNo: numbers.take(posting.series, form.number),
+          createDate: form.date,
+          narration: form.notes,
+          orgId: office.orgId,
+        },
+        posting.entries,
+        stored?.ledgerEntity,
+        posting.voucherPrefix,
+      );
+      const record: Row = {
+        [dates.created]: Date.now(),
+        imageAttachments: null,
+        ...stored,
+        ...envelope(office, stored),
+        processed_flag: 0,
+        recordVersion: 0,
+        [entity.key]: form.key,
+        [entity.number ?? 'formatNo']: ledgerEntity.transactionNo,
+        [dates.day]: form.date,
+        narration: form.notes,
+        ...posting.fields(ledgerEntity, settlement?.balance ?? 0),
+        ledgerEntity,
+      };
+      const payments = onCredit
+        ? settlementRecords(
+            onCredit.kind,
+            { key: form.key, party: onCredit.party, paidNow: onCredit.paying.paidNow },
+            settlement!,
+            office,
+            numbers,
+          )
+        : paymentsOf(ledgerEntity);
+      return { [entity.entityName]: [record], ...payments };
+    },
+    remove: {
+      paymentIdList: ownPayment && !payment ? [ownPayment.uniqueKeyPayment] : [],
+      paymentLinkIdList: obsolete.map((link) => link.uniqueKeyLink),
+    },
+  };
+}

@@ -1,0 +1,46 @@
+import type { NumberTaker } from '../../core/numbering.ts';
+import { round2 } from '../../core/rounding.ts';
+import { envelope, type Office, type Saving } from '../office.ts';
+import { Refused } from './voucher.ts';
+
+export interface ReceiptForm {
+  /** Its own key; one that is stored is changed. */
+  key: string;
+  number: string | null;
+  /** The key of the payment that it acknowledges, whose day and amount it tells. */
+  payment: string;
+  clientName: string;
+  description: string;
+  /** What the letter says by itself. */
+  proposal: string;
+}
+
+/** The acknowledgement of a payment. It moves no money, so it has no voucher. */
+export function receiptRecords(form: ReceiptForm, office: Office): Saving {
+  const stored = office.row('receipt', form.key);
+  const payment = office.row('payment', form.payment);
+  if (!payment) throw new Refused('PAYMENT_GONE');
+  const recordOf = (numbers: NumberTaker) => ({
+    uniqueKeyReceipt: form.key,
+    deviceCreatedDate: Date.now(),
+    ...stored,
+    ...envelope(office, stored),
+    processed_flag: 0,
+    recordVersion: 0,
+    localReceiptId: 0,
+    date: 0,
+    modifiedDate: 0,
+    ledgerlist: null,
+    enabled: 0,
+    receiptNo: numbers.take('receipt', form.number),
+    clientName: form.clientName,
+    createDate: payment.dateOfPayment,
+    description: form.description,
+    proposal: form.proposal,
+    total: round2(payment.amount),
+    uniqueKeyFKPayment: payment.uniqueKeyPayment,
+    uniqueKeyFKAccount: payment.uniqueKeyFKAccount,
+    uniqueKeyFKClient: payment.uniqueKeyClient,
+  });
+  return { lists: (numbers) => ({ receiptList: [recordOf(numbers)] }), remove: {} };
+}

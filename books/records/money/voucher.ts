@@ -1,0 +1,59 @@
+import { generateUUID } from '../../core/keys.ts';
+import { round2 } from '../../core/rounding.ts';
+import { sumOf } from '../documents/amounts.ts';
+import { credit, debit, opposite, type Side, type Voucher, type VoucherLine } from '../record-types.ts';
+
+/** A record that must not be stored; the message is the text's translation key. */
+export class Refused extends Error {}
+
+export interface Entry {
+  account: string | null | undefined;
+  side: Side;
+  /** A negative amount stands on the other side. */
+  amount: number;
+}
+
+const sideTotal = (lines: readonly Pick<VoucherLine, 'drCrType' | 'amount'>[], side: Side) =>
+  round2(sumOf(lines, (line) => (line.drCrType === side ? line.amount : 0)));
+
+/** Both sides equal to the cent. A voucher without two lines says nothing and is no voucher. */
+export const checkIsValidLedger = (lines: readonly Pick<VoucherLine, 'drCrType' | 'amount'>[] = []): boolean =>
+  lines.length > 1 && sideTotal(lines, debit) === sideTotal(lines, credit);
+
+/**
+ * The double entry of a record. A record that is saved again keeps its voucher's key. What does
+ * not balance, or names no account, is refused: it can never be stored.
+ */
+export function voucher(
+  record: Pick<Voucher, 'ledgerType' | 'transactionNo' | 'createDate' | 'narration' | 'orgId' | 'pushFlag'>,
+  entries: readonly Entry[],
+  stored?: Voucher,
+  prefix = 'LedgerEntity',
+): Voucher {
+  const uniqueKeyLedger = stored?.uniqueKeyLedger ?? generateUUID(prefix);
+  const now = Date.now();
+  const ledgerDetailList = entries.map(({ account, side, amount }) => ({
+    longledgerEntryId: 0,
+    amount: Math.abs(round2(amount)),
+    drCrType: amount < 0 ? opposite(side) : side,
+    uniqueKeyAccount: account ?? '',
+    uniqueKeyLedgerEntry: generateUUID('LeaderEntryEntity'),
+    uniqueKeyFKLedger: uniqueKeyLedger,
+    orgId: record.orgId,
+    enable: 0,
+  }));
+  if (!checkIsValidLedger(ledgerDetailList) || ledgerDetailList.some((line) => !line.uniqueKeyAccount)) {
+    throw new Refused('INVALID_LEDGER');
+  }
+  return {
+    ledgerId: 0,
+    ...stored,
+    ...record,
+    uniqueKeyLedger,
+    ledgerDetailList,
+    enable: 0,
+    deviceCreateDate: stored?.deviceCreateDate ?? now,
+    modifiedDate: now,
+    serverUpdatedTime: 0,
+  } as Voucher;
+}

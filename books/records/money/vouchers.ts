@@ -1,0 +1,48 @@
+import type { EntityStore, StoreName } from '../../../protocol/entities.ts';
+import type { Row } from '../../../protocol/rows.ts';
+import { transactionList } from '../../core/transaction-kinds.ts';
+
+/** A record that bears vouchers, for everybody who meets one of them in a ledger. */
+interface VoucherOwner {
+  /** The address of its editor; a colon stands for its key. Nothing for what is never changed. */
+  editor?: (record: Row, linksPayments: boolean) => string | undefined;
+  /** Why it cannot be changed. */
+  fixedKey?: string;
+  /** Records of this store are made against it; it cannot go before them, and this text says so. */
+  staysFor?: { store: EntityStore; refusalKey: string };
+}
+
+const taxEditors: Record<number, string> = {
+  8: 'edit-ledger-refund-credit-tax-on-purchase',
+  9: 'edit-ledger-payment-sale-tax',
+  10: 'edit-ledger-input-credit-tax',
+};
+
+const capitalEditor = (type: number) => {
+  const kind = transactionList().find(({ id }) => id === type);
+  return kind && `/capital-transaction/edit-transaction/${kind.key}/:`;
+};
+
+/** Every record that posts, by its store: how it is opened to be changed, and what keeps it from being deleted. */
+export const voucherOwners: Partial<Record<StoreName, VoucherOwner>> = {
+  sale: {
+    editor: ({ isFromPOSMode }) => (isFromPOSMode ? '/sales/pos-sale/:/edit' : '/sales/:/editAccountLedger'),
+    staysFor: { store: 'saleReturn', refusalKey: 'NOTIFICATION_TXT_ONE' },
+  },
+  saleReturn: { editor: () => '/sale-return/:/edit-ledger-sale-return' },
+  purchase: {
+    editor: () => '/purchases/:/editAccountLedger',
+    staysFor: { store: 'purchaseReturn', refusalKey: 'UNABLE_TO_DELETE_PURCHASE_RECORD' },
+  },
+  purchaseReturn: { editor: () => '/purchase-return/:/edit-ledger-purchase-return' },
+  expense: { editor: () => '/expenses/:/editAccountLedger' },
+  payment: {
+    editor: ({ crDrType }, linksPayments) => `/payments/${crDrType}/${linksPayments ? 'edit-form-details' : 'edit'}/:`,
+  },
+  fundTransfer: { editor: () => '/cash-bank-transfer/:/edit' },
+  journal: { editor: () => '/journal-entries/:/editAccountLedger' },
+  taxTransaction: { editor: ({ taxTransactionType }) => `/accounts/:/${taxEditors[taxTransactionType]}` },
+  writeOff: { fixedKey: 'WE_CAN_NOT_EDIT_WRITE_OFF' },
+  otherIncome: { editor: ({ otherIncomeTransactionType }) => capitalEditor(otherIncomeTransactionType) },
+  capitalTransaction: { editor: ({ capitalTransactionType }) => capitalEditor(capitalTransactionType) },
+};

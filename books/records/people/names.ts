@@ -1,0 +1,12 @@
+import type { Product } from '../record-types.ts';
+
+const plain = (name: string): string => name.toLowerCase().replaceAll(' ', '');
+
+/** Names that a reader would take for the same: letter case and spaces do not tell them apart. */
+export const sameName = (a: string, b: string): boolean => plain(a) === plain(b);
+
+/** The product that already bears the name; one that is in use comes before one that was switched off. */
+export function productNamed(products: readonly Product[], name: string, except?: string): Product | undefined {
+  const named = products.filter((row) => row.uniqueKeyProduct !== except && sameName(row.productName, name));
+  return named.find((product) => !product.enable) ?? named[0];
+}

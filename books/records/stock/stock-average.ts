@@ -1,0 +1,46 @@
+import { dayNumber, dayNumbered, stampOf } from '../../core/days.ts';
+import { financialYear } from '../../core/periods.ts';
+import { round2 } from '../../core/rounding.ts';
+import { movementOrder } from '../facts.ts';
+import type { StockStep } from './stock-steps.ts';
+
+const { opening, purchase, purchaseReturn, count } = movementOrder;
+
+/** Whether it changes what a year's goods have cost; all else is used up at their average, or found for nothing. */
+const isBought = ({ movement: { order } }: StockStep): boolean =>
+  order === opening || order === purchase || order === purchaseReturn;
+const costOf = ({ change, movement }: StockStep): number => round2(change * movement.rate);
+
+/** All goods of a financial year cost the same: the average of what was there and of what came in. */
+export function averageCost(steps: readonly StockStep[], firstMonth: number): void {
+  let brought = { qty: 0, worth: 0 };
+  for (let from = 0; from < steps.length;) {
+    const lastDay = dayNumber(stampOf(financialYear(firstMonth, dayNumbered(steps[from].movement.day)).endDate));
+    let to = from;
+    while (to < steps.length && steps[to].movement.day <= lastDay) to++;
+    const year = steps.slice(from, to);
+
+    let qty = Math.max(brought.qty, 0);
+    let worth = brought.worth;
+    for (const step of year) {
+      if (isBought(step)) worth += costOf(step);
+      if (isBought(step) || (step.movement.order === count && step.change > 0)) qty += step.change;
+    }
+    const average = Math.abs(qty) < 0.00005 ? 0 : round2(worth) / qty;
+
+    // What left the year before without having come in is taken from what comes now.
+    let used = Math.max(-brought.qty, 0);
+    let bought = brought.worth;
+    for (const step of year) {
+      if (isBought(step)) bought += costOf(step);
+      else if (step.movement.order !== count || step.change < 0) {
+        used -= step.change;
+        step.spent = -step.change * average;
+      }
+      // Dearer goods of later in the year make the earlier ones dearer, too; what is left is still worth something.
+      step.worth = step.qty > 0 ? Math.max(0, round2(bought) - round2(used * average)) : 0;
+    }
+    brought = year.at(-1)!;
+    from = to;
+  }
+}

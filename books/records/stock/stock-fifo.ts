@@ -1,0 +1,104 @@
+import { movementOrder } from '../facts.ts';
+import { perUnit, type StockStep } from './stock-steps.ts';
+
+/** What came in at one price, and what is left of it. */
+interface Batch {
+  units: number;
+  readonly rate: number;
+  readonly isOpening: boolean;
+}
+
+/** What a document took of a batch. */
+interface Part {
+  readonly batch: Batch;
+  units: number;
+}
+
+/** What had left before it came in: the next goods that arrive are those. */
+interface Missing {
+  readonly step: StockStep;
+  units: number;
+}
+
+/** What came in first leaves first. */
+export function firstInFirstOut(steps: readonly StockStep[]): void {
+  const batches: Batch[] = [];
+  /** All batches before this one are empty. */
+  let first = 0;
+  let missing: Missing[] = [];
+  let worth = 0;
+  /** What the documents took that something came back of. */
+  const taken = new Map<string, Part[]>();
+  for (const { movement } of steps) if (movement.returned) taken.set(movement.returned, []);
+
+  /** Answers how much there was not. */
+  const take = (step: StockStep, wanted: number, fromSupplier = false): number => {
+    const parts = taken.get(step.movement.record);
+    let rest = wanted;
+    for (let place = first; place < batches.length && rest; place++) {
+      const batch = batches[place];
+      const units = fromSupplier && batch.isOpening ? 0 : Math.min(rest, batch.units);
+      if (!units) continue;
+      batch.units -= units;
+      rest -= units;
+      parts?.push({ batch, units });
+      const amount = (units / perUnit) * batch.rate;
+      step.spent += amount;
+      worth -= amount;
+    }
+    while (first < batches.length && !batches[first].units) first++;
+    return rest;
+  };
+  const deliverMissing = () => {
+    for (const entry of missing) entry.units = take(entry.step, entry.units);
+    missing = missing.filter(({ units }) => units);
+  };
+  const receive = (units: number, rate: number, isOpening = false) => {
+    batches.push({ units, rate, isOpening });
+    worth += (units / perUnit) * rate;
+  };
+  /** Answers how much of it nobody knows the price of. */
+  const bringBack = (step: StockStep, wanted: number): number => {
+    const sale = step.movement.returned;
+    let rest = wanted;
+    for (const entry of missing) {
+      if (entry.step.movement.record !== sale) continue;
+      const neverLeft = Math.min(rest, entry.units);
+      entry.units -= neverLeft;
+      rest -= neverLeft;
+    }
+    const parts = (sale && taken.get(sale)) || [];
+    for (let part = parts.at(-1); part && rest; part = parts.at(-1)) {
+      const units = Math.min(rest, part.units);
+      part.units -= units;
+      part.batch.units += units;
+      rest -= units;
+      const amount = (units / perUnit) * part.batch.rate;
+      step.spent -= amount;
+      worth += amount;
+      if (!part.units) parts.pop();
+    }
+    first = 0;
+    return rest;
+  };
+
+  for (const step of steps) {
+    const { order, rate } = step.movement;
+    const units = Math.round(step.change * perUnit);
+    if (units < 0) {
+      // Suppliers get back what they have delivered, as long as there is any of it.
+      const rest = order === movementOrder.purchaseReturn ? take(step, -units, true) : -units;
+      const short = take(step, rest);
+      if (short) missing.push({ step, units: short });
+    } else if (units > 0) {
+      if (order === movementOrder.saleReturn) {
+        const unknown = bringBack(step, units);
+        if (unknown) receive(unknown, 0);
+      } else receive(units, order === movementOrder.count ? 0 : rate, order === movementOrder.opening);
+      if (missing.length) deliverMissing();
+    }
+    // What binary fractions leave in an empty shelf is nothing.
+    if (step.qty <= 0) worth = 0;
+    step.worth = worth;
+  }
+}

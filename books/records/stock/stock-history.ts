@@ -1,0 +1,137 @@
+import { dayNumber, stampOf, type Day } from '../../core/days.ts';
+import { round2 } from '../../core/rounding.ts';
+import { movementOrder, type MovementFact } from '../facts.ts';
+import { noStock, quantity, stockSteps, type Stock, type StockRules, type StockStep } from './stock.ts';
+
+/** One movement as numbers, so that those of ten years are small enough to be kept. */
+const numbersOf = ({ movement, change, qty, value, cost }: StockStep) => [
+  movement.day,
+  movement.order,
+  change,
+  qty,
+  value,
+  cost,
+];
+const width = 6;
+type Steps = Float64Array;
+
+/** After so many changes all is worked out anew. */
+const mostSingle = 500;
+
+const numberOf = (day: Day | '', open: number) => (day ? dayNumber(stampOf(day)) : open);
+
+function stockAfter(steps: Steps, last: number): Stock | null {
+  if (steps[0] > last) return null;
+  const stock = { ...noStock };
+  for (let at = 0; at < steps.length && steps[at] <= last; at += width) {
+    const [order, change] = [steps[at + 1], steps[at + 2]];
+    stock.qty = steps[at + 3];
+    stock.value = steps[at + 4];
+    if (stock.qty < 0) stock.wasShort = true;
+    if (change < 0) stock.issued -= change;
+    else if (order !== movementOrder.opening) stock.received += change;
+  }
+  return { ...stock, received: quantity(stock.received), issued: quantity(stock.issued) };
+}
+
+/** The stock of every product on every day. It is worked out once, and again only for what has changed. */
+export class StockHistory {
+  private readonly movements: (product?: string) => Iterable<MovementFact>;
+  private readonly rules: () => StockRules;
+  private readonly products = new Map<string, Steps>();
+  private readonly changed = new Set<string>();
+  private workedOutBy = '';
+
+  constructor(movements: StockHistory['movements'], rules: StockHistory['rules']) {
+    this.movements = movements;
+    this.rules = rules;
+  }
+
+  /** Something has changed about these records, among them perhaps products; without their keys, about any. */
+  forget(touched?: Iterable<string>): void {
+    if (touched) for (const key of touched) this.changed.add(key);
+    else this.workedOutBy = '';
+  }
+
+  /** Before anybody asks. */
+  getReady(): void {
+    this.steps();
+  }
+
+  /** At the end of each of the days, by the products' keys; without a day, of all days. */
+  at(days: readonly (Day | '')[]): Map<string, Stock>[] {
+    const products = days.length ? this.steps() : [];
+    return days.map((day) => {
+      const last = numberOf(day, Infinity);
+      const stocks = new Map<string, Stock>();
+      for (const [product, steps] of products) {
+        const stock = stockAfter(steps, last);
+        if (stock) stocks.set(product, stock);
+      }
+      return stocks;
+    });
+  }
+
+  /** What was reported as lost between two days, and what counts have found missing. */
+  losses(from: Day | '', to: Day | ''): Map<string, { qty: number; value: number }> {
+    const [first, last] = [numberOf(from, -Infinity), numberOf(to, Infinity)];
+    const losses = new Map<string, { qty: number; value: number }>();
+    for (const [product, steps] of this.steps()) {
+      let [qty, value] = [0, 0];
+      for (let at = 0; at < steps.length; at += width) {
+        const [day, order, change] = [steps[at], steps[at + 1], steps[at + 2]];
+        if (order < movementOrder.loss || change >= 0 || day < first || day > last) continue;
+        qty -= change;
+        value += steps[at + 5];
+      }
+      if (qty) losses.set(product, { qty: quantity(qty), value: round2(value) });
+    }
+    return losses;
+  }
+
+  /** By how many cents each day has changed what some products are worth. */
+  changes(wanted: Pick<ReadonlySet<string>, 'has'>): Map<number, number> {
+    const changes = new Map<number, number>();
+    for (const [product, steps] of this.steps()) {
+      if (!wanted.has(product)) continue;
+      let before = 0;
+      for (let at = 0; at < steps.length; at += width) {
+        const value = Math.round(steps[at + 4] * 100);
+        changes.set(steps[at], (changes.get(steps[at]) ?? 0) + value - before);
+        before = value;
+      }
+    }
+    return changes;
+  }
+
+  private steps(): ReadonlyMap<string, Steps> {
+    const rules = this.rules();
+    const name = JSON.stringify(rules);
+    if (name !== this.workedOutBy || this.changed.size > mostSingle) {
+      this.products.clear();
+      this.workOut(this.movements(), rules);
+    } else {
+      for (const product of this.changed) {
+        this.products.delete(product);
+        this.workOut(this.movements(product), rules);
+      }
+    }
+    this.workedOutBy = name;
+    this.changed.clear();
+    return this.products;
+  }
+
+  private workOut(movements: Iterable<MovementFact>, rules: StockRules): void {
+    let product = '';
+    let numbers: number[] = [];
+    const keep = () => void (numbers.length && this.products.set(product, new Float64Array(numbers)));
+    for (const step of stockSteps(movements, rules)) {
+      if (step.movement.product !== product) {
+        keep();
+        [product, numbers] = [step.movement.product, []];
+      }
+      numbers.push(...numbersOf(step));
+    }
+    keep();
+  }
+}

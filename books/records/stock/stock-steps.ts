@@ -1,0 +1,48 @@
+import { round2, roundToEven } from '../../core/rounding.ts';
+import { movementOrder, type MovementFact } from '../facts.ts';
+
+/** Quantities have four decimals at most; what binary fractions leave beyond them is nothing. */
+export const perUnit = 10_000;
+export const quantity = (qty: number): number => roundToEven(qty, 4);
+
+/** One movement, and what it made of a product's stock. */
+export class StockStep {
+  readonly movement: MovementFact;
+  /** What came in or, below 0, went out; of a count, what was found or missed. */
+  readonly change: number;
+  /** What is there afterwards. */
+  readonly qty: number;
+  /** What that has cost, not rounded yet. */
+  worth = 0;
+  /** What the goods that left have cost, not rounded yet. */
+  spent = 0;
+
+  constructor(movement: MovementFact, change: number, qty: number) {
+    this.movement = movement;
+    this.change = change;
+    this.qty = qty;
+  }
+
+  /** What is there afterwards is worth this. */
+  get value(): number {
+    return round2(this.worth);
+  }
+
+  /**
+   * What the goods that left have cost, also when they came in only later; below 0 for those that came back.
+   * Of purchases it is 0.
+   */
+  get cost(): number {
+    return round2(this.spent);
+  }
+}
+
+/** The movements of one product with its running stock. */
+export function runningStock(movements: readonly MovementFact[]): StockStep[] {
+  let qty = 0;
+  return movements.map((movement) => {
+    const change = quantity(movement.order === movementOrder.count ? movement.qty - qty : movement.qty);
+    qty = quantity(qty + change);
+    return new StockStep(movement, change, qty);
+  });
+}

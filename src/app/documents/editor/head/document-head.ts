@@ -1,0 +1,108 @@
+import { Component, computed, inject, output, viewChild } from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { moneyTypes } from '../../../../../books/core/account-types.ts';
+import { dayOf, stampOf, type Day } from '../../../../../books/core/days.ts';
+import { DayInput } from '../../../core/look/day-input.ts';
+import { Icon } from '../../../core/look/icon.ts';
+import { Picker } from '../../../core/look/picker.ts';
+import { getDueDate, invoiceDueDateOption } from '../../../../../books/core/periods.ts';
+import { QuickCreate } from '../../../forms/quick-create.ts';
+import { Lookups } from '../../../forms/lookups.ts';
+import { OpenDocument } from '../open-document.ts';
+
+/** The user picks the day on which the document falls due. */
+const ownDay = 2;
+
+/** Whom the document is for, when it was made and when it is due. */
+@Component({
+  selector: 'app-document-head',
+  imports: [DayInput, Icon, Picker, TranslocoPipe],
+  templateUrl: './document-head.html',
+  styleUrl: './document-head.css',
+  host: { '(keydown.enter)': 'goOn($event)' },
+})
+export class DocumentHead {
+  /** The party stands: Enter leads on to the goods. */
+  readonly done = output<void>();
+
+  protected readonly open = inject(OpenDocument);
+  private readonly lookups = inject(Lookups);
+  private readonly quickCreate = inject(QuickCreate);
+  private readonly party = viewChild.required<Picker>('party');
+  private readonly date = viewChild.required<DayInput>('date');
+  private readonly dueDate = viewChild<DayInput>('dueDate');
+  private readonly paidFrom = viewChild<Picker>('paidFrom');
+
+  protected readonly ownDay = ownDay;
+  protected readonly options = invoiceDueDateOption();
+  protected readonly day = computed(() => dayOf(this.open.form().createDate));
+  protected readonly dueDay = computed(() => (this.open.form().dueDate ? dayOf(this.open.form().dueDate!) : null));
+  protected readonly saysDueDay = computed(() => !!this.dueDay() && this.dueDay() !== this.day());
+  protected readonly problem = computed(() => this.open.problem());
+  protected readonly parties = computed(() =>
+    this.lookups.withChosen(this.lookups.partyChoices(this.open.side), this.open.party()),
+  );
+
+  /** Goods cannot go back before they have come. */
+  protected readonly keepsDay = computed(() => this.open.isLocked() && this.open.kind.movesStock === 1);
+  protected readonly moneyAccounts = computed(() =>
+    this.lookups.withChosen(this.lookups.cashAndBank(), this.open.office().account(this.open.form().paidFrom)),
+  );
+
+  /** What was received or given up for the document belongs to its customer, who stays. */
+  protected readonly isPaid = computed(() => {
+    const { party, paidNow } = this.open.form();
+    const { kept, writtenOff } = this.open.settlement();
+    return !!party && this.open.office().linksPayments && (kept.length > 0 || writtenOff > 0 || paidNow.length > 0);
+  });
+
+  focus(place: 'party' | 'date' | 'dueDate' | 'paidFrom' = 'party'): void {
+    const field = { party: this.party, date: this.date, dueDate: this.dueDate, paidFrom: this.paidFrom }[place]();
+    field?.focus();
+  }
+
+  /** Enter leads on, but not past the party. */
+  protected goOn(event: Event): void {
+    if (event.defaultPrevented || !(event.target as HTMLElement).matches('input')) return;
+    event.preventDefault();
+    if (this.open.form().party || this.open.kind.asks.paidFrom) this.done.emit();
+    else this.focus();
+  }
+
+  protected async create(name: string): Promise<void> {
+    const party = await this.quickCreate.party({ side: this.open.side, name });
+    if (!party) return this.focus();
+    this.open.change({ party: party.uniqueKeyOfAccount });
+    this.done.emit();
+  }
+
+  protected async createMoneyAccount(name: string): Promise<void> {
+    const account = await this.quickCreate.account({ types: moneyTypes, name });
+    if (account) this.open.change({ paidFrom: account.uniqueKeyOfAccount });
+    this.focus('paidFrom');
+  }
+
+  protected setDay(day: Day): void {
+    this.open.change({ createDate: stampOf(day), ...this.dueFrom(day, this.open.form().dueDateFlag) });
+  }
+
+  protected setTerms(dueDateFlag: number): void {
+    this.open.change({
+      dueDateFlag,
+      ...this.dueFrom(this.day(), dueDateFlag),
+      ...(dueDateFlag === ownDay && { dueDate: null }),
+    });
+    if (dueDateFlag === ownDay) setTimeout(() => this.focus('dueDate'));
+  }
+
+  protected setDueDay(day: Day | null): void {
+    this.open.change({ dueDate: day === null ? null : stampOf(day) });
+  }
+
+  /** Terms count from the document's day; a day that the user picked stays. */
+  private dueFrom(day: Day, terms: number): { dueDate?: number | null } {
+    if (terms === ownDay) return {};
+    const due = getDueDate(day, terms);
+    return { dueDate: due === null ? null : stampOf(due) };
+  }
+}

@@ -1,0 +1,85 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { dayOf, stampOf } from '../../../../../books/core/days.ts';
+import { DayInput } from '../../../core/look/day-input.ts';
+import { Icon } from '../../../core/look/icon.ts';
+import { Picker } from '../../../core/look/picker.ts';
+import { CommonService } from '../../../core/services/common.ts';
+import { isSriLankaTaxInvoiceActive } from '../../../../../books/core/sri-lanka-invoice.ts';
+import { QuickCreate } from '../../../forms/quick-create.ts';
+import { ExtraFields } from '../../../forms/extra-fields.ts';
+import { withAllFields } from '../../../../../books/records/opened-forms.ts';
+import { readTerms, termsText } from '../../../../../books/records/documents/terms.ts';
+import { Lookups } from '../../../forms/lookups.ts';
+import { OpenDocument } from '../open-document.ts';
+
+/** Notes and terms, and whatever else a document can say; what few need waits behind a button. */
+@Component({
+  selector: 'app-document-notes',
+  imports: [DayInput, Icon, Picker, TranslocoPipe],
+  templateUrl: './document-notes.html',
+  styleUrl: './document-notes.css',
+})
+export class DocumentNotes {
+  protected readonly open = inject(OpenDocument);
+  private readonly lookups = inject(Lookups);
+  private readonly quickCreate = inject(QuickCreate);
+  private readonly extraFields = inject(ExtraFields);
+  private readonly common = inject(CommonService);
+
+  protected readonly goodsAccounts = computed(() => {
+    const offered = this.lookups.accountsOf([this.open.kind.asks.goodsAccountType!]);
+    return this.lookups.withChosen(offered, this.open.office().account(this.open.form().goodsAccount));
+  });
+  protected readonly shows = computed(() => this.open.settings().fieldVisibility);
+  protected readonly terms = computed(() => readTerms(this.open.form().terms));
+  protected readonly isTaxInvoice = computed(
+    () => !!this.open.kind.asks.supply && isSriLankaTaxInvoiceActive(this.open.settings()),
+  );
+  /** Nothing that was entered hides. */
+  protected readonly asksMore = signal(this.saysMore());
+  protected readonly hasMore = computed(() => this.asksMore() || this.open.problem()?.place === 'goodsAccount');
+  protected readonly dayOf = dayOf;
+  protected readonly stampOf = stampOf;
+
+  protected async pickTerms(): Promise<void> {
+    const { TermsConditionPickerComponent } = await import('./terms-dialog.ts');
+    const chosen = await this.common.showDialog<readonly string[]>(
+      TermsConditionPickerComponent,
+      { terms: this.terms() },
+      { width: '560px' },
+    ).result;
+    if (chosen) this.open.change({ terms: termsText(chosen) });
+  }
+
+  protected removeTerm(place: number): void {
+    this.open.change({ terms: JSON.stringify(this.terms().toSpliced(place, 1)) });
+  }
+
+  protected setField(key: string, value: string): void {
+    const fields = this.open.form().customFields;
+    this.open.change({ customFields: fields.map((field) => (field.key === key ? { key, value } : field)) });
+  }
+
+  protected async manageFields(): Promise<void> {
+    const names = await this.extraFields.edit('DOCUMENT');
+    if (!names) return;
+    const entered = this.open.form().customFields.filter(({ key, value }) => value || names.includes(key));
+    this.open.change({ customFields: withAllFields(entered, names) });
+  }
+
+  protected async createGoodsAccount(name: string): Promise<void> {
+    const account = await this.quickCreate.account({ types: [this.open.kind.asks.goodsAccountType!], name });
+    if (account) this.open.change({ goodsAccount: account.uniqueKeyOfAccount });
+  }
+
+  protected setSupply(changes: Partial<{ dateOfSupply: number; additionalInfo: string }>): void {
+    const { supply, createDate } = this.open.form();
+    this.open.change({ supply: { dateOfSupply: createDate, additionalInfo: '', ...supply, ...changes } });
+  }
+
+  private saysMore(): boolean {
+    const { poNumber, poDate, header, footer, customFields } = this.open.form();
+    return !!(poNumber || poDate || header || footer || customFields.some(({ value }) => value)) || this.isTaxInvoice();
+  }
+}

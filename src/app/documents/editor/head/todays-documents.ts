@@ -1,0 +1,109 @@
+import { Component, computed, DestroyRef, ElementRef, inject, resource, signal } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { today } from '../../../../../books/core/days.ts';
+import { ListDesk } from '../../../lists/list-desk.ts';
+import type { Slice } from '../../../../../books/lists/lists.ts';
+import type { DocumentRow } from '../../../../../books/lists/invoices.ts';
+import { everything, type Query } from '../../../../../books/lists/prepared-list.ts';
+import { tagTones } from '../../../../../books/core/table.ts';
+import { placeOf } from '../../document-screen.ts';
+import { OpenDocument } from '../open-document.ts';
+
+const most = 20;
+/** In pixels, as the styles below make them. */
+const [titleHeight, rowHeight] = [20, 48];
+
+/**
+ * What was written or changed today, to look something up without leaving for the list: as much of it as there is room
+ * for, so that nobody has to scroll because of it.
+ */
+@Component({
+  selector: 'app-todays-documents',
+  imports: [RouterLink, TranslocoPipe],
+  template: `
+    @if (shown().length) {
+      <h2>{{ 'TODAY' | transloco }}</h2>
+      @for (row of shown(); track row.key) {
+        <a [routerLink]="placeOf(open.kind.places.view, row.key)">
+          <span class="cut">{{ row.about ?? row.partyName }}</span>
+          <span>{{ open.money(row.grandTotal) }}</span>
+          <small>{{ row.number }}</small>
+          @if (open.isSettled()) {
+            <small [class]="tones[row.tag]">{{ row.tag | transloco }}</small>
+          }
+        </a>
+      }
+    }
+  `,
+  styles: `
+    :host {
+      flex: 1 1 0;
+      min-height: 0;
+      padding: 0 var(--s4);
+    }
+    h2 {
+      margin-bottom: var(--s1);
+      color: var(--ink-soft);
+      font: 600 var(--text-s) / 16px var(--font);
+    }
+    a {
+      display: grid;
+      grid-template-columns: 1fr auto;
+      gap: 0 var(--s2);
+      height: 48px;
+      margin: 0 -8px;
+      padding: 6px 8px;
+      border-radius: var(--round);
+      color: inherit;
+      font-weight: 400;
+    }
+    a:hover {
+      background: var(--well);
+      text-decoration: none;
+    }
+    small {
+      color: var(--ink-faint);
+      font-size: var(--text-s);
+      line-height: 16px;
+    }
+    a > :nth-child(even) {
+      text-align: right;
+    }
+    .good {
+      color: var(--good);
+    }
+    .warn {
+      color: var(--warn);
+    }
+    .bad {
+      color: var(--bad);
+    }
+  `,
+})
+export class TodaysDocuments {
+  protected readonly open = inject(OpenDocument);
+  private readonly desk = inject(ListDesk);
+  protected readonly tones = tagTones;
+  protected readonly placeOf = placeOf;
+
+  protected readonly rows = resource({
+    params: () => this.desk.version(),
+    loader: () => {
+      const query: Query = { ...everything, modifiedOn: today() };
+      return this.desk.ask<Slice<DocumentRow>>('rows', { list: this.open.kind.rows, query, from: 0, to: most });
+    },
+  });
+  private readonly room = signal(0);
+  protected readonly shown = computed(() => {
+    const fitting = Math.max(0, Math.floor((this.room() - titleHeight) / rowHeight));
+    return this.rows.value()?.rows?.slice(0, fitting) ?? [];
+  });
+
+  constructor() {
+    const host: HTMLElement = inject(ElementRef).nativeElement;
+    const observer = new ResizeObserver(([{ contentRect }]) => this.room.set(contentRect.height));
+    observer.observe(host);
+    inject(DestroyRef).onDestroy(() => observer.disconnect());
+  }
+}

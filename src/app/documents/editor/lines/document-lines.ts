@@ -1,0 +1,64 @@
+import { afterNextRender, Component, computed, ElementRef, inject, Injector, output, viewChild } from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { AmountInput } from '../../../core/look/amount-input.ts';
+import { NotificationService } from '../../../core/services/notification.ts';
+import type { DocumentLine } from '../../../../../books/records/documents/document-form.ts';
+import { changedLine, withLine, withoutLine } from '../changes.ts';
+import { entered } from './line-draft.ts';
+import { LineEntry } from './line-entry.ts';
+import { OpenDocument } from '../open-document.ts';
+import { WrittenLine } from './written-line.ts';
+
+/** What is sold or bought, line by line; or one amount for all of it. */
+@Component({
+  selector: 'app-document-lines',
+  imports: [AmountInput, LineEntry, TranslocoPipe, WrittenLine],
+  templateUrl: './document-lines.html',
+  styleUrl: './document-lines.css',
+})
+export class DocumentLines {
+  /** The last line stands: Enter leads on to the payment. */
+  readonly done = output<void>();
+
+  protected readonly open = inject(OpenDocument);
+  private readonly notices = inject(NotificationService);
+  private readonly entry = viewChild(LineEntry);
+  private readonly amount = viewChild<AmountInput>('amount');
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly injector = inject(Injector);
+
+  protected readonly labels = computed(() => this.open.settings().customFields);
+  protected readonly isAmountOnly = computed(() => this.open.form().typedAmount !== null);
+  /** Whether its lines are goods, and not amounts on accounts. */
+  protected readonly isGoods = !this.open.kind.lineAccounts;
+
+  focus(): void {
+    (this.entry() ?? this.amount())?.focus();
+  }
+
+  /** Taxes or the place of discounts may have changed: the line that is being written follows. */
+  follow = (): void => this.entry()?.follow();
+
+  finish = async (): Promise<boolean> => (await this.entry()?.finish()) ?? true;
+
+  protected async edit(line: DocumentLine): Promise<void> {
+    const answer = await this.open.askAboutLine(line);
+    if (!answer || answer.draft === line) return;
+    if (!answer.draft.rate) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);
+    const changed = changedLine(line, entered(answer.draft), this.open.decimals());
+    this.open.form.update((form) => withLine(form, changed));
+  }
+
+  /** Whoever removes several lines stays where they stood. */
+  protected remove(line: DocumentLine, place: number): void {
+    this.open.form.update((form) => withoutLine(form, line.key));
+    this.afterwards(() => (this.host.querySelectorAll<HTMLElement>('.remove')[place] ?? this).focus());
+  }
+
+  protected switchToAmount(isAmountOnly: boolean): void {
+    this.open.change({ typedAmount: isAmountOnly ? 0 : null });
+    this.afterwards(() => this.focus());
+  }
+
+  private afterwards = (act: () => void) => afterNextRender(act, { injector: this.injector });
+}

@@ -1,0 +1,100 @@
+import { inject, Injectable } from '@angular/core';
+import { TranslocoService } from '@jsverse/transloco';
+import type { Account } from '../../../../../books/core/accounts.ts';
+import { numberText } from '../../../../../books/core/money-text.ts';
+import { CommonService } from '../../../core/services/common.ts';
+import { NotificationService } from '../../../core/services/notification.ts';
+import { productNamed, sameName } from '../../../../../books/records/people/names.ts';
+import { changed } from '../../../../../books/records/office.ts';
+import type { ProductForm } from '../../../../../books/records/stock/product-records.ts';
+import { debit, type Product } from '../../../../../books/records/record-types.ts';
+import { quantity } from '../../../../../books/records/stock/stock.ts';
+import { RecordDesk } from '../../../forms/services/record-desk.ts';
+import type { LineDraft } from './line-draft.ts';
+
+/** What is asked and done for a line before it stands on the document. */
+@Injectable({ providedIn: 'root' })
+export class LineDesk {
+  private readonly desk = inject(RecordDesk);
+  private readonly common = inject(CommonService);
+  private readonly notices = inject(NotificationService);
+  private readonly texts = inject(TranslocoService);
+
+  /** Whether the user agrees that the shelf will hold less than nothing; `stockOf` tells what a line may take. */
+  async mayTake(
+    product: Product | undefined,
+    qty: number,
+    stockOf: () => Promise<number | undefined>,
+  ): Promise<boolean> {
+    const { settings } = this.desk.office();
+    const inStock = settings.negativeInvStockAlert && product ? await stockOf() : undefined;
+    if (inStock === undefined || inStock >= qty) return true;
+    const values = {
+      productName: product!.productName,
+      quantity: numberText(qty, settings),
+      acutalRemainingQty: numberText(quantity(inStock), settings),
+    };
+    return this.common.openConfirm({
+      title: this.texts.translate('ALERT'),
+      text: this.texts.translate<string>('NEGATIVE_PRODUCT_ALERT_TXT', values),
+      confirmButtonText: this.texts.translate('ALLOW'),
+    });
+  }
+
+  /**
+   * The product that a line names by its own words: a new one, or one that was switched off, when the user wants
+   * it back. Null when there is none in the end.
+   */
+  async makeProduct(draft: LineDraft, rateField: 'rate' | 'purchaseRate', more: Partial<ProductForm>) {
+    const { productName, description, unit, rate } = draft;
+    const namesake = productNamed(this.desk.office().rows('product'), productName);
+    if (namesake && !namesake.enable) return namesake;
+    if (namesake && !(await this.wantsBack(productName))) return null;
+    const form: ProductForm = {
+      uniqueKeyProduct: namesake?.uniqueKeyProduct,
+      productName,
+      description: description || (namesake?.description ?? ''),
+      unit: unit || (namesake?.unit ?? ''),
+      [rateField]: rate,
+      ...more,
+    };
+    const saved = await this.desk.save('product', form);
+    const product = saved.status === 200 ? (saved.data['productList'][0] as unknown as Product) : null;
+    if (!product) this.notices.error('SOMETHING_WENT_WRONG', true);
+    return product;
+  }
+
+  /** The same for a line that names an account, of one of these types. */
+  async makeAccount({ productName, accountType }: LineDraft, types: readonly number[]): Promise<Account | null> {
+    const named = this.desk
+      .office()
+      .rows('account')
+      .filter((row) => sameName(row.nameOfAccount, productName));
+    const fitting = named.find((row) => types.includes(row.accountType) && !row.systemAccountKey);
+    if (fitting && !fitting.enable) return fitting;
+    if (named.length && !fitting) {
+      this.notices.error('ACCOUNT_NAME_ALREADY_EXIST', true);
+      return null;
+    }
+    if (fitting && !(await this.wantsBack(productName, 'USE_ACCOUNT_AGAIN'))) return null;
+    const saved = fitting
+      ? await this.desk.save('made', { accountList: [changed(fitting, { enable: 0 })] })
+      : await this.desk.save('account', {
+          accountName: productName.trim(),
+          accountType: accountType ?? types[0],
+          narration: '',
+          openingBalance: null,
+          balanceType: debit,
+        });
+    if (saved.status === 200) return saved.data['accountList'][0] as unknown as Account;
+    this.notices.error('SOMETHING_WENT_WRONG', true);
+    return null;
+  }
+
+  private wantsBack = (name: string, textKey = 'PRODUCT_SERVOCE_ALREADY_AVAILABLE_DO_YOU_WANT_TO_RENABLE') =>
+    this.common.openConfirm({
+      title: name,
+      text: this.texts.translate<string>(textKey),
+      confirmButtonText: this.texts.translate('YES'),
+    });
+}

@@ -1,0 +1,111 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { AmountInput } from '../../../core/look/amount-input.ts';
+import { DialogFrame } from '../../../core/look/dialog-frame.ts';
+import type { Choice } from '../../../../../books/core/choices.ts';
+import { Picker } from '../../../core/look/picker.ts';
+import { moneyText, numberText } from '../../../../../books/core/money-text.ts';
+import type { Decimals, Tax } from '../../../../../books/records/documents/amounts.ts';
+import type { Product } from '../../../../../books/records/record-types.ts';
+import { quantity } from '../../../../../books/records/stock/stock.ts';
+import { RecordDesk } from '../../../forms/services/record-desk.ts';
+import { StockQuestions, type StockAnswers } from '../../../forms/stock-questions.ts';
+import { isReckoned } from '../changes.ts';
+import { DiscountInput } from '../totals/discount-input.ts';
+import { LineDesk } from './line-desk.ts';
+import { draftAmounts, lineProblem, type LineDraft } from './line-draft.ts';
+import { LineFields } from './line-fields.ts';
+import { longFigure } from './long-figure.ts';
+import { LongFigureNote } from './long-figure-note.ts';
+import { TaxTicks } from '../totals/tax-ticks.ts';
+import type { OfferedTax } from '../totals/taxes.ts';
+
+export interface LineQuestion {
+  draft: LineDraft;
+  decimals: Decimals;
+  /** What it can be booked on instead, when it is no goods but an amount. */
+  accounts?: readonly Choice[];
+  /** Whether discounts stand on the lines. */
+  hasDiscount: boolean;
+  taxesFor: (carried: readonly Tax[]) => readonly OfferedTax[];
+  /** How much there is of a tracked product without the line; without a product, one is made on the way. */
+  product?: Product;
+  inStock?: number;
+  movesStock?: 1 | -1;
+}
+
+export interface LineAnswer {
+  draft: LineDraft;
+  stock: Partial<StockAnswers>;
+}
+
+/** All that there is to say about one line; about a new product also how much of it there is. */
+@Component({
+  selector: 'app-edit-item',
+  imports: [
+    AmountInput,
+    DialogFrame,
+    DiscountInput,
+    LineFields,
+    LongFigureNote,
+    Picker,
+    StockQuestions,
+    TaxTicks,
+    TranslocoPipe,
+  ],
+  templateUrl: './line-dialog.html',
+  styleUrl: './line-dialog.css',
+})
+export class LineDialog {
+  protected readonly question = inject<LineQuestion>(MAT_DIALOG_DATA);
+  protected readonly dialog = inject<MatDialogRef<unknown, LineAnswer>>(MatDialogRef);
+  private readonly desk = inject(LineDesk);
+  private readonly records = inject(RecordDesk);
+  protected readonly settings = computed(() => this.records.office().settings);
+
+  protected readonly accounts = this.question.accounts;
+  protected readonly isNewProduct = !this.question.draft.product;
+  protected readonly draft = signal(this.question.draft);
+  protected readonly figures = computed(() => draftAmounts(this.draft(), this.question.decimals));
+  protected readonly total = computed(() => moneyText(this.figures().total, this.settings()));
+  /** A line that is left as it was keeps its figures, whatever is rounded otherwise by now. */
+  protected readonly long = computed(() =>
+    isReckoned(this.question.draft, this.draft()) ? longFigure(this.draft(), this.question.decimals) : undefined,
+  );
+  protected readonly taxes = computed(() => this.question.taxesFor(this.draft().taxes));
+  protected readonly stock = signal<StockAnswers>({
+    inventoryEnable: true,
+    openingStockQty: 0,
+    openingStockRate: 0,
+    minStockQty: 0,
+  });
+  protected readonly problem = signal<string | null>(null);
+
+  /** What stays on the shelf after the document. */
+  protected readonly left = computed(() => {
+    const { inStock, movesStock = 1 } = this.question;
+    return inStock === undefined ? null : quantity(inStock + movesStock * this.figures().qty);
+  });
+  protected readonly leftText = computed(() => numberText(this.left() ?? 0, this.settings()));
+  protected readonly isLow = computed(() => (this.left() ?? 0) < Math.max(0, this.question.product?.minStockQty ?? 0));
+
+  protected change(changes: Partial<LineDraft>): void {
+    this.draft.update((draft) => ({ ...draft, ...changes }));
+    this.problem.set(null);
+  }
+
+  protected book(account: string | null): void {
+    const productName = this.accounts!.find(({ key }) => key === account)?.name ?? '';
+    this.change({ product: account ?? '', productName });
+  }
+
+  protected async submit(): Promise<void> {
+    const figures = this.figures();
+    this.problem.set(lineProblem(this.draft(), figures, !this.accounts));
+    if (this.problem()) return;
+    const { product, inStock, movesStock } = this.question;
+    const mayTake = movesStock !== -1 || (await this.desk.mayTake(product, figures.qty, async () => inStock));
+    if (mayTake) this.dialog.close({ draft: this.draft(), stock: this.stock() });
+  }
+}

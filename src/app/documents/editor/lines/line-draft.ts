@@ -1,0 +1,68 @@
+import {
+  isTaxTooHigh,
+  lineAmounts,
+  type Decimals,
+  type LineAmounts,
+} from '../../../../../books/records/documents/amounts.ts';
+import type { Product } from '../../../../../books/records/record-types.ts';
+import type { EnteredLine } from '../changes.ts';
+
+/** A line that is being filled in: its fields may still be empty. */
+export type LineDraft = Omit<EnteredLine, 'qty' | 'rate'> & {
+  qty: number | null;
+  rate: number | null;
+  /** What kind of account is made for it, when there is none of that name. */
+  accountType?: number;
+};
+
+export const emptyLine = (key: string, taxes: EnteredLine['taxes']): LineDraft => ({
+  key,
+  product: '',
+  productName: '',
+  productCode: '',
+  description: '',
+  unit: '',
+  qty: null,
+  rate: null,
+  discount: null,
+  taxes,
+  listItemCustomField: '',
+});
+
+export const isBegun = ({ productName, qty, rate }: LineDraft): boolean =>
+  !!productName || qty !== null || rate !== null;
+
+/** An amount counts once; without anything entered nothing is begun. */
+export const asOnePiece = (draft: LineDraft): LineDraft => ({
+  ...draft,
+  qty: draft.productName || draft.rate !== null ? 1 : null,
+});
+
+export const entered = (draft: LineDraft): EnteredLine => ({ ...draft, qty: draft.qty ?? 0, rate: draft.rate ?? 0 });
+
+export const draftAmounts = (draft: LineDraft, decimals: Decimals): LineAmounts =>
+  lineAmounts(entered(draft), decimals);
+
+export const ofProduct = (product: Product, rate: number): Partial<LineDraft> => ({
+  product: product.uniqueKeyProduct,
+  productName: product.productName,
+  productCode: product.productCode,
+  description: product.description,
+  unit: product.unit,
+  qty: 1,
+  rate: rate || null,
+});
+
+/** Why a line cannot be taken as it stands: the key of a text. */
+export function lineProblem(draft: LineDraft, figures: LineAmounts, isGoods = true): string | null {
+  const { discount, qty } = draft;
+  if (!isGoods && !draft.productName.trim()) return 'WHAT_FOR_IS_MISSING';
+  if (!isGoods && figures.gross <= 0) return 'EXP_AMT_NOT_ZERO';
+  if (!draft.productName.trim()) return 'PRODUCT_NAME_IS_REQUIRED';
+  if (qty === null) return 'PLEASE_ADD_PRODUCT_SERVICES_QUANTITY';
+  if (qty <= 0) return 'PRODUCT_SERVICES_QUANTITY_CANT_BE_ZERO';
+  if (discount && (discount.flat ? discount.value > figures.gross : discount.value > 100)) {
+    return 'NEGATIVE_BALANCE_VALIDATION_1';
+  }
+  return isTaxTooHigh(draft.taxes) ? 'TAX_ABOVE_100' : null;
+}

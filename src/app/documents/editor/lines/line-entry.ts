@@ -1,0 +1,257 @@
+import {
+  afterNextRender,
+  Component,
+  computed,
+  ElementRef,
+  inject,
+  Injector,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { expense, indirectExpense } from '../../../../../books/core/account-types.ts';
+import { AmountInput } from '../../../core/look/amount-input.ts';
+import { Icon } from '../../../core/look/icon.ts';
+import { Picker } from '../../../core/look/picker.ts';
+import { NotificationService } from '../../../core/services/notification.ts';
+import { quantity } from '../../../../../books/records/stock/stock.ts';
+import { productNamed, sameName } from '../../../../../books/records/people/names.ts';
+import { lineFrom, withLine } from '../changes.ts';
+import { DiscountInput } from '../totals/discount-input.ts';
+import { asOnePiece, draftAmounts, entered, isBegun, lineProblem, ofProduct, type LineDraft } from './line-draft.ts';
+import { LineDesk } from './line-desk.ts';
+import type { LineAnswer } from './line-dialog.ts';
+import { LineFields } from './line-fields.ts';
+import { longFigure, longFigureTexts } from './long-figure.ts';
+import { LongFigureNote } from './long-figure-note.ts';
+import { OpenDocument } from '../open-document.ts';
+import { TaxTicks } from '../totals/tax-ticks.ts';
+
+/** Stands for a product that will be made together with its line. */
+const newProduct = 'new';
+
+/** Why a line cannot stand that does not say what it is about. */
+const nameless = ['PRODUCT_NAME_IS_REQUIRED', 'WHAT_FOR_IS_MISSING'];
+
+/** What kinds of account are, in plain words. */
+const kindsOfCost: Readonly<Record<number, string>> = {
+  [expense]: 'COST_OF_WHAT_IS_SOLD',
+  [indirectExpense]: 'COST_OF_RUNNING',
+};
+
+/** The row in which the next line is written: a product, how many, at what rate, Enter. */
+@Component({
+  selector: 'tbody[appLineEntry]',
+  imports: [AmountInput, DiscountInput, Icon, LineFields, LongFigureNote, Picker, TaxTicks, TranslocoPipe],
+  templateUrl: './line-entry.html',
+  styleUrl: './line-entry.css',
+  host: { '(focusin)': 'stayInSight()', '(keydown.enter)': 'goOn($event)', '(keydown.escape)': 'leave($event)' },
+})
+export class LineEntry {
+  /** Nothing more to add: Enter in the empty row leads on. */
+  readonly done = output<void>();
+
+  protected readonly open = inject(OpenDocument);
+  private readonly desk = inject(LineDesk);
+  private readonly notices = inject(NotificationService);
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly injector = inject(Injector);
+
+  private readonly product = viewChild.required<Picker>('product');
+  private readonly qty = viewChild<AmountInput>('qty');
+  private readonly rate = viewChild.required<AmountInput>('rate');
+
+  protected readonly draft = this.open.draft;
+  /** The kinds of account that lines stand on; goods have none. */
+  protected readonly accountTypes = this.open.kind.lineAccounts;
+  protected readonly figures = computed(() => draftAmounts(this.draft(), this.open.decimals()));
+  protected readonly taxes = computed(() => this.open.taxesFor(1, this.draft().taxes));
+  protected readonly problem = signal<string | null>(null);
+  protected readonly isNameless = computed(() => nameless.includes(this.problem() ?? ''));
+  protected readonly long = computed(() => longFigure(this.draft(), this.open.decimals()));
+  /** A new product takes its moment to be stored; the next line is written meanwhile. */
+  private adding = Promise.resolve();
+
+  protected readonly columns = computed(() => {
+    const hasTaxes = this.open.hasLineTaxes();
+    // An amount without taxes of its own is its own total.
+    return this.accountTypes ? (hasTaxes ? 5 : 3) : 5 + this.open.form().discountOnFlag + (hasTaxes ? 1 : 0);
+  });
+  /** The name of a product that there is not yet. */
+  protected readonly newName = computed(() => (this.draft().product ? '' : this.draft().productName));
+  protected readonly chosen = computed(() => (this.newName() ? newProduct : this.draft().product || null));
+  protected readonly choices = computed(() => {
+    const known = this.open.lineChoices();
+    return this.newName() ? [{ key: newProduct, name: this.newName() }, ...known] : known;
+  });
+
+  protected readonly costKinds = (this.accountTypes ?? []).map((type) => ({ type, textKey: kindsOfCost[type] }));
+
+  private readonly stored = computed(() => this.open.office().row('product', this.draft().product));
+  private readonly inStock = computed(() => this.open.stockFor(this.stored()));
+  /** What stays on the shelf after the document, with this line. */
+  protected readonly stock = computed(() => {
+    const inStock = this.inStock();
+    if (inStock === undefined) return null;
+    const left = quantity(inStock + this.open.kind.movesStock! * this.figures().qty);
+    return { left, isLow: left < Math.max(0, this.stored()!.minStockQty) };
+  });
+
+  focus(): void {
+    this.product().focus();
+  }
+
+  /** Takes along what was written when the document is saved; answers whether nothing is left over. */
+  async finish(): Promise<boolean> {
+    const { productName, rate } = this.draft();
+    // Nobody has said that it is free.
+    if (productName && rate === null && !this.accountTypes) this.refuse('LINE_WITHOUT_RATE');
+    else if (isBegun(this.draft())) this.add();
+    await this.adding;
+    return !this.open.isLineBegun();
+  }
+
+  /** What does not belong on lines any more leaves the row, too, and each tax is reckoned as its account says now. */
+  follow(): void {
+    const offered = this.open.taxesFor(1, []);
+    this.draft.update((draft) => ({
+      ...draft,
+      discount: this.open.form().discountOnFlag ? draft.discount : null,
+      taxes: draft.taxes.flatMap((tax) =>
+        offered.filter(({ account }) => account === tax.account).map(({ inclusive }) => ({ ...tax, inclusive })),
+      ),
+    }));
+  }
+
+  /** Each new line moves the row down, and it grows with what it asks for. */
+  protected stayInSight(): void {
+    afterNextRender(() => this.host.scrollIntoView({ block: 'nearest' }), { injector: this.injector });
+  }
+
+  protected change(changes: Partial<LineDraft>): void {
+    this.draft.update((draft) => ({ ...draft, ...changes }));
+    if (this.accountTypes) this.draft.update(asOnePiece);
+    this.problem.set(null);
+  }
+
+  protected choose(key: string | null): void {
+    if (this.accountTypes) return this.chooseAccount(key);
+    const product = this.open.office().row('product', key);
+    const empty = this.open.emptyLine();
+    if (product) this.change({ ...empty, ...ofProduct(product, product[this.open.kind.rateField]) });
+    else if (key !== newProduct) this.change(empty);
+  }
+
+  /** Whoever has written the amount first keeps it. */
+  private chooseAccount(key: string | null): void {
+    if (key === newProduct) return;
+    this.change({ product: key ?? '', productName: this.open.office().account(key)?.nameOfAccount ?? '' });
+  }
+
+  protected create(productName: string): void {
+    const accountType = this.draft().accountType ?? this.accountTypes?.[0];
+    if (this.accountTypes) this.change({ product: '', productName, accountType });
+    // Who only corrects the name of a new one keeps the rest.
+    else this.change(this.newName() ? { productName } : { ...this.open.emptyLine(), productName, qty: 1 });
+    // Nobody is in a field while one is left for another: that one keeps the focus.
+    if (document.activeElement !== document.body) this.goOnFromName();
+  }
+
+  protected goOnFromName(): void {
+    (this.qty() ?? this.rate()).focus();
+  }
+
+  /** Enter always goes the same way, so that nobody has to look: the product, how many, at what rate, the next line. */
+  protected goOn(event: Event): void {
+    const field = event.target as HTMLElement;
+    if (event.defaultPrevented || (event as KeyboardEvent).isComposing || !field.matches('input')) return;
+    event.preventDefault();
+    const isProduct = field.role === 'combobox';
+    if (isProduct && !this.draft().productName) this.done.emit();
+    else if (isProduct) this.goOnFromName();
+    else if (field.closest('.qty')) this.rate().focus();
+    else this.add();
+  }
+
+  /** The first Escape empties the row; what is on the document stays. */
+  protected leave(event: Event): void {
+    if (event.defaultPrevented || !isBegun(this.draft())) return;
+    event.preventDefault();
+    this.begin();
+  }
+
+  protected add(): void {
+    const draft = this.draft();
+    if (!isBegun(draft)) return this.focus();
+    const problem = lineProblem(draft, this.figures(), !this.accountTypes);
+    if (problem) return this.refuse(problem);
+    this.open.awaited.update((drafts) => [...drafts, draft]);
+    const put = () => this.put(draft);
+    this.adding = this.adding.then(put, put);
+    this.begin();
+  }
+
+  /** Says what is wrong, where it can be mended. */
+  private refuse(problem: string): void {
+    this.problem.set(problem);
+    if (nameless.includes(problem)) this.focus();
+    else if (problem === 'LINE_WITHOUT_RATE' || problem === 'EXP_AMT_NOT_ZERO') this.rate().focus();
+    else if (problem.includes('QUANTITY')) this.qty()?.focus();
+  }
+
+  private async put(draft: LineDraft): Promise<void> {
+    let line: LineDraft | null = null;
+    try {
+      line = await this.complete(draft);
+    } finally {
+      this.open.awaited.update((drafts) => drafts.filter((other) => other !== draft));
+      // Whoever steps back finds the row as it was.
+      if (!line) this.draft.set(draft);
+    }
+    if (!line) return;
+    const added = lineFrom(entered(line), this.open.decimals());
+    const long = longFigure(line, this.open.decimals());
+    // Quick hands have not read it while they wrote.
+    if (long) this.notices.warn('FIGURE_TOO_LONG', true, longFigureTexts(long, this.open.settings()));
+    if (!added.gross) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);
+    this.open.form.update((form) => withLine(form, added));
+    this.stayInSight();
+  }
+
+  /** The line with its product, which may have to be made first; null when the user stepped back. */
+  private async complete(draft: LineDraft): Promise<LineDraft | null> {
+    if (draft.product) {
+      const product = this.open.office().row('product', draft.product);
+      const { qty } = draftAmounts(draft, this.open.settings());
+      return (await this.desk.mayTake(product, qty, () => this.open.freshStockFor(product))) ? draft : null;
+    }
+    if (this.accountTypes) {
+      const isNew = !this.open
+        .office()
+        .rows('account')
+        .some((row) => sameName(row.nameOfAccount, draft.productName));
+      const account = await this.desk.makeAccount(draft, this.accountTypes);
+      if (account && isNew) this.open.noteMade(account.uniqueKeyOfAccount, account);
+      return account && { ...draft, product: account.uniqueKeyOfAccount, productName: account.nameOfAccount };
+    }
+    // One that is only switched off comes back with the stock that it had.
+    const isNew = !productNamed(this.open.office().rows('product'), draft.productName);
+    const asksStock = isNew && this.open.settings().inventoryEnable;
+    const answer: LineAnswer | undefined = asksStock ? await this.open.askAboutLine(draft) : { draft, stock: {} };
+    if (!answer) return null;
+    const product = await this.desk.makeProduct(answer.draft, this.open.kind.rateField, answer.stock);
+    if (!product) return null;
+    const { uniqueKeyProduct, productCode, description, unit } = product;
+    // Of what was counted already somebody knows that it is there.
+    if (isNew && !answer.stock.openingStockQty) this.open.noteMade(uniqueKeyProduct, product);
+    const said = answer.draft;
+    const texts = { productCode, description: said.description || description, unit: said.unit || unit };
+    return { ...said, ...texts, product: uniqueKeyProduct };
+  }
+
+  private begin(): void {
+    this.change(this.open.emptyLine());
+    this.focus();
+  }
+}

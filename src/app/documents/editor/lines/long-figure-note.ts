@@ -1,0 +1,59 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { settingOptions } from '../../../../../books/core/setting-options.ts';
+import { NotificationService } from '../../../core/services/notification.ts';
+import { RecordDesk } from '../../../forms/services/record-desk.ts';
+import { SettingService } from '../../../forms/services/setting.ts';
+import { type LongFigure, longFigureTexts } from './long-figure.ts';
+
+const mostDecimals = Math.max(...settingOptions('qty-rate'));
+
+/** Says what a figure with too many decimals counts as, and lets figures of its kind have more. */
+@Component({
+  selector: 'app-long-figure-note',
+  imports: [TranslocoPipe],
+  template: `
+    <p class="note" role="status">{{ 'FIGURE_TOO_LONG' | transloco: texts() }}</p>
+    @if (wanted() > settings()[figure().kind]) {
+      <button type="button" (click)="allow()">{{ 'ALLOW_MORE_DECIMALS' | transloco }}</button>
+    }
+  `,
+  styles: `
+    :host {
+      display: flex;
+      flex-wrap: wrap;
+      gap: 0 var(--s2);
+      min-height: 18px;
+      margin-top: 4px;
+    }
+    .note {
+      color: var(--warn);
+    }
+    button {
+      padding: 0;
+      border: 0;
+      background: none;
+      color: var(--accent);
+      font: 500 var(--text-s) / 18px var(--font);
+      cursor: pointer;
+    }
+  `,
+})
+export class LongFigureNote {
+  readonly figure = input.required<LongFigure>();
+  private readonly desk = inject(RecordDesk);
+  private readonly chosen = inject(SettingService);
+  private readonly notices = inject(NotificationService);
+
+  protected readonly settings = computed(() => this.desk.office().settings);
+  protected readonly texts = computed(() => longFigureTexts(this.figure(), this.settings()));
+  protected readonly wanted = computed(() => {
+    const decimals = String(this.figure().entered).split('.')[1]?.length ?? 0;
+    return Math.min(decimals, mostDecimals);
+  });
+
+  protected async allow(): Promise<void> {
+    if (await this.chosen.changeSettings({ [this.figure().kind]: this.wanted() })) return;
+    this.notices.error('SOMETHING_WENT_WRONG', true);
+  }
+}

@@ -1,0 +1,33 @@
+import { Component, computed, inject, input, output } from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import type { TaxAmount } from '../../../../../books/records/documents/amounts.ts';
+import { customFieldsOf, type DocumentLine } from '../../../../../books/records/documents/document-form.ts';
+import { Icon } from '../../../core/look/icon.ts';
+import { OpenDocument } from '../open-document.ts';
+
+/** A line that stands. Two hundred of them are not looked through with each key of the next one. */
+@Component({
+  selector: 'tr[appWrittenLine]',
+  imports: [Icon, TranslocoPipe],
+  templateUrl: './written-line.html',
+  styleUrl: './written-line.css',
+})
+export class WrittenLine {
+  readonly appWrittenLine = input.required<DocumentLine>();
+  readonly edit = output<void>();
+  readonly remove = output<void>();
+
+  protected readonly open = inject(OpenDocument);
+  /** Whether its lines are goods, and not amounts on accounts. */
+  protected readonly isGoods = !this.open.kind.lineAccounts;
+  protected readonly hasDiscount = computed(() => !!this.open.form().discountOnFlag);
+  /** What was entered in the organisation's own fields. */
+  protected readonly extras = computed(() =>
+    customFieldsOf(this.appWrittenLine().listItemCustomField)
+      .map(({ key, value }) => `${key}: ${value}`)
+      .join(', '),
+  );
+
+  protected nameOf = (tax: TaxAmount): string =>
+    this.open.taxAccounts().find((account) => account.uniqueKeyOfAccount === tax.account)?.nameOfAccount ?? '';
+}

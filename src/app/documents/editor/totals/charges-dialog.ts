@@ -1,0 +1,128 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
+import { TranslocoPipe } from '@jsverse/transloco';
+import type { Account } from '../../../../../books/core/accounts.ts';
+import { DialogFrame } from '../../../core/look/dialog-frame.ts';
+import { Icon } from '../../../core/look/icon.ts';
+import { LoadingBtn } from '../../../core/look/loading-btn.ts';
+import { sameName } from '../../../../../books/records/people/names.ts';
+import { credit, debit } from '../../../../../books/records/record-types.ts';
+import { RecordDesk } from '../../../forms/services/record-desk.ts';
+import { Lookups } from '../../../forms/lookups.ts';
+import type { OpenKind } from '../open-document.ts';
+
+export interface ChargeQuestion {
+  kind: Pick<OpenKind, 'charges' | 'usualCharges'>;
+  /** Accounts whose charge stands on the document already. */
+  taken: readonly string[];
+}
+
+/** Offers the other charges there are, and makes new ones: each is booked on an account of its own. */
+@Component({
+  selector: 'app-other-charges',
+  imports: [DialogFrame, Icon, LoadingBtn, TranslocoPipe],
+  template: `
+    <form novalidate (submit)="$event.preventDefault(); create(name.value)">
+      <app-dialog [heading]="'OTHER_CHARGES' | transloco">
+        <label class="field">
+          <span>{{ 'ENTER_A_NEW_NAME_AS_PER_REQUIREMENT' | transloco }}</span>
+          <input
+            #name
+            class="input"
+            maxlength="100"
+            autocomplete="off"
+            [placeholder]="'ENTER_NEW_CHARGE' | transloco"
+            [attr.aria-invalid]="problem() ? true : null"
+            (input)="problem.set(null)"
+          />
+          @if (problem(); as key) {
+            <span class="error" role="alert">{{ key | transloco }}</span>
+          }
+        </label>
+        @for (group of groups(); track group.titleKey) {
+          <h3 class="note">{{ group.titleKey | transloco }}</h3>
+          <div class="names">
+            @for (choice of group.choices; track choice.text) {
+              <button type="button" class="btn" (click)="choice.take()">
+                <app-icon name="add" /> {{ choice.text }}
+              </button>
+            }
+          </div>
+        }
+        <ng-container foot>
+          <span class="note grow">{{ 'OTHER_CHARGES_TXT' | transloco }}</span>
+          <button type="button" class="btn" (click)="dialog.close()">{{ 'CLOSE' | transloco }} <kbd>Esc</kbd></button>
+          <button type="submit" class="btn main" [loadingBtn]="isSaving()" [loadingText]="'SAVING' | transloco">
+            {{ 'ADD' | transloco }} <kbd>Enter</kbd>
+          </button>
+        </ng-container>
+      </app-dialog>
+    </form>
+  `,
+  styles: `
+    h3 {
+      margin: var(--s4) 0 var(--s2);
+      font-weight: 500;
+    }
+    .names {
+      display: flex;
+      flex-wrap: wrap;
+      gap: var(--s2);
+    }
+  `,
+})
+export class OtherChargesComponent {
+  private readonly question = inject<ChargeQuestion>(MAT_DIALOG_DATA);
+  protected readonly dialog = inject<MatDialogRef<unknown, Account>>(MatDialogRef);
+  private readonly desk = inject(RecordDesk);
+  private readonly lookups = inject(Lookups);
+  private readonly office = this.desk.office();
+
+  protected readonly problem = signal<string | null>(null);
+  protected readonly isSaving = signal(false);
+
+  protected readonly groups = computed(() => {
+    const { taken, kind } = this.question;
+    const { charges, usualCharges } = kind;
+    const known = this.office
+      .rows('account')
+      .filter(
+        (account) =>
+          account.accountType === charges.accountType &&
+          account.defaultAccount === charges.defaultAccount &&
+          !account.systemAccountKey &&
+          !account.enable &&
+          !taken.includes(account.uniqueKeyOfAccount),
+      )
+      .map((account) => ({ text: this.lookups.nameOf(account), take: () => this.dialog.close(account) }));
+    const usual = (usualCharges ?? [])
+      .filter((name) => !this.isTaken(name))
+      .map((name) => ({ text: this.lookups.wordsFor(name), take: () => void this.create(name) }));
+    return [
+      { titleKey: 'YOUR_OTHER_CHARGES', choices: known },
+      { titleKey: 'COMMONLY_USED_OTHER_CHARGES', choices: usual },
+    ].filter((group) => group.choices.length);
+  });
+
+  protected async create(accountName: string): Promise<void> {
+    if (this.isSaving()) return;
+    if (!accountName.trim()) return this.problem.set('ACCOUNT_NAME_IS_REQUIRED');
+    if (this.isTaken(accountName)) return this.problem.set('ACCOUNT_NAME_ALREADY_EXIST');
+    this.isSaving.set(true);
+    const { accountType, otherExpenseCharge } = this.question.kind.charges;
+    const saved = await this.desk.save('account', {
+      accountName,
+      accountType,
+      otherExpenseCharge,
+      narration: '',
+      openingBalance: null,
+      balanceType: otherExpenseCharge === 1 ? debit : credit,
+    });
+    this.isSaving.set(false);
+    if (saved.status === 200) this.dialog.close(saved.data['accountList'][0] as unknown as Account);
+    else this.problem.set('SOMETHING_WENT_WRONG');
+  }
+
+  private isTaken = (name: string) =>
+    this.office.rows('account').some((account) => sameName(account.nameOfAccount, name));
+}

@@ -1,0 +1,58 @@
+import { Component, computed, inject, input, model } from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { AmountInput } from '../../../core/look/amount-input.ts';
+import { DISPLAY_SETTINGS } from '../../../core/services/display-settings.ts';
+import type { Discount } from '../../../../../books/records/documents/amounts.ts';
+
+/** A discount in percent or as an amount. Emptied, there is none; a typed 0 is one of 0. */
+@Component({
+  selector: 'app-discount-input',
+  imports: [AmountInput, TranslocoPipe],
+  template: `
+    <app-amount-input
+      #amount
+      class="growing"
+      [label]="'DIS_LABEL' | transloco"
+      [value]="value()?.value ?? null"
+      [decimals]="isFlat() ? 2 : 0"
+      [disabled]="disabled()"
+      [invalid]="isTooMuch()"
+      (valueChange)="value.set($event === null ? null : { flat: isFlat(), value: $event })"
+    />
+    <button
+      type="button"
+      class="btn bare"
+      [disabled]="disabled()"
+      [attr.aria-label]="other() | transloco"
+      [title]="other() | transloco"
+      (click)="value.set({ flat: !isFlat(), value: 0 }); amount.focus()"
+    >
+      {{ isFlat() ? settings().currencySymbol : '%' }}
+    </button>
+  `,
+  styles: `
+    :host {
+      display: flex;
+      align-items: center;
+      gap: 2px;
+    }
+    app-amount-input {
+      min-width: 64px;
+    }
+    .btn {
+      height: 28px;
+      padding: 0 6px;
+    }
+  `,
+})
+export class DiscountInput {
+  readonly value = model<Discount | null>(null);
+  /** The amount that it is taken from. */
+  readonly from = input(0);
+  readonly disabled = input(false);
+
+  protected readonly settings = inject(DISPLAY_SETTINGS);
+  protected readonly isFlat = computed(() => !!this.value()?.flat);
+  protected readonly other = computed(() => (this.isFlat() ? 'DISCOUNT_IN_PERCENT' : 'DISCOUNT_AS_AMOUNT'));
+  protected readonly isTooMuch = computed(() => (this.value()?.value ?? 0) > (this.isFlat() ? this.from() : 100));
+}

@@ -1,0 +1,80 @@
+import { afterNextRender, Component, computed, ElementRef, inject, Injector, signal } from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import type { Account } from '../../../../../books/core/accounts.ts';
+import { AmountInput } from '../../../core/look/amount-input.ts';
+import { Icon } from '../../../core/look/icon.ts';
+import { CommonService } from '../../../core/services/common.ts';
+import type { ChargeQuestion } from './charges-dialog.ts';
+import { DiscountInput } from './discount-input.ts';
+import { longFigure } from '../lines/long-figure.ts';
+import { LongFigureNote } from '../lines/long-figure-note.ts';
+import { Lookups } from '../../../forms/lookups.ts';
+import { OpenDocument } from '../open-document.ts';
+import type { RoundOff } from './round-off.ts';
+import { TaxTicks } from './tax-ticks.ts';
+
+/** From the sub-total to the total: discount, taxes, other charges and round-off, each changed where it stands. */
+@Component({
+  selector: 'app-document-totals',
+  imports: [AmountInput, DiscountInput, Icon, LongFigureNote, TaxTicks, TranslocoPipe],
+  templateUrl: './document-totals.html',
+  styleUrl: './document-totals.css',
+})
+export class DocumentTotals {
+  protected readonly open = inject(OpenDocument);
+  protected readonly lookups = inject(Lookups);
+  private readonly common = inject(CommonService);
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef);
+  private readonly injector = inject(Injector);
+
+  protected readonly asksDiscount = signal(false);
+  protected readonly showsDiscount = computed(
+    () => !this.open.form().discountOnFlag && (this.asksDiscount() || !!this.open.form().discount),
+  );
+  /** Amounts on accounts are what was paid: nothing is taken off or put on. */
+  protected readonly hasGoods = !this.open.kind.lineAccounts;
+  protected readonly hasCharges = computed(() => this.hasGoods && this.open.settings().fieldVisibility.showOtherCharge);
+
+  protected readonly long = computed(() => longFigure(this.open.form(), this.open.settings()));
+
+  protected addDiscount(): void {
+    this.asksDiscount.set(true);
+    this.focusOn('app-discount-input input');
+  }
+
+  protected async addCharge(): Promise<void> {
+    const { OtherChargesComponent } = await import('./charges-dialog.ts');
+    const taken = this.open.form().charges.map(({ account }) => account);
+    const question: ChargeQuestion = { kind: this.open.kind, taken };
+    const account = await this.common.showDialog<Account>(OtherChargesComponent, question, { width: '520px' }).result;
+    if (!account) return;
+    const charge = { account: account.uniqueKeyOfAccount, name: account.nameOfAccount, amount: 0 };
+    this.open.change({ charges: [...this.open.form().charges, charge] });
+    this.focusOn('.charge input');
+  }
+
+  protected setCharge(account: string, amount: number | null): void {
+    const charges = this.open.form().charges;
+    this.open.change({
+      charges: charges.map((charge) => (charge.account === account ? { ...charge, amount: amount ?? 0 } : charge)),
+    });
+  }
+
+  protected removeCharge(account: string): void {
+    this.open.change({ charges: this.open.form().charges.filter((charge) => charge.account !== account) });
+  }
+
+  protected async roundOff(): Promise<void> {
+    const { AmountRoundOffComponent } = await import('./round-off-dialog.ts');
+    const data = { total: this.open.figures().beforeRoundOff };
+    const options = { width: '360px', autoFocus: '.body .btn' };
+    const chosen = await this.common.showDialog<RoundOff>(AmountRoundOffComponent, data, options).result;
+    if (chosen) this.open.change({ roundOff: chosen.change });
+  }
+
+  private focusOn(selector: string): void {
+    const focus = () => [...this.host.nativeElement.querySelectorAll<HTMLInputElement>(selector)].at(-1)?.focus();
+    // The dialog gives the focus back to its button first.
+    afterNextRender(() => setTimeout(focus), { injector: this.injector });
+  }
+}

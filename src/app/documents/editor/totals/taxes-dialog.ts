@@ -1,0 +1,162 @@
+import { Component, computed, inject } from '@angular/core';
+import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import type { Account } from '../../../../../books/core/accounts.ts';
+import { DialogFrame } from '../../../core/look/dialog-frame.ts';
+import { Icon } from '../../../core/look/icon.ts';
+import { CommonService } from '../../../core/services/common.ts';
+import { NotificationService } from '../../../core/services/notification.ts';
+import { getTaxRateList, isCostlyTax } from '../../../../../books/core/tax-accounts.ts';
+import { QuickCreate } from '../../../forms/quick-create.ts';
+import { SettingService } from '../../../forms/services/setting.ts';
+import { withChangedTax, withDiscountOn } from '../changes.ts';
+import type { OpenDocument } from '../open-document.ts';
+import { isInclusive, scopeOf } from './taxes.ts';
+
+/** Where discounts stand, and how each tax is reckoned. What is changed here shows on the document at once. */
+@Component({
+  selector: 'app-document-taxes',
+  imports: [DialogFrame, Icon, TranslocoPipe],
+  template: `
+    <app-dialog [heading]="(open.kind.lineAccounts ? 'TAX_LIST_SETTING' : 'TAXES_AND_DISCOUNT') | transloco">
+      @if (!open.kind.lineAccounts) {
+        <fieldset [disabled]="open.isLocked()">
+          <legend>{{ 'DIS_LABEL' | transloco }}</legend>
+          @for (choice of scopes; track choice.flag) {
+            <label class="ticked">
+              <input
+                type="radio"
+                name="scope"
+                [checked]="open.form().discountOnFlag === choice.flag"
+                (change)="setDiscountOn(choice.flag)"
+              />
+              {{ choice.textKey | transloco }}
+            </label>
+          }
+        </fieldset>
+        <h3>{{ 'TAX_LIST_SETTING' | transloco }}</h3>
+      }
+      @for (tax of taxes(); track tax.key) {
+        <div class="row tax">
+          <span class="grow">
+            {{ tax.name }}
+            <small
+              >{{ tax.kindKey | transloco }} · {{ tax.scopeKey | transloco }} · {{ tax.rates
+              }}{{ tax.isCost ? ' · ' + ('TAX_IS_COST' | transloco) : '' }}</small
+            >
+          </span>
+          @if (tax.isOff) {
+            <span class="tag">{{ 'SWITCHED_OFF' | transloco }}</span>
+          }
+          @if (!open.isLocked()) {
+            <button
+              type="button"
+              class="btn bare"
+              [attr.aria-label]="'EDIT_NAMED' | transloco: { name: tax.name }"
+              (click)="editTax(tax.account)"
+            >
+              <app-icon name="edit" />
+            </button>
+          }
+        </div>
+      } @empty {
+        <p class="soft">{{ 'NO_TAXES_YET' | transloco }}</p>
+      }
+      @if (!open.isLocked()) {
+        <button type="button" class="btn" (click)="editTax()">
+          <app-icon name="add" /> {{ 'NEW_TAX' | transloco }}
+        </button>
+      }
+      <ng-container foot>
+        <button type="button" class="btn main" (click)="dialog.close()">{{ 'DONE' | transloco }} <kbd>Esc</kbd></button>
+      </ng-container>
+    </app-dialog>
+  `,
+  styles: `
+    fieldset {
+      display: flex;
+      gap: var(--s4);
+      margin: 0 0 var(--s4);
+      padding: 0;
+      border: 0;
+    }
+    legend,
+    h3 {
+      margin: 0 0 var(--s2);
+      padding: 0;
+      font: 600 var(--text) / 20px var(--font);
+    }
+    .tax {
+      min-height: 48px;
+      border-bottom: 1px solid var(--line);
+    }
+    .tax + .btn,
+    p + .btn {
+      margin-top: var(--s3);
+    }
+    small {
+      display: block;
+      color: var(--ink-faint);
+      font-size: var(--text-s);
+    }
+  `,
+})
+export class DocumentTaxesComponent {
+  protected readonly open = inject<{ open: OpenDocument }>(MAT_DIALOG_DATA).open;
+  protected readonly dialog = inject(MatDialogRef);
+  private readonly quickCreate = inject(QuickCreate);
+  private readonly settings = inject(SettingService);
+  private readonly notices = inject(NotificationService);
+  private readonly common = inject(CommonService);
+  private readonly texts = inject(TranslocoService);
+
+  protected readonly scopes = [
+    { flag: 0, textKey: 'ON_BILL' },
+    { flag: 1, textKey: 'ON_ITEM' },
+  ];
+  protected readonly taxes = computed(() =>
+    this.open.taxAccounts().map((account) => ({
+      account,
+      key: account.uniqueKeyOfAccount,
+      name: account.nameOfAccount,
+      kindKey: isInclusive(account) ? 'TAX_IN_PRICE' : 'TAX_ON_TOP',
+      scopeKey: scopeOf(account) ? 'ON_ITEM' : 'ON_BILL',
+      rates: getTaxRateList(account.taxDetailEntity?.['defaultTaxes'])
+        .map(({ taxValue }) => `${this.open.plain(taxValue ?? 0)}%`)
+        .join(', '),
+      isCost: isCostlyTax(account),
+      isOff: !!account.enable,
+    })),
+  );
+
+  protected async editTax(edit?: Account): Promise<void> {
+    const { kind, isOwn, form, decimals } = this.open;
+    const tax = await this.quickCreate.tax({ taxType: kind.taxType, edit, stored: !isOwn });
+    if (tax && edit) form.update((document) => withChangedTax(document, tax, decimals()));
+  }
+
+  /** Whoever writes a new document chooses for the next ones, too. */
+  protected async setDiscountOn(flag: number): Promise<void> {
+    const { draft, figures, form, settings } = this.open;
+    const before = { form: form(), draft: draft(), total: figures().total };
+    form.update((document) => withDiscountOn(document, flag, settings()));
+    if (!flag) draft.update((line) => ({ ...line, discount: null }));
+    if (figures().total !== before.total && !(await this.agreesTo(before.total))) {
+      form.set(before.form);
+      draft.set(before.draft);
+      return;
+    }
+    if (!this.open.isOwn || (await this.settings.changeSettings({ discountTypeSetting: flag }))) return;
+    this.notices.error('SOMETHING_WENT_WRONG', true);
+  }
+
+  /** Discounts that were given already do not go without a word. */
+  private agreesTo(totalBefore: number): Promise<boolean> {
+    const say = (key: string, values = {}) => this.texts.translate<string>(key, values);
+    const [before, after] = [totalBefore, this.open.figures().total].map((total) => this.open.money(total, true));
+    return this.common.openConfirm({
+      text: say('DISCOUNTS_WILL_GO', { before, after }),
+      confirmButtonText: say('REMOVE_DISCOUNTS'),
+    });
+  }
+}

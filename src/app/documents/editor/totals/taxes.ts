@@ -1,0 +1,69 @@
+import { tax } from '../../../../../books/core/account-types.ts';
+import type { Account } from '../../../../../books/core/accounts.ts';
+import { getTaxRateList } from '../../../../../books/core/tax-accounts.ts';
+import type { Tax } from '../../../../../books/records/documents/amounts.ts';
+import type { Office } from '../../../../../books/records/office.ts';
+import type { TaxDetail } from '../../../../../books/records/record-types.ts';
+
+/** Taxes stand on the bill (0) or on its lines (1). */
+export type TaxScope = 0 | 1;
+
+/** A tax as it can be ticked on a document or on one of its lines. */
+export interface OfferedTax {
+  account: string;
+  name: string;
+  inclusive: boolean;
+  /** The rates that it is usually charged at, and the one of them that is proposed. */
+  rates: readonly number[];
+  usualRate: number;
+  isTicked: boolean;
+}
+
+const detailOf = (account: Account) => account.taxDetailEntity as unknown as TaxDetail;
+
+/** The tax accounts of sales (1) or of purchases (2), the oldest first. */
+export const taxesOf = (office: Office, taxType: number): Account[] =>
+  office
+    .rows('account')
+    .filter((account) => account.accountType === tax && detailOf(account)?.taxType === taxType)
+    .sort((a, b) => a.deviceCreateDate - b.deviceCreateDate);
+
+export const scopeOf = (account: Account): TaxScope => (detailOf(account).taxApplicableOn === 1 ? 1 : 0);
+export const isInclusive = (account: Account): boolean => detailOf(account).taxInclExcl === 1;
+
+/**
+ * What can be ticked: the taxes of that scope which are in use, and whatever is carried already, also when its account
+ * is gone.
+ */
+export function offeredTaxes(accounts: readonly Account[], scope: TaxScope, carried: readonly Tax[]): OfferedTax[] {
+  const offered = accounts.flatMap((account) => {
+    const tax = carried.find((row) => row.account === account.uniqueKeyOfAccount);
+    if (!tax && (account.enable || scopeOf(account) !== scope)) return [];
+    const rates = getTaxRateList(detailOf(account).defaultTaxes);
+    return {
+      account: account.uniqueKeyOfAccount,
+      name: account.nameOfAccount,
+      inclusive: tax?.inclusive ?? isInclusive(account),
+      rates: rates.map(({ taxValue }) => taxValue ?? 0),
+      usualRate: rates.findLast(({ isDefault }) => isDefault)?.taxValue ?? 0,
+      isTicked: !!tax,
+    };
+  });
+  const gone = carried.filter(({ account }) => !accounts.some((row) => row.uniqueKeyOfAccount === account));
+  const nameless = { name: '', rates: [], isTicked: true };
+  return [...offered, ...gone.map(({ rate, ...tax }) => ({ ...tax, ...nameless, usualRate: rate }))];
+}
+
+export const taxFrom = ({ account, inclusive, usualRate }: OfferedTax): Tax => ({
+  account,
+  inclusive,
+  rate: usualRate,
+});
+
+/** The taxes that a new document, or a new line, begins with. */
+export const usualTaxes = (accounts: readonly Account[], scope: TaxScope): Tax[] =>
+  offeredTaxes(
+    accounts.filter((account) => detailOf(account).initiallyChecked),
+    scope,
+    [],
+  ).map(taxFrom);
