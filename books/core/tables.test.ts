@@ -11,7 +11,8 @@ import { settingOptions } from './setting-options.ts';
 import { defaultDeviceSettings } from './settings.ts';
 import { syncFeatureDataList } from './sync-progress.ts';
 import { decimalHexTwosComplement } from './theme-colours.ts';
-import { ledgerAccountList, transactionList } from './transaction-kinds.ts';
+import { ledgerAccountList } from './ledger-titles.ts';
+import { moneyKinds } from './money-kinds.ts';
 import { translateTitle } from './translate-title.ts';
 
 function spoil(value: unknown): void {
@@ -27,7 +28,6 @@ test.each<() => unknown>([
   listFilterObject,
   saleOrPurchaseProductReportObj,
   syncFeatureDataList,
-  transactionList,
   () => settingOptions('default-overdue-period'),
 ])('%o gives each caller a copy of its own', (table) => {
   const before = structuredClone(table());
@@ -39,7 +39,7 @@ test('every title that the system brings along can be translated', () => {
   const { assets, liabilities } = balanceSheetSections(7, [], []);
   const sections = [...assets, ...liabilities];
   const titles = [
-    ...[accountTypeList(), selectAccountTypeList(), transactionList(), ledgerAccountList(), featureTitleList()]
+    ...[accountTypeList(), selectAccountTypeList(), Object.values(moneyKinds), ledgerAccountList(), featureTitleList()]
       .flat()
       .map((row) => row.title),
     ...transactionNoFormObj().map((row) => row.transTitle),

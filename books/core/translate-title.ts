@@ -1,6 +1,6 @@
 import { accountTypeList } from './account-kinds.ts';
 import { transactionNoFormObj } from './numbering.ts';
-import { transactionList } from './transaction-kinds.ts';
+import { moneyKinds } from './money-kinds.ts';
 
 /** Titles of the system's own that no other table gives a translation key. */
 const otherTitles: Record<string, string> = {
@@ -56,7 +56,7 @@ const otherTitles: Record<string, string> = {
 
 const keys = new Map<string, string>([
   ...transactionNoFormObj().map((row) => [row.transTitle, row.translateKey] as const),
-  ...transactionList().map((row) => [row.title, row.translated_key] as const),
+  ...Object.values(moneyKinds).map((kind) => [kind.title, kind.textKey] as const),
   ...accountTypeList().map((row) => [row.title, row.translated_key] as const),
   ...Object.entries(otherTitles),
 ]);

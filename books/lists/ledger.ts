@@ -5,7 +5,7 @@ import { addDays, closingDay, dayNumbered, dayOf, type Day } from '../core/days.
 import { shownFeatures } from '../core/features.ts';
 import type { DeviceSettings } from '../core/settings.ts';
 import type { Column, RowLook, Said, Table, Wording } from '../core/table.ts';
-import { ledgerAccountList } from '../core/transaction-kinds.ts';
+import { ledgerAccountList } from '../core/ledger-titles.ts';
 import { translateTitle } from '../core/translate-title.ts';
 import { balanceOf, signed } from '../records/money/balances.ts';
 import { credit, debit, type Voucher } from '../records/record-types.ts';

@@ -4,12 +4,12 @@ import { getDefaultAccounts } from '../core/default-accounts.ts';
 import { newAccount, newOpeningBalance, type Account } from '../core/accounts.ts';
 import { stampOf, addDays } from '../core/days.ts';
 import { generateUUID } from '../core/keys.ts';
+import { moneyKinds } from '../core/money-kinds.ts';
 import { round2 } from '../core/rounding.ts';
 import { deletionOf } from './deletion.ts';
 import { Books } from '../store/books.ts';
 import { balanceOf, signed } from './money/balances.ts';
 import { amounts, lineAmounts, refusalOf, sumOf, type Discount, type Tax } from './documents/amounts.ts';
-import { capitalPostings, type PostedCapitalKind } from './money/capital-kinds.ts';
 import { emptyDocument, openDocument, type DocumentForm } from './documents/document-form.ts';
 import { documentKinds, type PaidKindName } from './documents/document-kinds.ts';
 import { Office, type Saving } from './office.ts';
@@ -27,6 +27,7 @@ import {
   journalRecords,
   taxPaymentRecords,
   transferRecords,
+  type PostedCapitalKind,
 } from './money/transactions.ts';
 import { checkIsValidLedger, voucher } from './money/voucher.ts';
 
@@ -152,8 +153,13 @@ function saveDocument(kind: PaidKindName): void {
 const header = () => ({ key: generateUUID('Transaction'), number: null, date: day(), notes: '' });
 const somewhere = () => pick(others).uniqueKeyOfAccount;
 
+const capitalKinds = Object.keys(moneyKinds).filter(
+  (name): name is PostedCapitalKind =>
+    name !== 'other-income' && name !== 'gain-loss-investment' && name !== 'redeem-investment',
+);
+
 function saveCapital(): void {
-  const kind = pick(Object.keys(capitalPostings) as PostedCapitalKind[]);
+  const kind = pick(capitalKinds);
   const party = { sale: customers, purchase: suppliers }[kind.split('-')[0]];
   const counterpart = party && chance(0.5) ? pick(party).uniqueKeyOfAccount : pick([cash, bank]);
   const amounts = { amount: money(900), extra: money(50) };

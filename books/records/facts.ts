@@ -1,6 +1,7 @@
 import { keyColumn, type StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { dayNumber, dayOf, dayOfMoment, isWholeDay, stampOf, type Day } from '../core/days.ts';
+import { moneyKindOf, moneyKinds } from '../core/money-kinds.ts';
 import { round2 } from '../core/rounding.ts';
 
 /**
@@ -166,17 +167,18 @@ const worths: Partial<Record<StoreName, (row: Row) => { party: unknown; amount: 
   expense: ({ uniqueKeyClientEntity: party, amount }) => (party ? { party, amount } : null),
   otherIncome: (row) =>
     row['inCash'] ? null : { party: row['uniqueKeyAccountTwo'], amount: row['transactionAmount'] },
-  capitalTransaction: (row) =>
-    assetsBoughtOrSold.includes(row['capitalTransactionType'])
+  capitalTransaction: (row) => {
+    const kind = moneyKindOf(row['capitalTransactionType']);
+    return kind && 'onCredit' in moneyKinds[kind]
       ? { party: row['uniqueKeyAccountTwo'], amount: row['transactionAmount'] }
-      : null,
+      : null;
+  },
   // What a customer or supplier owed, or had paid ahead, when the books began.
   account: ({ clientEntity, accountOpeningBalance }) =>
     clientEntity && accountOpeningBalance
       ? { party: clientEntity.uniqueKeyClient, amount: accountOpeningBalance.openingBalance }
       : null,
 };
-const assetsBoughtOrSold = [14, 15, 27, 28];
 
 /** What a record is worth before any link settles it, and whose it is. */
 export function worthOf(store: StoreName, row: Row): { party: string; cents: number } | null {

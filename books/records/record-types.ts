@@ -4,12 +4,9 @@
  */
 import type { EntityStore } from '../../protocol/entities.ts';
 import type { Account } from '../core/accounts.ts';
+import { credit, debit, opposite, type Side } from '../core/sides.ts';
 
-/** Both on vouchers and wherever a record says on which side it stands. */
-export type Side = 1 | 2;
-export const debit: Side = 1;
-export const credit: Side = 2;
-export const opposite = (side: Side): Side => (side === debit ? credit : debit);
+export { credit, debit, opposite, type Side };
 
 /** What every record carries beside its own fields. */
 export interface Envelope {

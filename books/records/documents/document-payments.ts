@@ -1,5 +1,6 @@
 import type { Account } from '../../core/accounts.ts';
 import type { NumberTaker } from '../../core/numbering.ts';
+import { moneyKinds, type MoneyKind, type MoneyKindName } from '../../core/money-kinds.ts';
 import { round2 } from '../../core/rounding.ts';
 import { getBalanceType } from '../people/accounts.ts';
 import { sumOf } from './amounts.ts';
@@ -23,16 +24,22 @@ const payable = (side: Side, accountType: number, transactionLinkType: number, v
   voucherPrefix,
 });
 
+type OnCredit = {
+  [Name in MoneyKindName]: (typeof moneyKinds)[Name] extends { onCredit: true } ? Name : never;
+}[MoneyKindName];
+
+const onCredit = Object.fromEntries(
+  Object.entries<MoneyKind>(moneyKinds)
+    .filter(([, kind]) => kind.onCredit)
+    .map(([name, { money, account, type }]) => [name, payable(money!, account!, type)]),
+) as Record<OnCredit, PayableKind>;
+
 /** Records that a customer or supplier pays. */
 export const payableKinds = {
+  ...onCredit,
   sale: payable(debit, 1, 1, 'PaymentLeaderEntity'),
   purchase: payable(credit, 3, 3),
   expense: payable(credit, 5, 7),
-  'sale-fixed-asset': payable(debit, 16, 15),
-  'sale-current-asset': payable(debit, 19, 28),
-  'purchase-fixed-asset': payable(credit, 16, 14),
-  'purchase-current-asset': payable(credit, 19, 27),
-  'other-income': payable(debit, 6, 22),
 } satisfies Record<string, PayableKind>;
 export type PayableKindName = keyof typeof payableKinds;
 

@@ -1,9 +1,15 @@
 import { describe, expect, test } from 'vitest';
 import { newAccount, type Account } from '../../core/accounts.ts';
-import type { PostedCapitalKind } from './capital-kinds.ts';
 import { debit, type Voucher } from '../record-types.ts';
 import { listsOf, officeWith } from '../testing.ts';
-import { capitalRecords, incomeRecords, journalRecords, taxPaymentRecords, type CapitalForm } from './transactions.ts';
+import {
+  capitalRecords,
+  incomeRecords,
+  journalRecords,
+  taxPaymentRecords,
+  type CapitalForm,
+  type PostedCapitalKind,
+} from './transactions.ts';
 
 const account = (uniqueKeyOfAccount: string, accountType: number, more: Partial<Account> = {}) =>
   newAccount({ uniqueKeyOfAccount, accountType, nameOfAccount: uniqueKeyOfAccount, orgId: 1, ...more });

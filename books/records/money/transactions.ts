@@ -1,13 +1,14 @@
-import { moneyTypes, tax } from '../../core/account-types.ts';
+import { currentAsset, fixedAsset, moneyTypes, tax } from '../../core/account-types.ts';
 import { dayOf, stampOf } from '../../core/days.ts';
 import { round2 } from '../../core/rounding.ts';
-import { transactionList } from '../../core/transaction-kinds.ts';
-import { capitalPostings, type CapitalPosting, type PostedCapitalKind } from './capital-kinds.ts';
-import { payableKinds, type PayableKindName, type Paying } from '../documents/document-payments.ts';
+import { moneyKinds, type MoneyKind, type MoneyKindName } from '../../core/money-kinds.ts';
+import type { PayableKindName, Paying } from '../documents/document-payments.ts';
 import type { Office, Saving } from '../office.ts';
 import { postingRecords, type TransactionForm } from './posting.ts';
 import { credit, debit, opposite, type Side, type TaxTransaction, type Voucher } from '../record-types.ts';
 import { Refused, type Entry } from './voucher.ts';
+
+export type PostedCapitalKind = Exclude<MoneyKindName, 'other-income' | 'gain-loss-investment' | 'redeem-investment'>;
 
 /** Money of the owner, loans and their interest, deposits, assets and investments. */
 export interface CapitalForm extends TransactionForm {
@@ -30,51 +31,57 @@ const settledAtOnce = (key: string | null, office: Office) =>
   moneyTypes.includes(office.account(key)?.accountType ?? 0);
 
 /** How a customer or supplier settles what was not paid at once; only some kinds can stand on credit. */
-function creditOf(name: string, partyKey: string | null, total: number, paying: Paying | undefined, office: Office) {
+function creditOf(
+  name: MoneyKindName,
+  partyKey: string | null,
+  total: number,
+  paying: Paying | undefined,
+  office: Office,
+) {
   const party = office.account(partyKey);
-  if (!party || !(name in payableKinds)) throw new Refused('INVALID_LEDGER');
+  if (!party || !('onCredit' in moneyKinds[name])) throw new Refused('INVALID_LEDGER');
   const nothing: Paying = { paidNow: [], useAdvances: false, unlinked: [], withoutWriteOffs: false };
   return { kind: name as PayableKindName, party, total, paying: paying ?? nothing };
 }
 
 export function capitalRecords(form: CapitalForm, office: Office): Saving {
-  const kind: CapitalPosting = capitalPostings[form.kind];
+  const kind: MoneyKind = moneyKinds[form.kind];
   const { money } = kind;
-  const { id: transactionType, ledgerType } = transactionList().find(({ key }) => key === form.kind)!;
   const amount = round2(form.amount);
   const extra = kind.extra ? round2(form.extra) : 0;
   const total = round2(amount + extra);
   const isSale = kind.extra === 'revenue';
 
-  const main: Entry = { account: form.account, side: money ? opposite(money) : kind.main!, amount };
+  const main: Entry = { account: form.account, side: money ? opposite(money) : kind.withoutMoney!, amount };
   const third: Entry = { account: form.otherAccount, side: money ? main.side : opposite(main.side), amount };
   const entries: Entry[] = money ? [main, { account: form.counterpart, side: money, amount: total }] : [main, third];
   if (kind.extra) entries.push({ ...third, amount: extra });
 
   const atOnce = money && settledAtOnce(form.counterpart, office);
   /** How the record says that an account takes no part. */
-  const none = /asset|depreciation/.test(form.kind) ? null : '';
-  const accountType = kind.interestOnly ? 0 : (office.account(form.account)?.accountType ?? 0);
+  const none = kind.account === fixedAsset || kind.account === currentAsset ? null : '';
+  const interestOnly = !kind.account;
+  const accountType = interestOnly ? 0 : (office.account(form.account)?.accountType ?? 0);
   return postingRecords(
     {
       store: 'capitalTransaction',
       form,
       series: kind.series,
-      ledgerType,
+      ledgerType: kind.ledgerType,
       entries,
       fields: (ledgerEntity) => ({
         uniqueKeyLedgerEntry: ledgerEntity.uniqueKeyLedger,
-        capitalTransactionType: transactionType,
-        uniqueKeyAccountOne: kind.interestOnly ? form.counterpart : form.account,
-        uniqueKeyAccountTwo: kind.interestOnly || !money ? none : form.counterpart,
-        defaultCreatedAccountUniqueKey: kind.interestOnly ? form.account : (form.otherAccount ?? none),
+        capitalTransactionType: kind.type,
+        uniqueKeyAccountOne: interestOnly ? form.counterpart : form.account,
+        uniqueKeyAccountTwo: interestOnly || !money ? none : form.counterpart,
+        defaultCreatedAccountUniqueKey: interestOnly ? form.account : (form.otherAccount ?? none),
         transactionAmount: isSale ? total : amount,
         otherAmount: isSale ? amount : extra,
         otherDetails: '',
         discountEntity: null,
       }),
       payment: atOnce
-        ? { side: money, account: form.counterpart!, amount: total, accountType, transactionType }
+        ? { side: money, account: form.counterpart!, amount: total, accountType, transactionType: kind.type }
         : undefined,
       onCredit: money && !atOnce ? creditOf(form.kind, form.counterpart, total, form.paying, office) : undefined,
     },
@@ -92,6 +99,7 @@ export interface IncomeForm extends TransactionForm {
 }
 
 export function incomeRecords(form: IncomeForm, office: Office): Saving {
+  const { type, ledgerType, series } = moneyKinds['other-income'];
   const amount = round2(form.amount);
   const inCash = settledAtOnce(form.counterpart, office);
   const accountType = office.account(form.account)?.accountType ?? 0;
@@ -99,8 +107,8 @@ export function incomeRecords(form: IncomeForm, office: Office): Saving {
     {
       store: 'otherIncome',
       form,
-      series: 'otherIncome',
-      ledgerType: 22,
+      series,
+      ledgerType,
       entries: [
         { account: form.counterpart, side: debit, amount },
         { account: form.account, side: credit, amount },
@@ -108,7 +116,7 @@ export function incomeRecords(form: IncomeForm, office: Office): Saving {
       fields: (ledgerEntity) => ({
         uniqueKey: form.key,
         uniqueKeyLedgerEntry: ledgerEntity.uniqueKeyLedger,
-        otherIncomeTransactionType: 22,
+        otherIncomeTransactionType: type,
         uniqueKeyIncomeAccount: form.account,
         uniqueKeyAccountTwo: form.counterpart,
         inCash,
@@ -118,7 +126,7 @@ export function incomeRecords(form: IncomeForm, office: Office): Saving {
         serverUpdateTime: 0,
       }),
       payment: inCash
-        ? { side: debit, account: form.counterpart, amount, accountType, transactionType: 22, transactionLinkType: 6 }
+        ? { side: debit, account: form.counterpart, amount, accountType, transactionType: type, transactionLinkType: 6 }
         : undefined,
       onCredit: inCash ? undefined : creditOf('other-income', form.counterpart, amount, form.paying, office),
     },

@@ -1,6 +1,6 @@
 import type { EntityStore, StoreName } from '../../../protocol/entities.ts';
 import type { Row } from '../../../protocol/rows.ts';
-import { transactionList } from '../../core/transaction-kinds.ts';
+import { moneyKindOf } from '../../core/money-kinds.ts';
 
 /** A record that bears vouchers, for everybody who meets one of them in a ledger. */
 interface VoucherOwner {
@@ -19,8 +19,8 @@ const taxEditors: Record<number, string> = {
 };
 
 const capitalEditor = (type: number) => {
-  const kind = transactionList().find(({ id }) => id === type);
-  return kind && `/capital-transaction/edit-transaction/${kind.key}/:`;
+  const kind = moneyKindOf(type);
+  return kind && `/capital-transaction/edit-transaction/${kind}/:`;
 };
 
 /** Every record that posts, by its store: how it is opened to be changed, and what keeps it from being deleted. */

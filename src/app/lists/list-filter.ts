@@ -13,7 +13,7 @@ import { Picker } from '../core/look/picker.ts';
 import { dayLabel } from '../../../books/core/typed-day.ts';
 import { filterDurations, groupFilterDurations, periodLabel } from '../../../books/core/periods.ts';
 import { NotificationService } from '../core/services/notification.ts';
-import { transactionList } from '../../../books/core/transaction-kinds.ts';
+import { moneyKinds } from '../../../books/core/money-kinds.ts';
 import { Office } from '../../../books/records/office.ts';
 import { Books } from '../core/books/books.ts';
 import { ListDesk } from './list-desk.ts';
@@ -72,7 +72,7 @@ export class ListFilterComponent {
     computation: (wanted) => untracked(() => firstFilter(wanted, this.books)),
   });
   protected readonly durations = filterDurations();
-  protected readonly transactions = transactionList();
+  protected readonly transactions = Object.values(moneyKinds);
   protected readonly isAllTime = isAllTime;
   protected readonly isCustom = isCustom;
   protected readonly metrics = controls.metrics;
