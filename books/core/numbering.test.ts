@@ -1,22 +1,15 @@
 import { expect, test } from 'vitest';
-import { NumberTaker, proposeNumber } from './numbering.ts';
+import { NumberTaker } from './numbering.ts';
 import {
   applySriLankaInvoiceFormat,
   normalizeSriLankaInvoiceNumber,
   parseSriLankaInvoiceDetails,
 } from './sri-lanka-invoice.ts';
 
-test('a form shows the numbers that its save will take', () => {
-  const settings = { saleFormatName: 'INV-', saleFormatNo: 7, paymentReceiveFormatNo: 5 };
-  const shown = [
-    proposeNumber(settings, 'sale'),
-    proposeNumber(settings, 'paymentReceive'),
-    proposeNumber(settings, 'paymentReceive', 1),
-  ];
-  expect(shown).toEqual(['INV-7', 'PAY-IN:5', 'PAY-IN:6']);
-
-  const taker = new NumberTaker(settings);
-  expect([taker.take('sale'), taker.take('paymentReceive'), taker.take('paymentReceive')]).toEqual(shown);
+test('each series goes on from where it stands, with its usual prefix when it has none', () => {
+  const taker = new NumberTaker({ saleFormatName: 'INV-', saleFormatNo: 7, paymentReceiveFormatNo: 5 });
+  const taken = [taker.take('sale'), taker.take('paymentReceive'), taker.take('paymentReceive')];
+  expect(taken).toEqual(['INV-7', 'PAY-IN:5', 'PAY-IN:6']);
   expect(taker.formatNameSettings).toMatchObject({ saleFormatNo: 8, paymentReceiveFormatNo: 7, purchaseFormatNo: 1 });
 });
 
@@ -33,10 +26,10 @@ test.each([
 test('the sale series follows the Sri Lanka tax invoice, and comes back', () => {
   const numbering = { saleFormatName: 'INV-', saleFormatNo: 27 };
   expect(applySriLankaInvoiceFormat(numbering, { isSriLankaTaxInvoiceEnabled: true })).toBe(true);
-  expect(proposeNumber(numbering, 'sale')).toBe(normalizeSriLankaInvoiceNumber('INV-27'));
+  expect(new NumberTaker(numbering).take('sale')).toBe(normalizeSriLankaInvoiceNumber('INV-27'));
   expect(applySriLankaInvoiceFormat(numbering, { isSriLankaTaxInvoiceEnabled: true })).toBe(false);
   expect(applySriLankaInvoiceFormat(numbering, {})).toBe(true);
-  expect(proposeNumber(numbering, 'sale')).toBe('INV-27');
+  expect(new NumberTaker(numbering).take('sale')).toBe('INV-27');
 });
 
 test.each([

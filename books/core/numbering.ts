@@ -93,12 +93,6 @@ export const fetchLastinStringumber = (text: string): number => Number(/\d+$/.ex
 const nextFree = (settings: FormatNameSettings, name: Series): number =>
   Math.max(1, Math.floor(Number(settings[counterKey(name)])) || 1);
 
-/** The number that a new document shows; `ahead` counts the ones already shown on the same form. */
-export function proposeNumber(settings: FormatNameSettings, name: Series, ahead = 0): string {
-  const known = { ...defaultNumbering(), ...settings };
-  return documentNumber(String(known[prefixKey(name)]), nextFree(known, name) + ahead);
-}
-
 /** A document number in two: its prefix, and the digits at its end. */
 export function splitNumber(number: string): { prefix: string; number: string } {
   const prefix = number.replace(/\d+$/, '');

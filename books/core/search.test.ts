@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { searchRows, sortRows } from './search.ts';
+import { searchRows } from './search.ts';
 
 const rows = [
   { name: 'Zebra', date: '2024-05-17', lines: [{ product: 'Green Tea' }], balance: 20 },
@@ -17,9 +17,3 @@ test.each([
 ])('%s in %j', (term, fields, found) => expect(names(searchRows(rows, term, fields))).toBe(found));
 
 test('without a term the list is the same one', () => expect(searchRows(rows, '')).toBe(rows));
-
-test('names sort without regard to case, missing amounts count as the highest', () => {
-  expect(names(sortRows(rows, 'name'))).toBe('apple,Mango,Zebra');
-  expect(names(sortRows(rows, 'balance'))).toBe('apple,Zebra,Mango');
-  expect(names(sortRows(rows, 'balance', false))).toBe('Mango,Zebra,apple');
-});

@@ -21,22 +21,3 @@ export function searchRows<T extends object>(
     : (row: T) => holds(row, wanted);
   return rows.filter(inRow);
 }
-
-function compare(a: unknown, b: unknown): number {
-  if (a === b) return 0;
-  if (a === undefined || a === null) return 1;
-  if (b === undefined || b === null) return -1;
-  return a < b ? -1 : a > b ? 1 : 0;
-}
-
-/** The rows ordered by a field, whatever the case of its letters; rows without the field count as the highest. */
-export function sortRows<T extends object>(rows: readonly T[], field: string, ascending = true): T[] {
-  const keys = new Map(
-    rows.map((row) => {
-      const value = (row as Record<string, unknown>)[field];
-      return [row, typeof value === 'string' ? value.trim().toUpperCase() : value];
-    }),
-  );
-  const direction = ascending ? 1 : -1;
-  return rows.toSorted((a, b) => direction * compare(keys.get(a), keys.get(b)));
-}

@@ -6,7 +6,6 @@ import { getDefaultAccounts } from './default-accounts.ts';
 import { featureTitleList, shownFeatures } from './features.ts';
 import { listFilterObject } from './list-filter.ts';
 import { transactionNoFormObj } from './numbering.ts';
-import { dashboardDataObj, saleOrPurchaseProductReportObj } from './report-results.ts';
 import { settingOptions } from './setting-options.ts';
 import { defaultDeviceSettings } from './settings.ts';
 import { syncFeatureDataList } from './sync-progress.ts';
@@ -23,10 +22,8 @@ function spoil(value: unknown): void {
 
 test.each<() => unknown>([
   accountTypeList,
-  dashboardDataObj,
   featureTitleList,
   listFilterObject,
-  saleOrPurchaseProductReportObj,
   syncFeatureDataList,
   () => settingOptions('default-overdue-period'),
 ])('%o gives each caller a copy of its own', (table) => {
