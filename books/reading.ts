@@ -1,11 +1,12 @@
 import { Worker } from 'node:worker_threads';
 import { JsonText } from '../protocol/line.ts';
 import type { Changes } from './store/draft.ts';
+import type { QuestionName } from './reports/questions.ts';
 import { keyOf } from './store/file.ts';
 
 /** What the reading thread is told. */
 export type ReadingOrder =
-  | { id: number; name: string; asked: object }
+  | { id: number; name: QuestionName; asked: object }
   | { touched: readonly string[]; accounts: readonly string[]; hasSettings: boolean };
 export type ReadingReply = { id: number; text: string } | { id: number; error: string } | { isDamaged: true };
 
@@ -13,7 +14,7 @@ export type ReadingReply = { id: number; text: string } | { id: number; error: s
  * Lists are asked for while somebody types, and again after every save: they have a thread of their own, in which no
  * report is ahead of them. What is in stock is worked out like a report.
  */
-const isQuick = (name: string, { list }: { list?: string }): boolean =>
+const isQuick = (name: QuestionName, { list }: { list?: string }): boolean =>
   ['rows', 'keys', 'getReady'].includes(name) && list !== 'stock';
 
 /** Whoever reads through everything leaves much behind. Cleared away in small portions it takes up far less, in the same time. */
@@ -38,7 +39,7 @@ class ReadingThread {
     this.thread = this.begin();
   }
 
-  ask(name: string, asked: object): Promise<JsonText> {
+  ask(name: QuestionName, asked: object): Promise<JsonText> {
     this.thread ??= this.begin();
     const id = ++this.lastId;
     return new Promise((resolve, reject) => {
@@ -89,7 +90,7 @@ export class Reading {
     this.slow = new ReadingThread({ path, isQuick: false }, onDamage);
   }
 
-  ask(name: string, asked: object): Promise<JsonText> {
+  ask(name: QuestionName, asked: object): Promise<JsonText> {
     return (isQuick(name, asked) ? this.quick : this.slow).ask(name, asked);
   }
 

@@ -8,6 +8,7 @@ import { Office, type Saving } from './records/office.ts';
 import { joinForm, type Overtaken } from './records/opened-forms.ts';
 import type { ProfilePicture } from './records/people/profile-pictures.ts';
 import { savings } from './records/savings.ts';
+import type { QuestionName } from './reports/questions.ts';
 import { Refused } from './records/money/voucher.ts';
 import { withoutTokens, type Session } from './session.ts';
 import type { SaveResult } from './store/books.ts';
@@ -106,7 +107,7 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
     dossier: (question) => dossier(session.books, question),
     'is-given': ({ series, number }) => session.books.isGiven(series as Series, number),
     summaries: (records) => records.flatMap(([store, keys]) => summariesOf(store, keys)),
-    ask: ({ name, asked }) => session.reading.ask(name, asked),
+    ask: ({ name, asked }) => session.reading.ask(name as QuestionName, asked),
 
     async request({ method, path, headers, body, file, isOwn, hasDevice }) {
       const { device, login } = session;

@@ -19,6 +19,7 @@ import { encodeHeaders, paths, status, type Headers, type Reply } from '../proto
 import { beginsHere, checkOnboarding } from './core/login-info.ts';
 import { openAnew } from './open-anew.ts';
 import { Reading } from './reading.ts';
+import { touchedBy } from './records/watched-source.ts';
 import type { Books } from './store/books.ts';
 import type { Changes } from './store/draft.ts';
 import { keyOf } from './store/file.ts';
@@ -383,7 +384,7 @@ export class Session {
       reading.follow(changes, touched);
       const kept = keptChanges(changes);
       if (kept.length) this.tell('changes', kept);
-      this.tell('records', null);
+      this.tell('records', { touched: touchedBy(changes.keys(), touched) });
       this.toTell ??= setTimeout(() => this.tellStanding(), calm);
     });
   }

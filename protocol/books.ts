@@ -186,8 +186,8 @@ export interface BooksRequests {
   'is-given'(asked: { series: string; number: string }): boolean;
   /** What is said of records in the question whether they shall go. */
   summaries(records: RecordKeys): RecordSummary[];
-  /** Rows of lists, and whatever else takes its time. */
-  ask(question: { name: string; asked: object }): unknown;
+  /** Rows of lists, and whatever else takes its time. `reads` tells of what the answer was made. */
+  ask(question: { name: string; asked: object }): { answer: unknown; reads: readonly string[] };
 
   request(request: ServerRequest): Answer<object>;
   /** The country code that the visitor's address seems to belong to; empty when nobody can tell. */
@@ -234,8 +234,8 @@ export interface BooksMessages {
   opening: number;
   changes: readonly KeptChange[];
   standing: Standing;
-  /** Something has changed that lists and forms may show. */
-  records: null;
+  /** Something has changed that lists and forms may show: in these stores, on these accounts. */
+  records: { touched: readonly string[] };
   news: { name: keyof SyncNews; value: SyncNews[keyof SyncNews] };
   /** The key of a text for the person, with what it speaks of. */
   notice: { key: string; of?: object; isGrave?: boolean };

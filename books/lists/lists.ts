@@ -1,6 +1,7 @@
-import { today, type Day } from '../core/days.ts';
+import { today } from '../core/days.ts';
 import type { Wording } from '../core/table.ts';
 import type { Source } from '../records/source.ts';
+import { watched } from '../records/watched-source.ts';
 import { expenses } from './expenses.ts';
 import { purchases, sales } from './invoices.ts';
 import { purchaseOrders, saleOrders } from './orders.ts';
@@ -49,18 +50,12 @@ export interface Slice<R> {
 /** The end of a slice that holds them all. */
 export const everyRow = Number.MAX_SAFE_INTEGER;
 
-/** From when to when there is anything to see: lists and reports step no further. */
-export interface RecordedDays {
-  first: Day | '';
-  last: Day | '';
-  /** The day whose state is that of all time. */
-  lastDay: Day;
-}
-
 interface Kept {
   /** The day and the language that the rows were made for. */
   made: string;
   list: PreparedList<ListRow>;
+  /** What its rows were made of. */
+  reads: ReadonlySet<string>;
 }
 
 /** Those that grow long; the one that most people open first stands first. */
@@ -79,11 +74,14 @@ const madeFor = ({ language }: Wording) => `${today()} ${language}`;
 /** All lists of an organisation. Each is made when somebody first asks for it, and follows the books from then on. */
 export class Lists {
   private readonly source: Source;
+  private readonly read: (what: string) => void;
   private readonly kept = new Map<string, Kept>();
   private wording: Wording | undefined;
 
-  constructor(source: Source) {
+  /** `read` hears of what an answer was made. */
+  constructor(source: Source, read: (what: string) => void = () => undefined) {
     this.source = source;
+    this.read = read;
   }
 
   /** The rows that a window shows, or, by `keys`, those that were ticked; `chosen` is the one that is open beside them. */
@@ -148,11 +146,17 @@ export class Lists {
     const made = madeFor(wording);
     const place = of ? `${name} ${of}` : name;
     const present = this.kept.get(place);
-    if (present?.made === made) return present.list;
+    if (present?.made === made) {
+      present.reads.forEach(this.read);
+      return present.list;
+    }
     const about = [...this.kept.keys()].filter((other) => other.includes(' '));
     if (of && about.length >= mostAbout) this.kept.delete(about[0]);
-    const list = new PreparedList(listKinds[name] as never, this.source, wording, of) as PreparedList<ListRow>;
-    this.kept.set(place, { made, list });
+    const reads = new Set<string>(listKinds[name].stores);
+    const source = watched(this.source, (what) => reads.add(what));
+    const list = new PreparedList(listKinds[name] as never, source, wording, of) as PreparedList<ListRow>;
+    reads.forEach(this.read);
+    this.kept.set(place, { made, list, reads });
     return list;
   }
 }

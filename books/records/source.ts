@@ -6,6 +6,14 @@ import type { Office } from './office.ts';
 import type { Stock } from './stock/stock.ts';
 import type { StockHistory } from './stock/stock-history.ts';
 
+/** From when to when there is anything to see: lists and reports step no further. */
+export interface RecordedDays {
+  first: Day | '';
+  last: Day | '';
+  /** The day whose state is that of all time. */
+  lastDay: Day;
+}
+
 /** What vouchers have moved on an account, in cents. */
 export interface Sums {
   debit: number;
@@ -94,6 +102,7 @@ export interface Source {
   /** The stock of every product at the end of a day; without one, as it is now. */
   stocks(until?: Day | ''): ReadonlyMap<string, Stock>;
   stockOf(product: string): Stock;
+  recordedDays(): RecordedDays;
   /** Everything that has moved a product, or all of them one after the other, each in order. */
   movements(product?: string): Iterable<MovementFact>;
 }

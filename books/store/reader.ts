@@ -2,7 +2,6 @@ import type { StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { dayNumber, dayNumbered, dayOf, stampOf, today, type Day } from '../core/days.ts';
 import { KeptRows } from '../core/kept-rows.ts';
-import type { RecordedDays } from '../lists/lists.ts';
 import type { MovementFact } from '../records/facts.ts';
 import { HeldBooks } from '../records/held-books.ts';
 import { Office } from '../records/office.ts';
@@ -11,6 +10,7 @@ import {
   nothingMoved,
   type Posted,
   type PostedLine,
+  type RecordedDays,
   type Source,
   type Sums,
   type Traded,

@@ -28,8 +28,7 @@ import {
   type AccountRow,
   type PrintedAccount,
 } from '../../../books/lists/accounts.ts';
-import { everyRow, type RecordedDays } from '../../../books/lists/lists.ts';
-import type { ListRow } from '../../../books/lists/prepared-list.ts';
+import { everyRow } from '../../../books/lists/lists.ts';
 import { Books } from '../core/books/books.ts';
 import { SessionCache } from '../core/caches.ts';
 import { Icon } from '../core/look/icon.ts';
@@ -97,9 +96,9 @@ export class AccountListComponent {
     term: this.term(),
     sort: this.sort(),
   }));
-  protected readonly asked = new AskedSlice<ListRow, AccountsAnswer>(
+  protected readonly asked = new AskedSlice(
     () => ({ ...this.wanted(), view: this.view(), chosen: untracked(this.chosen) }),
-    'accounts',
+    (desk, asked) => desk.ask('accounts', asked),
   );
   protected readonly list = this.asked.slice;
   protected readonly columns = computed<Column<ShownAccount>[]>(() => [
@@ -172,13 +171,13 @@ export class AccountListComponent {
     const say = (key: string, of?: object) => this.texts.translate<string>(key, of);
     const { language, dateFormat } = this.desk.wording();
     const { to } = this.wanted();
-    const { lastDay } = await this.desk.ask<RecordedDays>('recordedDays');
+    const { lastDay } = await this.desk.ask('recordedDays');
     const title = say(tabs ? tabs[this.what().sign === 1 ? 0 : 1].titleKey : titleKey);
     const period = this.what().isOfPeriod
       ? say('AS_ON', { day: dayLabel(closingDay(to, lastDay), dateFormat === 1, language) })
       : '';
     const asked = { ...this.wanted(), view: { from: 0, to: everyRow }, chosen: '' };
-    const { rows } = await this.desk.ask<AccountsAnswer>('accounts', asked);
+    const { rows } = await this.desk.ask('accounts', asked);
     const office = this.records.office();
     const found = rows
       .filter(({ look }) => !look)

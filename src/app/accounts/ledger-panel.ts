@@ -5,6 +5,7 @@ import type { LedgerAnswer, LedgerRow } from '../../../books/lists/ledger.ts';
 import { Lookups } from '../forms/lookups.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import { ledgerImports, LedgerView } from '../lists/ledger-view.ts';
+import type { Wanted } from '../lists/list-desk.ts';
 import { Vouchers } from '../lists/vouchers.ts';
 
 /** The ledger of one account: beside a list of accounts, on a page of its own, or only to be looked at. */
@@ -14,7 +15,7 @@ import { Vouchers } from '../lists/vouchers.ts';
   templateUrl: '../lists/ledger-view.html',
   styleUrl: '../lists/ledger-view.css',
 })
-export class LedgerPanel extends LedgerView<LedgerRow, LedgerAnswer> {
+export class LedgerPanel extends LedgerView<LedgerRow, LedgerAnswer, { account: string }> {
   readonly account = input.required<string>();
   readonly isFixed = input(false, { transform: booleanAttribute });
 
@@ -44,9 +45,8 @@ export class LedgerPanel extends LedgerView<LedgerRow, LedgerAnswer> {
     return phone ? `${closing} · ${phone}` : closing;
   });
 
-  constructor() {
-    super('ledger');
-  }
+  protected ask = (wanted: Wanted<'ledger'>) => this.desk.ask('ledger', wanted);
+  protected askKeys = (wanted: Wanted<'ledgerKeys'>) => this.desk.ask('ledgerKeys', wanted);
 
   protected open({ key }: LedgerRow): void {
     if (key) void this.vouchers.open({ key, isFixed: this.isFixed() });

@@ -6,7 +6,6 @@ import { moneyText } from '../../../books/core/money-text.ts';
 import { periodLabel } from '../../../books/core/periods.ts';
 import { roundToEven } from '../../../books/core/rounding.ts';
 import { dayLabel } from '../../../books/core/typed-day.ts';
-import type { ListRow } from '../../../books/lists/prepared-list.ts';
 import { Office } from '../../../books/records/office.ts';
 import type { Dashboard, ProfitFigures } from '../../../books/reports/dashboard.ts';
 import { Books } from '../core/books/books.ts';
@@ -19,7 +18,7 @@ import { SyncStatus } from '../core/sync/sync-status.ts';
 import { TillMode } from '../forms/services/till-mode.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
 import { isAllTime } from '../lists/filter-period.ts';
-import { ListDesk } from '../lists/list-desk.ts';
+import { ListDesk, type Wanted } from '../lists/list-desk.ts';
 import { firstFilter, handOver, ListFilterComponent } from '../lists/list-filter.ts';
 import { cardsOf, showsProfit, type Line } from './cards.ts';
 import { colourOf, ExpenseChart } from './expense-chart.ts';
@@ -54,7 +53,10 @@ export class DashboardComponent {
   private readonly settings = computed(() => new Office(this.books).settings);
   protected readonly filter = signal(firstFilter(controls, this.books));
   private readonly span = computed(() => ({ from: this.filter().minDate, to: this.filter().maxDate }));
-  protected readonly asked = new AskedSlice<ListRow, Dashboard>(() => this.span(), 'dashboard');
+  protected readonly asked = new AskedSlice(
+    () => this.span(),
+    (desk, span) => desk.ask('dashboard', span),
+  );
   /** Whether the figures are still those of the period before. */
   protected readonly isBehind = linkedSignal<{ span: object; figures: Dashboard | null }, boolean>({
     source: () => ({ span: this.span(), figures: this.asked.slice() }),
@@ -97,7 +99,7 @@ export class DashboardComponent {
 
   constructor() {
     const ask = newestAnswer(
-      async (span: object) => ({ span, profit: await this.desk.ask<ProfitFigures>('profit', span) }),
+      async (span: Wanted<'profit'>) => ({ span, profit: await this.desk.ask('profit', span) }),
       (earned) => this.earned.set(earned),
       () => this.hasProfitFailed.set(true),
     );

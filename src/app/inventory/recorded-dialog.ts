@@ -3,7 +3,6 @@ import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { stampOf, type Day } from '../../../books/core/days.ts';
 import { numberText } from '../../../books/core/money-text.ts';
-import type { Shelf } from '../../../books/lists/stock.ts';
 import type { StockLedgerRow } from '../../../books/lists/stock-ledger.ts';
 import { dayOfCount, movementOrder } from '../../../books/records/facts.ts';
 import type { Reconciliation } from '../../../books/records/record-types.ts';
@@ -136,7 +135,7 @@ export class RecordedDialog {
 
   private async problemOn(day: Day): Promise<string | null> {
     const { uniqueKeyProductEntity: product, uniqueKeyReconcileEntity: record, physicalStock } = this.entry.record;
-    const shelf = await this.lists.ask<Shelf>('shelfWithout', { day, product, record });
+    const shelf = await this.lists.ask('shelfWithout', { day, product, record });
     if (shelf.isRecorded) return 'ALREADY_RECORDED';
     return this.isLoss && physicalStock > shelf.qty ? 'MORE_LOST_THAN_THERE' : null;
   }

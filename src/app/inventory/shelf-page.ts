@@ -2,8 +2,6 @@ import { Component, computed, inject, input, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { stampOf, today, type Day } from '../../../books/core/days.ts';
-import type { ListRow } from '../../../books/lists/prepared-list.ts';
-import type { Shelf } from '../../../books/lists/stock.ts';
 import { DayInput } from '../core/look/day-input.ts';
 import { CommonService, firstNames } from '../core/services/common.ts';
 import { earliestDay, pastDay } from '../forms/services/first-date.ts';
@@ -67,7 +65,10 @@ export class ShelfPage {
   protected readonly firstDay = computed(() => earliestDay(this.desk.office()));
   protected readonly past = (day: Day): Day => pastDay(day, this.desk.office());
   protected readonly day = signal<Day>(this.past(today()));
-  protected readonly asked = new AskedSlice<ListRow, Shelf[]>(() => ({ day: this.day() }), 'shelves');
+  protected readonly asked = new AskedSlice(
+    () => ({ day: this.day() }),
+    (desk, asked) => desk.ask('shelves', asked),
+  );
   protected readonly columns = computed(() => this.work().columns(this.say));
   protected readonly rows = computed<ShelfRow[]>(() => {
     const office = this.desk.office();
@@ -104,7 +105,7 @@ export class ShelfPage {
   /** Stores the entries if nothing is wrong with them. */
   protected readonly store = async (): Promise<boolean | void> => {
     // The day may have been changed a moment ago, and the rows still be those of the other one.
-    this.asked.slice.set(await this.lists.ask<Shelf[]>('shelves', { day: this.day() }));
+    this.asked.slice.set(await this.lists.ask('shelves', { day: this.day() }));
     this.isChecked.set(true);
     const recorded = this.entries().filter(({ row }) => row.isRecorded);
     if (recorded.length) await this.common.showAlert([namesOf(recorded)], this.say('ALREADY_RECORDED'));

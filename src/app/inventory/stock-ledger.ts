@@ -7,6 +7,7 @@ import type { Reconciliation } from '../../../books/records/record-types.ts';
 import { Books } from '../core/books/books.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import { ledgerImports, LedgerView } from '../lists/ledger-view.ts';
+import type { Wanted } from '../lists/list-desk.ts';
 import { Vouchers } from '../lists/vouchers.ts';
 import { RecordedDialog, type RecordedEntry } from './recorded-dialog.ts';
 
@@ -17,7 +18,7 @@ import { RecordedDialog, type RecordedEntry } from './recorded-dialog.ts';
   templateUrl: '../lists/ledger-view.html',
   styleUrl: '../lists/ledger-view.css',
 })
-export class StockLedger extends LedgerView<StockLedgerRow, StockLedgerAnswer> {
+export class StockLedger extends LedgerView<StockLedgerRow, StockLedgerAnswer, { product: string }> {
   readonly product = input.required<string>();
   /** A count or a loss that is opened at once. */
   readonly record = input<string>();
@@ -47,12 +48,15 @@ export class StockLedger extends LedgerView<StockLedgerRow, StockLedgerAnswer> {
   });
 
   constructor() {
-    super('stockLedger');
+    super();
     effect(() => {
       const key = this.record();
       if (key) void untracked(() => this.openNamed(key));
     });
   }
+
+  protected ask = (wanted: Wanted<'stockLedger'>) => this.desk.ask('stockLedger', wanted);
+  protected askKeys = async () => [];
 
   private async openNamed(key: string): Promise<void> {
     const line = (await this.whole()).rows.find((row) => row.key === `reconcile ${key}`);

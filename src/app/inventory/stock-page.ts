@@ -71,24 +71,21 @@ export class StockPage {
     { part: 'gone', titleKey: 'DELETED_STILL_TRACKED' },
   ].map((choice) => ({
     ...choice,
-    counted: new AskedSlice<StockRow>(() => ({
-      list: 'stock',
-      query: { ...everything, part: choice.part, term: this.term() },
-      from: 0,
-      to: 0,
-    })).slice,
+    counted: new AskedSlice(
+      () => ({ ...everything, part: choice.part, term: this.term() }),
+      (desk, query) => desk.rows({ list: 'stock', query, from: 0, to: 0 }),
+    ).slice,
   }));
   protected readonly sort = signal(byName);
   protected readonly view = signal(firstView);
   private readonly wanted = computed(() => ({
-    list: 'stock',
+    list: 'stock' as const,
     query: { ...everything, part: this.part(), term: this.term(), sort: this.sort() },
   }));
-  protected readonly asked = new AskedSlice<StockRow>(() => ({
-    ...this.wanted(),
-    ...this.view(),
-    chosen: untracked(this.chosen),
-  }));
+  protected readonly asked = new AskedSlice(
+    () => ({ ...this.wanted(), ...this.view(), chosen: untracked(this.chosen) }),
+    (desk, asked) => desk.rows<StockRow>(asked),
+  );
   protected readonly slice = this.asked.slice;
   protected readonly columns: readonly Column<StockRow>[] = ['name', 'qty', 'value'].map(
     (field) =>
@@ -143,8 +140,8 @@ export class StockPage {
   protected readonly whole = async (): Promise<TitledTable<StockRow>> => {
     const say = (key: string) => this.texts.translate<string>(key);
     const groups = this.parts.map(async ({ part, titleKey }) => {
-      const asked = { list: 'stock', query: { ...everything, part, sort: byName }, from: 0, to: everyRow };
-      const { rows } = await this.desk.ask<Slice<StockRow>>('rows', asked);
+      const query = { ...everything, part, sort: byName };
+      const { rows } = await this.desk.rows<StockRow>({ list: 'stock', query, from: 0, to: everyRow });
       return rows.length ? [{ look: 'group', name: say(titleKey) } as unknown as StockRow, ...rows] : [];
     });
     const { byAverage } = stockRules(this.records.office().settings);

@@ -1,14 +1,12 @@
 import { computed, effect, inject, signal } from '@angular/core';
 import { newestAnswer } from '../core/books/newest-answer.ts';
 import { ListDesk } from './list-desk.ts';
-import type { Slice } from '../../../books/lists/lists.ts';
-import type { ListRow } from '../../../books/lists/prepared-list.ts';
 
 /** A screen that is drawn once, with its rows, opens sooner than one that is drawn before they come. */
 const patience = 150;
 
-/** The rows that a screen shows of a list or a ledger. It follows what is wanted and every change of the books. */
-export class AskedSlice<Row extends ListRow, Answer = Slice<Row>> {
+/** What a screen shows of a list, a ledger or whatever else. It follows what is wanted and every change of the books. */
+export class AskedSlice<Answer, Wanted = unknown> {
   readonly slice = signal<Answer | null>(null);
   readonly hasFailed = signal(false);
   /** Whether there is anything to show by now: the rows, or that they take their time. */
@@ -17,10 +15,10 @@ export class AskedSlice<Row extends ListRow, Answer = Slice<Row>> {
   private readonly desk = inject(ListDesk);
   private readonly tries = signal(0);
 
-  constructor(wanted: () => object, question = 'rows') {
+  constructor(wanted: () => Wanted, ask: (desk: ListDesk, wanted: Wanted) => Promise<Answer | null>) {
     setTimeout(() => this.isLate.set(true), patience);
-    const ask = newestAnswer(
-      (asked: object) => this.desk.ask<Answer>(question, asked),
+    const askNewest = newestAnswer(
+      (asked: Wanted) => ask(this.desk, asked),
       (slice) => {
         this.slice.set(slice);
         this.hasFailed.set(false);
@@ -30,7 +28,7 @@ export class AskedSlice<Row extends ListRow, Answer = Slice<Row>> {
     effect(() => {
       this.desk.version();
       this.tries();
-      ask(wanted());
+      askNewest(wanted());
     });
   }
 

@@ -11,11 +11,11 @@ import {
   viewChild,
 } from '@angular/core';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import type { Day } from '../../../books/core/days.ts';
 import { narrowing, type FilterControls } from '../../../books/core/filter-controls.ts';
 import type { ListFilter } from '../../../books/core/list-filter.ts';
 import type { Table, TitledTable } from '../../../books/core/table.ts';
 import { everyRow } from '../../../books/lists/lists.ts';
-import type { ListRow } from '../../../books/lists/prepared-list.ts';
 import { Books } from '../core/books/books.ts';
 import { Icon } from '../core/look/icon.ts';
 import { pressedKeys } from '../core/pressed-keys.ts';
@@ -34,6 +34,16 @@ interface LedgerPart<Row extends object> extends Table<Row> {
   found: number;
 }
 
+interface LedgerSpan {
+  from: Day | '';
+  to: Day | '';
+  newestFirst: boolean;
+}
+interface LedgerLines extends LedgerSpan {
+  view: { from: number; to: number };
+  keys?: readonly string[];
+}
+
 interface Line {
   key: string;
   isDeletable?: boolean;
@@ -49,17 +59,21 @@ export const ledgerImports = [Icon, ListFilterComponent, NotYet, TableView, Take
  * says what it is about, and takes its template and its looks.
  */
 @Directive({ host: { class: 'sheet', '(document:keydown)': 'press($event)' } })
-export abstract class LedgerView<Row extends Line, Answer extends LedgerPart<Row>> {
+export abstract class LedgerView<Row extends Line, Answer extends LedgerPart<Row>, Of extends object> {
   /** Another period is shown. */
   readonly period = output<ListFilter>();
 
   /** Whose ledger it is, as the books want to know it. */
-  protected abstract readonly of: Signal<object>;
+  protected abstract readonly of: Signal<Of>;
   protected abstract readonly name: Signal<string>;
   /** What it comes to. */
   protected abstract readonly about: Signal<string>;
   /** Whether its lines are only looked at. */
   abstract readonly isFixed: Signal<boolean>;
+  /** Those of its lines that are in view, or those with the given keys. */
+  protected abstract ask(wanted: Of & LedgerLines): Promise<Answer | null>;
+  /** All of its lines that can be ticked. */
+  protected abstract askKeys(wanted: Of & LedgerSpan): Promise<readonly string[]>;
   protected abstract open(row: Row): void;
   /** Deletes lines after a question; answers whether they are gone. */
   protected abstract remove(keys: readonly string[]): Promise<boolean>;
@@ -78,18 +92,16 @@ export abstract class LedgerView<Row extends Line, Answer extends LedgerPart<Row
     const { from, to } = narrowing(this.filter(), controls);
     return { ...this.of(), from, to, newestFirst: this.isNewestFirst() };
   });
-  /** The question that it puts to the books; the same with "Keys" asks for all lines that can be ticked. */
-  private readonly asks: string;
-  protected readonly asked: AskedSlice<ListRow, Answer>;
-  protected readonly ledger: Signal<Answer | null>;
+  protected readonly asked = new AskedSlice(
+    () => ({ ...this.question(), view: this.view() }),
+    (_, asked) => this.ask(asked),
+  );
+  protected readonly ledger: Signal<Answer | null> = this.asked.slice;
   protected readonly columns = computed(() => this.ledger()!.columns.filter(({ isLong }) => !isLong));
   protected readonly sort = computed(() => ({ field: 'day', ascending: !this.isNewestFirst() }));
   protected readonly ticks = new Ticks();
 
-  constructor(asks: string) {
-    this.asks = asks;
-    this.asked = new AskedSlice<ListRow, Answer>(() => ({ ...this.question(), view: this.view() }), asks);
-    this.ledger = this.asked.slice;
+  constructor() {
     // Other lines: what was ticked is not among them.
     effect(() => {
       this.question();
@@ -106,7 +118,7 @@ export abstract class LedgerView<Row extends Line, Answer extends LedgerPart<Row
   }
 
   protected async tickAll(isTicked: boolean): Promise<void> {
-    this.ticks.setAll(isTicked ? await this.desk.ask<string[]>(`${this.asks}Keys`, this.question()) : []);
+    this.ticks.setAll(isTicked ? await this.askKeys(this.question()) : []);
   }
 
   protected async removeTicked(): Promise<void> {
@@ -117,7 +129,7 @@ export abstract class LedgerView<Row extends Line, Answer extends LedgerPart<Row
   protected readonly whole = async (): Promise<TitledTable<Row>> => {
     const keys = this.ticks.count() ? [...this.ticks.keys()] : undefined;
     const asked = { ...this.question(), view: { from: 0, to: everyRow }, keys };
-    const { columns, rows } = await this.desk.ask<Answer>(this.asks, asked);
+    const { columns, rows } = (await this.ask(asked))!;
     const { formatDateValue } = this.filter();
     const period = formatDateValue ? `${this.say('SHOWING_FOR')} ${formatDateValue}` : this.say('SHOWING_FOR_ALL_TIME');
     return { name: this.name(), title: this.name(), period, columns, rows };

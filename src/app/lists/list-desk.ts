@@ -1,17 +1,21 @@
-import { computed, inject, Injectable, untracked } from '@angular/core';
+import { computed, inject, Injectable } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { TranslocoService } from '@jsverse/transloco';
-import { today } from '../../../books/core/days.ts';
 import { getDefaultAccounts } from '../../../books/core/default-accounts.ts';
 import { translateTitle } from '../../../books/core/translate-title.ts';
 import { rowWords, tagTones, type Wording } from '../../../books/core/table.ts';
 import { Office } from '../../../books/records/office.ts';
+import type { Slice } from '../../../books/lists/lists.ts';
+import type { ListRow } from '../../../books/lists/prepared-list.ts';
+import type { AnswerTo, AskedFor, QuestionName } from '../../../books/reports/questions.ts';
 import { Books } from '../core/books/books.ts';
 
 const accountNames = getDefaultAccounts(0).map(({ nameOfAccount }) => nameOfAccount);
 
-/** So many answers are kept for whoever comes back to a screen. */
-const mostKept = 8;
+/** What is asked; the desk adds the words. */
+export type Wanted<Name extends QuestionName> = Omit<AskedFor<Name>, 'wording'>;
+type InOtherWords<Name extends QuestionName> =
+  object extends Wanted<Name> ? [asked?: Wanted<Name>] : [asked: Wanted<Name>];
 
 /** Asks the books for rows, in the words of this window. */
 @Injectable({ providedIn: 'root' })
@@ -34,23 +38,13 @@ export class ListDesk {
     return { language, words, currencyFormat, currencySymbol, dateFormat };
   });
 
-  /** Since the last change of the books. */
-  private readonly answers = new Map<string, Promise<unknown>>();
-  private answersFor = '';
+  ask<Name extends QuestionName>(question: Name, ...[asked]: InOtherWords<Name>): Promise<AnswerTo<Name>> {
+    return this.books.ask(question, { ...asked, wording: this.wording() } as AskedFor<Name>);
+  }
 
-  /** The same question has the same answer until the books change, or the day. */
-  ask<Result>(question: string, asked: object = {}): Promise<Result> {
-    const state = `${untracked(this.version)} ${today()}`;
-    if (state !== this.answersFor) this.answers.clear();
-    this.answersFor = state;
-    const wanted = { ...asked, wording: this.wording() };
-    const name = `${question} ${JSON.stringify(wanted)}`;
-    const answer = (this.answers.get(name) ?? this.books.ask(question, wanted)) as Promise<Result>;
-    this.answers.delete(name);
-    this.answers.set(name, answer);
-    if (this.answers.size > mostKept) this.answers.delete(this.answers.keys().next().value!);
-    answer.catch(() => this.answers.delete(name));
-    return answer;
+  /** The kind of a list says what its rows are. */
+  rows<Row extends ListRow>(asked: Wanted<'rows'>): Promise<Slice<Row>> {
+    return this.ask('rows', asked) as Promise<Slice<Row>>;
   }
 
   /** Has the books prepare their lists, so that the first one opens at once. */

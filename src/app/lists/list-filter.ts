@@ -19,7 +19,7 @@ import { Books } from '../core/books/books.ts';
 import { ListDesk } from './list-desk.ts';
 import * as controls from '../../../books/core/filter-controls.ts';
 import { isAllTime, isCustom, restored, stepped, withDay, withDuration, type HandedOver } from './filter-period.ts';
-import type { RecordedDays } from '../../../books/lists/lists.ts';
+import type { RecordedDays } from '../../../books/records/source.ts';
 
 const cacheKey = 'filter_list_data';
 const financialYear = 2;
@@ -134,7 +134,7 @@ export class ListFilterComponent {
   constructor() {
     effect(() => {
       this.desk.version();
-      if (this.needsDays()) this.desk.ask<RecordedDays>('recordedDays').then(this.recorded.set, console.error);
+      if (this.needsDays()) this.desk.ask('recordedDays').then(this.recorded.set, console.error);
     });
   }
 

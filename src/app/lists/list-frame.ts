@@ -15,7 +15,7 @@ import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { narrowing } from '../../../books/core/filter-controls.ts';
 import type { ListFilter } from '../../../books/core/list-filter.ts';
 import { cellText, titleOf, type Column, type TitledTable } from '../../../books/core/table.ts';
-import { everyRow, listKinds, type ListName, type Slice } from '../../../books/lists/lists.ts';
+import { everyRow, listKinds, type ListName } from '../../../books/lists/lists.ts';
 import { everything, newestFirst, type ListRow, type Query } from '../../../books/lists/prepared-list.ts';
 import { Office } from '../../../books/records/office.ts';
 import { Books } from '../core/books/books.ts';
@@ -100,7 +100,10 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   }));
 
   protected readonly view = signal(firstView);
-  protected readonly asked = new AskedSlice<Row>(() => ({ ...this.wanted(), ...this.view() }));
+  protected readonly asked = new AskedSlice(
+    () => ({ ...this.wanted(), ...this.view() }),
+    (desk, asked) => desk.rows<Row>(asked),
+  );
   protected readonly slice = this.asked.slice;
   /** What all that was found comes to: "Amount 48,215.50". */
   protected readonly sums = computed(() =>
@@ -152,12 +155,12 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   }
 
   protected async tickAll(isTicked: boolean): Promise<void> {
-    this.ticks.setAll(isTicked ? await this.desk.ask<string[]>('keys', this.wanted()) : []);
+    this.ticks.setAll(isTicked ? await this.desk.ask('keys', this.wanted()) : []);
   }
 
   protected async handle(run: (keys: readonly string[]) => Promise<void>): Promise<void> {
     this.isHandling.set(true);
-    const keys = this.ticks.count() ? [...this.ticks.keys()] : await this.desk.ask<string[]>('keys', this.wanted());
+    const keys = this.ticks.count() ? [...this.ticks.keys()] : await this.desk.ask('keys', this.wanted());
     await run(keys).finally(() => this.isHandling.set(false));
     this.ticks.setAll([]);
   }
@@ -233,7 +236,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   /** All rows that were found, or of those the ones with the given keys. */
   private async allRows(keys?: ReadonlySet<string>): Promise<readonly Row[]> {
     const question = { ...this.wanted(), from: 0, to: everyRow, keys: keys && [...keys] };
-    return (await this.desk.ask<Slice<Row>>('rows', question)).rows;
+    return (await this.desk.rows<Row>(question)).rows;
   }
 
   private readonly say = (key: string): string => this.texts.translate(key);

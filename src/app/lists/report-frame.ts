@@ -104,7 +104,7 @@ export class ReportFrame {
       async ({ name, filter }: { name: string; filter: ListFilter }) => ({
         name,
         filter,
-        answer: await this.desk.ask<ReportAnswer>('report', { report: name, filter }),
+        answer: await this.desk.ask('report', { report: name, filter }),
       }),
       (answered) => {
         this.answered.set(answered);

@@ -115,7 +115,7 @@ export class VoucherDialog {
   );
 
   constructor() {
-    this.desk.ask<VoucherAnswer | null>('voucher', { key: this.data.key }).then(
+    this.desk.ask('voucher', { key: this.data.key }).then(
       (voucher) => {
         this.voucher.set(voucher);
         this.isGone.set(!voucher);

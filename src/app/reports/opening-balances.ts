@@ -6,7 +6,6 @@ import type { Account } from '../../../books/core/accounts.ts';
 import { fold } from '../../../books/core/choices.ts';
 import { moneyText } from '../../../books/core/money-text.ts';
 import { round2 } from '../../../books/core/rounding.ts';
-import type { ListRow } from '../../../books/lists/prepared-list.ts';
 import { sumOf } from '../../../books/records/documents/amounts.ts';
 import type { OpeningsForm } from '../../../books/records/money/opening-records.ts';
 import { credit, debit, type Product } from '../../../books/records/record-types.ts';
@@ -104,7 +103,10 @@ export class ManageOpeningBalanceComponent {
   protected readonly typed = signal<TypedRows>(new Map());
 
   /** The products whose stock reports count: of deleted ones those that any record names. */
-  private readonly counted = new AskedSlice<ListRow, string[]>(() => ({}), 'trackedProducts');
+  private readonly counted = new AskedSlice(
+    () => undefined,
+    (desk) => desk.ask('trackedProducts'),
+  );
   protected readonly rows = computed<OpeningRow[]>(() => {
     const office = this.desk.office();
     const { words } = this.listDesk.wording();
@@ -246,7 +248,7 @@ export class ManageOpeningBalanceComponent {
 
   /** Documents that were settled with more than there is now are open again. */
   private async isMeant({ accounts }: OpeningsForm): Promise<boolean> {
-    const freed = await this.listDesk.ask<string[]>('freedByOpenings', { accounts });
+    const freed = await this.listDesk.ask('freedByOpenings', { accounts });
     if (!freed.length) return true;
     const say = (key: string, of?: object) => this.texts.translate<string>(key, of);
     return this.common.openConfirm({

@@ -15,12 +15,15 @@ import {
 import { keyColumn, type SingletonStore, type StoreName } from '../../../../protocol/entities.ts';
 import type { Row } from '../../../../protocol/rows.ts';
 import { KeptRows } from '../../../../books/core/kept-rows.ts';
+import { today } from '../../../../books/core/days.ts';
 import type { Series } from '../../../../books/core/numbering.ts';
 import type { ReadableBooks } from '../../../../books/records/office.ts';
 import type { FormOf, Savings } from '../../../../books/records/savings.ts';
+import type { AnswerTo, AskedFor, QuestionName } from '../../../../books/reports/questions.ts';
 import { LineBroken } from '../line.ts';
 import { NotificationService } from '../services/notification.ts';
 import { BooksLine } from './books-line.ts';
+import { KnownAnswers } from './known-answers.ts';
 
 const keyOf = (store: StoreName) => (row: Row) => String(row[keyColumn(store) ?? ''] ?? '');
 const none: Standing = { unsent: 0, levelAt: 0, begun: [] };
@@ -40,6 +43,7 @@ export class Books implements ReadableBooks {
   readonly standing = signal<Standing>(none);
   private readonly line = inject(BooksLine);
   private readonly notices = inject(NotificationService);
+  private readonly answers = new KnownAnswers();
   private readonly kept = new Map<StoreName, KeptRows>();
   private readonly versions = new Map<StoreName, WritableSignal<number>>(keptStores.map((store) => [store, signal(0)]));
 
@@ -51,13 +55,17 @@ export class Books implements ReadableBooks {
         this.touch(store);
       }
     });
-    this.line.on('records', () => this.version.update((version) => version + 1));
+    this.line.on('records', ({ touched }) => {
+      this.answers.forget(touched);
+      this.version.update((version) => version + 1);
+    });
     this.line.on('standing', (standing) => this.standing.set(standing));
   }
 
   /** Other books are open now, or none. */
   take(orgId: number | null, rows: RowsOfStores | null, standing: Standing = none): void {
     this.orgId = orgId;
+    this.answers.forget();
     for (const store of keptStores) {
       this.kept.set(store, new KeptRows(rows?.[store] ?? [], keyOf(store)));
       this.touch(store);
@@ -112,8 +120,11 @@ export class Books implements ReadableBooks {
 
   summariesOf = (records: RecordKeys): Promise<RecordSummary[]> => this.line.ask('summaries', records);
 
-  ask = <Answer>(name: string, asked: object): Promise<Answer> =>
-    this.line.ask('ask', { name, asked }) as Promise<Answer>;
+  /** Asking again costs nothing as long as nothing has changed that the answer depends on. */
+  ask = <Name extends QuestionName>(name: Name, asked: AskedFor<Name>): Promise<AnswerTo<Name>> =>
+    this.answers.find(`${today()} ${name} ${JSON.stringify(asked)}`, () =>
+      this.line.ask('ask', { name, asked }),
+    ) as Promise<AnswerTo<Name>>;
 
   private async settled(answer: Promise<{ status: 200 } | NotSaved>): Promise<{ status: 200 } | NotSaved> {
     try {

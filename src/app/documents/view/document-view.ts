@@ -62,12 +62,10 @@ export class DocumentView {
   protected readonly term = signal('');
   protected readonly tones = tagTones;
 
-  protected readonly asked = new AskedSlice<DocumentRow>(() => ({
-    list: this.screen.rows,
-    query: { ...everything, modifiedOn: today() },
-    from: 0,
-    to: everyRow,
-  }));
+  protected readonly asked = new AskedSlice(
+    () => ({ list: this.screen.rows, query: { ...everything, modifiedOn: today() }, from: 0, to: everyRow }),
+    (desk, asked) => desk.rows<DocumentRow>(asked),
+  );
   protected readonly rows = computed(() => this.asked.slice()?.rows);
   protected readonly found = computed(() => [
     ...searchRows(this.rows(), this.term(), ['number', 'partyName', 'about']),

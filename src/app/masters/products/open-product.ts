@@ -1,7 +1,6 @@
 import { inject, Injectable, signal } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
 import { numberText } from '../../../../books/core/money-text.ts';
-import type { MergedStock } from '../../../../books/lists/stock.ts';
 import { CommonService } from '../../core/services/common.ts';
 import { NotificationService } from '../../core/services/notification.ts';
 import { productFormOf } from '../../../../books/records/opened-forms.ts';
@@ -79,7 +78,7 @@ export class OpenProduct {
   private async mayChangeStock(): Promise<boolean> {
     const [duplicate, { settings }] = [this.joined(), this.desk.office()];
     if (!duplicate || !settings.inventoryEnable) return true;
-    const { before, after } = await this.lists.ask<MergedStock>('mergedStock', { kept: this.form(), duplicate });
+    const { before, after } = await this.lists.ask('mergedStock', { kept: this.form(), duplicate });
     if (before === after) return true;
     const say = (key: string, of?: object) => this.texts.translate<string>(key, of);
     const figures = { before: numberText(before, settings), after: numberText(after, settings) };

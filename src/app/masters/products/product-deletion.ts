@@ -19,7 +19,7 @@ export class ProductDeletion {
   /** Answers whether they are gone; the user was asked and told. */
   async delete(rows: readonly ProductRow[]): Promise<boolean> {
     const products = rows.map(({ key }) => key);
-    const uses = await this.lists.ask<ProductUse[]>('productUse', { products });
+    const uses = await this.lists.ask('productUse', { products });
     const choice = await this.ask(rows, uses);
     if (!choice) return false;
     const endsTracking = choice === 'with stock';

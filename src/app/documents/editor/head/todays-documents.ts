@@ -3,7 +3,6 @@ import { RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { today } from '../../../../../books/core/days.ts';
 import { ListDesk } from '../../../lists/list-desk.ts';
-import type { Slice } from '../../../../../books/lists/lists.ts';
 import type { DocumentRow } from '../../../../../books/lists/invoices.ts';
 import { everything, type Query } from '../../../../../books/lists/prepared-list.ts';
 import { tagTones } from '../../../../../books/core/table.ts';
@@ -91,7 +90,7 @@ export class TodaysDocuments {
     params: () => this.desk.version(),
     loader: () => {
       const query: Query = { ...everything, modifiedOn: today() };
-      return this.desk.ask<Slice<DocumentRow>>('rows', { list: this.open.kind.rows, query, from: 0, to: most });
+      return this.desk.rows<DocumentRow>({ list: this.open.kind.rows, query, from: 0, to: most });
     },
   });
   private readonly room = signal(0);

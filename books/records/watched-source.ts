@@ -1,0 +1,64 @@
+import type { StoreName } from '../../protocol/entities.ts';
+import type { Office } from './office.ts';
+import type { Source } from './source.ts';
+
+/** In place of the name of a store or the key of an account: whatever there is. */
+export const anything = '*';
+
+/** After so many changes at once, as of a synchronisation, everything is asked for again. */
+const mostTouched = 500;
+
+/** What a change has touched, in the words in which a watched source tells what was read. */
+export const touchedBy = (stores: Iterable<StoreName>, keys: ReadonlySet<string>): string[] =>
+  keys.size > mostTouched ? [anything] : [...stores, ...keys];
+
+/** Whether an answer may be another one after a change. */
+export const isAffected = (reads: ReadonlySet<string>, touched: readonly string[]): boolean =>
+  reads.has(anything) || touched.includes(anything) || touched.some((what) => reads.has(what));
+
+/**
+ * The same source; `read` hears of what: the names of stores, the keys of accounts whose entries were wanted, or
+ * `anything` where all books were summed up.
+ */
+export function watched(source: Source, read: (what: string) => void): Source {
+  const telling =
+    <Asked extends unknown[], Answer>(work: (...asked: Asked) => Answer, ...what: string[]) =>
+    (...asked: Asked): Answer => {
+      what.forEach(read);
+      return work(...asked);
+    };
+  return {
+    get office(): Office {
+      read('setting');
+      read('account');
+      return source.office;
+    },
+    get firstDay() {
+      return source.firstDay;
+    },
+    get lastDay() {
+      read(anything);
+      return source.lastDay;
+    },
+    get stockHistory() {
+      read(anything);
+      return source.stockHistory;
+    },
+    records: (store) => telling(source.records.bind(source), store)(store),
+    record: (store, key) => telling(source.record.bind(source), store)(store, key),
+    restOf: telling(source.restOf, 'payment', 'paymentLink', 'account'),
+    naming: (key, store) => telling(source.naming, store)(key, store),
+    isNamed: (key, store) => telling(source.isNamed, store)(key, store),
+    moved: (account) => telling(source.moved, account)(account),
+    postedOn: (account, ...more) => telling(source.postedOn, account)(account, ...more),
+    countPosted: (account, ...more) => telling(source.countPosted, account)(account, ...more),
+    movedBetween: telling(source.movedBetween.bind(source), anything),
+    postedBetween: (accounts, ...more) => telling(source.postedBetween, ...accounts)(accounts, ...more),
+    tradedBetween: telling(source.tradedBetween, anything),
+    turnoverBetween: telling(source.turnoverBetween, anything),
+    stocks: telling(source.stocks.bind(source), anything),
+    stockOf: telling(source.stockOf, anything),
+    movements: telling(source.movements, anything),
+    recordedDays: telling(source.recordedDays.bind(source), anything),
+  };
+}

@@ -1,0 +1,53 @@
+import type { AccountLists, AccountsQuestion } from '../lists/account-lists.ts';
+import { freedByOpenings } from '../lists/freed-openings.ts';
+import { ledgerKeys, ledgerRows, voucherAnswer, type LedgerQuestion } from '../lists/ledger.ts';
+import type { Lists } from '../lists/lists.ts';
+import { mergedStock, shelfWithout, shelves } from '../lists/stock.ts';
+import { productUse, stockLedger } from '../lists/stock-ledger.ts';
+import type { Source } from '../records/source.ts';
+import { anything } from '../records/watched-source.ts';
+import { dashboard, profitFigures, type DashboardQuestion } from './dashboard.ts';
+import type { ReportQuestion } from './report.ts';
+import { reportNamed } from './reports.ts';
+import { trackedProducts } from './tracked-products.ts';
+
+/** Where answers are found. */
+export interface Shelves {
+  books: Source;
+  lists: Lists;
+  accounts: AccountLists;
+  /** Hears of what else an answer is made. */
+  read(what: string): void;
+}
+
+type AskedOf<Answer extends (...asked: never[]) => unknown, Place extends 0 | 1 = 1> = Parameters<Answer>[Place];
+
+/** Whatever takes its time, by name: each a function from what is asked to what is answered. */
+export const questions = {
+  rows: ({ lists }: Shelves, asked: AskedOf<Lists['rows'], 0>) => lists.rows(asked),
+  keys: ({ lists }: Shelves, asked: AskedOf<Lists['keys'], 0>) => lists.keys(asked),
+  getReady: ({ lists }: Shelves, asked: AskedOf<Lists['getReady'], 0>) => lists.getReady(asked),
+  accounts: ({ accounts, read }: Shelves, asked: AccountsQuestion) => {
+    read(anything);
+    return accounts.answer(asked);
+  },
+  report: ({ books }: Shelves, { report, ...question }: ReportQuestion & { report: string }) =>
+    reportNamed(report).make(books, question),
+  dashboard: ({ books }: Shelves, asked: DashboardQuestion) => dashboard(books, asked),
+  profit: ({ books }: Shelves, asked: DashboardQuestion) => profitFigures(books, asked),
+  recordedDays: ({ books }: Shelves, _asked: object) => books.recordedDays(),
+  freedByOpenings: ({ books }: Shelves, asked: AskedOf<typeof freedByOpenings>) => freedByOpenings(books, asked),
+  ledger: ({ books }: Shelves, asked: AskedOf<typeof ledgerRows>) => ledgerRows(books, asked),
+  ledgerKeys: ({ books }: Shelves, asked: LedgerQuestion) => ledgerKeys(books, asked),
+  voucher: ({ books }: Shelves, asked: AskedOf<typeof voucherAnswer>) => voucherAnswer(books, asked),
+  shelves: ({ books }: Shelves, asked: AskedOf<typeof shelves>) => shelves(books, asked),
+  shelfWithout: ({ books }: Shelves, asked: AskedOf<typeof shelfWithout>) => shelfWithout(books, asked),
+  stockLedger: ({ books }: Shelves, asked: AskedOf<typeof stockLedger>) => stockLedger(books, asked),
+  productUse: ({ books }: Shelves, asked: AskedOf<typeof productUse>) => productUse(books, asked),
+  mergedStock: ({ books }: Shelves, asked: AskedOf<typeof mergedStock>) => mergedStock(books, asked),
+  trackedProducts: ({ books }: Shelves, _asked: object) => [...trackedProducts(books).keys()],
+};
+
+export type QuestionName = keyof typeof questions;
+export type AskedFor<Name extends QuestionName> = AskedOf<(typeof questions)[Name]>;
+export type AnswerTo<Name extends QuestionName> = ReturnType<(typeof questions)[Name]>;

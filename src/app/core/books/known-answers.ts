@@ -1,0 +1,45 @@
+import { anything, isAffected } from '../../../../books/records/watched-source.ts';
+
+interface Known {
+  answer: Promise<unknown>;
+  /** Of what it was made; unknown until it is there. */
+  reads: ReadonlySet<string> | null;
+}
+
+/** So many answers are kept for whoever comes back to a screen. */
+const mostKept = 8;
+
+/** The same question has the same answer, until something changes of which the answer was made. */
+export class KnownAnswers {
+  private readonly answers = new Map<string, Known>();
+
+  find<Answer>(question: string, ask: () => Promise<{ answer: Answer; reads: readonly string[] }>): Promise<Answer> {
+    const known = this.answers.get(question) ?? this.asked(question, ask);
+    this.answers.delete(question);
+    this.answers.set(question, known);
+    if (this.answers.size > mostKept) this.answers.delete(this.answers.keys().next().value!);
+    return known.answer as Promise<Answer>;
+  }
+
+  private asked<Answer>(question: string, ask: () => Promise<{ answer: Answer; reads: readonly string[] }>): Known {
+    const known: Known = { answer: Promise.resolve(), reads: null };
+    known.answer = ask().then(
+      ({ answer, reads }) => {
+        known.reads = new Set(reads);
+        return answer;
+      },
+      (error) => {
+        if (this.answers.get(question) === known) this.answers.delete(question);
+        throw error;
+      },
+    );
+    return known;
+  }
+
+  /** What is still being answered may be of either state. */
+  forget(touched: readonly string[] = [anything]): void {
+    for (const [question, { reads }] of this.answers) {
+      if (!reads || isAffected(reads, touched)) this.answers.delete(question);
+    }
+  }
+}
