@@ -10,6 +10,7 @@ import { NotificationService } from '../../core/services/notification.ts';
 import type { Savings } from '../../../../books/records/savings.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
 import { DocumentNumbers } from '../../forms/change-number.ts';
+import { Payable } from '../../forms/payments/payable.ts';
 import { paymentsBehind, stockBehind } from '../../forms/payments-behind.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { placeOf } from '../document-screen.ts';
@@ -18,7 +19,7 @@ import { DocumentLines } from './lines/document-lines.ts';
 import { DocumentNotes } from './head/document-notes.ts';
 import { DocumentTotals } from './totals/document-totals.ts';
 import { OpenDocument } from './open-document.ts';
-import { PaymentsPanel } from './payments-panel.ts';
+import { PaymentsPanel } from '../../forms/payments/payments-panel.ts';
 import { TodaysDocuments } from './head/todays-documents.ts';
 
 const narrow = 1400;
@@ -29,7 +30,7 @@ const narrow = 1400;
  */
 @Component({
   selector: 'app-document-editor',
-  providers: [OpenDocument],
+  providers: [OpenDocument, { provide: Payable, useExisting: OpenDocument }],
   imports: [
     DocumentHead,
     DocumentLines,

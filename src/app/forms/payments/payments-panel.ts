@@ -17,10 +17,10 @@ import { sumOf } from '../../../../books/records/documents/amounts.ts';
 import { balanceOf } from '../../../../books/records/money/balances.ts';
 import { paymentSeries, type MoneyPaid } from '../../../../books/records/money/payment-records.ts';
 import { credit, type PaymentLink } from '../../../../books/records/record-types.ts';
-import { Lookups } from '../../forms/lookups.ts';
-import { OpenDocument } from './open-document.ts';
-import { PaymentEntry } from '../../forms/payment-entry.ts';
-import { firstDate } from '../../forms/services/first-date.ts';
+import { Lookups } from '../lookups.ts';
+import { Payable } from './payable.ts';
+import { PaymentEntry } from '../payment-entry.ts';
+import { firstDate } from '../services/first-date.ts';
 
 /** What was paid for the document, what is paid now, and what is still due. */
 @Component({
@@ -33,7 +33,7 @@ export class PaymentsPanel {
   /** A payment stands: Enter leads on to saving. */
   readonly done = output<void>();
 
-  protected readonly open = inject(OpenDocument);
+  protected readonly open = inject(Payable);
   private readonly lookups = inject(Lookups);
   private readonly injector = inject(Injector);
   private readonly entry = viewChild(PaymentEntry);
