@@ -64,8 +64,21 @@ test('every statement says the same wherever it is read, and opening balances th
   await page.getByRole('link', { name: 'Stock change' }).click();
   await expect(row(page, 'Closing stock')).toContainText('4,052.00');
   await expect(row(page, 'Net profit')).toContainText('999.50');
-  // Nothing was sold today.
+  // What was there before is not taken along in the place of what fails.
+  const excel = page.getByRole('button', { name: 'Excel' });
+  await page.evaluate(() => {
+    const { send } = WebSocket.prototype;
+    WebSocket.prototype.send = function (text) {
+      WebSocket.prototype.send = send;
+      this.send(String(text).replace('"report":"profit-loss/2"', '"report":"no such report"'));
+    };
+  });
   await page.getByRole('combobox', { name: 'Period' }).selectOption('7');
+  await expect(page.getByText('Something went wrong.')).toBeVisible();
+  await expect(excel).toBeHidden();
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await expect(excel).toBeVisible();
+  // Nothing was sold today.
   await expect(row(page, 'Sales (+)')).toContainText('0.00');
   await page.getByRole('button', { name: 'Clear filters' }).click();
 

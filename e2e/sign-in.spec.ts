@@ -206,7 +206,8 @@ test('an e-mail address is asked for after four hours, until its link was opened
 }) => {
   const office = await openOffice(program);
   await enter(page, office);
-  await expect(page.getByText('Email not verified')).toBeHidden();
+  const timeLeft = page.getByRole('button', { name: /3h 5\dm remaining/ });
+  await expect(timeLeft).toBeVisible();
   await page.addInitScript(() => {
     const now = Date.now;
     Date.now = () => now() + 4 * 60 * 60_000;
@@ -214,6 +215,7 @@ test('an e-mail address is asked for after four hours, until its link was opened
   await page.reload();
   const dialog = page.getByRole('dialog');
   await dialog.getByRole('button', { name: 'I have verified it' }).click();
+  await expect(timeLeft).toBeHidden();
   await expect(dialog.getByRole('alert')).toHaveText('Your e-mail address is not verified yet.');
   await expectNoBarriers(page);
 

@@ -1,7 +1,7 @@
 import type { Day } from './days.ts';
 import { moneyText, numberText } from './money-text.ts';
 import type { DeviceSettings } from './settings.ts';
-import { dayLabel } from './typed-day.ts';
+import { dayLabel, shortDayLabel } from './typed-day.ts';
 
 /**
  * How the window writes names, days and amounts at the moment. The books are told with every
@@ -26,8 +26,11 @@ export interface Column<Row = ReportRow> {
   titleKey: string;
   /** In the reader's own words, such as "April"; it stands in the place of the text. */
   title?: string;
-  /** The value of a tag or a word is the key of its text; a balance is positive in debit, negative in credit. */
-  kind: 'text' | 'day' | 'money' | 'balance' | 'quantity' | 'tag' | 'word';
+  /**
+   * The value of a tag is the key of its text. A balance is positive in debit, negative in credit; what is
+   * owed is the same in words for people.
+   */
+  kind: 'text' | 'day' | 'money' | 'balance' | 'owed' | 'quantity' | 'tag';
   /** In pixels of a narrow window; in wider ones it grows with the table. Columns without one share the rest. */
   width?: number;
   /** Never cut short, as figures are not: numbers of documents differ at their end. */
@@ -36,7 +39,9 @@ export interface Column<Row = ReportRow> {
   weight?: 'strong' | 'soft';
   /** What is unusual about a row is shown here; without one, beside what is strong. */
   hasMarks?: true;
-  /** Stands for an amount of 0, where that means that there is nothing to do. */
+  /** Where a row has the day that its tag is about. */
+  dayField?: keyof Row & string;
+  /** Stands for an amount of 0, where that means that there is nothing to do, or for a text that nobody knows. */
   zero?: string;
   /** Too long for the screen: it stands in workbooks and on paper. */
   isLong?: true;
@@ -62,6 +67,10 @@ export interface ReportRow {
   /** Where more is said about it. */
   address?: string;
   marks?: readonly Mark[];
+  /** Its number in a workbook, where a report numbers its sections instead of its lines. */
+  place?: number;
+  /** Says that there is nothing, for which only a workbook has room. */
+  isSpare?: boolean;
   [field: string]: string | number | boolean | null | undefined | Said | readonly Mark[];
 }
 
@@ -101,7 +110,7 @@ export const tagTones = {
 } as const;
 export type Tag = keyof typeof tagTones;
 
-/** Words that stand in rows as they are. */
+/** Words that stand beside amounts. */
 export const rowWords = ['DR', 'CR', 'OWES_US', 'WE_OWE'] as const;
 
 /** What is unusual about a record, by its text, and the icon that stands for it in a row. */
@@ -118,7 +127,22 @@ export type Mark = keyof typeof markIcons;
 
 /** Figures stand on the right, to be added up. */
 export const isFigure = ({ kind }: Pick<Column, 'kind'>): boolean =>
-  kind === 'money' || kind === 'balance' || kind === 'quantity';
+  kind === 'money' || kind === 'quantity' || hasSides({ kind });
+
+/** Such amounts say with a word whose they are, not with a minus. */
+export const hasSides = ({ kind }: Pick<Column, 'kind'>): boolean => kind === 'balance' || kind === 'owed';
+
+/** What stands before and behind an amount of either side: that in debit first. */
+export const sidesOf = ({ kind }: Pick<Column, 'kind'>, { words }: Pick<Wording, 'words'>) =>
+  kind === 'owed'
+    ? ([
+        [`${words['OWES_US']} `, ''],
+        [`${words['WE_OWE']} `, ''],
+      ] as const)
+    : ([
+        ['', ` ${words['DR']}`],
+        ['', ` ${words['CR']}`],
+      ] as const);
 
 export const titleOf = <Row>({ title, titleKey }: Column<Row>, say: Say): string =>
   title ?? (titleKey && say(titleKey));
@@ -128,12 +152,13 @@ export const lookOf = (row: object): RowLook | undefined => (row as ReportRow).l
 /** A value as people read it. Only reports hold texts that have to be said. */
 export function cellText<Row>(
   row: Row,
-  { field, kind, zero }: Column<Row>,
+  { field, kind, zero, dayField }: Column<Row>,
   wording: Wording,
   say: Say = (key) => key,
 ): string {
   const value = row[field];
-  if (value === null || value === undefined || value === '') return '';
+  if (value === null || value === undefined) return '';
+  if (value === '') return zero ?? '';
   if (typeof value === 'object' && 'say' in value) return say((value as Said).say, (value as Said).of);
   switch (kind) {
     case 'day':
@@ -141,17 +166,21 @@ export function cellText<Row>(
     case 'money':
       if (zero && !value) return zero;
       return (Number(value) < 0 ? '−' : '') + moneyText(Number(value), wording, false, 2, false).trim();
-    case 'balance': {
+    case 'balance':
+    case 'owed': {
       if (zero && !value) return zero;
       const amount = moneyText(Math.abs(Number(value)), wording, false, 2, false).trim();
-      return value ? `${amount} ${wording.words[Number(value) < 0 ? 'CR' : 'DR']}` : amount;
+      const [before, behind] = value ? sidesOf({ kind }, wording)[Number(value) < 0 ? 1 : 0] : ['', ''];
+      return before + amount + behind;
     }
     case 'quantity':
       if (zero && !value) return zero;
       return numberText(Number(value), wording);
-    case 'tag':
-    case 'word':
-      return wording.words[value as string];
+    case 'tag': {
+      const day = dayField && (row[dayField] as Day | undefined);
+      const text = wording.words[value as string];
+      return day ? `${text} ${shortDayLabel(day, wording.dateFormat === 1, wording.language)}` : text;
+    }
     default:
       return String(value);
   }

@@ -13,12 +13,21 @@ function monthNames(language: string): readonly string[] {
   return names;
 }
 
-/** "18 Apr 2026": the month as a word, so that nobody takes it for the day. */
-export function dayLabel(day: Day, monthFirst: boolean, language: string): string {
-  const [year, month, date] = day.split('-').map(Number);
+/** Where the month is a word, other languages than English put the day first, whatever the order of figures. */
+const isMonthFirst = (monthFirst: boolean, language: string): boolean => monthFirst && language === 'en';
+
+/** "18 Apr", where everybody knows the year. */
+export function shortDayLabel(day: Day, monthFirst: boolean, language: string): string {
+  const [, month, date] = day.split('-').map(Number);
   const name = monthNames(language)[month - 1];
-  return monthFirst ? `${name} ${date}, ${year}` : `${date} ${name} ${year}`;
+  return isMonthFirst(monthFirst, language) ? `${name} ${date}` : `${date} ${name}`;
 }
+
+/** "18 Apr 2026": the month as a word, so that nobody takes it for the day. */
+export const dayLabel = (day: Day, monthFirst: boolean, language: string): string =>
+  shortDayLabel(day, monthFirst, language) +
+  (isMonthFirst(monthFirst, language) ? ', ' : ' ') +
+  Number(day.slice(0, 4));
 
 function monthNamed(text: string, language: string): number {
   const names = [...monthNames(language), ...monthNames('en')].map((name) => name.toLowerCase());

@@ -1,5 +1,5 @@
 import { entityOfStore } from '../../protocol/entities.ts';
-import { dayOf, dayOfMoment } from '../core/days.ts';
+import { dayOf, dayOfMoment, type Day } from '../core/days.ts';
 import { round2 } from '../core/rounding.ts';
 import {
   documentKind,
@@ -22,6 +22,8 @@ export interface DocumentRow extends ListRow {
   about?: string;
   shares?: string;
   tag: Tag;
+  /** When it should have been paid, once that has passed. */
+  overdueSince?: Day;
   grandTotal: number;
   /** What is still open of it. */
   balance: number;
@@ -100,6 +102,7 @@ function documentRow(name: InvoiceKindName, record: Row, source: Source, wording
     number: record[kind.names.number],
     status,
     tag: paymentTags[status],
+    ...(status === paymentStatus.overdue && { overdueSince: dueDay! }),
     marks: marksOf(record['invoiceGenerated'], record['isFromPOSMode']),
     hasLines: record['invoiceGenerated'],
     isReturn: false,
@@ -142,7 +145,14 @@ const invoiceList = (name: InvoiceKindName, partyKey: string): ListKind<InvoiceR
     { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 122, weight: 'strong', isWhole: true },
     { field: 'partyName', titleKey: partyKey, kind: 'text' },
     { field: 'accountName', titleKey: 'ACCOUNT', kind: 'text', width: 130, weight: 'soft' },
-    { field: 'tag', titleKey: 'STATUS', kind: 'tag', width: 118, needs: 'invoicePaymentTracking' },
+    {
+      field: 'tag',
+      titleKey: 'STATUS',
+      kind: 'tag',
+      dayField: 'overdueSince',
+      width: 134,
+      needs: 'invoicePaymentTracking',
+    },
     { field: 'grandTotal', titleKey: 'AMT_LABEL', kind: 'money', width: 106, isSummed: true },
     {
       field: 'balance',

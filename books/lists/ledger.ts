@@ -1,5 +1,5 @@
 import type { EntityStore, StoreName } from '../../protocol/entities.ts';
-import { capitalTypes, moneyTypes } from '../core/account-types.ts';
+import { capitalTypes, moneyTypes, parties } from '../core/account-types.ts';
 import type { Account } from '../core/accounts.ts';
 import { addDays, closingDay, dayNumbered, dayOf, type Day } from '../core/days.ts';
 import { shownFeatures } from '../core/features.ts';
@@ -75,17 +75,29 @@ function isFree(store: StoreName, key: string, source: Source): boolean {
   return !staysFor || !source.isNamed(key, staysFor.store);
 }
 
-/** Money comes in and goes out; everything else has two sides. */
-function columnsFor({ accountType }: Account): Column<LedgerRow>[] {
-  const isMoney = moneyTypes.includes(accountType);
+const isPerson = ({ accountType }: Account): boolean => parties.includes(accountType);
+
+/** What the two sides of an account are called, and how its balance is told. */
+function sidesFor(account: Account): readonly [debit: string, credit: string, balance: Column['kind']] {
+  if (moneyTypes.includes(account.accountType)) return ['MONEY_IN', 'MONEY_OUT', 'money'];
+  return isPerson(account) ? ['WE_GAVE', 'WE_GOT', 'owed'] : ['DEBIT', 'CREDIT', 'balance'];
+}
+
+/** Money comes in and goes out, people get and give; only other accounts are for who knows debit and credit. */
+function columnsFor(account: Account): Column<LedgerRow>[] {
+  const [debitKey, creditKey, kind] = sidesFor(account);
   return [
     { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
-    { field: 'title', titleKey: 'TYPE', kind: 'text', isLong: true },
-    { field: 'what', titleKey: 'PARTICULAR', kind: 'text' },
+    ...(isPerson(account)
+      ? [{ field: 'what', titleKey: 'WHAT_HAPPENED', kind: 'text' } as const]
+      : ([
+          { field: 'title', titleKey: 'TYPE', kind: 'text', isLong: true },
+          { field: 'what', titleKey: 'PARTICULAR', kind: 'text' },
+        ] as const)),
     { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 112, weight: 'soft', isWhole: true },
-    { field: 'debit', titleKey: isMoney ? 'MONEY_IN' : 'DEBIT', kind: 'money', width: 96 },
-    { field: 'credit', titleKey: isMoney ? 'MONEY_OUT' : 'CREDIT', kind: 'money', width: 96 },
-    { field: 'balance', titleKey: 'BALANCE_LABEL', kind: isMoney ? 'money' : 'balance', width: 112 },
+    { field: 'debit', titleKey: debitKey, kind: 'money', width: 96 },
+    { field: 'credit', titleKey: creditKey, kind: 'money', width: 96 },
+    { field: 'balance', titleKey: 'BALANCE', kind, width: 112 },
     { field: 'notes', titleKey: 'NOTE', kind: 'text', isLong: true },
   ];
 }
@@ -137,7 +149,7 @@ export function ledgerRows(
     return {
       key: voucherKey(line),
       day: dayNumbered(line.day),
-      what: others(voucher) || titleOf(voucher),
+      what: (!isPerson(account) && others(voucher)) || titleOf(voucher),
       title: titleOf(voucher),
       number: voucher.transactionNo ?? '',
       debit: side === debit ? cents / 100 : null,
@@ -159,6 +171,8 @@ export function ledgerRows(
     look: 'sum',
     day: from,
     what: { say: 'BROUGHT_FORWARD' },
+    debit: opening > 0 ? opening / 100 : null,
+    credit: opening < 0 ? -opening / 100 : null,
     balance: opening / 100,
   };
   const [newest] = source.postedOn(account.uniqueKeyOfAccount, from, to, { newestFirst: true, count: 1 });
@@ -168,8 +182,9 @@ export function ledgerRows(
     look: 'result',
     day: closedOn,
     what: { say: 'CARRIED_FORWARD' },
-    debit: moved.debit / 100,
-    credit: moved.credit / 100,
+    // With what was brought forward both sides add up, and differ by the balance.
+    debit: (moved.debit + Math.max(0, opening)) / 100,
+    credit: (moved.credit + Math.max(0, -opening)) / 100,
     balance: closing / 100,
   };
 

@@ -1,7 +1,7 @@
 import type { Account } from '../core/accounts.ts';
 import { dayOfMoment } from '../core/days.ts';
-import type { Mark, rowWords } from '../core/table.ts';
-import { debit } from '../records/record-types.ts';
+import type { Mark } from '../core/table.ts';
+import { balanceOf, signed } from '../records/money/balances.ts';
 import { noDocument, type ListKind, type ListRow } from './prepared-list.ts';
 
 /** A customer or a supplier. */
@@ -12,9 +12,8 @@ export interface PartyRow extends ListRow {
   contact: string;
   email: string;
   number: string;
+  /** What they owed when the books began; negative, what we owed them. */
   openingBalance: number;
-  /** On which side that stands, as a text. */
-  side: (typeof rowWords)[number] | '';
   address: string;
   shippingAddress: string;
   businessId: string;
@@ -29,7 +28,6 @@ export const parties: ListKind<PartyRow> = {
     const client = account.clientEntity;
     // Whoever buys without a name is no customer to be looked up.
     if (!client?.uniqueKeyClient || !client.orgName?.trim() || client.enable || client.clientType > 2) return null;
-    const opening = account.accountOpeningBalance;
     return {
       ...noDocument,
       marks: [] as Mark[],
@@ -46,8 +44,7 @@ export const parties: ListKind<PartyRow> = {
       contact: client.contactPersonName,
       email: client.email,
       number: client.number,
-      openingBalance: opening?.openingBalance || client.openingBalanceAmount || 0,
-      side: opening?.openingBalance ? (opening.crDrType === debit ? 'OWES_US' : 'WE_OWE') : '',
+      openingBalance: signed(balanceOf(account)),
       address: client.address,
       shippingAddress: client.shippingAddress,
       businessId: client.businessId,
@@ -60,8 +57,7 @@ export const parties: ListKind<PartyRow> = {
     { field: 'contact', titleKey: 'CONTACT_PERSON', kind: 'text' },
     { field: 'email', titleKey: 'EMAIL', kind: 'text', weight: 'soft' },
     { field: 'number', titleKey: 'NUMBER', kind: 'text', width: 130, weight: 'soft' },
-    { field: 'openingBalance', titleKey: 'OPENING_BALANCE', kind: 'money', width: 130, zero: '–' },
-    { field: 'side', titleKey: 'BALANCE_TYPE', kind: 'word', width: 90 },
+    { field: 'openingBalance', titleKey: 'OPENING_BALANCE', kind: 'owed', width: 150, zero: '–' },
     { field: 'address', titleKey: 'ADDRESS', kind: 'text', isLong: true },
     { field: 'businessId', titleKey: 'TAX_ID', kind: 'text', isLong: true },
     { field: 'businessDetail', titleKey: 'BUSINESS_DETAILS', kind: 'text', isLong: true },

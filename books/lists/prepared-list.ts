@@ -4,7 +4,7 @@ import { fold } from '../core/choices.ts';
 import { dayLabel } from '../core/typed-day.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { round2 } from '../core/rounding.ts';
-import { cellText, isFigure, type Column, type Mark, type Wording } from '../core/table.ts';
+import { cellText, hasSides, isFigure, type Column, type Mark, type Wording } from '../core/table.ts';
 import type { Source } from '../records/source.ts';
 
 /** What the rows of all lists have in common. */
@@ -281,7 +281,8 @@ export class PreparedList<R extends ListRow> {
       // Nobody looks for a figure that no row shows.
       if (isFigure(column) && column.isLong) continue;
       if (isFigure(column)) text += `\n${Number(row[column.field]).toFixed(2)}`;
-      else if (column.kind !== 'day') text += `\n${cellText(row, column, this.wording)}`;
+      if (hasSides(column) || (!isFigure(column) && column.kind !== 'day'))
+        text += `\n${cellText(row, column, this.wording)}`;
     }
     return fold(text);
   }

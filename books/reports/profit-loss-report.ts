@@ -22,7 +22,7 @@ function spanBefore({ duration, minDate, maxDate }: ListFilter): Span {
 interface Part {
   titleKey: string;
   of: (figures: ProfitAndLoss) => ProfitSection;
-  /** Left out where it has nothing to say. */
+  /** Left out where it has nothing to say, but in workbooks. */
   isSpare?: true;
   parts?: readonly Part[];
 }
@@ -61,7 +61,7 @@ function partRows(
   within?: string,
 ): ReportRow[] {
   const [section, earlier] = [part.of(now), before && part.of(before)];
-  if (part.isSpare && !section.rows.length && !earlier?.rows.length) return [];
+  const isEmpty = !part.parts && !section.rows.length && !earlier?.rows.length;
   const known = new Map(earlier?.rows.map((row) => [keyOf(row), row.amount]));
   const own = new Set(section.rows.map(keyOf));
   const gone = (earlier?.rows ?? []).filter((row) => !own.has(keyOf(row)));
@@ -69,8 +69,10 @@ function partRows(
     .map((row) => ({ row, name: typeof row.name === 'string' ? (words[row.name] ?? row.name) : row.name }))
     .sort((a, b) => byName(a.name, b.name));
   const { titleKey: key } = part;
+  const isSpare = isEmpty && part.isSpare;
   return [
-    { look: 'group', key, within, name: { say: key }, amount: section.total, before: earlier?.total },
+    { look: 'group', key, within, isSpare, name: { say: key }, amount: section.total, before: earlier?.total },
+    ...(isEmpty ? [{ within: key, isDeep: !!within, isSpare: true, qty: { say: 'NOTHING_IN_PERIOD' } }] : []),
     ...(part.parts ?? []).flatMap((inner) => partRows(inner, now, before, words, key)),
     ...shown.map(({ row, name }) => ({
       within: key,
@@ -117,7 +119,11 @@ const statement = (byCost: boolean): Report => ({
       ...[sale, saleReturn, tracks && byCost ? cost : purchase, expense],
       ...(tracks && !byCost ? [openingStock, closingStock] : []),
     ];
-    const rowsOf = (part: Part) => partRows(part, now, before, wording.words);
+    const rowsOf = (part: Part, place: number): ReportRow[] => {
+      const [heading, ...rows] = partRows(part, now, before, wording.words);
+      return [{ ...heading, place }, ...rows];
+    };
+    const goods = parts.flatMap((part, index) => rowsOf(part, index + 1));
     return {
       columns: [
         { field: 'name', titleKey: 'PARTICULAR', kind: 'text', hasMarks: true },
@@ -145,9 +151,9 @@ const statement = (byCost: boolean): Report => ({
           : []),
       ],
       rows: [
-        ...parts.flatMap(rowsOf),
+        ...goods,
         result(['GROSS_PROFIT', 'GROSS_LOSS'], now.gross, before?.gross),
-        ...[otherIncome, otherExpense].flatMap(rowsOf),
+        ...[otherIncome, otherExpense].flatMap((part, index) => rowsOf(part, (byCost ? 5 : 7) + index)),
         result(['NET_PROFIT', 'NET_LOSS'], now.net, before?.net),
       ],
       ...(tracks && now.short.size && { remark: { say: 'STOCK_WAS_SHORT' } }),

@@ -9,7 +9,7 @@ import { stampOf, today, type Day } from '../core/days.ts';
 import { getDefaultAccounts } from '../core/default-accounts.ts';
 import { listFilterObject, type ListFilter } from '../core/list-filter.ts';
 import { defaultDeviceSettings, type DeviceSettings } from '../core/settings.ts';
-import { cellText, type Wording } from '../core/table.ts';
+import { cellText, type Said, type Wording } from '../core/table.ts';
 import { credit, debit } from '../records/record-types.ts';
 import { Books } from '../store/books.ts';
 import { Reader } from '../store/reader.ts';
@@ -125,6 +125,21 @@ test('profit day by day, with what was earned beside it', () => {
   expect(byStock[0], 'with the profit before expenses').toBe('March 2024 1,200.00 100.00 700.00 400.00 50.00 350.00');
 });
 
+test.each([
+  ['profit-loss/1', 5, ['3 PURCHASES_TAKEN', '4 EXPENSES_TAKEN']],
+  ['profit-loss/2', 7, ['3 PURCHASES_TAKEN', '4 EXPENSES_TAKEN', '5 OPENING_STOCK_TAKEN', '6 CLOSING_STOCK_ADDED']],
+] as const)('in a workbook %s has its numbers and all of its sections', (name, next, costs) => {
+  keep({}, {}, { inventoryEnable: name === 'profit-loss/2' });
+  const { rows } = reportNamed(name).make(reader, { filter: listFilterObject(), wording });
+  const sections = rows.filter(({ place }) => place);
+  expect(sections.map((row) => `${row.place} ${(row['name'] as Said).say}`)).toEqual([
+    ...['1 SALES_ADDED', '2 SALE_RETURNS_TAKEN', ...costs],
+    ...[`${next} OTHER_INCOME_ADDED`, `${next + 1} INDIRECT_EXPENSES_TAKEN`],
+  ]);
+  expect(sections.filter(({ isSpare }) => isSpare)).toMatchObject([{ place: 2 }]);
+  expect(rows.filter(({ qty }) => qty)).toHaveLength(sections.length);
+});
+
 test.each<[string, RecordLists, Day]>([
   ['new books stand as they do today', {}, today()],
   [
@@ -187,7 +202,7 @@ describe('the trial balance', () => {
 
   test('counts what was posted up to its day', () => {
     keep({ journalList }, { bank: 50 });
-    expect(reads('trial-balance', { singleMaxDate: '2024-03-05' })).toContain('bank 50.00 Dr 100.00 30.00 20.00 Cr');
+    expect(reads('trial-balance', { singleMaxDate: '2024-03-05' })).toContain('bank 50.00 Dr 30.00 100.00 20.00 Cr');
     expect(reads('trial-balance', { singleMaxDate: '2024-03-03' })).toContain('bank 50.00 Dr – – 50.00 Dr');
   });
 

@@ -70,8 +70,8 @@ export const trialBalance: Report = {
       columns: [
         { field: 'name', titleKey: 'PARTICULAR', kind: 'text' },
         { field: 'opening', titleKey: 'OPENING_BALANCE', kind: 'balance', width: 150, zero: '–' },
-        { field: 'credit', titleKey: 'CREDIT', kind: 'money', width: 130, zero: '–' },
         { field: 'debit', titleKey: 'DEBIT', kind: 'money', width: 130, zero: '–' },
+        { field: 'credit', titleKey: 'CREDIT', kind: 'money', width: 130, zero: '–' },
         { field: 'closing', titleKey: 'CLOSING_BALANCE', kind: 'balance', width: 150, zero: '–' },
       ],
       rows: [

@@ -109,13 +109,13 @@ test('a ledger brings its balance along and carries it on, whatever is shown of 
   pay(debit, 99, '2026-03-31');
 
   const lines = ['cafe 15  1015', 'mill  40 975'];
-  expect(shown('till')).toEqual(['BROUGHT_FORWARD   1000', ...lines, 'CARRIED_FORWARD 15 40 975']);
+  expect(shown('till')).toEqual(['BROUGHT_FORWARD 1000  1000', ...lines, 'CARRIED_FORWARD 1015 40 975']);
   expect(shown('till', '', '', true)).toEqual([
-    'CARRIED_FORWARD 15 40 975',
+    'CARRIED_FORWARD 1015 40 975',
     ...lines.toReversed(),
-    'BROUGHT_FORWARD   1000',
+    'BROUGHT_FORWARD 1000  1000',
   ]);
-  expect(shown('till', '2026-04-06', '2026-04-30')).toEqual(['BROUGHT_FORWARD   975', 'CARRIED_FORWARD 0 0 975']);
+  expect(shown('till', '2026-04-06', '2026-04-30')).toEqual(['BROUGHT_FORWARD 975  975', 'CARRIED_FORWARD 975 0 975']);
   expect(shown('till', '', '', false, { from: 2, to: 3 })).toEqual(['mill  40 975']);
 
   const tomorrow = addDays(today(), 1);
@@ -291,12 +291,12 @@ test('two customers become one: nothing names the other any more, and nothing is
   });
   expect(sum()).toBe(owed);
   expect(shown('cafe')).toEqual([
-    'BROUGHT_FORWARD   70',
-    'loss  90 -20',
-    'till  25 -45',
+    'BROUGHT_FORWARD 70  70',
+    'WRITE_OFF  90 -20',
+    'PAYMENT_RECEIVE  25 -45',
     'JOURNAL 5  -40',
     'JOURNAL  5 -45',
-    'CARRIED_FORWARD 5 120 -45',
+    'CARRIED_FORWARD 75 120 -45',
   ]);
 });
 

@@ -155,7 +155,7 @@ describe('finds', () => {
     ['an amount as it is typed', { term: '1250.5' }, ['s2']],
     ['a day as it is shown', { term: '12 apr' }, ['s5']],
     ['a day as it is typed', { term: '12-04-2026' }, ['s5']],
-    ['a status', { term: 'overdue' }, ['s3']],
+    ['a status', { term: 'overdue 19 apr' }, ['s3']],
     ['a note', { term: 'bell' }, ['s2']],
     ['a reference', { term: 'job 88' }, ['s4']],
     ['what was sold', { term: 'hinge' }, ['s4']],

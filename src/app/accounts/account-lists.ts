@@ -1,3 +1,4 @@
+import { BreakpointObserver } from '@angular/cdk/layout';
 import {
   afterRenderEffect,
   Component,
@@ -11,6 +12,7 @@ import {
   viewChild,
   type WritableSignal,
 } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
 import { MatMenuModule } from '@angular/material/menu';
 import { RouterLink, RouterLinkActive } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
@@ -50,6 +52,9 @@ import { LedgerPanel } from './ledger-panel.ts';
 /** Where the window remembers which account was open; the list of all accounts knows the last one of any. */
 const cacheKey = (part: AccountPart) => `chosen_account_${part}`;
 
+/** From here on telephone numbers find room beside the names; the ledger has that of its own account anyhow. */
+const wide = '(min-width: 1200px)';
+
 /** Accounts on the left, the ledger of one of them on the right. */
 @Component({
   selector: 'app-account-list',
@@ -67,6 +72,11 @@ const cacheKey = (part: AccountPart) => `chosen_account_${part}`;
   ],
   templateUrl: './account-lists.html',
   styleUrl: '../lists/beside.css',
+  styles: `
+    .with-phones {
+      --least: 400px;
+    }
+  `,
 })
 export class AccountListComponent {
   /** Which accounts, as the route says. */
@@ -101,9 +111,14 @@ export class AccountListComponent {
     (desk, asked) => desk.ask('accounts', asked),
   );
   protected readonly list = this.asked.slice;
+  private readonly window = toSignal(inject(BreakpointObserver).observe(wide), { requireSync: true });
+  protected readonly showsPhones = computed(() => !!this.screen().tabs && this.window().matches);
   protected readonly columns = computed<Column<ShownAccount>[]>(() => [
     { field: 'name', titleKey: 'ACCOUNT', kind: 'text' },
-    { field: 'balance', titleKey: 'BALANCE_LABEL', kind: this.what().sign ? 'money' : 'balance', width: 100 },
+    ...(this.showsPhones()
+      ? [{ field: 'number', titleKey: 'NUMBER', kind: 'text', weight: 'soft', isWhole: true, zero: '–' } as const]
+      : []),
+    { field: 'balance', titleKey: 'BALANCE', kind: this.what().sign ? 'money' : 'balance', width: 100 },
   ]);
   /** "42,192.37 · accounts: 4" */
   protected readonly total = computed(() => {

@@ -30,16 +30,12 @@ export class LedgerPanel extends LedgerView<LedgerRow, LedgerAnswer, { account: 
   /** What it comes to, and when: "38,504.12 on 30 Apr 2026", of customers and suppliers "owes us 31.50 on …". */
   protected readonly about = computed(() => {
     const ledger = this.ledger();
-    const party = this.stored()?.clientEntity;
-    const phone = party?.number;
+    const phone = this.stored()?.clientEntity?.number;
     if (!ledger) return phone ?? '';
     const wording = this.desk.wording();
     const column = ledger.columns.find(({ field }) => field === 'balance')!;
-    const owed = party && ledger.closing ? `${this.say(ledger.closing > 0 ? 'OWES_US' : 'WE_OWE')} ` : '';
     const closing = this.say('BALANCE_ON', {
-      amount: owed
-        ? owed + cellText({ balance: Math.abs(ledger.closing) } as LedgerRow, { ...column, kind: 'money' }, wording)
-        : cellText({ balance: ledger.closing } as LedgerRow, column, wording),
+      amount: cellText({ balance: ledger.closing } as LedgerRow, column, wording),
       day: dayLabel(ledger.closedOn, wording.dateFormat === 1, wording.language),
     });
     return phone ? `${closing} · ${phone}` : closing;

@@ -143,7 +143,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   /** Names begin with A, amounts and days with the highest; choosing a column again turns it round. */
   protected sortBy({ field, kind }: Column<Row>): void {
     const { sort } = this;
-    const isText = kind === 'text' || kind === 'word' || kind === 'tag';
+    const isText = kind === 'text' || kind === 'tag';
     sort.set({ field, ascending: sort().field === field ? !sort().ascending : isText });
     this.begin();
   }

@@ -56,10 +56,12 @@ export class ReportFrame {
   protected readonly hasFailed = signal(false);
   private readonly tries = signal(0);
 
+  private readonly given = computed(() => (this.answer()?.rows ?? []).filter(({ isSpare }) => !isSpare));
+
   /** Whether the groups are closed at first. */
   private readonly isClosed = computed(() => {
     const { folding } = this.report();
-    return folding === 'always' || (folding === 'whenLong' && (this.answer()?.rows.length ?? 0) > mostOpen);
+    return folding === 'always' || (folding === 'whenLong' && this.given().length > mostOpen);
   });
   /** The groups that were clicked, and are now the other way. */
   private readonly turned = linkedSignal<unknown, ReadonlySet<string>>({
@@ -69,7 +71,7 @@ export class ReportFrame {
   protected readonly columns = computed(() => this.answer()?.columns.filter(({ isLong }) => !isLong) ?? []);
   /** What stands in a closed group, or in a group within one, is not there. */
   protected readonly rows = computed(() => {
-    const rows = this.answer()?.rows ?? [];
+    const rows = this.given();
     const filled = new Set(rows.map(({ within }) => within));
     const open = new Set<string>();
     return rows.flatMap((row): ReportRow[] => {
@@ -110,7 +112,11 @@ export class ReportFrame {
         this.answered.set(answered);
         this.hasFailed.set(false);
       },
-      () => this.hasFailed.set(true),
+      () => {
+        // What was there before is not what is asked for now, neither here nor in a workbook.
+        this.answered.set(null);
+        this.hasFailed.set(true);
+      },
     );
     effect(() => {
       this.desk.version();
@@ -131,7 +137,7 @@ export class ReportFrame {
   }
 
   protected turnAll(): void {
-    const keys = (this.answer()?.rows ?? []).flatMap(({ key }) => key ?? []);
+    const keys = this.given().flatMap(({ key }) => key ?? []);
     this.turned.set(new Set(this.isAllOpen() === this.isClosed() ? [] : keys));
   }
 

@@ -12,6 +12,7 @@ import {
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import {
   cellText,
+  hasSides,
   isFigure,
   lookOf,
   markIcons,
@@ -163,6 +164,7 @@ export class TableView<Row extends object> {
 
   protected readonly tones = tagTones as Record<string, string>;
   protected readonly marks = markIcons;
+  protected readonly hasSides = hasSides;
   protected readonly isFigure = isFigure;
   protected readonly lookOf = lookOf;
   private readonly say = (key: string, of?: object): string => this.texts.translate(key, of as never);

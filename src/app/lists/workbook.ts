@@ -2,34 +2,36 @@ import writeXlsxFile, { type Cell, type SheetData } from 'write-excel-file/unive
 import { stampOf, type Day } from '../../../books/core/days.ts';
 import {
   cellText,
+  hasSides,
   isFigure,
   lookOf,
+  sidesOf,
   titleOf,
   type Column,
+  type ReportRow,
   type Say,
   type TitledTable,
   type Wording,
 } from '../../../books/core/table.ts';
+import { amountFormat } from './amount-format.ts';
 
 const headColour = '#1889E5';
 const sumColour = '#D0D0D0';
 const middle = { align: 'center', alignVertical: 'center' } as const;
-const inThousands = '#,##0.00';
-const inLakhs = '[>=10000000]##\\,##\\,##\\,##0.00;[>=100000]##\\,##\\,##0.00;##,##0.00';
 /** Spreadsheet programs take no longer names, and none with these signs. */
 const sheetName = (name: string) => name.replace(/[\\/?*[\]:]/g, ' ').slice(0, 31);
 
 /** Amounts and days stay what they are, so that they can be added up and sorted; the format makes them look as on screen. */
 function cellOf<Row extends object>(row: Row, column: Column<Row>, wording: Wording, say: Say): Cell {
   const value = row[column.field];
-  const text = { value: cellText(row, column, wording, say) || (lookOf(row) ? '' : '-'), type: String };
+  const isBlank = lookOf(row) || (row as ReportRow).isSpare;
+  const text = { value: cellText(row, column, wording, say) || (isBlank ? '' : '-'), type: String };
   if (typeof value === 'number' && isFigure(column)) {
-    const formats = {
-      money: [1, 3].includes(wording.currencyFormat) ? inLakhs : inThousands,
-      balance: `${inThousands} "${wording.words['DR']}";${inThousands} "${wording.words['CR']}"`,
-    };
-    const format = formats[column.kind as keyof typeof formats];
-    return { value, type: Number, ...(format && { format }), align: 'right', alignVertical: 'center' };
+    // A quantity has the decimals that it needs.
+    const decimals = column.kind === 'quantity' ? (String(value).split('.')[1]?.length ?? 0) : 2;
+    const sides = value && hasSides(column) ? sidesOf(column, wording) : undefined;
+    const format = amountFormat(value, wording, decimals, sides);
+    return { value, type: Number, format, align: 'right', alignVertical: 'center' };
   }
   if (column.kind === 'day' && value) {
     const format = wording.dateFormat === 1 ? 'mm-dd-yyyy' : 'dd-mm-yyyy';
@@ -38,11 +40,13 @@ function cellOf<Row extends object>(row: Row, column: Column<Row>, wording: Word
   return column.isLong ? { ...text, align: 'left', alignVertical: 'top', wrap: true } : { ...text, ...middle };
 }
 
-/** A table as an Excel file: titles, headings, and a numbered row for each of its rows. */
+/** A table as an Excel file: titles, headings, and its rows, numbered if they have no numbers of their own. */
 export function workbook<Row extends object>(table: TitledTable<Row>, wording: Wording, say: Say): Promise<Blob> {
   const { columns, rows } = table;
   const head = { ...middle, backgroundColor: headColour };
-  let place = 0;
+  const places = rows.map((row) => (row as ReportRow).place);
+  const isNumbered = places.some(Boolean);
+  let count = 0;
   const data: SheetData = [
     ...[table.title, table.period]
       .filter(Boolean)
@@ -51,11 +55,14 @@ export function workbook<Row extends object>(table: TitledTable<Row>, wording: W
         ...columns.map(() => null),
       ]),
     [say('SR_NO'), ...columns.map((column) => titleOf(column, say))].map((value) => ({ value, ...head })),
-    ...rows.map((row): Cell[] => {
+    ...rows.map((row, index): Cell[] => {
       const cells = columns.map((column) => cellOf(row, column, wording, say));
-      if (!lookOf(row)) return [{ value: ++place, height: 20, ...middle }, ...cells];
+      if (!lookOf(row)) return [{ value: isNumbered ? '' : ++count, height: 20, ...middle }, ...cells];
       const look = { fontWeight: 'bold', backgroundColor: sumColour } as const;
-      return [{ value: '', height: 20, ...look }, ...cells.map((cell) => ({ ...(cell as object), ...look }) as Cell)];
+      return [
+        { value: places[index] ?? '', height: 20, ...middle, ...look },
+        ...cells.map((cell) => ({ ...(cell as object), ...look }) as Cell),
+      ];
     }),
   ];
   const widths = [{ width: 15 }, ...columns.map(({ isLong }) => ({ width: isLong ? 40 : 30 }))];

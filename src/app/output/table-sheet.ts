@@ -34,7 +34,8 @@ export function tableSheet<Row extends object>(
   organisation: string,
 ): Sheet {
   const written = dayLabel(today(), wording.dateFormat === 1, wording.language);
-  const lines = rows.map((row) => ({ row, cells: columns.map((column) => cellText(row, column, wording, say)) }));
+  const shown = rows.filter((row) => !(row as ReportRow).isSpare);
+  const lines = shown.map((row) => ({ row, cells: columns.map((column) => cellText(row, column, wording, say)) }));
   const longest = columns.map((_, place) => lines.reduce((most, { cells }) => Math.max(most, cells[place].length), 0));
   const width = columns.reduce((sum, column, place) => {
     const letters = isFigure(column) || column.isWhole ? longest[place] : Math.min(longest[place], mostLetters);

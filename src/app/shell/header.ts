@@ -11,6 +11,7 @@ import { Help } from './help.ts';
 import { Language } from './language.ts';
 import { Navigation } from './navigation.ts';
 import { SyncState } from '../core/sync/sync-state.ts';
+import { Evnservice } from './sign-in/email-verification.ts';
 
 /**
  * The kinds of account that can be made from anywhere: first whom and what everybody knows, then those that only
@@ -52,6 +53,7 @@ export class HeaderComponent {
   protected readonly help = inject(Help);
   protected readonly language = inject(Language);
   protected readonly session = inject(SessionService);
+  protected readonly verification = inject(Evnservice);
   private readonly books = inject(Books);
   private readonly events = inject(EventHub);
   private readonly router = inject(Router);

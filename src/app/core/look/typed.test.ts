@@ -43,6 +43,15 @@ test.each([
   expect(dayFromText(text, monthFirst)).toBe(day);
 });
 
+test.each([
+  ['en', 'Nov 7, 2025'],
+  ['es', '7 nov 2025'],
+  ['pt', '7 nov 2025'],
+  ['hi', '7 नव 2025'],
+])('where figures begin with the month, "%s" still says %s', (language, text) => {
+  expect(dayLabel('2025-11-07', true, language)).toBe(text);
+});
+
 test.each(['en', 'es', 'hi', 'pt'])('a day shown in "%s" is read back in every month', (language) => {
   for (let month = 1; month <= 12; month++) {
     const day = `2025-${String(month).padStart(2, '0')}-07`;

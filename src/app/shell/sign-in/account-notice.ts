@@ -19,7 +19,7 @@ import { Evnservice } from './email-verification.ts';
         {{ 'BOOKS_UNKNOWN_BANNER' | transloco }} <u>{{ 'SEND_BOOKS_TO_SERVER' | transloco }}</u>
       </button>
     } @else if (verification.isDue()) {
-      <button type="button" (click)="verifyMail()">
+      <button type="button" (click)="verification.ask()">
         <app-icon name="mail" />
         {{ 'EMAIL_NOT_VERIFIED_BANNER' | transloco }} <u>{{ 'VERIFY_YOUR_EMAIL_NOW' | transloco }}</u>
       </button>
@@ -48,17 +48,12 @@ export class AccountNotice {
 
   constructor() {
     effect(() => {
-      if (this.verification.isDue()) void this.verifyMail();
+      if (this.verification.isDue()) void this.verification.ask();
     });
   }
 
   protected async openAnew(): Promise<void> {
     const { OpenAnewDialog } = await import('../../onboarding/sign-in/open-anew-dialog.ts');
     this.common.showDialog(OpenAnewDialog, {}, { width: '560px' });
-  }
-
-  protected async verifyMail(): Promise<void> {
-    const { ResendVerificationEmailDialogComponent } = await import('../../onboarding/sign-in/verify-email-dialog.ts');
-    this.common.showDialog(ResendVerificationEmailDialogComponent, {}, { width: '560px', disableClose: true });
   }
 }
