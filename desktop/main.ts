@@ -1,6 +1,7 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { clearAway } from '../books/store/held-files.ts';
 import { withRoom } from '../books/store/spare-room.ts';
 import { writeWholeFile } from '../books/store/whole-file.ts';
 import { findBrowser } from './browser.ts';
@@ -45,14 +46,14 @@ async function start(): Promise<void> {
     await showInterface(shell, ended);
   } finally {
     await shell.stop();
-    rmSync(runFile, { recursive: true, force: true });
+    clearAway(() => rmSync(runFile, { recursive: true, force: true }));
   }
 }
 
 /** Settles when the person has closed the window, or ended the program. */
 async function showInterface(shell: Shell, ended: Promise<void>): Promise<void> {
   const browser = findBrowser(settings.browser);
-  let obstacle = browser ? 'There is no display here.' : 'No Chromium, Chrome or Edge was found on this machine.';
+  let obstacle = browser ? 'No window is opened here.' : 'No Chromium, Chrome or Edge was found on this machine.';
   if (browser && hasDisplay(process.env)) {
     console.log('Quirewell opens in its own window.');
     appWindow = new AppWindow(browser, shell.door, join(settings.dataFolder, 'window'));

@@ -115,7 +115,8 @@ async function inFolder<T>(work: (folder: string) => Promise<T>): Promise<T> {
   try {
     return await work(folder);
   } finally {
-    await rm(folder, { recursive: true, force: true, maxRetries: 5 });
+    // What is done is done, also when a virus scanner keeps the folder.
+    await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch(console.error);
   }
 }
 

@@ -90,7 +90,8 @@ test('a request settles once, also when the shell goes, and the page finds the s
   stop();
 });
 
-test('a data folder that was there before is closed to everybody else', () => {
+// Windows has no file modes, and keeps a person's folder to that person.
+test.skipIf(process.platform === 'win32')('a data folder that was there before is closed to everybody else', () => {
   const folder = mkdtempSync(join(tmpdir(), 'quirewell-open-'));
   chmodSync(folder, 0o755);
   prepareFolder(folder);

@@ -7,6 +7,9 @@ import { join } from 'node:path';
 
 const main = join(import.meta.dirname, '../desktop/main.ts');
 
+/** Whether the program runs under Windows' rules, there or in Wine: no script can stand in for a browser. */
+export const onWindows = process.platform === 'win32' || 'WINEPREFIX' in process.env;
+
 async function listenAt(port: number): Promise<Server | null> {
   const server = createServer().listen(port, '127.0.0.1');
   return once(server, 'listening').then(
@@ -68,6 +71,7 @@ export class Program {
       QUIREWELL_PORT: String(port),
       QUIREWELL_SERVER_PORT: String(serverPort),
       QUIREWELL_DATA: this.folder,
+      QUIREWELL_WINDOW: 'none',
       ...environment,
     };
   }
@@ -85,6 +89,11 @@ export class Program {
       if (/key=/.test(text)) running.set(new URL(this.address).origin, this);
       return this.said;
     });
+  }
+
+  async stop(): Promise<void> {
+    this.process.kill('SIGTERM');
+    await once(this.process, 'close');
   }
 
   get address(): string {

@@ -6,7 +6,7 @@ import { paths, status } from '../protocol/wire.ts';
 import { startIssuer } from './google-issuer.ts';
 import { stored } from './ledger.ts';
 import { enter, openOffice } from './office.ts';
-import { Program } from './program.ts';
+import { onWindows, Program } from './program.ts';
 import { expect, expectNoBarriers, test } from './quirewell.ts';
 
 const owner = { organisation: 'Maple Row Trading', email: 'owner@maplerow.example', password: 'abacus' };
@@ -263,6 +263,7 @@ test('on the computer with the server a forgotten password is replaced, and no a
 });
 
 test('Google vouches for someone in the system browser', async ({ browser }) => {
+  test.skip(onWindows, 'A script stands in for the browser.');
   const issuer = await startIssuer('ida@bergstrom.example');
   const program = await Program.prepare(issuer.environment);
   const running = await program.start(/key=\S+\n/);

@@ -61,11 +61,17 @@ export class Books implements ReadableBooks {
   constructor(path: string, orgId: number) {
     this.orgId = orgId;
     this.file = new BooksFile(path);
-    this.facts = new Facts(this.file);
-    if (this.facts.isOutdated()) this.facts.makeAnew();
-    this.kept = new Map(
-      keptStores.map((store) => [store, new KeptRows(this.file.rows(store), (row) => keyOf(store, row))]),
-    );
+    try {
+      this.facts = new Facts(this.file);
+      if (this.facts.isOutdated()) this.facts.makeAnew();
+      this.kept = new Map(
+        keptStores.map((store) => [store, new KeptRows(this.file.rows(store), (row) => keyOf(store, row))]),
+      );
+    } catch (error) {
+      // Whoever puts a damaged file aside has to rename it, which Windows does with none that is open.
+      this.file.close();
+      throw error;
+    }
   }
 
   get path(): string {

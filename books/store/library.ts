@@ -4,6 +4,7 @@ import { setImmediate as breathe } from 'node:timers/promises';
 import { Books } from './books.ts';
 import { Facts } from './facts.ts';
 import { BooksFile, isDamaged, isDiskFull } from './file.ts';
+import { whenLetGo } from './held-files.ts';
 import { salvage } from './salvage.ts';
 import { keepRoom, withRoom } from './spare-room.ts';
 
@@ -11,7 +12,9 @@ import { keepRoom, withRoom } from './spare-room.ts';
 const parts = ['', '-wal', '-shm'];
 
 function move(from: string, to: string): void {
-  for (const part of parts) if (existsSync(from + part)) renameSync(from + part, to + part);
+  for (const part of parts) {
+    if (existsSync(from + part)) whenLetGo(() => renameSync(from + part, to + part));
+  }
 }
 
 /** What became of a damaged file: where it lies now, and what only this device had. */
@@ -78,7 +81,7 @@ export class Library {
     } catch (error) {
       // On a full disk, for example. Next time what was only there has to be found again.
       books?.close();
-      for (const part of parts) rmSync(path + part, { force: true });
+      for (const part of parts) whenLetGo(() => rmSync(path + part, { force: true }));
       move(file, path);
       throw error;
     }
@@ -99,7 +102,7 @@ export class Library {
   }
 
   remove(orgId: number): void {
-    for (const part of parts) rmSync(this.pathOf(orgId) + part, { force: true });
+    for (const part of parts) whenLetGo(() => rmSync(this.pathOf(orgId) + part, { force: true }));
     rmSync(this.notePath(orgId), { force: true });
   }
 
