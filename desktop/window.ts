@@ -68,7 +68,7 @@ export class AppWindow {
     const target = params.targetInfo;
     if (target?.type === 'page' && target.url.startsWith(`${this.door.address}/`) && !this.pages.has(target.targetId)) {
       this.pages.add(target.targetId);
-      if (!this.opened) this.pipe.enter(target.targetId, this.door.address, this.door.cookie).catch(console.error);
+      if (!this.opened) this.pipe.enter(target.targetId, this.door.invite()).catch(console.error);
       this.opened = true;
     }
     // The browser would go on with a PDF that is still open, on some systems even without a window.

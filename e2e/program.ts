@@ -97,7 +97,8 @@ export class Program {
   }
 
   get address(): string {
-    return /http:\S+key=\S+/.exec(this.said)![0];
+    // Each lets one browser in; then the program tells the next one.
+    return this.said.match(/http:\S+key=\S+/g)!.at(-1)!;
   }
 
   /** Where its own server is, unless it was told of another one. */

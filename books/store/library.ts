@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as breathe } from 'node:timers/promises';
 import { Books } from './books.ts';
@@ -17,9 +17,9 @@ function move(from: string, to: string): void {
   }
 }
 
-/** What became of a damaged file: where it lies now, and what only this device had. */
+/** What became of a damaged file: where it lies now, if there was anything in it, and what only this device had. */
 export interface Mended {
-  file: string;
+  file: string | null;
   unsent: number;
   saved: number;
 }
@@ -37,6 +37,9 @@ export class Library {
   pathOf = (orgId: number): string => join(this.folder, `${orgId}.db`);
 
   has = (orgId: number): boolean => existsSync(this.pathOf(orgId));
+
+  /** Somebody has deleted or emptied the file, with what had not been sent. */
+  isLost = (orgId: number): boolean => this.isEmpty(orgId) && this.unsentOf(orgId) > 0;
 
   /** Opens an organisation's books, or begins them. What has to be made before is told, share by share. */
   async open(orgId: number, tell: (share: number) => void = () => undefined): Promise<Books> {
@@ -68,6 +71,7 @@ export class Library {
     const path = this.pathOf(orgId);
     const day = new Date().toISOString().replace(/\..*/, '').replaceAll(':', '-');
     const file = join(this.folder, `${orgId} damaged ${day}.db`);
+    const isEmpty = this.isEmpty(orgId);
     move(path, file);
     let books: Books | undefined;
     try {
@@ -77,7 +81,7 @@ export class Library {
       books.write((draft) => {
         for (const { store, rows } of stores) for (const row of rows) draft.put(store, row);
       });
-      return { books, mended: { file, unsent: Math.max(unsent, known), saved } };
+      return { books, mended: { file: isEmpty ? null : file, unsent: Math.max(unsent, known), saved } };
     } catch (error) {
       // On a full disk, for example. Next time what was only there has to be found again.
       books?.close();
@@ -105,6 +109,8 @@ export class Library {
     for (const part of parts) whenLetGo(() => rmSync(this.pathOf(orgId) + part, { force: true }));
     rmSync(this.notePath(orgId), { force: true });
   }
+
+  private isEmpty = (orgId: number): boolean => !statSync(this.pathOf(orgId), { throwIfNoEntry: false })?.size;
 
   private notePath = (orgId: number): string => join(this.folder, `${orgId}.unsent`);
 }
