@@ -456,7 +456,10 @@ export class Session {
 
   private hear<Name extends keyof SyncNews>(name: Name, value: SyncNews[Name]): void {
     if (name === 'editYielded') return this.tell('notice', { key: 'EDIT_YIELDED', of: { name: value } });
-    if (name === 'serverPutBack') return this.tell('notice', { key: 'SERVER_PUT_BACK', isGrave: true });
+    if (name === 'serverPutBack') {
+      void this.sendPictures();
+      return this.tell('notice', { key: 'SERVER_PUT_BACK', isGrave: true });
+    }
     this.news[name] = value;
     this.tell('news', { name, value });
     // After a complete run everything is here that others have changed, and the server can be reached.
@@ -466,6 +469,13 @@ export class Session {
     if (Date.now() - this.picturesAt < timeBetweenPictures) return;
     this.picturesAt = Date.now();
     void this.pictures.refresh();
+  }
+
+  /** A look at the server before it has them again would take them for deleted. */
+  private async sendPictures(): Promise<void> {
+    this.picturesAt = Infinity;
+    await this.pictures.sendMissing().catch(console.error);
+    this.picturesAt = Date.now();
   }
 
   /** Asks the server whether the login still holds; answers whether it has renewed it. */

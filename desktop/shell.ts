@@ -151,6 +151,8 @@ export async function startShell(settings: Settings, builtPages: string, bringFo
   }
 
   server.on('request', (request, response) => {
+    // A malformed address is no fault of this program, and nothing for its log.
+    if (!URL.canParse(request.url!, address)) return void response.writeHead(400).end();
     try {
       answer(request, response);
     } catch (error) {

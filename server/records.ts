@@ -3,6 +3,7 @@ import { parties } from '../books/core/account-types.ts';
 import type { Entity } from '../protocol/entities.ts';
 import { refusal, type ReturnedRecord } from '../protocol/wire.ts';
 import type { Transaction } from './database.ts';
+import { leaveMark } from './marks.ts';
 
 export type Content = Record<string, unknown>;
 
@@ -19,11 +20,15 @@ interface StoredRow {
   arrivals: string;
 }
 
-/**
- * Takes the next times for an organisation's changes and answers the first. No time is given twice,
- * whatever the clock does, so that "changed after" never skips a change.
- */
+/** The times of an organisation's next changes, of which the last leaves a mark. Answers the first. */
 export async function takeTimes(transaction: Transaction, organisation: number, count: number): Promise<number> {
+  const first = await passTimes(transaction, organisation, count);
+  await leaveMark(transaction, organisation, first + count - 1);
+  return first;
+}
+
+/** No change ever bears these times again, whatever the clock does, so that "changed after" never skips one. */
+export async function passTimes(transaction: Transaction, organisation: number, count: number): Promise<number> {
   const row = await transaction.one<{ last_change: number }>(
     'SELECT last_change FROM organisation WHERE id = ?',
     organisation,

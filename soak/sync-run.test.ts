@@ -457,6 +457,52 @@ async function copyServer(): Promise<() => Promise<void>> {
   return () => move(copy, present);
 }
 
+test.each<[string, (desk: Device) => Promise<void>]>([
+  ['that were sent in a whole run', async ({ run }) => void (await run.syncData())],
+  [
+    'that were sent in a run that broke before its end',
+    async ({ network, run }) => {
+      network.meanwhile = async (path) => void (network.isDown ||= path !== paths.add);
+      await run.syncData();
+    },
+  ],
+  [
+    'that an earlier version sent, which knew of no marks',
+    async ({ books, run }) => {
+      await run.syncData();
+      books.write((draft) => draft.put('syncState', { ...draft.singleton('syncState'), mark: undefined }));
+    },
+  ],
+])('a server that was put back gets the sales again %s, also when the newest is changed first', async (_, send) => {
+  const [desk, home] = [await device('desk'), await device('home')];
+  for (const { run } of [desk, home]) await run.syncData();
+  const putBack = await copyServer();
+  desk.network.isDown = true;
+  const sale = { uniqueKeyFKClient: 'c', syncFlag: 1, serverUpdatedTime: 0 };
+  const keys = Array.from({ length: 20 }, (_, place) => `s${place}`);
+  desk.books.storeMultipleDataToDB((numbers) => ({
+    saleList: keys.map((key) => ({ ...sale, uniqueKeySales: key, salesFormatNumber: numbers.take('sale') })),
+  }));
+  desk.network.isDown = false;
+  await send(desk);
+  expect(desk.books.countUnsent(['sale'])).toBe(0);
+  desk.network.isDown = true;
+  await putBack();
+
+  const next = desk.books.nextNumbers('sale', 1);
+  desk.books.storeMultipleDataToDB({ saleList: [{ ...desk.books.row('sale', 's19'), notes: 'Ring', syncFlag: 2 }] });
+  desk.network.meanwhile = async () => undefined;
+  desk.network.isDown = false;
+  const till = await device('till');
+  for (const { run } of [desk, home, till]) expect(await run.syncData()).toBe('complete');
+  for (const { books } of [desk, home, till]) {
+    expect(books.rows('sale').map((row) => row['uniqueKeySales'])).toEqual(expect.arrayContaining(keys));
+    expect(books.row('sale', 's19')?.['notes']).toBe('Ring');
+    expect(books.nextNumbers('sale', 1)).toEqual(next);
+  }
+  expect(desk.news).toContainEqual(['serverPutBack', true]);
+});
+
 test('what a server has lost that was put back to an earlier copy is sent to it again', async () => {
   const [desk, home] = [await device('desk'), await device('home')];
   save(desk, 'Tea');

@@ -148,6 +148,15 @@ export class Books implements ReadableBooks {
     return this.file.one(sql, key)?.[0] as number | undefined;
   }
 
+  /** The same of all that have not been changed here since, some at a time. */
+  *levels(store: StoreName): Generator<[key: string, changed: number][]> {
+    const sql = `SELECT key, iif(json_valid(record), json_extract(record, '$.serverUpdatedTime'), 0), _uuid FROM ${store}
+      WHERE _uuid > ? AND NOT unsent ORDER BY _uuid LIMIT 1000`;
+    for (let part = this.file.all(sql, 0); part.length; part = this.file.all(sql, part.at(-1)![2])) {
+      yield part.map(([key, changed]) => [key as string, changed as number]);
+    }
+  }
+
   /** Records, and unless only some stores are asked for also deletions and settings. */
   countUnsent(stores: readonly StoreName[] = sentStores): number {
     const counts = stores.map((store) => `(SELECT count(*) FROM ${store} WHERE unsent)`);

@@ -37,6 +37,9 @@ const step = 500;
 const codeOf = (store: StoreName): number => storeNames.indexOf(store);
 const linkCode = codeOf('paymentLink');
 
+/** Facts name a kind of record by its place among all: when that list changes, they are others, too. */
+const madeAs = [version, ...storeNames].join(' ');
+
 const tables = `
   -- Accounts, products, customers and suppliers are named by a number where there are many rows.
   CREATE TABLE name (id INTEGER PRIMARY KEY, key TEXT NOT NULL UNIQUE) STRICT;
@@ -96,9 +99,9 @@ export class Facts {
   /** Whether they are those of an earlier version, or of another time zone. */
   isOutdated(): boolean {
     const zone = Intl.DateTimeFormat().resolvedOptions().timeZone;
-    this.file.exec('CREATE TABLE IF NOT EXISTS state (version INTEGER NOT NULL, zone TEXT)');
+    this.file.exec('CREATE TABLE IF NOT EXISTS state (version TEXT NOT NULL, zone TEXT)');
     const [known, writtenIn] = this.file.one('SELECT version, zone FROM state') ?? [0, null];
-    return known !== version || (writtenIn !== null && writtenIn !== zone);
+    return known !== madeAs || (writtenIn !== null && writtenIn !== zone);
   }
 
   /** From the records alone. */
@@ -117,7 +120,7 @@ export class Facts {
     file.begin();
     try {
       for (const name of names) file.exec(`DROP TABLE IF EXISTS ${name}`);
-      file.exec(`${tables}; DELETE FROM state; INSERT INTO state (version) VALUES (${version})`);
+      file.exec(`${tables}; DELETE FROM state; INSERT INTO state (version) VALUES ('${madeAs}')`);
       this.ids.clear();
       for (const store of stores) {
         for (const [uuid] of file.all(`SELECT _uuid FROM ${store}`)) {
