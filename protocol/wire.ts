@@ -61,7 +61,7 @@ export const paths = {
    */
   add: 'add',
   /**
-   * POST, key lists by `entityId`: deletes; one that is unknown counts as deleted. Beside them may
+   * POST, key lists by `entityId`: deletes; one that is unknown counts as deleted, and is remembered so. Beside them may
    * stand `times`: the moments of the deletions under the same names, from which the server knows
    * a deletion that is only sent once more.
    */

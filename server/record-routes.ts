@@ -11,7 +11,7 @@ import {
   recordsByKey,
   type Content,
 } from './records.ts';
-import { storing } from './room.ts';
+import { checkRoom, storing } from './room.ts';
 
 /** Every request waits for the one before it, so none may ask for much more than devices do. */
 const mostItems = 10 * batch;
@@ -57,7 +57,8 @@ export function recordRoutes(app: FastifyInstance, services: Services): void {
     ...signedIn(services, async (transaction, session, request) => {
       const { times, ...lists } = request.body as Record<string, string[]> & { times?: Record<string, number[]> };
       for (const [name, keys] of Object.entries(lists)) {
-        await deleteRecords(transaction, session, entityOfIdList(name)!, keys, times?.[name]);
+        const hasGrown = await deleteRecords(transaction, session, entityOfIdList(name)!, keys, times?.[name]);
+        if (hasGrown) await checkRoom(services, transaction, session);
       }
       return lists;
     }),

@@ -40,11 +40,15 @@ test('a deletion reaches the other devices, and a later push brings the record b
   expect(await desk.post('delete', { saleIdList: ['b', 'never seen'] })).toMatchObject({
     saleIdList: ['b', 'never seen'],
   });
-  expect((await laptop.post('pull/changes', watermarks)).deletedIds).toEqual({ saleIdList: ['b'] });
+  // Something that names the other one may be here.
+  expect((await laptop.post('pull/changes', watermarks)).deletedIds).toEqual({ saleIdList: ['b', 'never seen'] });
   expect(await amountsOf('b')).toEqual([]);
 
   await desk.post('add', { saleList: [sale('b', 1)] });
-  expect(await laptop.post('pull/changes', watermarks)).toMatchObject({ saleIds: ['b'], deletedIds: {} });
+  expect(await laptop.post('pull/changes', watermarks)).toMatchObject({
+    saleIds: ['b'],
+    deletedIds: { saleIdList: ['never seen'] },
+  });
 });
 
 test('what is sent once more, because its answer was lost, undoes nothing that came in between', async () => {

@@ -129,6 +129,7 @@ test.each<[string, RecordLists, typeof april | typeof always, Partial<Dashboard>
     {
       saleList: [sale('s1', '2026-04-01', 100), sale('s2', '2026-04-30', 50.1), sale('s3', '2026-05-01', 7)],
       saleReturnList: [{ uniqueKeySalesReturn: 'r1', createDate: stampOf('2026-04-12'), amount: 20 }],
+      paymentList: [{ uniqueKeyPayment: 'p1', amount: 40 }],
       paymentLinkList: [link('p1', 's1', 40), link('s1', 'r1', 20)],
     },
     april,

@@ -210,7 +210,11 @@ test('what is open of a record follows its links, and a stock its last count', (
     uniqueKeyLinkWithAccountEntity: 'a',
     amount: 99.99,
   };
-  books.storeMultipleDataToDB({ paymentList: [paid], paymentLinkList: [link] });
+  books.storeMultipleDataToDB({
+    saleList: [{ uniqueKeySales: 'a', amount: 100 }],
+    paymentList: [paid],
+    paymentLinkList: [link],
+  });
   expect(books.unsettled('payment', 'asha')).toHaveLength(1);
   books.storeMultipleDataToDB({ paymentLinkList: [{ ...link, amount: 100 }] });
   expect(books.unsettled('payment', 'asha')).toEqual([]);

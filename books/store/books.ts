@@ -36,6 +36,8 @@ export interface UnsentRecord {
   size: number;
   /** Whether the server knows the record as it was before. */
   isEdit: boolean;
+  /** By this device's clock. */
+  savedAt: number;
 }
 
 const sentStores: readonly StoreName[] = [...entities.map(({ store }) => store), ...singletonStores, 'deleteRecord'];
@@ -129,10 +131,13 @@ export class Books implements ReadableBooks {
   /** What was made or changed here and the server does not know. */
   unsent(store: StoreName): UnsentRecord[] {
     // Left to itself, SQLite would go through all records to have them in their order.
-    const sql = `SELECT key, length(record), base IS NOT NULL FROM ${store} INDEXED BY ${store}_unsent
-      WHERE unsent ORDER BY _uuid`;
-    const found = this.file.all(sql) as [string, number, number][];
-    return found.map(([key, size, isEdit]) => ({ key, size, isEdit: isEdit === 1 }));
+    const sql = `SELECT key, length(record), base IS NOT NULL, json_extract(record, '$.device_modified_on')
+      FROM ${store} INDEXED BY ${store}_unsent WHERE unsent ORDER BY _uuid`;
+    const found = this.file.all(sql) as [string, number, number, unknown][];
+    return found.map(([key, size, isEdit, savedAt]) => ({
+      ...{ key, size, isEdit: isEdit === 1 },
+      savedAt: Number(savedAt) || 0,
+    }));
   }
 
   /** Those of the given records that are still unsent, by their keys, as they lie in the file. */

@@ -124,6 +124,9 @@ export class Exchange {
   }
 }
 
+/** The records of one save bear nearly the same time, whatever the clock of its device says. */
+export const isSameSave = (one: number, other: number): boolean => !(Math.abs(one - other) > 1000);
+
 export function* slices<T>(list: readonly T[], size: number): Generator<T[]> {
   for (let from = 0; from < list.length; from += size) yield list.slice(from, from + size);
 }

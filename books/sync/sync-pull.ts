@@ -3,8 +3,9 @@ import { entities, entityOfIdList, type Entity } from '../../protocol/entities.t
 import { batch, paths, type ChangedKeys, type ReturnedRecord } from '../../protocol/wire.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import { deletionOf } from '../records/deletion.ts';
+import { keysNeededBy, needsOthers } from '../records/references.ts';
 import { bringBack, findNamed, isLasting, keepUsed } from './lasting-records.ts';
-import { slices, type Exchange } from './sync-exchange.ts';
+import { isSameSave, slices, type Exchange } from './sync-exchange.ts';
 import { levelRow } from './sync-push.ts';
 
 const keysIn = (changes: ChangedKeys, { id }: Entity) => (changes[id] ?? []) as string[];
@@ -17,7 +18,9 @@ export async function pullChanges(exchange: Exchange, after: number): Promise<nu
 
   const lists = entities
     .map((entity) => ({ entity, keys: newerKeys(exchange, entity, changes) }))
-    .filter(({ keys }) => keys.length);
+    .filter(({ keys }) => keys.length)
+    // Links settle nothing before all is here that they name.
+    .toSorted((a, b) => Number(a.entity.store === 'paymentLink') - Number(b.entity.store === 'paymentLink'));
   const pullRecordList = Object.fromEntries(lists.map(({ entity, keys }) => [entity.store, keys.length]));
   exchange.tell('pullReceiveRecordResponse', { showLoader: false, pullRecordList });
   exchange.tell('pullEntityData', pullRecordList);
@@ -37,10 +40,11 @@ export async function pullChanges(exchange: Exchange, after: number): Promise<nu
     }
     exchange.tell('currentEndPullEntity', entity.entityId);
   }
+  const deletedIds = await deletionsFor(exchange, changes, after);
   // After the changes: what goes with a deleted payment is told by the records as they are now. Last what others name.
   const place = ({ store }: Entity) => Number(isLasting(store));
   for (const entity of entities.toSorted((a, b) => place(a) - place(b))) {
-    for (const keys of slices(changes.deletedIds[entity.entityId] ?? [], batch)) {
+    for (const keys of slices(deletedIds[entity.entityId] ?? [], batch)) {
       await deleteHere(exchange, entity, keys, changes.serverTime);
       await breathe();
     }
@@ -83,6 +87,36 @@ function takeOver(exchange: Exchange, entity: Entity, records: ReturnedRecord[])
 const isOverruled = ({ overruled }: ReturnedRecord, device: string) => !!device && overruled === device;
 
 const isNewer = (row: Row, other: Row) => (row.serverUpdatedTime ?? 0) > other.serverUpdatedTime!;
+
+/**
+ * What was deleted since the last pull, and earlier, if something has come since that cannot stay without it: whoever
+ * sent that did not know, and may never come back to clear it away.
+ */
+async function deletionsFor(
+  exchange: Exchange,
+  changes: ChangedKeys,
+  after: number,
+): Promise<ChangedKeys['deletedIds']> {
+  const { books } = exchange;
+  // Whoever fetches the books anew hears of every deletion anyway.
+  const late = after ? entities.filter(({ store }) => needsOthers(store)) : [];
+  const missing = new Set<string>();
+  for (const entity of late) {
+    for (const keys of slices(keysIn(changes, entity), batch)) {
+      const rows = keys.flatMap((key) => books.row(entity.store, key) ?? []);
+      const needed = rows.flatMap((row) => keysNeededBy(entity.store, row));
+      for (const key of needed) if (!books.facts.isThere(key)) missing.add(key);
+      await breathe();
+    }
+  }
+  if (!missing.size) return changes.deletedIds;
+  const nothingElse = Object.fromEntries(entities.map(({ watermark }) => [watermark, changes.serverTime]));
+  const all = await exchange.post<ChangedKeys>(paths.changes, { ...nothingElse, deleteEpoch: 0 });
+  const earlier = (list: string) => (all.deletedIds[list] ?? []).filter((key) => missing.has(key));
+  return Object.fromEntries(
+    entities.map(({ entityId: list }) => [list, [...(changes.deletedIds[list] ?? []), ...earlier(list)]]),
+  );
+}
 
 /**
  * Applies deletions made elsewhere, except where the record was changed here or made anew since; of an account or a
@@ -138,8 +172,5 @@ export async function takeBack(exchange: Exchange, deletions: readonly Row[]): P
   }
 }
 
-/**
- * The records of one save bear nearly the same time, whatever the clock of its device says. One that was saved again
- * since is on credit now, or has another payment: it outlives this one.
- */
-const savedTogether = (a: Row, b: Row) => !(Math.abs(a['device_modified_on'] - b['device_modified_on']) > 1000);
+/** One that was saved again since is on credit now, or has another payment: it outlives this one. */
+const savedTogether = (a: Row, b: Row) => isSameSave(a['device_modified_on'], b['device_modified_on']);
