@@ -13,6 +13,7 @@ import { Refused } from './records/money/voucher.ts';
 import { withoutTokens, type Session } from './session.ts';
 import type { SaveResult } from './store/books.ts';
 import { choose, type ChoiceKind } from './store/choices.ts';
+import { countedGoods } from './store/counted-goods.ts';
 import { dossier } from './store/dossier.ts';
 import type { Draft } from './store/draft.ts';
 import type { StoredLogin } from './store/signed-in.ts';
@@ -42,15 +43,32 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
     const known = books.answerTo(id);
     if (known) return known;
     try {
-      const { lists, remove } = make(new Office(books));
-      return books.storeMultipleDataToDB(lists, remove, id, (draft) => {
+      const office = new Office(books);
+      const { lists, remove } = make(office);
+      let counted: Row[] = [];
+      const build: typeof lists = (numbers) => {
+        const records = lists(numbers);
+        // Where two products become one, their documents only name another one.
+        if (office.settings.inventoryEnable && !remove.productIdList) counted = countedGoods(records, books);
+        return records;
+      };
+      const result = books.storeMultipleDataToDB(build, remove, id, (draft) => {
         const saved = Array.from(draft.changes, ([store, { put }]) => [store, put] as const);
         bringBack(books, draft, saved, true);
         finish(draft);
       });
+      if (result.status === 200 && counted.length) tellCounted(counted);
+      return result;
     } catch (error) {
       return { status: 0, error };
     }
+  }
+
+  /** Whoever adds goods to a day that was counted wonders why the stock stays as it is. */
+  function tellCounted(products: readonly Row[]): void {
+    const names = products.slice(0, 3).map((product) => product['productName']);
+    const more = products.length > 3 ? [`+ ${products.length - 3}`] : [];
+    session.tell('notice', { key: 'COUNT_HOLDS_GOODS', of: { names: [...names, ...more].join(', ') } });
   }
 
   /** The other device on which a record was changed last: it hears of an edit that gave way when this one's arrives. */

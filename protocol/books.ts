@@ -123,7 +123,8 @@ export interface RecordSummary {
   amount: number | null;
 }
 
-export type RecordKeys = readonly (readonly [store: EntityStore, keys: readonly string[]])[];
+/** Records to be deleted or named. What suppliers were paid for an expense goes with it, unless it goes alone. */
+export type RecordKeys = readonly (readonly [store: EntityStore, keys: readonly string[], isAlone?: boolean])[];
 
 export interface DossierQuestion {
   /** Documents: what names them comes along, and what settles them. */

@@ -55,3 +55,9 @@ export function chooseFinancialYear(settings: DeviceSettings, firstMonth: number
 
 /** In which month years usually begin there. */
 export const usualFirstMonth = (countryId: number): number => (countryId === india ? 3 : 0);
+
+/** What changes with counting stock: whoever begins is warned before there is less than none. */
+export const countStock = (isOn: boolean): Partial<DeviceSettings> =>
+  isOn
+    ? { inventoryEnable: true, negativeInvStockAlert: true }
+    : { inventoryEnable: false, inventoryStockAlert: false, negativeInvStockAlert: false };

@@ -21,6 +21,8 @@ export interface DocumentRow extends ListRow {
   /** What it was for, where that says more than who was paid. */
   about?: string;
   shares?: string;
+  costs?: string;
+  remarks?: string;
   tag: Tag;
   /** When it should have been paid, once that has passed. */
   overdueSince?: Day;

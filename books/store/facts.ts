@@ -515,6 +515,12 @@ export class Facts {
     return quantity(counted + (moved as number));
   }
 
+  /** Whether a product was counted on a day or after it. */
+  isCountedSince(product: string, day: number): boolean {
+    const sql = `SELECT 1 FROM movement WHERE product = ? AND sort = ${movementOrder.count} AND day >= ? LIMIT 1`;
+    return this.file.one(sql, this.known(product) ?? 0, day) !== undefined;
+  }
+
   /** Everything that has moved a product, or all of them one after the other, each in order. */
   *movements(product?: string): Iterable<MovementFact> {
     const id = product === undefined ? undefined : (this.known(product) ?? 0);

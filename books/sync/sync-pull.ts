@@ -135,7 +135,7 @@ async function deleteHere(exchange: Exchange, entity: Entity, keys: string[], un
       // One that never arrived may have left its payment's link here.
       return !row || (!isWanted(row, key) && (row.serverUpdatedTime ?? 0) <= until);
     });
-    const deletion = deletionOf([[store, gone]], books, savedTogether);
+    const deletion = deletionOf([[store, gone, true]], books, savedTogether);
     const named = namedNow();
     const used = gone.filter((key) => {
       const row = isLasting(store) && draft.find(store, key);

@@ -15,6 +15,10 @@ interface TrackedRow extends TypedRow {
 const isTracked = ({ stored }: TrackedRow, typed: Typed): boolean =>
   (typed['isTracked'] as boolean | undefined) ?? Boolean(stored.enableInvoice);
 
+/** Perhaps there really was none of it; perhaps it was forgotten, and profit and stock are wrong. */
+const hasNoStart = ({ enableInvoice, openingStockQty, openingStockRate }: Product): boolean =>
+  Boolean(enableInvoice) && !(openingStockQty && openingStockRate);
+
 const figure = (
   field: 'openingStockQty' | 'openingStockRate' | 'minStockQty',
   titleKey: string,
@@ -66,7 +70,13 @@ export class TrackedProducts {
     return byName(
       products
         .filter((product) => !product.enable)
-        .map((stored) => ({ key: stored.uniqueKeyProduct, name: stored.productName, note: noteOf(stored), stored })),
+        .map((stored) => ({
+          key: stored.uniqueKeyProduct,
+          name: stored.productName,
+          note: noteOf(stored),
+          warningKey: hasNoStart(stored) ? 'BEGAN_WITHOUT_STOCK' : undefined,
+          stored,
+        })),
     );
   });
   protected readonly typed = signal<TypedRows>(new Map());

@@ -121,7 +121,7 @@ export class WriteOffDialog {
   protected submitFrom(list: HTMLSelectElement, press: Event): void {
     if (list.matches(':open')) return;
     press.preventDefault();
-    void this.submit();
+    list.form!.requestSubmit();
   }
 
   protected async submit(): Promise<void> {

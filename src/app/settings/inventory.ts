@@ -1,3 +1,4 @@
+import { countStock } from '../../../books/core/setting-changes.ts';
 import type { SettingsScreen } from '../forms/settings-page.ts';
 
 /** Whether stock is counted, when somebody is warned, and what it is worth. */
@@ -8,8 +9,7 @@ export const inventorySettings: SettingsScreen = {
       field: 'inventoryEnable',
       labelKey: 'COUNT_STOCK',
       noteKey: 'COUNT_STOCK_NOTE',
-      brings: (isOn) =>
-        isOn ? { negativeInvStockAlert: true } : { inventoryStockAlert: false, negativeInvStockAlert: false },
+      brings: (isOn) => countStock(!!isOn),
     },
     { field: 'inventoryStockAlert', labelKey: 'LOW_STOCK_ALERTS', noteKey: 'LOW_STOCK_NOTE', needs: 'inventoryEnable' },
     { field: 'negativeInvStockAlert', labelKey: 'NEGATIVE_STOCK_ALERT', needs: 'inventoryEnable' },

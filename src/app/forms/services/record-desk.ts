@@ -63,7 +63,9 @@ export class RecordDesk {
   /** The same for records of several kinds, which go together or not at all; the warning says what goes with them. */
   async deleteRecords(records: RecordKeys, failedKey: string, warningKey?: string): Promise<boolean> {
     const going = await this.books.summariesOf(records).catch(() => []);
-    if (!(await this.common.openConfirm(this.questionAbout(going, warningKey)))) return false;
+    const takesPayments = records.some(([store, , isAlone]) => store === 'expense' && !isAlone);
+    const warning = warningKey ?? (takesPayments ? 'EXPENSE_TAKES_PAYMENTS' : undefined);
+    if (!(await this.common.openConfirm(this.questionAbout(going, warning)))) return false;
     const isGone = (await this.books.delete(records)).status === 200;
     const names = firstNames(namesOf(going), 3).join(', ');
     if (isGone) this.notices.success('DELETED_NAMED', true, { names });
