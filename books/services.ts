@@ -1,5 +1,5 @@
-import type { BooksRequests, RecordSummary, SentFile } from '../protocol/books.ts';
-import { entityOfStore, type EntityStore } from '../protocol/entities.ts';
+import type { BooksRequests, SentFile } from '../protocol/books.ts';
+import { entityOfStore } from '../protocol/entities.ts';
 import type { Answered, Asked, JsonText } from '../protocol/line.ts';
 import { isUnsent, type Row } from '../protocol/rows.ts';
 import type { Series } from './core/numbering.ts';
@@ -9,6 +9,7 @@ import { joinForm, type Overtaken } from './records/opened-forms.ts';
 import type { ProfilePicture } from './records/people/profile-pictures.ts';
 import { savings } from './records/savings.ts';
 import type { QuestionName } from './reports/questions.ts';
+import { summariesOf } from './records/summaries.ts';
 import { Refused } from './records/money/voucher.ts';
 import { withoutTokens, type Session } from './session.ts';
 import type { SaveResult } from './store/books.ts';
@@ -86,15 +87,6 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
     if (!changedElsewhere(row)) session.tell('notice', { key: 'EDITS_MET', of: { name } });
   }
 
-  function summariesOf(store: EntityStore, keys: readonly string[]): RecordSummary[] {
-    const column = entityOfStore(store)!.number ?? 'productName';
-    return keys.flatMap((key) => {
-      const row = session.books.row(store, key);
-      const name = row?.[column] ?? row?.['ledgerEntity']?.transactionNo;
-      return name ? { name, amount: row!['amount'] ?? null } : [];
-    });
-  }
-
   return {
     save({ id, kind, form, opened }) {
       if (!Object.hasOwn(savings, kind)) throw new Error(`Nothing is saved as "${kind}".`);
@@ -124,7 +116,7 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
     },
     dossier: (question) => dossier(session.books, question),
     'is-given': ({ series, number }) => session.books.isGiven(series as Series, number),
-    summaries: (records) => records.flatMap(([store, keys]) => summariesOf(store, keys)),
+    summaries: (records) => summariesOf(records, session.books),
     ask: ({ name, asked }) => session.reading.ask(name as QuestionName, asked),
 
     async request({ method, path, headers, body, file, isOwn, hasDevice }) {

@@ -121,6 +121,9 @@ export interface RecordSummary {
   name: string;
   /** How much it is about; null for what is no transaction. */
   amount: number | null;
+  /** The numbers of documents that are open again without it, an empty one for an opening balance; of receipts that go along. */
+  opens: readonly string[];
+  receipts: readonly string[];
 }
 
 /** Records to be deleted or named. What suppliers were paid for an expense goes with it, unless it goes alone. */

@@ -93,7 +93,7 @@ function giveUp(till: Till): void {
   const item = one(till, openItems(party, debit, till.office));
   if (!item) return;
   const paid = till.world.chance(0.4) && item.open > 1 ? { ...money(till), amount: round2(item.open / 2) } : null;
-  const form = { party: party.uniqueKeyOfAccount, side: debit, record: item.record, useAdvances: false, paid };
+  const form = { party: party.uniqueKeyOfAccount, side: debit, record: item.record, advances: [], paid };
   till.save('documentPayment', { ...form, writeOff: { date: till.today } });
 }
 

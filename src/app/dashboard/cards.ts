@@ -79,6 +79,12 @@ function profitLines(profit: ProfitFigures | null, { inventoryEnable }: DeviceSe
   ];
 }
 
+/** What is paid to the state follows from all periods together: first the words for one, then for all time. */
+const taxWords = [
+  ['MORE_TAX_PAID', 'MORE_TAX_COLLECTED'],
+  ['TAX_TO_GET_BACK', 'TAX_TO_PAY'],
+] as const;
+
 /** By the keys under which the settings know them. */
 const widgets: Record<number, Widget> = {
   1: (shown) => [
@@ -122,11 +128,11 @@ const widgets: Record<number, Widget> = {
       lines: profitLines(profit, settings),
     },
   ],
-  6: ({ figures }) => [
+  6: ({ figures, isAllTime }) => [
     {
       ...{ titleKey: 'TAX', address: '/accounts/tax-account', needs: 110 },
       figure: {
-        titleKey: !figures?.tax.due ? '' : figures.tax.due > 0 ? 'TAX_TO_PAY' : 'TAX_TO_GET_BACK',
+        titleKey: figures?.tax.due ? taxWords[Number(isAllTime)][Number(figures.tax.due > 0)] : '',
         amount: figures ? Math.abs(figures.tax.due) : undefined,
       },
       lines: [

@@ -73,11 +73,15 @@ export class RecordDesk {
     return isGone;
   }
 
-  /** Says what goes: which ones, how many, and how much they come to. */
+  /** Says what goes: which ones, how many, and how much they come to; and what follows from that. */
   private questionAbout(going: readonly RecordSummary[], warningKey?: string): Question {
     const say = (key: string, of?: object) => this.texts.translate<string>(key, of);
     const total = sumOf(going, ({ amount }) => amount ?? 0);
     const amount = total ? moneyText(total, this.office().settings) : '';
+    const following = (key: string, of: 'opens' | 'receipts') => {
+      const names = new Set(going.flatMap((row) => row[of]).map((name) => name || say('OPENING_BALANCE')));
+      return names.size ? [say(key, { names: firstNames([...names], 5).join(', ') })] : [];
+    };
     const isOne = going.length === 1;
     return {
       title: isOne
@@ -89,6 +93,8 @@ export class RecordDesk {
         ...(isOne ? [] : [{ list: firstNames(namesOf(going)) }]),
         ...(amount ? [{ strong: isOne ? amount : say('IN_ALL', { amount }) }] : []),
         ...(warningKey ? [say(warningKey)] : []),
+        ...following('OPEN_AGAIN', 'opens'),
+        ...following('RECEIPTS_GO_TOO', 'receipts'),
         say('DO_YOU_WANT_TO_DELETE_TXT'),
       ],
       confirmButtonText: say('YES_DELETE_IT'),
