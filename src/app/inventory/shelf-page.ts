@@ -4,6 +4,7 @@ import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { addDays, dayOf, stampOf, type Day } from '../../../books/core/days.ts';
 import { dayLabel } from '../../../books/core/typed-day.ts';
 import { DayInput } from '../core/look/day-input.ts';
+import { placeNamed } from '../core/places.ts';
 import { CommonService, firstNames } from '../core/services/common.ts';
 import { earliestDay, firstDate, pastDayRefusal } from '../forms/services/first-date.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
@@ -24,6 +25,7 @@ const namesOf = (entries: readonly { row: ShelfRow }[]) => ({ list: firstNames(e
       [titleKey]="work().titleKey"
       [hintKey]="work().hintKey"
       [emptyKey]="work().emptyKey"
+      [begin]="tracking"
       [saveKey]="work().saveKey"
       [rows]="rows()"
       [columns]="columns()"
@@ -74,6 +76,7 @@ const namesOf = (entries: readonly { row: ShelfRow }[]) => ({ list: firstNames(e
 export class ShelfPage {
   readonly work = input.required<ShelfWork>();
 
+  protected readonly tracking = placeNamed('TRACKED_PRODUCTS');
   private readonly common = inject(CommonService);
   private readonly desk = inject(RecordDesk);
   private readonly lists = inject(ListDesk);

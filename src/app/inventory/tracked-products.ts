@@ -3,6 +3,7 @@ import { Router } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
 import type { TrackingForm } from '../../../books/records/stock/product-records.ts';
 import type { Product } from '../../../books/records/record-types.ts';
+import { placeNamed } from '../core/places.ts';
 import { CommonService } from '../core/services/common.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import { byName, noteOf, TypedPage } from '../forms/typed-page.ts';
@@ -42,6 +43,7 @@ const figure = (
       titleKey="TRACKED_PRODUCTS"
       hintKey="TRACKED_PRODUCTS_HINT"
       emptyKey="NO_PRODUCT_SERVICE_TXT"
+      [begin]="begin"
       saveKey="SAVE_PRODUCTS"
       [rows]="rows()"
       [columns]="columns"
@@ -59,6 +61,7 @@ export class TrackedProducts {
   private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
 
+  protected readonly begin = placeNamed('NEW_PRODUCT');
   protected readonly columns: readonly TypedColumn<TrackedRow>[] = [
     { field: 'isTracked', titleKey: 'TRACKED', width: 44, kind: 'tick', value: (row) => isTracked(row, {}) },
     figure('openingStockQty', 'OPENING_STOCK', 0),

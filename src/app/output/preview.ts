@@ -42,7 +42,9 @@ export class PreviewComponent {
   private readonly router = inject(Router);
 
   protected async run(action: PaperAction): Promise<void> {
-    if (await this.data.run(action)) this.dialog.close();
+    const isDone = this.data.run(action);
+    // A PDF takes its time, and nobody has to wait here for it.
+    if (action !== 'PRINT' || (await isDone)) this.dialog.close();
   }
 
   protected go(way: Way): void {

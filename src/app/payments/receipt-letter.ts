@@ -25,7 +25,8 @@ export function receiptLetter(payment: Payment, office: Office, words: PaperWord
   };
   const paid = links.filter(({ amount }) => amount).map((link) => `${nameOf(link)}: ${words.money(link.amount)}`);
   const left = round2(payment.amount - sumOf(links, ({ amount }) => amount));
-  const inWords = amountInWords(payment.amount, office.settings.invoiceThemeSettings);
+  // Amounts have words in English only.
+  const inWords = words.language === 'en' && amountInWords(payment.amount, office.settings.invoiceThemeSettings);
   const party = office.accountOfClient(payment.uniqueKeyClient);
   const isAdvance = !isPart && office.linksPayments && left > 0 && !(party && goesBack(party, payment.crDrType));
   return [
