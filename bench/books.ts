@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { dayNumber, stampOf } from '../books/core/days.ts';
-import { Books } from '../books/store/books.ts';
+import { StoredBooks } from '../books/store/stored-books.ts';
 import { Reader } from '../books/store/reader.ts';
 import type { Device } from './device.ts';
 import { median, ms, report, timed } from './timing.ts';
@@ -22,7 +22,7 @@ export async function measureBooks(device: Device): Promise<void> {
 
 /** An invoice with its payment, beside a bare transaction that writes the same three records. */
 async function measureSaves({ path, orgId, program }: Device): Promise<void> {
-  const books = new Books(path, orgId);
+  const books = new StoredBooks(path, orgId);
   const bare = new DatabaseSync(join(program.folder, 'bare.db'));
   bare.exec('PRAGMA page_size = 16384; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL');
   bare.exec('CREATE TABLE record (text TEXT)');

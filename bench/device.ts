@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { chromium, type Page } from '@playwright/test';
 import { stampOf } from '../books/core/days.ts';
-import { Books } from '../books/store/books.ts';
+import { StoredBooks } from '../books/store/stored-books.ts';
 import { choose } from '../books/store/choices.ts';
 import { findBrowser } from '../desktop/browser.ts';
 import { enter, openOffice } from '../e2e/office.ts';
@@ -56,7 +56,7 @@ export class Device {
   }
 
   private fill(): void {
-    const books = new Books(this.path, this.orgId);
+    const books = new StoredBooks(this.path, this.orgId);
     // What lies before the books begin is not shown.
     choose(books, 'settings', { bookKeepingStartDate: stampOf(firstDay), inventoryEnable: true });
     const next = this.invoices + 1;

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { paths } from '../protocol/wire.ts';
-import { Books } from '../books/store/books.ts';
+import { StoredBooks } from '../books/store/stored-books.ts';
 import { BooksFile } from '../books/store/file.ts';
 import type { StoredLogin } from '../books/store/signed-in.ts';
 import { firstData } from '../books/sync/first-data.ts';
@@ -27,20 +27,20 @@ export async function measureExchange(device: Device): Promise<void> {
   });
   const { access_token: accessToken, user: owner } = login!;
   const { orgId, createdTime } = owner;
-  const sync = async (books: Books) => {
+  const sync = async (books: StoredBooks) => {
     const run = new SyncRun({ books, client, orgId, accessToken, firstData: () => firstData(orgId, createdTime) });
     if ((await run.syncData()) !== 'complete') throw new Error(`The exchange failed with ${run.failure}.`);
     run.cancel();
   };
 
-  const desk = new Books(join(program.folder, 'desk.db'), orgId);
+  const desk = new StoredBooks(join(program.folder, 'desk.db'), orgId);
   for (let from = 0; from < invoices.length; from += 100) {
     const saleList = invoices.slice(from, from + 100).map((row) => ({ ...row, organizationId: orgId, syncFlag: 1 }));
     desk.storeMultipleDataToDB({ saleList });
   }
   const sending = await timed(() => sync(desk));
 
-  const home = new Books(join(program.folder, 'home.db'), orgId);
+  const home = new StoredBooks(join(program.folder, 'home.db'), orgId);
   const silence = monitorEventLoopDelay({ resolution: 1 });
   silence.enable();
   const fetching = await timed(() => sync(home));

@@ -1,7 +1,7 @@
 import { setImmediate as breathe } from 'node:timers/promises';
 import { entityOfStore, singletonStores, type SingletonStore, type StoreName } from '../protocol/entities.ts';
 import type { Row } from '../protocol/rows.ts';
-import type { Books } from './store/books.ts';
+import type { StoredBooks } from './store/stored-books.ts';
 import { fileStores } from './store/file.ts';
 import type { TakeOver } from './take-over.ts';
 
@@ -11,7 +11,7 @@ const isSingleton = (store: StoreName): boolean => singletonStores.includes(stor
 const owners = ['orgId', 'organizationId', 'id'];
 
 /** Hands books on to another organisation, as if all of it had been made there and its server were still to get it. */
-export async function openAnew(books: Books, orgId: number, takeOver: TakeOver, tell: (share: number) => void) {
+export async function openAnew(books: StoredBooks, orgId: number, takeOver: TakeOver, tell: (share: number) => void) {
   const handOn = (name: string, value: unknown) => {
     if (!owners.includes(name) || Number(value) !== books.orgId) return value;
     return typeof value === 'string' ? String(orgId) : orgId;

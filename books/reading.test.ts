@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { Reading } from './reading.ts';
-import { Books } from './store/books.ts';
+import { StoredBooks } from './store/stored-books.ts';
 
 test('a thread that ended leaves no question without an answer, and the next one begins another', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quirewell-reading-'));
@@ -13,7 +13,7 @@ test('a thread that ended leaves no question without an answer, and the next one
   const ask = () => Promise.allSettled([reading.ask('recordedDays', {}), reading.ask('profit', {})]);
   for (let time = 0; time < 2; time++)
     expect((await ask()).map(({ status }) => status)).toEqual(['rejected', 'rejected']);
-  const books = new Books(path, 1);
+  const books = new StoredBooks(path, 1);
   expect((await reading.ask('recordedDays', {})).text).toContain('"first":""');
   await reading.close();
   books.close();

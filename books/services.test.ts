@@ -12,12 +12,12 @@ import { Office } from './records/office.ts';
 import { accountFormOf, inEditor, paymentFormOf, productFormOf } from './records/opened-forms.ts';
 import { booksServices } from './services.ts';
 import type { Session } from './session.ts';
-import { Books } from './store/books.ts';
+import { StoredBooks } from './store/stored-books.ts';
 
 const date = stampOf('2026-04-18');
 const tell = vi.fn();
 let folder: string;
-let books: Books;
+let books: StoredBooks;
 let cash: string;
 let party: string;
 
@@ -44,7 +44,7 @@ function spendOn({ uniqueKeyOfAccount: product, nameOfAccount: productName }: Ro
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'quirewell-services-'));
-  books = new Books(join(folder, '1.db'), 1);
+  books = new StoredBooks(join(folder, '1.db'), 1);
   books.storeMultipleDataToDB({ accountList: getDefaultAccounts(1) });
   tell.mockClear();
   const ofType = (type: number) =>

@@ -12,7 +12,7 @@ import type { QuestionName } from './reports/questions.ts';
 import { summariesOf } from './records/summaries.ts';
 import { Refused } from './records/money/voucher.ts';
 import { withoutTokens, type Session } from './session.ts';
-import type { SaveResult } from './store/books.ts';
+import type { SaveResult } from './store/stored-books.ts';
 import { choose, type ChoiceKind } from './store/choices.ts';
 import { countedGoods } from './store/counted-goods.ts';
 import { dossier } from './store/dossier.ts';

@@ -20,7 +20,7 @@ import { beginsHere, checkOnboarding } from './core/login-info.ts';
 import { openAnew } from './open-anew.ts';
 import { Reading } from './reading.ts';
 import { touchedBy } from './records/watched-source.ts';
-import type { Books } from './store/books.ts';
+import type { StoredBooks } from './store/stored-books.ts';
 import type { Changes } from './store/draft.ts';
 import { keyOf } from './store/file.ts';
 import { isDamaged, isDiskFull, Library, type Mended } from './store/library.ts';
@@ -72,7 +72,7 @@ export class Session {
   private readonly kept: SignedIn;
   /** Logins that the server has answered; one of them counts when a window takes it. */
   private readonly answered = new Map<number, StoredLogin>();
-  private open: { books: Books; reading: Reading } | null = null;
+  private open: { books: StoredBooks; reading: Reading } | null = null;
   private run: SyncRun | null = null;
   private obstacle: Obstacle | null = null;
   private news: Partial<SyncNews> = {};
@@ -102,7 +102,7 @@ export class Session {
   }
 
   /** The books that are open. Whoever asks without any is told so. */
-  get books(): Books {
+  get books(): StoredBooks {
     if (!this.open) throw new Error('There are no open books.');
     return this.open.books;
   }
@@ -388,7 +388,7 @@ export class Session {
     }
   }
 
-  private take(books: Books): void {
+  private take(books: StoredBooks): void {
     const mend = () => void this.next(() => this.mendWhileOpen(books));
     books.onDamage = mend;
     const reading = new Reading(books.path, mend);
@@ -403,7 +403,7 @@ export class Session {
     });
   }
 
-  private async mendWhileOpen(books: Books): Promise<void> {
+  private async mendWhileOpen(books: StoredBooks): Promise<void> {
     if (this.open?.books !== books) return;
     await this.mendBooks();
     this.beginSync();

@@ -2,7 +2,7 @@ import { renameSync, rmSync } from 'node:fs';
 import type { RememberedAccount } from '../protocol/books.ts';
 import { entityOfStore, type StoreName } from '../protocol/entities.ts';
 import { isUnsent, type Row } from '../protocol/rows.ts';
-import { Books } from './store/books.ts';
+import { StoredBooks } from './store/stored-books.ts';
 import { fileStores } from './store/file.ts';
 import { clearAway, whenLetGo } from './store/held-files.ts';
 import type { Library } from './store/library.ts';
@@ -19,7 +19,7 @@ export class TakeOver {
   login: StoredLogin | null = null;
   accounts: readonly RememberedAccount[] = [];
   private readonly library: Library;
-  private readonly coming = new Map<number, Books>();
+  private readonly coming = new Map<number, StoredBooks>();
 
   constructor(library: Library) {
     this.library = library;
@@ -73,11 +73,11 @@ export class TakeOver {
     for (const part of ['', '-wal', '-shm']) whenLetGo(() => rmSync(this.pathOf(orgId) + part, { force: true }));
   }
 
-  private booksOf(orgId: number): Books {
+  private booksOf(orgId: number): StoredBooks {
     let books = this.coming.get(orgId);
     if (!books) {
       this.clear(orgId);
-      this.coming.set(orgId, (books = new Books(this.pathOf(orgId), orgId)));
+      this.coming.set(orgId, (books = new StoredBooks(this.pathOf(orgId), orgId)));
     }
     return books;
   }

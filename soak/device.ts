@@ -4,7 +4,7 @@ import type { RecordLists, Row } from '../protocol/rows.ts';
 import type { NumberTaker } from '../books/core/numbering.ts';
 import { stampOf } from '../books/core/days.ts';
 import { deletionOf } from '../books/records/deletion.ts';
-import { Books } from '../books/store/books.ts';
+import { StoredBooks } from '../books/store/stored-books.ts';
 import type { Draft } from '../books/store/draft.ts';
 import { fileStores } from '../books/store/file.ts';
 import { firstData } from '../books/sync/first-data.ts';
@@ -48,7 +48,7 @@ export class Device {
   readonly repeated: string[] = [];
   /** Whether it has taken the server for an earlier copy. */
   sawPutBack = false;
-  books!: Books;
+  books!: StoredBooks;
   private run!: SyncRun;
   private login: Awaited<ReturnType<TestServer['signIn']>> | undefined;
   private readonly folder: string;
@@ -66,7 +66,7 @@ export class Device {
     // The device stays signed in.
     this.login ??= await this.server.signIn(this.name);
     const { access_token: accessToken, user } = this.login;
-    this.books = new Books(join(this.folder, `${this.name}.db`), user.orgId);
+    this.books = new StoredBooks(join(this.folder, `${this.name}.db`), user.orgId);
     this.books.onChange((changes) => {
       for (const { uniqueKeyEntity } of changes.get('deleteRecord')?.put ?? []) {
         this.deleted.add(uniqueKeyEntity);

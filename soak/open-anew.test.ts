@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Session } from '../books/session.ts';
 import { pictureKeys } from '../books/records/people/profile-pictures.ts';
-import { Books } from '../books/store/books.ts';
+import { StoredBooks } from '../books/store/stored-books.ts';
 import { png } from '../server/testing.ts';
 import { account, TestServer } from './test-server.ts';
 
@@ -118,7 +118,7 @@ test('books outlive a server that has lost them, and come back to it with all th
   save(desk, 'tea', 'Black tea');
   await desk.end();
   await cp(join(folder, 'desk', `${first}.db`), join(folder, 'copy.db'));
-  const copy = new Books(join(folder, 'copy.db'), first);
+  const copy = new StoredBooks(join(folder, 'copy.db'), first);
   expect(copy.row('product', 'tea')).toMatchObject({ productName: 'Black tea' });
   copy.close();
 });

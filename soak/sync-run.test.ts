@@ -11,7 +11,7 @@ import { Office, type Saving } from '../books/records/office.ts';
 import { debit } from '../books/records/record-types.ts';
 import { savings } from '../books/records/savings.ts';
 import { firstData } from '../books/sync/first-data.ts';
-import { Books } from '../books/store/books.ts';
+import { StoredBooks } from '../books/store/stored-books.ts';
 import { ServerClient } from '../books/sync/server-client.ts';
 import { SyncRun, type SyncOptions } from '../books/sync/sync-run.ts';
 import { TestServer } from './test-server.ts';
@@ -37,7 +37,7 @@ afterEach(async () => {
 /** A device; `meanwhile` runs after the server has handled a request and before the device hears of it. */
 async function device(name: string, options: Partial<SyncOptions> = {}) {
   const { access_token: accessToken, user } = await server.signIn(name);
-  const books = new Books(join(folder, `${name}.db`), user.orgId);
+  const books = new StoredBooks(join(folder, `${name}.db`), user.orgId);
   const news: [name: string, value: unknown][] = [];
   const network = { isDown: false, meanwhile: async (_path: string): Promise<void> => undefined };
   const client = new ServerClient(`${server.address}/`, async (address, request) => {
@@ -383,7 +383,7 @@ test('whose edit gave way hears of it once, also when the books are fetched anew
   await home.run.syncData();
   desk.network.isDown = false;
   for (const { run } of [desk, home]) await run.syncData();
-  const anew = await device('home', { device: 'home', books: new Books(':memory:', home.books.orgId) });
+  const anew = await device('home', { device: 'home', books: new StoredBooks(':memory:', home.books.orgId) });
   await anew.run.syncData();
   expect([nameAt(home), heard(home), heard(anew)]).toEqual(['Green tea', 1, 0]);
 });

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Row } from '../../protocol/rows.ts';
 import { stampOf } from '../core/days.ts';
 import { defaultDeviceSettings } from '../core/settings.ts';
-import { Books } from '../store/books.ts';
+import { StoredBooks } from '../store/stored-books.ts';
 import { Reader } from '../store/reader.ts';
 import { Lists } from './lists.ts';
 import { everything } from './prepared-list.ts';
@@ -14,7 +14,7 @@ import { productUse, stockLedger } from './stock-ledger.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'quirewell-stock-'));
 const wording = { language: 'en', words: {}, currencyFormat: 0, currencySymbol: '$', dateFormat: 0 } as never;
-let books: Books;
+let books: StoredBooks;
 let reader: Reader;
 
 const product = (key: string, more: Row = {}): Row => ({
@@ -43,7 +43,7 @@ const snuff = found('2026-05-01', 1, { uniqueKeyReconcileEntity: 'snuff found', 
 
 beforeAll(() => {
   const path = join(folder, 'books.db');
-  books = new Books(path, 1);
+  books = new StoredBooks(path, 1);
   const settings = { ...defaultDeviceSettings(0), bookKeepingStartDate: stampOf('2026-04-01') };
   books.write((draft) => draft.put('setting', { orgId: 1, deviceSettings: JSON.stringify(settings) }));
   const saved = books.storeMultipleDataToDB({

@@ -7,7 +7,7 @@ import { generateUUID } from '../core/keys.ts';
 import { moneyKinds } from '../core/money-kinds.ts';
 import { round2 } from '../core/rounding.ts';
 import { deletionOf } from './deletion.ts';
-import { Books } from '../store/books.ts';
+import { StoredBooks } from '../store/stored-books.ts';
 import { balanceOf, signed } from './money/balances.ts';
 import { amounts, lineAmounts, refusalOf, sumOf, type Discount, type Tax } from './documents/amounts.ts';
 import { emptyDocument, openDocument, type DocumentForm } from './documents/document-form.ts';
@@ -61,7 +61,7 @@ const others = [16, 17, 15, 6, 5, 9].map((type) => account(type, `account of typ
 const builtIn = getDefaultAccounts(1);
 const [sales, purchases, cash, bank] = builtIn.map((row) => row.uniqueKeyOfAccount);
 
-const books = new Books(':memory:', 1);
+const books = new StoredBooks(':memory:', 1);
 const office = () => new Office(books);
 const restOf = (key: string, amount: number) => office().linksOf([key]).rest(key, amount);
 

@@ -193,7 +193,7 @@ export const whenAndHow = (row: Row): { day: number; side: number } => ({
 });
 
 /** What a link settles of each record that it names. */
-export const settledBy = (store: StoreName, row: Row): number => (store === 'paymentLink' ? cents(row['amount']) : 0);
+export const linkedCents = (store: StoreName, row: Row): number => (store === 'paymentLink' ? cents(row['amount']) : 0);
 
 /** Whether a record's day was written as local time, and is another one elsewhere. */
 export const hasLocalDay = ({ createDate, createdDate, dateOfPayment, ledgerEntity }: Row): boolean =>

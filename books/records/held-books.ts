@@ -1,6 +1,6 @@
 import { entities, keyColumn, type SingletonStore, type StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
-import { settledBy, worthOf } from './facts.ts';
+import { linkedCents, worthOf } from './facts.ts';
 import type { HeldRecord, ReadableBooks } from './office.ts';
 import { keysNamedBy } from './references.ts';
 
@@ -60,7 +60,7 @@ export class HeldBooks implements ReadableBooks {
       const worth = worthOf(store, row);
       if (worth?.party !== party) return false;
       const links = this.naming('paymentLink', row[column]);
-      return links.reduce((rest, link) => rest - settledBy('paymentLink', link), worth.cents) > 0;
+      return links.reduce((rest, link) => rest - linkedCents('paymentLink', link), worth.cents) > 0;
     });
   }
 }

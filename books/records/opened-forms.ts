@@ -106,7 +106,7 @@ export const productFormOf = (product: Product): ProductForm => ({
 });
 
 /** What a payment settles, in an order that does not depend on who asks. */
-export const settledBy = (amounts: ReadonlyMap<string, number>): Settled[] =>
+export const asSettled = (amounts: ReadonlyMap<string, number>): Settled[] =>
   [...amounts].sort(([one], [other]) => (one < other ? -1 : 1)).map(([record, amount]) => ({ record, amount }));
 
 export function paymentFormOf(payment: Payment, office: Office): ClientPaymentForm & { settles: Settled[] } {
@@ -125,7 +125,7 @@ export function paymentFormOf(payment: Payment, office: Office): ClientPaymentFo
     date: payment.dateOfPayment,
     note: payment.note ?? '',
     number: payment.paymentNo,
-    settles: settledBy(settled),
+    settles: asSettled(settled),
   };
 }
 

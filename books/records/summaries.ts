@@ -10,7 +10,7 @@ const nameOf = (store: EntityStore, row: Row | undefined): string =>
   row?.[entityOfStore(store)!.number ?? 'productName'] ?? row?.['ledgerEntity']?.transactionNo ?? '';
 
 /** What a record has settled, a part of it at least; an opening balance has no key. */
-function settledBy(key: string, books: Books): string[] {
+function namesOfSettled(key: string, books: Books): string[] {
   // A payment that is part of another record takes that along.
   if (books.row('payment', key)?.transactionType) return [];
   return books.naming('paymentLink', key).flatMap((link) => {
@@ -30,7 +30,7 @@ export function summariesOf(records: RecordKeys, books: Books): RecordSummary[] 
       const row = books.row(store, key);
       const name = nameOf(store, row);
       if (!name) return [];
-      const opens = settledBy(key, books).filter((settled) => !going.has(settled));
+      const opens = namesOfSettled(key, books).filter((settled) => !going.has(settled));
       const receipts = books.naming('receipt', key).map((receipt) => nameOf('receipt', receipt));
       return { name, amount: row!['amount'] ?? null, opens: opens.flatMap(documentName), receipts };
     }),

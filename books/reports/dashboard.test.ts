@@ -10,7 +10,7 @@ import type { Wording } from '../core/table.ts';
 import { Lists, type ListName } from '../lists/lists.ts';
 import { everything } from '../lists/prepared-list.ts';
 import { credit, debit, type Side } from '../records/record-types.ts';
-import { Books } from '../store/books.ts';
+import { StoredBooks } from '../store/stored-books.ts';
 import { Reader } from '../store/reader.ts';
 import { dashboard, profitFigures, type Dashboard } from './dashboard.ts';
 
@@ -103,12 +103,12 @@ const accounts = [
 ];
 
 let folder: string;
-let books: Books;
+let books: StoredBooks;
 let reader: Reader;
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'quirewell-dashboard-'));
-  books = new Books(join(folder, '1.db'), 1);
+  books = new StoredBooks(join(folder, '1.db'), 1);
   const settings = { ...defaultDeviceSettings(0), bookKeepingStartDate: stampOf('2026-01-01') };
   books.write((draft) => draft.put('setting', { deviceSettings: JSON.stringify(settings) }));
   books.storeMultipleDataToDB({ accountList: accounts });

@@ -12,7 +12,7 @@ import { everything } from '../lists/prepared-list.ts';
 import { Office } from '../records/office.ts';
 import { savings, type FormOf, type Savings } from '../records/savings.ts';
 import { isAffected, touchedBy, watched } from '../records/watched-source.ts';
-import { Books } from '../store/books.ts';
+import { StoredBooks } from '../store/stored-books.ts';
 import { Reader } from '../store/reader.ts';
 import { questions, type AskedFor, type QuestionName } from './questions.ts';
 
@@ -22,7 +22,7 @@ const list = (name: 'expenses' | 'payments' | 'saleOrders') => ({ list: name, qu
 
 test('an answer stays as it is when nothing has changed of which it was made', () => {
   const folder = mkdtempSync(join(tmpdir(), 'quirewell-questions-'));
-  const books = new Books(join(folder, 'books.db'), 1);
+  const books = new StoredBooks(join(folder, 'books.db'), 1);
   const deviceSettings = JSON.stringify({ ...defaultDeviceSettings(0), bookKeepingStartDate: stampOf('2026-01-01') });
   books.write((draft) => {
     draft.put('setting', { deviceSettings });

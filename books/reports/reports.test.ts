@@ -11,7 +11,7 @@ import { listFilterObject, type ListFilter } from '../core/list-filter.ts';
 import { defaultDeviceSettings, type DeviceSettings } from '../core/settings.ts';
 import { cellText, type Said, type Wording } from '../core/table.ts';
 import { credit, debit } from '../records/record-types.ts';
-import { Books } from '../store/books.ts';
+import { StoredBooks } from '../store/stored-books.ts';
 import { Reader } from '../store/reader.ts';
 import { reportNamed, type ReportName } from './reports.ts';
 
@@ -20,12 +20,12 @@ const wording: Wording = {
 };
 const firstDay = '2024-01-01';
 let folder: string;
-let books: Books;
+let books: StoredBooks;
 let reader: Reader;
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'quirewell-reports-'));
-  books = new Books(join(folder, '1.db'), 1);
+  books = new StoredBooks(join(folder, '1.db'), 1);
 });
 afterEach(() => {
   reader.close();

@@ -25,7 +25,7 @@ import { StockHistory } from '../records/stock/stock-history.ts';
 import { savings } from '../records/savings.ts';
 import { seededRandom } from '../records/testing.ts';
 import { voucher } from '../records/money/voucher.ts';
-import { Books } from '../store/books.ts';
+import { StoredBooks } from '../store/stored-books.ts';
 import { Reader } from '../store/reader.ts';
 import { balanceSheet } from './balance-sheet-figures.ts';
 import { grossOf, netProfit, periodProfits } from './period-profits.ts';
@@ -41,7 +41,7 @@ const wording = { language: 'en', words: {}, currencyFormat: 0, currencySymbol: 
 const firstDay = '2026-01-01';
 const day = () => addDays(firstDay, upTo(120));
 const folder = mkdtempSync(join(tmpdir(), 'quirewell-statements-'));
-const opened: (Books | Reader)[] = [];
+const opened: (StoredBooks | Reader)[] = [];
 afterAll(() => {
   for (const file of opened) file.close();
   rmSync(folder, { recursive: true });
@@ -49,7 +49,7 @@ afterAll(() => {
 
 /** A business that begins with some balances, which may not agree, and some stock. */
 class Business {
-  readonly books = new Books(join(folder, `${opened.length}.db`), 1);
+  readonly books = new StoredBooks(join(folder, `${opened.length}.db`), 1);
   readonly reader: Reader;
   private readonly accounts: Account[];
   private readonly products = ['tracked', 'also tracked', 'deleted', 'untracked'];

@@ -11,7 +11,7 @@ import {
   type FormatNameSettings,
 } from '../core/numbering.ts';
 import { readDeviceSettings, readWebSettings, type DeviceSettings, type WebSettings } from '../core/settings.ts';
-import type { Books } from './books.ts';
+import type { StoredBooks } from './stored-books.ts';
 
 export interface StoreSettings {
   siteSettings?: Record<string, unknown>;
@@ -64,7 +64,7 @@ export type ChangesOf<Kind extends ChoiceKind> = Parameters<(typeof choices)[Kin
  * Only the given fields are written, onto the row as it stands in the file, so that nobody puts back what another
  * window or device has changed meanwhile.
  */
-export function choose<Kind extends ChoiceKind>(books: Books, kind: Kind, changes: ChangesOf<Kind>) {
+export function choose<Kind extends ChoiceKind>(books: StoredBooks, kind: Kind, changes: ChangesOf<Kind>) {
   const { store, fields } = choices[kind] as unknown as Choice<ChangesOf<Kind>>;
   return books.attempt((draft) => {
     const row: Row = draft.singleton(store) ?? { orgId: books.orgId };

@@ -1,7 +1,7 @@
 import { entityOfList } from '../../protocol/entities.ts';
 import type { RecordLists, Row } from '../../protocol/rows.ts';
 import { movementOrder, movementsOf, type MovementFact } from '../records/facts.ts';
-import type { Books } from './books.ts';
+import type { StoredBooks } from './stored-books.ts';
 
 const goods: readonly number[] = [
   movementOrder.purchase,
@@ -16,7 +16,7 @@ const nameOf = ({ product, day, qty }: MovementFact): string => `${product} ${da
  * The products that records, which are about to be stored, move on a day whose stock has been counted since: the count
  * holds for the end of its day, and what they say changes nothing after it.
  */
-export function countedGoods(records: RecordLists, books: Books): Row[] {
+export function countedGoods(records: RecordLists, books: StoredBooks): Row[] {
   const held = new Set<string>();
   for (const [list, rows = []] of Object.entries(records)) {
     const entity = entityOfList(list);

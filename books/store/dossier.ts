@@ -7,7 +7,7 @@ import { deliveryIn } from '../records/documents/deliveries.ts';
 import { Office } from '../records/office.ts';
 import { settledStores } from '../records/money/open-items.ts';
 import { nothingMoved } from '../records/source.ts';
-import type { Books } from './books.ts';
+import type { StoredBooks } from './stored-books.ts';
 import { keyOf } from './file.ts';
 
 /** Where money comes from or goes to that a link names. */
@@ -16,9 +16,9 @@ const settling: readonly StoreName[] = ['payment', 'writeOff', ...settledStores]
 /** Gathers rows from all over the books, each of them once. */
 class Folder {
   readonly stores = new Map<StoreName, Map<string, Row>>();
-  private readonly books: Books;
+  private readonly books: StoredBooks;
 
-  constructor(books: Books) {
+  constructor(books: StoredBooks) {
     this.books = books;
   }
 
@@ -66,7 +66,7 @@ const withoutLines = (row: Row): Row =>
 
 /** All that a form needs to know, in one answer. */
 export function dossier(
-  books: Books,
+  books: StoredBooks,
   { records, party, withOpen, products = [], numbers = {} }: DossierQuestion,
 ): Dossier {
   const folder = new Folder(books);

@@ -8,7 +8,7 @@ import {
   hasLocalDay,
   movementOrder,
   movementsOf,
-  settledBy,
+  linkedCents,
   whenAndHow,
   worthInCents,
   worthOf,
@@ -193,7 +193,7 @@ export class Facts {
 
   private note(store: StoreName, { uuid, row }: Stored, touched: Set<string>): void {
     const code = codeOf(store);
-    const settled = settledBy(store, row);
+    const settled = linkedCents(store, row);
     for (const key of keysNamedBy(store, row)) {
       this.file.run('INSERT INTO mention VALUES (?, ?, ?, ?)', key, code, uuid, settled);
       if (store === 'paymentLink') touched.add(key);
@@ -268,7 +268,7 @@ export class Facts {
       // One whose ends are all there at last counts again.
       if (isCounted && (before || store === 'paymentLink')) continue;
       const cut = 'INSERT OR REPLACE INTO cut SELECT _uuid, ? FROM paymentLink WHERE key = ?';
-      if (!isCounted) this.file.run(cut, settledBy('paymentLink', link), link['uniqueKeyLink']);
+      if (!isCounted) this.file.run(cut, linkedCents('paymentLink', link), link['uniqueKeyLink']);
       for (const key of keysNamedBy('paymentLink', link)) touched.add(key);
     }
   }
@@ -345,7 +345,7 @@ export class Facts {
       (a['deviceCreateDate'] ?? 0) - (b['deviceCreateDate'] ?? 0) || (a['uniqueKeyLink'] < b['uniqueKeyLink'] ? -1 : 1);
     for (const [uuid, row] of [...links].sort(madeFirst)) {
       const ends = keysNamedBy('paymentLink', row).filter((key) => left.has(key));
-      const claimed = settledBy('paymentLink', row);
+      const claimed = linkedCents('paymentLink', row);
       const most = this.isMissing(row) || this.isOfOthers(row) ? 0 : claimed;
       const counts = Math.max(0, Math.min(most, ...ends.map((key) => left.get(key)!)));
       for (const key of ends) left.set(key, left.get(key)! - counts);
@@ -360,7 +360,7 @@ export class Facts {
     const cut = 'SELECT cents FROM cut WHERE uuid = (SELECT _uuid FROM paymentLink WHERE key = ?)';
     return rows.map((row) => {
       const cents = this.file.one(cut, row['uniqueKeyLink'])?.[0] as number | undefined;
-      return cents ? { ...row, amount: (settledBy(store, row) - cents) / 100 } : row;
+      return cents ? { ...row, amount: (linkedCents(store, row) - cents) / 100 } : row;
     });
   }
 

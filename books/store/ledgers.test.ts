@@ -16,7 +16,7 @@ import { credit, debit, type Side } from '../records/record-types.ts';
 import { savings, type FormOf, type Savings } from '../records/savings.ts';
 import { seededRandom } from '../records/testing.ts';
 import { Refused } from '../records/money/voucher.ts';
-import { Books } from './books.ts';
+import { StoredBooks } from './stored-books.ts';
 import { Reader } from './reader.ts';
 
 const wording: Wording = { language: 'en', words: {}, currencyFormat: 0, currencySymbol: '$', dateFormat: 0 };
@@ -49,11 +49,11 @@ const party = (key: string, type: 12 | 13, opening = 0) => {
 };
 
 let folder: string;
-let books: Books;
+let books: StoredBooks;
 let reader: Reader;
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'quirewell-ledgers-'));
-  books = new Books(join(folder, '1.db'), 1);
+  books = new StoredBooks(join(folder, '1.db'), 1);
   const settings = { ...defaultDeviceSettings(0), bookKeepingStartDate: stampOf(start) };
   books.write((draft) => draft.put('setting', { deviceSettings: JSON.stringify(settings) }));
   reader = new Reader(books.path);

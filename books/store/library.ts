@@ -1,7 +1,7 @@
 import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as breathe } from 'node:timers/promises';
-import { Books } from './books.ts';
+import { StoredBooks } from './stored-books.ts';
 import { Facts } from './facts.ts';
 import { BooksFile, isDamaged, isDiskFull } from './file.ts';
 import { whenLetGo } from './held-files.ts';
@@ -42,13 +42,13 @@ export class Library {
   isLost = (orgId: number): boolean => this.isEmpty(orgId) && this.unsentOf(orgId) > 0;
 
   /** Opens an organisation's books, or begins them. What has to be made before is told, share by share. */
-  async open(orgId: number, tell: (share: number) => void = () => undefined): Promise<Books> {
+  async open(orgId: number, tell: (share: number) => void = () => undefined): Promise<StoredBooks> {
     const books = await withRoom(this.folder, () => this.read(orgId, tell), isDiskFull);
     keepRoom(this.folder);
     return books;
   }
 
-  private async read(orgId: number, tell: (share: number) => void): Promise<Books> {
+  private async read(orgId: number, tell: (share: number) => void): Promise<StoredBooks> {
     const path = this.pathOf(orgId);
     const file = new BooksFile(path);
     try {
@@ -63,17 +63,17 @@ export class Library {
       file.close();
     }
     for (const part of parts) if (existsSync(path + part)) chmodSync(path + part, 0o600);
-    return new Books(path, orgId);
+    return new StoredBooks(path, orgId);
   }
 
   /** Puts a damaged file aside, and begins a new one with what was only there; the server has the rest. */
-  async mend(orgId: number): Promise<{ books: Books; mended: Mended }> {
+  async mend(orgId: number): Promise<{ books: StoredBooks; mended: Mended }> {
     const path = this.pathOf(orgId);
     const day = new Date().toISOString().replace(/\..*/, '').replaceAll(':', '-');
     const file = join(this.folder, `${orgId} damaged ${day}.db`);
     const isEmpty = this.isEmpty(orgId);
     move(path, file);
-    let books: Books | undefined;
+    let books: StoredBooks | undefined;
     try {
       const { stores, unsent, saved } = salvage(file);
       const known = this.unsentOf(orgId);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { seededRandom } from '../records/testing.ts';
 import type { KeyLists, RecordLists, Row } from '../../protocol/rows.ts';
-import { Books } from './books.ts';
+import { StoredBooks } from './stored-books.ts';
 
 const client = 'client';
 const sale = (uniqueKeySales: string) => ({ uniqueKeySales, uniqueKeyFKClient: client, amount: 100 });
@@ -20,13 +20,13 @@ const of = (party: string) => ({
 });
 
 /** Books that hear of the links in this order; what is left of each record. */
-function restsAfter(links: readonly Row[]): { books: Books; rests: Record<string, number> } {
-  const books = new Books(':memory:', 1);
+function restsAfter(links: readonly Row[]): { books: StoredBooks; rests: Record<string, number> } {
+  const books = new StoredBooks(':memory:', 1);
   for (const row of links) books.storeMultipleDataToDB({ paymentLinkList: [row] });
   books.storeMultipleDataToDB({ saleList: ['a', 'b', 'c'].map(sale), paymentList: ['p', 'q'].map(payment) });
   return { books, rests: restsIn(books) };
 }
-const restsIn = (books: Books) =>
+const restsIn = (books: StoredBooks) =>
   Object.fromEntries(['a', 'b', 'c', 'p', 'q'].map((key) => [key, books.facts.restOf(key)]));
 
 test.each([

@@ -13,11 +13,11 @@ import { emptyDocument } from '../records/documents/document-form.ts';
 import { Office, type Saving } from '../records/office.ts';
 import { debit } from '../records/record-types.ts';
 import { savings } from '../records/savings.ts';
-import { Books } from './books.ts';
+import { StoredBooks } from './stored-books.ts';
 import { Reader } from './reader.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'quirewell-money-'));
-const books = new Books(join(folder, 'books.db'), 1);
+const books = new StoredBooks(join(folder, 'books.db'), 1);
 const reader = new Reader(books.path);
 afterAll(() => {
   reader.close();

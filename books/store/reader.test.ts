@@ -9,7 +9,7 @@ import type { InvoiceRow } from '../lists/invoices.ts';
 import { Lists, type ListQuestion } from '../lists/lists.ts';
 import { everything, type Query } from '../lists/prepared-list.ts';
 import type { Wording } from '../core/table.ts';
-import { Books } from './books.ts';
+import { StoredBooks } from './stored-books.ts';
 import { Reader } from './reader.ts';
 
 const wording: Wording = {
@@ -94,7 +94,7 @@ const records: RecordLists = {
 };
 
 let folder: string;
-let books: Books;
+let books: StoredBooks;
 let reader: Reader;
 let lists: Lists;
 
@@ -102,7 +102,7 @@ beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 3, 20, 12), toFake: ['Date'] });
   vi.spyOn(console, 'error').mockReturnValue();
   folder = mkdtempSync(join(tmpdir(), 'quirewell-lists-'));
-  books = new Books(join(folder, '1.db'), 1);
+  books = new StoredBooks(join(folder, '1.db'), 1);
   books.storeMultipleDataToDB(records);
   books.write((draft) => draft.put('setting', setting()));
   reader = new Reader(books.path);

@@ -12,7 +12,7 @@ import { balanceOf, signed } from '../records/money/balances.ts';
 import { changed } from '../records/office.ts';
 import { credit, debit } from '../records/record-types.ts';
 import { quantity } from '../records/stock/stock.ts';
-import type { Books } from '../store/books.ts';
+import type { StoredBooks } from '../store/stored-books.ts';
 import type { Draft } from '../store/draft.ts';
 
 const lasting: readonly EntityStore[] = ['account', 'product'];
@@ -23,7 +23,7 @@ export const isLasting = (store: string): boolean => lasting.includes(store as E
 const naming = entities.map(({ store }) => store).filter((store) => !isLasting(store) && store !== 'ecommProduct');
 
 /** Its own key, and that of the customer or supplier that is nobody else's. */
-function namesOf(books: Books, { key }: Entity, row: Row): string[] {
+function namesOf(books: StoredBooks, { key }: Entity, row: Row): string[] {
   const client = row['uniqueKeyFKOtherTable'];
   const isOthers = (account: Row) => account[key] !== row[key] && account['uniqueKeyFKOtherTable'] === client;
   return client && !books.rows('account').some(isOthers) ? [row[key], client] : [row[key]];
@@ -33,7 +33,7 @@ function namesOf(books: Books, { key }: Entity, row: Row): string[] {
  * Finds out which of these accounts or products are named. All books are gone through once, and saves go between: the
  * answer is to be asked for in the transaction that needs it, and knows what was saved until then.
  */
-export async function findNamed(books: Books, entity: Entity, rows: readonly Row[]): Promise<() => Set<string>> {
+export async function findNamed(books: StoredBooks, entity: Entity, rows: readonly Row[]): Promise<() => Set<string>> {
   if (!rows.length) return () => new Set();
   const names = rows.map((row) => [row[entity.key] as string, namesOf(books, entity, row)] as const);
   const anyName = names.flatMap(([, all]) => all.map((name) => name.replace(/[^\w-]/g, '\\$&'))).join('|');
@@ -85,7 +85,14 @@ function openingSince(known: Row, row: Row): { amount: number; fields: Row } {
  * Keeps a record that somebody has deleted as it was `known` there, if it is named or more has come to it since. Answers
  * whether it stays.
  */
-export function keepUsed(books: Books, draft: Draft, entity: Entity, row: Row, known: Row, isNamed: boolean): boolean {
+export function keepUsed(
+  books: StoredBooks,
+  draft: Draft,
+  entity: Entity,
+  row: Row,
+  known: Row,
+  isNamed: boolean,
+): boolean {
   const { store, key } = entity;
   const [before, now] = [known, row].map((version) => readable(store, version));
   const { amount, fields } = openingSince(before, now);
@@ -106,7 +113,7 @@ export function keepUsed(books: Books, draft: Draft, entity: Entity, row: Row, k
  * another window looks whether it is still there.
  */
 export function bringBack(
-  books: Books,
+  books: StoredBooks,
   draft: Draft,
   saved: readonly (readonly [StoreName, readonly Row[]])[],
   isSavedHere = false,

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { pictureIn } from '../records/people/profile-pictures.ts';
-import { Books } from '../store/books.ts';
+import { StoredBooks } from '../store/stored-books.ts';
 import { ProfilePictures } from './profile-pictures.ts';
 import { ServerClient } from './server-client.ts';
 
@@ -11,7 +11,7 @@ afterEach(() => vi.unstubAllGlobals());
 
 test('a copy of the logo goes only when the server says that there is none, and is stored only when it is another one', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quirewell-pictures-'));
-  const books = new Books(join(folder, '7.db'), 7);
+  const books = new StoredBooks(join(folder, '7.db'), 7);
   const changes = vi.fn();
   books.onChange(changes);
   let answer: object;

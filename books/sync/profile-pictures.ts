@@ -1,6 +1,6 @@
 import { status } from '../../protocol/wire.ts';
 import { pictureIn, pictureKeys, profilePictures, type ProfilePicture } from '../records/people/profile-pictures.ts';
-import type { Books } from '../store/books.ts';
+import type { StoredBooks } from '../store/stored-books.ts';
 import type { ServerClient } from './server-client.ts';
 
 /** What the server is asked about a picture, and the fields of its answer that say whether and where there is one. */
@@ -34,10 +34,10 @@ const dataUrl = async (picture: Blob): Promise<string> =>
  */
 export class ProfilePictures {
   private readonly client: ServerClient;
-  private readonly books: Books;
+  private readonly books: StoredBooks;
   private readonly accessToken: () => string;
 
-  constructor(client: ServerClient, books: Books, accessToken: () => string) {
+  constructor(client: ServerClient, books: StoredBooks, accessToken: () => string) {
     this.client = client;
     this.books = books;
     this.accessToken = accessToken;

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { newAccount, type Account } from '../core/accounts.ts';
-import { Books } from '../store/books.ts';
+import { StoredBooks } from '../store/stored-books.ts';
 import { mergeCategories, repairBooks, repairFirstAccounts, repairProducts } from './repairs.ts';
 
 const account = (accountType: number, nameOfAccount: string, known: Partial<Account> = {}) =>
@@ -78,7 +78,7 @@ test('categories that differ in case and blanks become one, and no sub-category 
 
 test('books are mended once, as soon as all of them are here', () => {
   const folder = mkdtempSync(join(tmpdir(), 'quirewell-repairs-'));
-  const books = new Books(join(folder, '7.db'), 7);
+  const books = new StoredBooks(join(folder, '7.db'), 7);
   const category = { nameOfCategory: 'Loans', parentType: 2 };
   books.storeMultipleDataToDB({
     accountList: [account(11, 'Till', { isDefault: 0 })] as never,
@@ -98,7 +98,7 @@ test('books are mended once, as soon as all of them are here', () => {
 });
 
 test('a customer who was deleted while another device sold to them is offered again', () => {
-  const books = new Books(':memory:', 7);
+  const books = new StoredBooks(':memory:', 7);
   const off = (uniqueKeyOfAccount: string) =>
     account(12, uniqueKeyOfAccount, { uniqueKeyOfAccount, enable: 1, clientEntity: { enable: 1 } as never });
   const ledgerDetailList = [{ uniqueKeyAccount: 'cafe', drCrType: 1, amount: 185 }];
@@ -122,7 +122,7 @@ test.each([
   ['given up on two devices', 100, ['a', 'b'], 100],
   ['lowered on another device', 40, ['a'], 40],
 ])('a debt is lost once that was %s', (_, amount, writeOffs, lost) => {
-  const books = new Books(':memory:', 7);
+  const books = new StoredBooks(':memory:', 7);
   const ledgerDetailList = [{ uniqueKeyAccount: 'loss', drCrType: 1, amount: 100 }];
   books.storeMultipleDataToDB({
     saleList: [{ uniqueKeySales: 's', amount }],

@@ -8,7 +8,7 @@ import { deletionOf } from '../records/deletion.ts';
 import { changed } from '../records/office.ts';
 import { loweredWriteOff } from '../records/money/payment-records.ts';
 import { nothingMoved } from '../records/source.ts';
-import type { Books } from '../store/books.ts';
+import type { StoredBooks } from '../store/stored-books.ts';
 
 /** The kinds of which one account must stand first. */
 const firstAccounts = [
@@ -57,7 +57,7 @@ export function repairFirstAccounts(accounts: readonly Account[], orgId: number,
  * Nobody is deleted who is in use: whoever did it could not know what another device was posting on that customer or
  * supplier.
  */
-const repairParties = (accounts: readonly Account[], { facts }: Books): Account[] =>
+const repairParties = (accounts: readonly Account[], { facts }: StoredBooks): Account[] =>
   accounts
     .filter((account) => account.clientEntity?.enable && facts.sumsOf(account.uniqueKeyOfAccount) !== nothingMoved)
     .map((account) => switched(account, 0));
@@ -105,7 +105,7 @@ export function mergeCategories(
  * Two devices may have given up the same debt, or one what the other had lowered. Nothing is lost twice: a write-off is
  * worth what of it still settles something.
  */
-function repairWriteOffs(books: Books): { lists: RecordLists; remove: KeyLists } {
+function repairWriteOffs(books: StoredBooks): { lists: RecordLists; remove: KeyLists } {
   const cut = books.facts.cutShort().flatMap((link) => {
     const document = link['uniqueKeyLinkWithAccountEntity'];
     // It may be on its way, or wait on another device to be put right.
@@ -122,7 +122,7 @@ function repairWriteOffs(books: Books): { lists: RecordLists; remove: KeyLists }
 }
 
 /** Answers whether there was anything to mend. */
-export function repairBooks(books: Books): boolean {
+export function repairBooks(books: StoredBooks): boolean {
   // Half-fetched books look broken without being so.
   if (!books.singleton('syncState')?.['serverTime']) return false;
   const now = Date.now();

@@ -2,7 +2,7 @@ import type { SyncNews } from '../../protocol/books.ts';
 import type { Entity, StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { status, type Headers, type Reply } from '../../protocol/wire.ts';
-import type { Books } from '../store/books.ts';
+import type { StoredBooks } from '../store/stored-books.ts';
 import type { Draft } from '../store/draft.ts';
 import type { ServerClient } from './server-client.ts';
 import { changeSyncState, syncStateOf } from './sync-settings.ts';
@@ -25,7 +25,7 @@ export class SyncFailure extends Error {
 
 /** A run's way to the server and to the books of one organisation. What fails ends the run. */
 export class Exchange {
-  readonly books: Books;
+  readonly books: StoredBooks;
   readonly orgId: number;
   readonly tell: TellNews;
   /** The name by which the server knows this device. */
@@ -38,7 +38,7 @@ export class Exchange {
   private readonly signal: AbortSignal;
 
   constructor(way: {
-    books: Books;
+    books: StoredBooks;
     client: ServerClient;
     orgId: number;
     accessToken: string;

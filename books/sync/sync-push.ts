@@ -6,7 +6,7 @@ import { sumOf } from '../records/documents/amounts.ts';
 import { readable } from '../core/row-shapes.ts';
 import { generateUUID } from '../core/keys.ts';
 import type { Draft } from '../store/draft.ts';
-import type { UnsentRecord } from '../store/books.ts';
+import type { UnsentRecord } from '../store/stored-books.ts';
 import { isLasting } from './lasting-records.ts';
 import { isSameSave, slices, type Exchange } from './sync-exchange.ts';
 

@@ -2,7 +2,7 @@ import type { SyncEnd } from '../../protocol/books.ts';
 import { status } from '../../protocol/wire.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import { usualAccounts, type FirstData } from './first-data.ts';
-import type { Books } from '../store/books.ts';
+import type { StoredBooks } from '../store/stored-books.ts';
 import type { ServerClient } from './server-client.ts';
 import { Exchange, SyncFailure, type TellNews } from './sync-exchange.ts';
 import { isLasting } from './lasting-records.ts';
@@ -14,7 +14,7 @@ import { changeSyncState, levelSettings, syncStateOf, Unprepared } from './sync-
 export type { SyncEnd };
 
 export interface SyncOptions {
-  books: Books;
+  books: StoredBooks;
   client: ServerClient;
   orgId: number;
   accessToken: string;

@@ -12,10 +12,10 @@ import { LoadingBtn } from '../../src/app/core/look/loading-btn.ts';
 import { overlay } from '../../src/app/core/look/overlay.ts';
 import { Picker } from '../../src/app/core/look/picker.ts';
 import { Toasts } from '../../src/app/core/look/toasts.ts';
-import { CommonService } from '../../src/app/core/services/common.ts';
-import { FEEDBACK_DESK, type FeedbackDesk } from '../../src/app/core/services/feedback-desk.ts';
+import { Dialogs } from '../../src/app/core/services/dialogs.ts';
+import { FEEDBACK_POST, type FeedbackPost } from '../../src/app/core/services/feedback-post.ts';
 import { provideTexts } from '../../src/app/core/services/language.ts';
-import { NotificationService } from '../../src/app/core/services/notification.ts';
+import { Notices } from '../../src/app/core/services/notices.ts';
 
 const towns = ['Bristol', 'Gothenburg', 'Pune', 'Łódź', 'São Paulo'];
 const customers: Choice[] = ['Lindqvist Interiors', 'Harbour Cafe', 'Café Lumière', 'की दुकान']
@@ -83,8 +83,8 @@ class NewCustomer {}
   `,
 })
 class Workbench {
-  protected readonly common = inject(CommonService);
-  protected readonly notices = inject(NotificationService);
+  protected readonly dialogs = inject(Dialogs);
+  protected readonly notices = inject(Notices);
   protected readonly customers = customers;
   protected readonly customer = signal<string | null>('c0');
   protected readonly day = signal<Day | null>('2026-04-18');
@@ -107,7 +107,7 @@ class Workbench {
   }
 
   protected async ask(): Promise<void> {
-    const agrees = await this.common.openConfirm({
+    const agrees = await this.dialogs.confirm({
       text: ['These invoices will be deleted:', { list: ['INV-1042 <b>Harbour</b> Cafe', 'INV-1041'] }],
       confirmButtonText: 'Delete',
       danger: true,
@@ -121,16 +121,16 @@ class Workbench {
   }
 
   protected openDialog(): void {
-    this.common.showDialog(NewCustomer);
+    this.dialogs.open(NewCustomer);
   }
 
   protected async giveFeedback(): Promise<void> {
-    const answer = await this.common.showDialog(FeedbackComponent).result;
+    const answer = await this.dialogs.open(FeedbackComponent).result;
     this.said.set(JSON.stringify(answer));
   }
 
   protected openDrawer(): void {
-    this.common.showDrawer(NewCustomer);
+    this.dialogs.openDrawer(NewCustomer);
   }
 
   protected wait(): void {
@@ -140,7 +140,7 @@ class Workbench {
 }
 
 /** Knows a user with capitals in the address; the first message is lost on the way. */
-const feedbackDesk: FeedbackDesk = {
+const feedbackDesk: FeedbackPost = {
   user: () => ({ email: 'Office@MapleRow.example', orgId: 7 }),
   post: async (path, body) => {
     feedbackDesk.post = async () => ({ status: 200 });
@@ -150,5 +150,5 @@ const feedbackDesk: FeedbackDesk = {
 };
 
 bootstrapApplication(Workbench, {
-  providers: [provideTexts(), { provide: FEEDBACK_DESK, useValue: feedbackDesk }],
+  providers: [provideTexts(), { provide: FEEDBACK_POST, useValue: feedbackDesk }],
 }).catch((error) => console.error(error));

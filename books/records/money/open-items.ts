@@ -29,7 +29,7 @@ export interface OpenItem {
 type Settled = { side: Side; accountType: number; transactionLinkType: number };
 
 /** What a payment settles, and on which side its party then stands: debit for those who owe. */
-const settledBy: Partial<Record<EntityStore, (row: Row) => Settled | undefined>> = {
+const settlings: Partial<Record<EntityStore, (row: Row) => Settled | undefined>> = {
   sale: () => payableKinds.sale,
   purchaseReturn: () => ({ side: debit, accountType: 3, transactionLinkType: 4 }),
   otherIncome: () => payableKinds['other-income'],
@@ -39,7 +39,7 @@ const settledBy: Partial<Record<EntityStore, (row: Row) => Settled | undefined>>
   capitalTransaction: (row) =>
     Object.values(payableKinds).find((kind) => kind.transactionLinkType === row['capitalTransactionType']),
 };
-export const settledStores = Object.keys(settledBy) as EntityStore[];
+export const settledStores = Object.keys(settlings) as EntityStore[];
 
 const oldestFirst = (a: OpenItem, b: OpenItem): number =>
   Number(!!a.record) - Number(!!b.record) || a.day.localeCompare(b.day) || a.created - b.created;
@@ -68,7 +68,7 @@ export function openItems(
     ] as unknown as Row[];
     const { key: keyField, number } = entityOfStore(store)!;
     return [...new Map(rows.map((row) => [row[keyField] as string, row])).entries()].flatMap(([record, row]) => {
-      const kind = settledBy[store]!(row);
+      const kind = settlings[store]!(row);
       const worth = worthOf(store, row);
       if (kind?.side !== side || !worth || !keys.includes(worth.party)) return [];
       const amount = worth.cents / 100;

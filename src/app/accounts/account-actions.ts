@@ -7,19 +7,19 @@ import { moneyText } from '../../../books/core/money-text.ts';
 import { isBuiltIn } from '../../../books/records/people/accounts.ts';
 import { balanceOf } from '../../../books/records/money/balances.ts';
 import { accountFormOf } from '../../../books/records/opened-forms.ts';
-import { CommonService } from '../core/services/common.ts';
-import { NotificationService } from '../core/services/notification.ts';
+import { Dialogs } from '../core/services/dialogs.ts';
+import { Notices } from '../core/services/notices.ts';
 import { Lookups } from '../forms/lookups.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
+import { Records } from '../forms/services/records.ts';
 import type { RowAction } from '../lists/list-screen.ts';
 
 /** What can be done with an account itself. */
 @Injectable({ providedIn: 'root' })
 export class AccountActions {
-  private readonly common = inject(CommonService);
-  private readonly desk = inject(RecordDesk);
+  private readonly dialogs = inject(Dialogs);
+  private readonly records = inject(Records);
   private readonly lookups = inject(Lookups);
-  private readonly notices = inject(NotificationService);
+  private readonly notices = inject(Notices);
   private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
 
@@ -53,25 +53,25 @@ export class AccountActions {
   private async convert(account: Account, accountType: number, textKey: string): Promise<void> {
     const name = this.lookups.nameOf(account);
     const title = this.say('CONVERT_ACCOUNT', { name });
-    if (!(await this.common.openConfirm({ title, text: this.say(textKey) }))) return;
+    if (!(await this.dialogs.confirm({ title, text: this.say(textKey) }))) return;
     const opened = accountFormOf(account);
-    const saved = await this.desk.save('account', { ...opened, accountType }, opened);
-    this.common.processResponse(saved, { key: 'SAVED_NAMED', of: { name } });
+    const saved = await this.records.save('account', { ...opened, accountType }, opened);
+    this.notices.outcome(saved, { key: 'SAVED_NAMED', of: { name } });
   }
 
   private async delete(account: Account): Promise<void> {
     const name = this.lookups.nameOf(account);
-    if (isBuiltIn(account)) return this.common.showAlert(this.say('BUILT_IN_ACCOUNT_STAYS'), name);
-    const agrees = await this.common.openConfirm({
+    if (isBuiltIn(account)) return this.dialogs.tell(this.say('BUILT_IN_ACCOUNT_STAYS'), name);
+    const agrees = await this.dialogs.confirm({
       title: this.say('DELETE_ONE', { name }),
       text: this.say('DO_YOU_WANT_TO_DELETE_TXT'),
       confirmButtonText: this.say('YES_DELETE_IT'),
       danger: true,
     });
     if (!agrees) return;
-    const answer = await this.desk.save('noAccount', { key: account.uniqueKeyOfAccount });
+    const answer = await this.records.save('noAccount', { key: account.uniqueKeyOfAccount });
     if (answer.status === 200) return this.notices.success('DELETED_NAMED', true, { names: name });
-    const opening = moneyText(balanceOf(account).amount, this.desk.office().settings);
+    const opening = moneyText(balanceOf(account).amount, this.records.office().settings);
     this.notices.error(('refusal' in answer && answer.refusal) || 'ACC_NOT_DELETED', true, { opening });
   }
 

@@ -40,9 +40,9 @@ import { SearchField } from '../core/look/search-field.ts';
 import { shortcutTo } from '../core/places.ts';
 import { keysText, pressedKeys } from '../core/pressed-keys.ts';
 import { EventHub } from '../core/services/events.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
+import { Records } from '../forms/services/records.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
-import { ListDesk } from '../lists/list-desk.ts';
+import { Questions } from '../lists/questions.ts';
 import { firstFilter } from '../lists/list-filter.ts';
 import { NotYet } from '../lists/not-yet.ts';
 import { firstView, TableView } from '../lists/table-view.ts';
@@ -87,8 +87,8 @@ export class AccountListComponent {
   readonly part = input.required<AccountPart>();
 
   private readonly books = inject(Books);
-  private readonly desk = inject(ListDesk);
-  private readonly records = inject(RecordDesk);
+  private readonly questions = inject(Questions);
+  private readonly records = inject(Records);
   private readonly texts = inject(TranslocoService);
   private readonly table = viewChild<TableView<ShownAccount>>(TableView);
   protected readonly events = inject(EventHub);
@@ -112,7 +112,7 @@ export class AccountListComponent {
   }));
   protected readonly asked = new AskedSlice(
     () => ({ ...this.wanted(), view: this.view(), chosen: untracked(this.chosen) }),
-    (desk, asked) => desk.ask('accounts', asked),
+    (questions, asked) => questions.ask('accounts', asked),
   );
   protected readonly list = this.asked.slice;
   private readonly window = toSignal(inject(BreakpointObserver).observe(wide), { requireSync: true });
@@ -129,12 +129,12 @@ export class AccountListComponent {
   protected readonly total = computed(() => {
     const { sum: balance, count } = this.list()!;
     const column = { field: 'balance', titleKey: '', kind: 'money' } as const;
-    return { amount: this.what().sign ? cellText({ balance }, column, this.desk.wording()) : '', count };
+    return { amount: this.what().sign ? cellText({ balance }, column, this.questions.wording()) : '', count };
   });
   /** The last day that they count, where that is another one than the last of all. */
   protected readonly asOn = computed(() => {
     const { to } = this.wanted();
-    const { dateFormat, language } = this.desk.wording();
+    const { dateFormat, language } = this.questions.wording();
     return to && dayLabel(to, dateFormat === 1, language);
   });
 
@@ -189,15 +189,15 @@ export class AccountListComponent {
   protected readonly whole = async (): Promise<TitledTable<PrintedAccount>> => {
     const { tabs, titleKey } = this.screen();
     const say = (key: string, of?: object) => this.texts.translate<string>(key, of);
-    const { language, dateFormat } = this.desk.wording();
+    const { language, dateFormat } = this.questions.wording();
     const { to } = this.wanted();
-    const { lastDay } = await this.desk.ask('recordedDays');
+    const { lastDay } = await this.questions.ask('recordedDays');
     const title = say(tabs ? tabs[this.what().sign === 1 ? 0 : 1].titleKey : titleKey);
     const period = this.what().isOfPeriod
       ? say('AS_ON', { day: dayLabel(closingDay(to, lastDay), dateFormat === 1, language) })
       : '';
     const asked = { ...this.wanted(), view: { from: 0, to: everyRow }, chosen: '' };
-    const { rows } = await this.desk.ask('accounts', asked);
+    const { rows } = await this.questions.ask('accounts', asked);
     const office = this.records.office();
     const found = rows
       .filter(({ look }) => !look)

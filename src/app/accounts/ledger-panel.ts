@@ -3,9 +3,9 @@ import { cellText } from '../../../books/core/table.ts';
 import { dayLabel } from '../../../books/core/typed-day.ts';
 import type { LedgerAnswer, LedgerRow } from '../../../books/lists/ledger.ts';
 import { Lookups } from '../forms/lookups.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
+import { Records } from '../forms/services/records.ts';
 import { ledgerImports, LedgerView } from '../lists/ledger-view.ts';
-import type { Wanted } from '../lists/list-desk.ts';
+import type { Wanted } from '../lists/questions.ts';
 import { Vouchers } from '../lists/vouchers.ts';
 
 /** The ledger of one account: beside a list of accounts, on a page of its own, or only to be looked at. */
@@ -20,7 +20,7 @@ export class LedgerPanel extends LedgerView<LedgerRow, LedgerAnswer, { account: 
   readonly isFixed = input(false, { transform: booleanAttribute });
 
   private readonly lookups = inject(Lookups);
-  private readonly records = inject(RecordDesk);
+  private readonly records = inject(Records);
   private readonly vouchers = inject(Vouchers);
 
   protected readonly of = computed(() => ({ account: this.account() }));
@@ -32,7 +32,7 @@ export class LedgerPanel extends LedgerView<LedgerRow, LedgerAnswer, { account: 
     const ledger = this.ledger();
     const phone = this.stored()?.clientEntity?.number;
     if (!ledger) return phone ?? '';
-    const wording = this.desk.wording();
+    const wording = this.questions.wording();
     const column = ledger.columns.find(({ field }) => field === 'balance')!;
     const closing = this.say('BALANCE_ON', {
       amount: cellText({ balance: ledger.closing } as LedgerRow, column, wording),
@@ -41,8 +41,8 @@ export class LedgerPanel extends LedgerView<LedgerRow, LedgerAnswer, { account: 
     return phone ? `${closing} · ${phone}` : closing;
   });
 
-  protected ask = (wanted: Wanted<'ledger'>) => this.desk.ask('ledger', wanted);
-  protected askKeys = (wanted: Wanted<'ledgerKeys'>) => this.desk.ask('ledgerKeys', wanted);
+  protected ask = (wanted: Wanted<'ledger'>) => this.questions.ask('ledger', wanted);
+  protected askKeys = (wanted: Wanted<'ledgerKeys'>) => this.questions.ask('ledgerKeys', wanted);
 
   protected open({ key }: LedgerRow): void {
     if (key) void this.vouchers.open({ key, isFixed: this.isLocked() });

@@ -12,13 +12,13 @@ import { AmountInput } from '../core/look/amount-input.ts';
 import { DayInput } from '../core/look/day-input.ts';
 import { Icon } from '../core/look/icon.ts';
 import { Picker } from '../core/look/picker.ts';
-import { CommonService } from '../core/services/common.ts';
+import { Notices } from '../core/services/notices.ts';
 import { paymentsBehind } from '../forms/payments-behind.ts';
 import { earliestDay, firstDate } from '../forms/services/first-date.ts';
 import { AskedDossier } from '../forms/asked-dossier.ts';
 import { FormPage } from '../forms/form-page.ts';
 import { Lookups } from '../forms/lookups.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
+import { Records } from '../forms/services/records.ts';
 import { UnsavedEntries } from '../forms/unsaved-entries.ts';
 import { emptyRow, rowsOf, taxKind, type TaxKindName, type TaxRow } from './tax-kinds.ts';
 
@@ -53,8 +53,8 @@ export class TaxTransactionComponent {
   /** The one that is changed; without it a new one is made. */
   readonly editTransactionId = input<string>();
 
-  private readonly common = inject(CommonService);
-  private readonly desk = inject(RecordDesk);
+  private readonly notices = inject(Notices);
+  private readonly records = inject(Records);
   private readonly lookups = inject(Lookups);
   private readonly router = inject(Router);
   private readonly from = paymentsBehind(inject(ActivatedRoute).snapshot);
@@ -72,21 +72,21 @@ export class TaxTransactionComponent {
         TaxTransaction | undefined,
   );
 
-  private readonly start = signal<Form>(emptyForm(this.desk.office()));
+  private readonly start = signal<Form>(emptyForm(this.records.office()));
   protected readonly form = signal<Form>(this.start());
   protected readonly problem = signal<string | null>(null);
   protected readonly entries = inject(UnsavedEntries).watch(() => this.form() !== this.start());
   protected readonly number = computed(
     () => this.form().number ?? this.asked.dossier().numbers[this.what().series]?.[0] ?? '',
   );
-  protected readonly earliest = computed(() => earliestDay(this.desk.office()));
+  protected readonly earliest = computed(() => earliestDay(this.records.office()));
   protected readonly totals = computed(() => this.form().sides.map(totalOf));
 
   /** What each side can name; what the record names already can stay, whatever has become of it. */
   protected readonly choices = computed(() =>
     this.what().sides.map(({ offers }, side) => {
       const named = this.start().sides[side].map(({ account }) => account);
-      return this.desk
+      return this.records
         .office()
         .rows('account')
         .filter((account: Account) => offers(account) || named.includes(account.uniqueKeyOfAccount))
@@ -149,7 +149,7 @@ export class TaxTransactionComponent {
     if (this.problem()) return false;
     const saved = await this.send();
     const number = saved.status === 200 ? saved.data['taxTransactionList'][0]['formatNo'] : '';
-    const isStored = this.common.processResponse(saved, { key: 'TAX_TRANSACTION_SAVED', of: { number } });
+    const isStored = this.notices.outcome(saved, { key: 'TAX_TRANSACTION_SAVED', of: { number } });
     if (isStored && !this.router.currentNavigation()) this.leave();
     return isStored;
   };
@@ -164,7 +164,7 @@ export class TaxTransactionComponent {
         receiveAccountList: from,
         payableAccountList: to,
       });
-      return this.desk.save('inputCredit', creditOf(form), opened ? creditOf(opened) : undefined);
+      return this.records.save('inputCredit', creditOf(form), opened ? creditOf(opened) : undefined);
     }
     const paymentOf = ({ sides: [[tax], [money]], ...common }: typeof form) => ({
       ...common,
@@ -173,7 +173,7 @@ export class TaxTransactionComponent {
       account: money.account,
       amount: tax.amount,
     });
-    return this.desk.save('taxPayment', paymentOf(form), opened ? paymentOf(opened) : undefined);
+    return this.records.save('taxPayment', paymentOf(form), opened ? paymentOf(opened) : undefined);
   }
 
   /** An edit stays one of its own record, also when that is gone. */

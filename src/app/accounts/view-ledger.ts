@@ -1,6 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { RecordDesk } from '../forms/services/record-desk.ts';
+import { Records } from '../forms/services/records.ts';
 import { LedgerPanel } from './ledger-panel.ts';
 
 /** The ledger of one account, whatever has become of it, to be looked at. */
@@ -8,7 +8,7 @@ import { LedgerPanel } from './ledger-panel.ts';
   selector: 'app-view-ledger',
   imports: [LedgerPanel, TranslocoPipe],
   template: `
-    @if (desk.office().account(accountKey())) {
+    @if (records.office().account(accountKey())) {
       <h1 class="unseen">{{ 'LEDGER' | transloco }}</h1>
       <app-ledger isFixed [account]="accountKey()!" />
     } @else {
@@ -30,5 +30,5 @@ import { LedgerPanel } from './ledger-panel.ts';
 })
 export class ViewLedgerComponent {
   readonly accountKey = input<string>();
-  protected readonly desk = inject(RecordDesk);
+  protected readonly records = inject(Records);
 }

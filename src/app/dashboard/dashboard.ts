@@ -18,7 +18,7 @@ import { SyncStatus } from '../core/sync/sync-status.ts';
 import { TillMode } from '../forms/services/till-mode.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
 import { isAllTime } from '../lists/filter-period.ts';
-import { ListDesk, type Wanted } from '../lists/list-desk.ts';
+import { Questions, type Wanted } from '../lists/questions.ts';
 import { firstFilter, handOver, ListFilterComponent } from '../lists/list-filter.ts';
 import { cardsOf, showsProfit, type Line } from './cards.ts';
 import { colourOf, ExpenseChart } from './expense-chart.ts';
@@ -40,7 +40,7 @@ const roomFor = 5;
 })
 export class DashboardComponent {
   private readonly books = inject(Books);
-  private readonly desk = inject(ListDesk);
+  private readonly questions = inject(Questions);
   private readonly router = inject(Router);
   private readonly till = inject(TillMode);
   protected readonly status = inject(SyncStatus);
@@ -55,7 +55,7 @@ export class DashboardComponent {
   private readonly span = computed(() => ({ from: this.filter().minDate, to: this.filter().maxDate }));
   protected readonly asked = new AskedSlice(
     () => this.span(),
-    (desk, span) => desk.ask('dashboard', span),
+    (questions, span) => questions.ask('dashboard', span),
   );
   /** Whether the figures are still those of the period before. */
   protected readonly isBehind = linkedSignal<{ span: object; figures: Dashboard | null }, boolean>({
@@ -71,7 +71,7 @@ export class DashboardComponent {
 
   protected readonly period = computed(() => {
     const { duration, minDate, maxDate } = this.filter();
-    const wording = this.desk.wording();
+    const wording = this.questions.wording();
     const dayText = (day: string) => dayLabel(day, wording.dateFormat === 1, wording.language);
     const label = periodLabel(duration, minDate, maxDate, wording);
     return label || (minDate && `${dayText(minDate)} – ${dayText(maxDate)}`);
@@ -99,13 +99,13 @@ export class DashboardComponent {
 
   constructor() {
     const ask = newestAnswer(
-      async (span: Wanted<'profit'>) => ({ span, profit: await this.desk.ask('profit', span) }),
+      async (span: Wanted<'profit'>) => ({ span, profit: await this.questions.ask('profit', span) }),
       (earned) => this.earned.set(earned),
       () => this.hasProfitFailed.set(true),
     );
     const isShown = computed(() => showsProfit(this.settings()));
     effect(() => {
-      this.desk.version();
+      this.questions.version();
       this.tries();
       this.hasProfitFailed.set(false);
       if (isShown()) ask(this.span());

@@ -3,8 +3,8 @@ import { Router } from '@angular/router';
 import type { DocumentRow } from '../../../books/lists/invoices.ts';
 import { documentKind, returnsOf } from '../../../books/records/documents/document-kinds.ts';
 import type { Way } from '../core/look/more-menu.ts';
-import { NotificationService } from '../core/services/notification.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
+import { Notices } from '../core/services/notices.ts';
+import { Records } from '../forms/services/records.ts';
 import { Settling } from '../forms/settling.ts';
 import type { RowAction } from '../lists/list-screen.ts';
 import { Vouchers } from '../lists/vouchers.ts';
@@ -17,9 +17,9 @@ import { placeOf, type DocumentScreen } from './document-screen.ts';
 @Injectable({ providedIn: 'root' })
 export class DocumentActions {
   private readonly router = inject(Router);
-  private readonly notices = inject(NotificationService);
+  private readonly notices = inject(Notices);
   private readonly paper = inject(PaperService);
-  private readonly records = inject(RecordDesk);
+  private readonly records = inject(Records);
   private readonly settling = inject(Settling);
   private readonly vouchers = inject(Vouchers);
 

@@ -2,7 +2,7 @@ import { InjectionToken } from '@angular/core';
 import type { ListName } from '../../../books/lists/lists.ts';
 import type { DocumentKindName } from '../../../books/records/documents/document-kinds.ts';
 import type { Tab } from '../lists/list-screen.ts';
-import type { DeletableKind } from '../forms/services/record-desk.ts';
+import type { DeletableKind } from '../forms/services/records.ts';
 import type { DocumentPaper } from '../output/paper-kinds.ts';
 
 /** What the window adds to a kind of document: its texts and its places. */

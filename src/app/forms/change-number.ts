@@ -5,13 +5,13 @@ import { DialogFrame } from '../core/look/dialog-frame.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { counterKey, numberIn, prefixKey, splitNumber, type Series } from '../../../books/core/numbering.ts';
 import { Books } from '../core/books/books.ts';
-import { CommonService } from '../core/services/common.ts';
+import { Dialogs } from '../core/services/dialogs.ts';
 import {
   isSriLankaTaxInvoiceActive,
   normalizeSriLankaInvoiceNumber,
   resolveSriLankaInvoicePrefix,
 } from '../../../books/core/sri-lanka-invoice.ts';
-import { RecordDesk } from './services/record-desk.ts';
+import { Records } from './services/records.ts';
 import { SettingService } from './services/setting.ts';
 
 interface NumberQuestion {
@@ -119,7 +119,7 @@ export class ChangeNumberComponent {
   private readonly books = inject(Books);
   private readonly settings = inject(SettingService);
   private readonly isTaxInvoice =
-    this.question.series === 'sale' && isSriLankaTaxInvoiceActive(inject(RecordDesk).office().settings);
+    this.question.series === 'sale' && isSriLankaTaxInvoiceActive(inject(Records).office().settings);
 
   protected readonly longest = longest;
   protected readonly choices = [
@@ -172,11 +172,11 @@ export class ChangeNumberComponent {
 
 @Injectable({ providedIn: 'root' })
 export class DocumentNumbers {
-  private readonly common = inject(CommonService);
+  private readonly dialogs = inject(Dialogs);
 
   /** Nothing when the user left. */
   change(question: NumberQuestion): Promise<ChangedNumber | undefined> {
     const options = { width: '440px', autoFocus: '.field input' };
-    return this.common.showDialog<ChangedNumber>(ChangeNumberComponent, question, options).result;
+    return this.dialogs.open<ChangedNumber>(ChangeNumberComponent, question, options).result;
   }
 }

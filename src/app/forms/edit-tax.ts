@@ -1,6 +1,6 @@
 import type { Injector } from '@angular/core';
 import type { Account } from '../../../books/core/accounts.ts';
-import type { CommonService } from '../core/services/common.ts';
+import type { Dialogs } from '../core/services/dialogs.ts';
 
 interface TaxWork {
   /** Documents that exist show the name, so it stays when the tax is opened from one. */
@@ -32,10 +32,10 @@ export interface TaxDialogData {
 
 /** Opens the tax dialog; answers the tax as it was saved, nothing when the user left. */
 export async function editTax(
-  common: CommonService,
+  dialogs: Dialogs,
   data: TaxDialogData,
   injector?: Injector,
 ): Promise<Account | undefined> {
   const { AddEditTaxComponent } = await import('./add-edit-tax.ts');
-  return common.showDialog<Account>(AddEditTaxComponent, data, { width: '560px', injector }).result;
+  return dialogs.open<Account>(AddEditTaxComponent, data, { width: '560px', injector }).result;
 }

@@ -13,9 +13,9 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { DialogFrame } from '../core/look/dialog-frame.ts';
 import { Icon } from '../core/look/icon.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
-import { CommonService } from '../core/services/common.ts';
+import { Dialogs } from '../core/services/dialogs.ts';
 import { sameName } from '../../../books/records/people/names.ts';
-import { RecordDesk } from './services/record-desk.ts';
+import { Records } from './services/records.ts';
 import { SettingService } from './services/setting.ts';
 
 const kinds = {
@@ -100,7 +100,7 @@ export class AddCustomFieldComponent {
   private readonly injector = inject(Injector);
   private readonly fields = viewChildren<ElementRef<HTMLInputElement>>('field');
   private readonly settings = inject(SettingService);
-  private readonly stored = inject(RecordDesk).office().settings[this.kind.setting];
+  private readonly stored = inject(Records).office().settings[this.kind.setting];
 
   protected readonly most = most;
   protected readonly names = signal<readonly string[]>(this.stored.length ? this.stored : ['']);
@@ -136,10 +136,10 @@ export class AddCustomFieldComponent {
 
 @Injectable({ providedIn: 'root' })
 export class ExtraFields {
-  private readonly common = inject(CommonService);
+  private readonly dialogs = inject(Dialogs);
 
   /** Answers the names as they are now; nothing when the user left. */
   edit(formType: ExtraFieldKind): Promise<readonly string[] | undefined> {
-    return this.common.showDialog<readonly string[]>(AddCustomFieldComponent, { formType }, { width: '480px' }).result;
+    return this.dialogs.open<readonly string[]>(AddCustomFieldComponent, { formType }, { width: '480px' }).result;
   }
 }

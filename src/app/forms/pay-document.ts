@@ -17,7 +17,7 @@ import { DayInput } from '../core/look/day-input.ts';
 import { DialogFrame } from '../core/look/dialog-frame.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { Picker } from '../core/look/picker.ts';
-import { NotificationService } from '../core/services/notification.ts';
+import { Notices } from '../core/services/notices.ts';
 import { AskedDossier } from './asked-dossier.ts';
 import { Lookups } from './lookups.ts';
 import { earliestDay, firstDate } from './services/first-date.ts';
@@ -154,7 +154,7 @@ export class PayDocumentDialog {
   protected readonly dialog = inject(MatDialogRef);
   protected readonly lookups = inject(Lookups);
   private readonly books = inject(Books);
-  private readonly notices = inject(NotificationService);
+  private readonly notices = inject(Notices);
   private readonly texts = inject(TranslocoService);
   private readonly asked = new AskedDossier(() => aroundDocument(this.document), this.question.first);
   private readonly office = computed(() => new Office(this.asked.books()));

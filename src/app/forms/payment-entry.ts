@@ -22,7 +22,7 @@ import { QuickCreate } from './quick-create.ts';
 import type { MoneyPaid } from '../../../books/records/money/payment-records.ts';
 import { Lookups } from './lookups.ts';
 import { earliestDay } from './services/first-date.ts';
-import { RecordDesk } from './services/record-desk.ts';
+import { Records } from './services/records.ts';
 
 /** A payment that is being written down: into which account, how much, when. */
 @Component({
@@ -122,7 +122,7 @@ export class PaymentEntry {
     computation: (start, previous) => previous?.value ?? start,
   });
   protected readonly day = computed(() => dayOf(this.payment().date));
-  protected readonly earliest = earliestDay(inject(RecordDesk).office());
+  protected readonly earliest = earliestDay(inject(Records).office());
   protected readonly problem = signal<string | null>(null);
   protected readonly stampOf = stampOf;
 

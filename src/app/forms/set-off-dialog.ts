@@ -12,7 +12,7 @@ import { Books } from '../core/books/books.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
 import { DialogFrame } from '../core/look/dialog-frame.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
-import { NotificationService } from '../core/services/notification.ts';
+import { Notices } from '../core/services/notices.ts';
 import { AskedDossier } from './asked-dossier.ts';
 import { aroundDocument, type SettlingQuestion } from './settling.ts';
 
@@ -104,7 +104,7 @@ export class SetOffDialog {
   protected readonly returned = this.question.document;
   protected readonly dialog = inject(MatDialogRef);
   private readonly books = inject(Books);
-  private readonly notices = inject(NotificationService);
+  private readonly notices = inject(Notices);
   private readonly texts = inject(TranslocoService);
   private readonly asked = new AskedDossier(() => aroundDocument(this.returned), this.question.first);
   private readonly office = computed(() => new Office(this.asked.books()));

@@ -1,9 +1,9 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { DeviceSettings } from '../../../books/core/settings.ts';
-import { CommonService } from '../core/services/common.ts';
+import { Notices } from '../core/services/notices.ts';
 import { FormPage } from './form-page.ts';
-import { RecordDesk } from './services/record-desk.ts';
+import { Records } from './services/records.ts';
 import { SettingService } from './services/setting.ts';
 import { UnsavedEntries } from './unsaved-entries.ts';
 
@@ -96,14 +96,17 @@ export interface SettingsScreen {
 export class SettingsPage {
   readonly screen = input.required<SettingsScreen>();
 
-  private readonly common = inject(CommonService);
-  private readonly desk = inject(RecordDesk);
+  private readonly notices = inject(Notices);
+  private readonly records = inject(Records);
   private readonly service = inject(SettingService);
 
   protected readonly changes = signal<Changes>({});
   protected readonly entries = inject(UnsavedEntries).watch(() => Object.keys(this.changes()).length > 0);
   /** As they will be. */
-  protected readonly settings = computed<DeviceSettings>(() => ({ ...this.desk.office().settings, ...this.changes() }));
+  protected readonly settings = computed<DeviceSettings>(() => ({
+    ...this.records.office().settings,
+    ...this.changes(),
+  }));
   protected readonly fields = computed(() =>
     this.screen().fields.filter(({ needs }) => !needs || this.settings()[needs]),
   );
@@ -114,7 +117,7 @@ export class SettingsPage {
 
   protected readonly store = async (): Promise<void> => {
     const isSaved = await this.service.changeSettings(this.changes());
-    this.common.processResponse({ status: isSaved ? 200 : 0 }, { key: 'SETTINGS_SAVED' });
+    this.notices.outcome({ status: isSaved ? 200 : 0 }, { key: 'SETTINGS_SAVED' });
     if (isSaved) this.changes.set({});
   };
 }

@@ -4,8 +4,8 @@ import { Router } from '@angular/router';
 import type { Dossier, DossierQuestion } from '../../../protocol/books.ts';
 import type { Side } from '../../../books/records/record-types.ts';
 import { Books } from '../core/books/books.ts';
-import { CommonService } from '../core/services/common.ts';
-import { RecordDesk } from './services/record-desk.ts';
+import { Dialogs } from '../core/services/dialogs.ts';
+import { Records } from './services/records.ts';
 
 /** A document in a list, by its key and its party's account. */
 export interface SettledDocument {
@@ -36,12 +36,12 @@ export const aroundDocument = ({ key, party }: SettledDocument): DossierQuestion
 @Injectable({ providedIn: 'root' })
 export class Settling {
   private readonly books = inject(Books);
-  private readonly common = inject(CommonService);
-  private readonly desk = inject(RecordDesk);
+  private readonly dialogs = inject(Dialogs);
+  private readonly records = inject(Records);
   private readonly router = inject(Router);
 
   /** Whether payments belong to documents at all. */
-  isTracked = (): boolean => this.desk.office().linksPayments;
+  isTracked = (): boolean => this.records.office().linksPayments;
 
   /** Without that, a payment is the party's alone; the side says who usually pays. */
   async pay(document: SettledDocument, side: Side): Promise<void> {
@@ -60,6 +60,6 @@ export class Settling {
   private async open(dialog: ComponentType<unknown>, document: SettledDocument, width: string): Promise<void> {
     const first = await this.books.dossier(aroundDocument(document));
     const question: SettlingQuestion = { document, first };
-    await this.common.showDialog(dialog, question, { width, autoFocus: 'app-amount-input input' }).result;
+    await this.dialogs.open(dialog, question, { width, autoFocus: 'app-amount-input input' }).result;
   }
 }

@@ -10,11 +10,10 @@ import { quantity } from '../../../books/records/stock/stock.ts';
 import { DayInput } from '../core/look/day-input.ts';
 import { DialogFrame } from '../core/look/dialog-frame.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
-import { CommonService } from '../core/services/common.ts';
-import { NotificationService } from '../core/services/notification.ts';
+import { Notices } from '../core/services/notices.ts';
 import { earliestDay, pastDayRefusal } from '../forms/services/first-date.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
-import { ListDesk } from '../lists/list-desk.ts';
+import { Records } from '../forms/services/records.ts';
+import { Questions } from '../lists/questions.ts';
 
 export interface RecordedEntry {
   record: Reconciliation;
@@ -82,14 +81,13 @@ export interface RecordedEntry {
 export class RecordedDialog {
   protected readonly entry = inject<RecordedEntry>(MAT_DIALOG_DATA);
   protected readonly dialog = inject<MatDialogRef<unknown, 'delete'>>(MatDialogRef);
-  private readonly common = inject(CommonService);
-  private readonly desk = inject(RecordDesk);
-  private readonly lists = inject(ListDesk);
-  private readonly notices = inject(NotificationService);
-  private readonly settings = this.desk.office().settings;
+  private readonly records = inject(Records);
+  private readonly questions = inject(Questions);
+  private readonly notices = inject(Notices);
+  private readonly settings = this.records.office().settings;
 
-  protected readonly firstDay = earliestDay(this.desk.office());
-  protected readonly notPast = (day: Day) => pastDayRefusal(day, this.desk.office());
+  protected readonly firstDay = earliestDay(this.records.office());
+  protected readonly notPast = (day: Day) => pastDayRefusal(day, this.records.office());
   private readonly recordedOn = dayOfCount(this.entry.record.createdDate);
   protected readonly day = signal<Day>(this.recordedOn);
   protected readonly problem = signal<string | null>(null);
@@ -128,14 +126,14 @@ export class RecordedDialog {
       const { uniqueKeyReconcileEntity: key, uniqueKeyProductEntity: product, physicalStock: qty, comment } = record;
       const lossReason = this.isLoss ? record.lossComment : undefined;
       const form = { key, product, qty, comment, date: stampOf(this.day()), lossReason };
-      const saved = await this.desk.save('counts', [form]);
-      if (this.common.processResponse(saved, { key: 'SAVED_NAMED', of: { name } })) this.dialog.close();
+      const saved = await this.records.save('counts', [form]);
+      if (this.notices.outcome(saved, { key: 'SAVED_NAMED', of: { name } })) this.dialog.close();
     }
   }
 
   private async problemOn(day: Day): Promise<string | null> {
     const { uniqueKeyProductEntity: product, uniqueKeyReconcileEntity: record, physicalStock } = this.entry.record;
-    const shelf = await this.lists.ask('shelfWithout', { day, product, record });
+    const shelf = await this.questions.ask('shelfWithout', { day, product, record });
     if (shelf.isRecorded) return 'ALREADY_RECORDED';
     return this.isLoss && physicalStock > shelf.qty ? 'MORE_LOST_THAN_THERE' : null;
   }

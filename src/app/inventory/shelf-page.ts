@@ -5,13 +5,14 @@ import { addDays, dayOf, stampOf, type Day } from '../../../books/core/days.ts';
 import { dayLabel } from '../../../books/core/typed-day.ts';
 import { DayInput } from '../core/look/day-input.ts';
 import { placeNamed } from '../core/places.ts';
-import { CommonService, firstNames } from '../core/services/common.ts';
+import { Dialogs, firstNames } from '../core/services/dialogs.ts';
+import { Notices } from '../core/services/notices.ts';
 import { earliestDay, firstDate, pastDayRefusal } from '../forms/services/first-date.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
+import { Records } from '../forms/services/records.ts';
 import { byName, noteOf, TypedPage } from '../forms/typed-page.ts';
 import type { TypedRows } from '../forms/typed-table.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
-import { ListDesk } from '../lists/list-desk.ts';
+import { Questions } from '../lists/questions.ts';
 import type { ShelfRow, ShelfWork } from './shelf-work.ts';
 
 const namesOf = (entries: readonly { row: ShelfRow }[]) => ({ list: firstNames(entries.map(({ row }) => row.name)) });
@@ -77,26 +78,27 @@ export class ShelfPage {
   readonly work = input.required<ShelfWork>();
 
   protected readonly tracking = placeNamed('TRACKED_PRODUCTS');
-  private readonly common = inject(CommonService);
-  private readonly desk = inject(RecordDesk);
-  private readonly lists = inject(ListDesk);
+  private readonly dialogs = inject(Dialogs);
+  private readonly notices = inject(Notices);
+  private readonly records = inject(Records);
+  private readonly questions = inject(Questions);
   private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
   private readonly say = (key: string, of?: object): string => this.texts.translate<string>(key, of);
 
-  protected readonly firstDay = computed(() => earliestDay(this.desk.office()));
-  protected readonly notPast = (day: Day) => pastDayRefusal(day, this.desk.office());
-  protected readonly day = signal<Day>(dayOf(firstDate(this.desk.office())));
+  protected readonly firstDay = computed(() => earliestDay(this.records.office()));
+  protected readonly notPast = (day: Day) => pastDayRefusal(day, this.records.office());
+  protected readonly day = signal<Day>(dayOf(firstDate(this.records.office())));
   protected readonly dayBefore = computed(() => addDays(this.day(), -1));
   /** As long as somebody is asked to which day the entries belong. */
   private choosing: Promise<boolean> | null = null;
   protected readonly asked = new AskedSlice(
     () => ({ day: this.day() }),
-    (desk, asked) => desk.ask('shelves', asked),
+    (questions, asked) => questions.ask('shelves', asked),
   );
   protected readonly columns = computed(() => this.work().columns(this.say));
   protected readonly rows = computed<ShelfRow[]>(() => {
-    const office = this.desk.office();
+    const office = this.records.office();
     const rows = (this.asked.slice() ?? []).flatMap(({ product, qty, isRecorded }) => {
       const stored = office.row('product', product);
       if (!stored) return [];
@@ -128,7 +130,7 @@ export class ShelfPage {
   });
 
   protected label(day: Day): string {
-    const { dateFormat } = this.desk.office().settings;
+    const { dateFormat } = this.records.office().settings;
     return dayLabel(day, dateFormat === 1, this.texts.getActiveLang());
   }
 
@@ -137,7 +139,7 @@ export class ShelfPage {
     if (day === this.day()) return;
     this.choosing = this.mayTurnTo(day).catch((error) => {
       console.error(error);
-      return this.common.processResponse({ status: 0 });
+      return this.notices.outcome({ status: 0 });
     });
     if (await this.choosing) this.day.set(day);
     else field.value.set(this.day());
@@ -148,7 +150,7 @@ export class ShelfPage {
   private async mayTurnTo(day: Day): Promise<boolean> {
     const count = this.entries().length;
     if (!count) return true;
-    const isFor = await this.common.ask<'before' | 'now'>({
+    const isFor = await this.dialogs.ask<'before' | 'now'>({
       title: this.say('ENTRIES_OF_WHICH_DAY'),
       body: [this.say('ENTRIES_OF_WHICH_DAY_TXT', { count, day: this.label(this.day()) })],
       buttons: [
@@ -171,10 +173,10 @@ export class ShelfPage {
   /** Stores the entries if nothing is wrong with them. */
   private async save(): Promise<boolean> {
     // The day may have been changed a moment ago, and the rows still be those of the other one.
-    this.asked.slice.set(await this.lists.ask('shelves', { day: this.day() }));
+    this.asked.slice.set(await this.questions.ask('shelves', { day: this.day() }));
     this.isChecked.set(true);
     const recorded = this.entries().filter(({ row }) => row.isRecorded);
-    if (recorded.length) await this.common.showAlert([namesOf(recorded)], this.say('ALREADY_RECORDED'));
+    if (recorded.length) await this.dialogs.tell([namesOf(recorded)], this.say('ALREADY_RECORDED'));
     else if (this.entries().length && !this.problems().size && (await this.isMeant())) return this.send();
     return false;
   }
@@ -186,8 +188,8 @@ export class ShelfPage {
       date,
       ...this.work().formOf(typed, this.say),
     }));
-    const saved = await this.desk.save('counts', forms);
-    if (!this.common.processResponse(saved, { key: this.work().doneKey, of: { count: forms.length } })) return false;
+    const saved = await this.records.save('counts', forms);
+    if (!this.notices.outcome(saved, { key: this.work().doneKey, of: { count: forms.length } })) return false;
     this.typed.set(new Map());
     this.isChecked.set(false);
     return true;
@@ -197,7 +199,7 @@ export class ShelfPage {
   private async isMeant(): Promise<boolean> {
     const empty = this.entries().filter(({ row, typed }) => typed['counted'] === 0 && row.qty);
     if (!empty.length) return true;
-    return this.common.openConfirm({
+    return this.dialogs.confirm({
       title: this.say('COUNTED_NONE', { count: empty.length }),
       text: [namesOf(empty)],
       confirmButtonText: this.say('SAVE_COUNTS', { count: this.entries().length }),

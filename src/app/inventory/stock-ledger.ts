@@ -5,9 +5,10 @@ import { cellText } from '../../../books/core/table.ts';
 import type { StockLedgerAnswer, StockLedgerRow } from '../../../books/lists/stock-ledger.ts';
 import type { Reconciliation } from '../../../books/records/record-types.ts';
 import { Books } from '../core/books/books.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
+import { Notices } from '../core/services/notices.ts';
+import { Records } from '../forms/services/records.ts';
 import { ledgerImports, LedgerView } from '../lists/ledger-view.ts';
-import type { Wanted } from '../lists/list-desk.ts';
+import type { Wanted } from '../lists/questions.ts';
 import { Vouchers } from '../lists/vouchers.ts';
 import { RecordedDialog, type RecordedEntry } from './recorded-dialog.ts';
 
@@ -26,7 +27,8 @@ export class StockLedger extends LedgerView<StockLedgerRow, StockLedgerAnswer, {
 
   private readonly books = inject(Books);
   private readonly location = inject(Location);
-  private readonly records = inject(RecordDesk);
+  private readonly notices = inject(Notices);
+  private readonly records = inject(Records);
   private readonly vouchers = inject(Vouchers);
 
   protected readonly of = computed(() => ({ product: this.product() }));
@@ -39,7 +41,7 @@ export class StockLedger extends LedgerView<StockLedgerRow, StockLedgerAnswer, {
   protected readonly about = computed(() => {
     const ledger = this.ledger();
     if (!ledger) return '';
-    const wording = this.desk.wording();
+    const wording = this.questions.wording();
     const column = ledger.columns.find(({ field }) => field === 'value')!;
     return this.say('STOCK_WORTH', {
       qty: `${numberText(ledger.qty, wording)} ${this.stored()?.unit ?? ''}`.trim(),
@@ -55,7 +57,7 @@ export class StockLedger extends LedgerView<StockLedgerRow, StockLedgerAnswer, {
     });
   }
 
-  protected ask = (wanted: Wanted<'stockLedger'>) => this.desk.ask('stockLedger', wanted);
+  protected ask = (wanted: Wanted<'stockLedger'>) => this.questions.ask('stockLedger', wanted);
   protected askKeys = async () => [];
 
   private async openNamed(key: string): Promise<void> {
@@ -80,12 +82,12 @@ export class StockLedger extends LedgerView<StockLedgerRow, StockLedgerAnswer, {
     if (!record) return;
     const name = typeof line.what === 'string' ? line.what : this.say(line.what.say);
     const entry: RecordedEntry = { record, line, name };
-    const wish = await this.common.showDialog<'delete'>(RecordedDialog, entry, { width: '440px' }).result;
+    const wish = await this.dialogs.open<'delete'>(RecordedDialog, entry, { width: '440px' }).result;
     if (wish) await this.removeRecorded(key, name);
   }
 
   private async removeRecorded(key: string, name: string): Promise<void> {
-    const agrees = await this.common.openConfirm({
+    const agrees = await this.dialogs.confirm({
       title: this.say('DELETE_ONE', { name }),
       text: this.say('STOCK_AS_IF_NEVER_COUNTED'),
       confirmButtonText: this.say('YES_DELETE_IT'),
@@ -93,7 +95,7 @@ export class StockLedger extends LedgerView<StockLedgerRow, StockLedgerAnswer, {
     });
     if (!agrees) return;
     const isGone = await this.records.delete('count', [key]);
-    this.common.processResponse({ status: isGone ? 200 : 0 }, { key: 'DELETED_NAMED', of: { names: name } });
+    this.notices.outcome({ status: isGone ? 200 : 0 }, { key: 'DELETED_NAMED', of: { names: name } });
   }
 
   /** Documents are deleted where they stand, counts and losses from what opens. */

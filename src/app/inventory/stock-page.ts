@@ -21,9 +21,9 @@ import { Empty } from '../core/look/empty.ts';
 import { SearchField } from '../core/look/search-field.ts';
 import { placeNamed } from '../core/places.ts';
 import { pressedKeys } from '../core/pressed-keys.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
+import { Records } from '../forms/services/records.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
-import { ListDesk } from '../lists/list-desk.ts';
+import { Questions } from '../lists/questions.ts';
 import { NotYet } from '../lists/not-yet.ts';
 import { firstView, TableView } from '../lists/table-view.ts';
 import { TakeAlong } from '../lists/take-along.ts';
@@ -59,8 +59,8 @@ export class StockPage {
   /** A count or a loss of it that is opened at once. */
   readonly record = input<string>();
 
-  private readonly desk = inject(ListDesk);
-  private readonly records = inject(RecordDesk);
+  private readonly questions = inject(Questions);
+  private readonly records = inject(Records);
   private readonly texts = inject(TranslocoService);
   private readonly table = viewChild<TableView<StockRow>>(TableView);
 
@@ -75,7 +75,7 @@ export class StockPage {
     ...choice,
     counted: new AskedSlice(
       () => ({ ...everything, part: choice.part, term: this.term() }),
-      (desk, query) => desk.rows({ list: 'stock', query, from: 0, to: 0 }),
+      (questions, query) => questions.rows({ list: 'stock', query, from: 0, to: 0 }),
     ).slice,
   }));
   /** Nothing has ever been counted. */
@@ -92,7 +92,7 @@ export class StockPage {
   }));
   protected readonly asked = new AskedSlice(
     () => ({ ...this.wanted(), ...this.view(), chosen: untracked(this.chosen) }),
-    (desk, asked) => desk.rows<StockRow>(asked),
+    (questions, asked) => questions.rows<StockRow>(asked),
   );
   protected readonly slice = this.asked.slice;
   protected readonly columns: readonly Column<StockRow>[] = ['name', 'qty', 'value'].map(
@@ -102,7 +102,7 @@ export class StockPage {
   protected readonly worth = computed(() => {
     const column = stock.columns.find(({ field }) => field === 'value')!;
     const sum = { value: this.slice()?.sums['value'] ?? 0 } as StockRow;
-    return cellText(sum, { ...column, zero: undefined }, this.desk.wording());
+    return cellText(sum, { ...column, zero: undefined }, this.questions.wording());
   });
 
   /** The ledger follows what is looked for. Until then it is that of the product that somebody has come for. */
@@ -149,7 +149,7 @@ export class StockPage {
     const say = (key: string) => this.texts.translate<string>(key);
     const groups = this.parts.map(async ({ part, titleKey }) => {
       const query = { ...everything, part, sort: byName };
-      const { rows } = await this.desk.rows<StockRow>({ list: 'stock', query, from: 0, to: everyRow });
+      const { rows } = await this.questions.rows<StockRow>({ list: 'stock', query, from: 0, to: everyRow });
       return rows.length ? [{ look: 'group', name: say(titleKey) } as unknown as StockRow, ...rows] : [];
     });
     const { byAverage } = stockRules(this.records.office().settings);

@@ -4,8 +4,9 @@ import { TranslocoService } from '@jsverse/transloco';
 import type { TrackingForm } from '../../../books/records/stock/product-records.ts';
 import type { Product } from '../../../books/records/record-types.ts';
 import { placeNamed } from '../core/places.ts';
-import { CommonService } from '../core/services/common.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
+import { Dialogs } from '../core/services/dialogs.ts';
+import { Notices } from '../core/services/notices.ts';
+import { Records } from '../forms/services/records.ts';
 import { byName, noteOf, TypedPage } from '../forms/typed-page.ts';
 import type { Typed, TypedColumn, TypedRow, TypedRows } from '../forms/typed-table.ts';
 
@@ -56,8 +57,9 @@ const figure = (
   styles: ':host { display: contents; }',
 })
 export class TrackedProducts {
-  private readonly common = inject(CommonService);
-  private readonly desk = inject(RecordDesk);
+  private readonly dialogs = inject(Dialogs);
+  private readonly notices = inject(Notices);
+  private readonly records = inject(Records);
   private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
 
@@ -69,7 +71,7 @@ export class TrackedProducts {
     figure('minStockQty', 'MINIMUM_STOCK', 0),
   ];
   protected readonly rows = computed<TrackedRow[]>(() => {
-    const products = this.desk.office().rows('product');
+    const products = this.records.office().rows('product');
     return byName(
       products
         .filter((product) => !product.enable)
@@ -99,21 +101,21 @@ export class TrackedProducts {
   protected readonly store = async (): Promise<void> => {
     const changes = this.changes();
     if (!changes.length || !(await this.isMeant(changes))) return;
-    const saved = await this.desk.save('tracking', changes);
-    if (this.common.processResponse(saved, { key: 'PRODUCTS_SAVED', of: { count: changes.length } })) {
+    const saved = await this.records.save('tracking', changes);
+    if (this.notices.outcome(saved, { key: 'PRODUCTS_SAVED', of: { count: changes.length } })) {
       this.typed.set(new Map());
     }
   };
 
   /** Who begins to track a product and says that there was none of it may have forgotten it. */
   private async isMeant(changes: readonly TrackingForm[]): Promise<boolean> {
-    const office = this.desk.office();
+    const office = this.records.office();
     const begun = changes.filter(
       (form) => form.isTracked && !office.row('product', form.uniqueKeyProduct)?.enableInvoice,
     );
     if (begun.every(({ openingStockQty, openingStockRate }) => openingStockQty && openingStockRate)) return true;
     const say = (key: string) => this.texts.translate<string>(key);
-    return this.common.openConfirm({
+    return this.dialogs.confirm({
       title: say('WARNING'),
       text: [say('CONFIRM_INVENTORY_ENABLING_TXT_ONE'), say('CONFIRM_INVENTORY_ENABLING_TXT_TWO')],
       confirmButtonText: say('YES'),

@@ -1,6 +1,6 @@
 import { computed, effect, inject, signal } from '@angular/core';
 import { newestAnswer } from '../core/books/newest-answer.ts';
-import { ListDesk } from './list-desk.ts';
+import { Questions } from './questions.ts';
 
 /** A screen that is drawn once, with its rows, opens sooner than one that is drawn before they come. */
 const patience = 150;
@@ -12,13 +12,13 @@ export class AskedSlice<Answer, Wanted = unknown> {
   /** Whether there is anything to show by now: the rows, or that they take their time. */
   readonly isOpen = computed(() => !!this.slice() || this.hasFailed() || this.isLate());
   private readonly isLate = signal(false);
-  private readonly desk = inject(ListDesk);
+  private readonly questions = inject(Questions);
   private readonly tries = signal(0);
 
-  constructor(wanted: () => Wanted, ask: (desk: ListDesk, wanted: Wanted) => Promise<Answer | null>) {
+  constructor(wanted: () => Wanted, ask: (questions: Questions, wanted: Wanted) => Promise<Answer | null>) {
     setTimeout(() => this.isLate.set(true), patience);
     const askNewest = newestAnswer(
-      (asked: Wanted) => ask(this.desk, asked),
+      (asked: Wanted) => ask(this.questions, asked),
       (slice) => {
         this.slice.set(slice);
         this.hasFailed.set(false);
@@ -26,7 +26,7 @@ export class AskedSlice<Answer, Wanted = unknown> {
       () => this.hasFailed.set(true),
     );
     effect(() => {
-      this.desk.version();
+      this.questions.version();
       this.tries();
       askNewest(wanted());
     });

@@ -19,9 +19,9 @@ import { everyRow } from '../../../books/lists/lists.ts';
 import { Books } from '../core/books/books.ts';
 import { Icon } from '../core/look/icon.ts';
 import { pressedKeys } from '../core/pressed-keys.ts';
-import { CommonService } from '../core/services/common.ts';
+import { Dialogs } from '../core/services/dialogs.ts';
 import { AskedSlice } from './asked-slice.ts';
-import { ListDesk } from './list-desk.ts';
+import { Questions } from './questions.ts';
 import { firstFilter, ListFilterComponent } from './list-filter.ts';
 import { NotYet } from './not-yet.ts';
 import { firstView, TableView } from './table-view.ts';
@@ -79,8 +79,8 @@ export abstract class LedgerView<Row extends Line, Answer extends LedgerPart<Row
   /** Deletes lines after a question; answers whether they are gone. */
   protected abstract remove(keys: readonly string[]): Promise<boolean>;
 
-  protected readonly common = inject(CommonService);
-  protected readonly desk = inject(ListDesk);
+  protected readonly dialogs = inject(Dialogs);
+  protected readonly questions = inject(Questions);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly texts = inject(TranslocoService);
   private readonly table = viewChild<TableView<Row>>(TableView);
@@ -143,7 +143,7 @@ export abstract class LedgerView<Row extends Line, Answer extends LedgerPart<Row
     const target = event.target as HTMLElement;
     const isHere = target.contains(this.host) || (this.host.contains(target) && !!target.closest('app-table'));
     const isControl = target.matches('input, select, button, a');
-    if (!isHere || isControl || event.defaultPrevented || this.common.hasDialog()) return;
+    if (!isHere || isControl || event.defaultPrevented || this.dialogs.hasDialog()) return;
     const keys = pressedKeys(event);
     const row = this.table()?.focusedRow();
     if (keys === 'Delete' && !this.isLocked()) {

@@ -12,11 +12,11 @@ import { Icon } from '../core/look/icon.ts';
 import { Picker } from '../core/look/picker.ts';
 import { dayLabel } from '../../../books/core/typed-day.ts';
 import { filterDurations, groupFilterDurations, periodLabel } from '../../../books/core/periods.ts';
-import { NotificationService } from '../core/services/notification.ts';
+import { Notices } from '../core/services/notices.ts';
 import { moneyKinds } from '../../../books/core/money-kinds.ts';
 import { Office } from '../../../books/records/office.ts';
 import { Books } from '../core/books/books.ts';
-import { ListDesk } from './list-desk.ts';
+import { Questions } from './questions.ts';
 import * as controls from '../../../books/core/filter-controls.ts';
 import { isAllTime, isCustom, restored, stepped, withDay, withDuration, type HandedOver } from './filter-period.ts';
 import type { RecordedDays } from '../../../books/records/source.ts';
@@ -61,8 +61,8 @@ export class ListFilterComponent {
   readonly recalculateClkEvent = output<void>();
 
   private readonly books = inject(Books);
-  private readonly desk = inject(ListDesk);
-  private readonly notices = inject(NotificationService);
+  private readonly questions = inject(Questions);
+  private readonly notices = inject(Notices);
   private readonly texts = inject(TranslocoService);
   private readonly settings = computed(() => new Office(this.books).settings);
   private readonly recorded = signal<RecordedDays | null>(null);
@@ -88,14 +88,14 @@ export class ListFilterComponent {
   );
   protected readonly period = computed(() => {
     const { minDate, maxDate } = this.filter();
-    return periodLabel(this.duration(), minDate, maxDate, this.desk.wording());
+    return periodLabel(this.duration(), minDate, maxDate, this.questions.wording());
   });
   protected readonly durationKey = computed(
     () => filterDurations().find(({ id }) => id === this.duration())?.translatedKey ?? '',
   );
   /** The day that a balance sheet of all time is as on. */
   protected readonly lastDay = computed(() => {
-    const { language, dateFormat } = this.desk.wording();
+    const { language, dateFormat } = this.questions.wording();
     return dayLabel(this.recorded()?.lastDay ?? today(), dateFormat === 1, language);
   });
   protected readonly next = computed(() => this.step(1));
@@ -133,8 +133,8 @@ export class ListFilterComponent {
 
   constructor() {
     effect(() => {
-      this.desk.version();
-      if (this.needsDays()) this.desk.ask('recordedDays').then(this.recorded.set, console.error);
+      this.questions.version();
+      if (this.needsDays()) this.questions.ask('recordedDays').then(this.recorded.set, console.error);
     });
   }
 
@@ -201,7 +201,7 @@ export class ListFilterComponent {
   }
 
   private choicesOf(accounts: readonly Account[]): Choice[] {
-    const { language, words } = this.desk.wording();
+    const { language, words } = this.questions.wording();
     const { compare } = new Intl.Collator(language, { numeric: true });
     return accounts
       .map(({ uniqueKeyOfAccount: key, nameOfAccount: name }) => ({ key, name: words[name] ?? name }))

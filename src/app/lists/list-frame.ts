@@ -25,11 +25,11 @@ import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { SearchField } from '../core/look/search-field.ts';
 import { shortcutTo } from '../core/places.ts';
 import { keysText, pressedKeys } from '../core/pressed-keys.ts';
-import { CommonService } from '../core/services/common.ts';
-import { NotificationService } from '../core/services/notification.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
+import { Dialogs } from '../core/services/dialogs.ts';
+import { Notices } from '../core/services/notices.ts';
+import { Records } from '../forms/services/records.ts';
 import { AskedSlice } from './asked-slice.ts';
-import { ListDesk } from './list-desk.ts';
+import { Questions } from './questions.ts';
 import { firstFilter, ListFilterComponent } from './list-filter.ts';
 import type { ListScreen, RowAction } from './list-screen.ts';
 import { rememberNotes, showsNotes } from './notes-switch.ts';
@@ -63,10 +63,10 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   readonly screen = input.required<ListScreen<Name, Row>>();
 
   private readonly books = inject(Books);
-  private readonly desk = inject(ListDesk);
-  private readonly records = inject(RecordDesk);
-  private readonly notices = inject(NotificationService);
-  private readonly common = inject(CommonService);
+  private readonly questions = inject(Questions);
+  private readonly records = inject(Records);
+  private readonly notices = inject(Notices);
+  private readonly dialogs = inject(Dialogs);
   private readonly texts = inject(TranslocoService);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly table = viewChild<TableView<Row>>(TableView);
@@ -104,7 +104,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   protected readonly view = signal(firstView);
   protected readonly asked = new AskedSlice(
     () => ({ ...this.wanted(), ...this.view() }),
-    (desk, asked) => desk.rows<Row>(asked),
+    (questions, asked) => questions.rows<Row>(asked),
   );
   protected readonly slice = this.asked.slice;
   /** What all that was found comes to: "Amount 48,215.50". */
@@ -113,7 +113,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
       .filter(({ isSummed }) => isSummed)
       .map((column) => {
         const sum = { [column.field]: this.slice()?.sums[column.field] ?? 0 } as unknown as Row;
-        return `${titleOf(column, this.say)} ${cellText(sum, { ...column, zero: undefined }, this.desk.wording())}`;
+        return `${titleOf(column, this.say)} ${cellText(sum, { ...column, zero: undefined }, this.questions.wording())}`;
       }),
   );
 
@@ -124,7 +124,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   protected readonly canDelete = computed(() => !!(this.screen().deletes ?? this.screen().remove));
 
   protected count(value: number): string {
-    return new Intl.NumberFormat(this.desk.wording().language).format(value);
+    return new Intl.NumberFormat(this.questions.wording().language).format(value);
   }
 
   protected find(term: string): void {
@@ -157,12 +157,12 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   }
 
   protected async tickAll(isTicked: boolean): Promise<void> {
-    this.ticks.setAll(isTicked ? await this.desk.ask('keys', this.wanted()) : []);
+    this.ticks.setAll(isTicked ? await this.questions.ask('keys', this.wanted()) : []);
   }
 
   protected async handle(run: (keys: readonly string[]) => Promise<void>): Promise<void> {
     this.isHandling.set(true);
-    const keys = this.ticks.count() ? [...this.ticks.keys()] : await this.desk.ask('keys', this.wanted());
+    const keys = this.ticks.count() ? [...this.ticks.keys()] : await this.questions.ask('keys', this.wanted());
     await run(keys).finally(() => this.isHandling.set(false));
     this.ticks.setAll([]);
   }
@@ -238,7 +238,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   /** All rows that were found, or of those the ones with the given keys. */
   private async allRows(keys?: ReadonlySet<string>): Promise<readonly Row[]> {
     const question = { ...this.wanted(), from: 0, to: everyRow, keys: keys && [...keys] };
-    return (await this.desk.rows<Row>(question)).rows;
+    return (await this.questions.rows<Row>(question)).rows;
   }
 
   private readonly say = (key: string): string => this.texts.translate(key);
@@ -246,7 +246,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   protected press(event: KeyboardEvent): void {
     const target = event.target as HTMLElement;
     const isHere = target.contains(this.host.nativeElement) || this.host.nativeElement.contains(target);
-    if (!isHere || event.defaultPrevented || this.common.hasDialog()) return;
+    if (!isHere || event.defaultPrevented || this.dialogs.hasDialog()) return;
     const isTyping = target.matches('input:not([type=checkbox]), select');
     const isButton = target.matches('button, a, [type=checkbox]') && [' ', 'Enter'].includes(event.key);
     const isFromSearch = isTyping && event.key === 'ArrowDown' && target.matches('[type=search]');

@@ -2,7 +2,7 @@ import type { FilterControls } from '../../../books/core/filter-controls.ts';
 import type { ListName, RowOf } from '../../../books/lists/lists.ts';
 import type { Query } from '../../../books/lists/prepared-list.ts';
 import type { IconName } from '../core/look/icons.ts';
-import type { DeletableKind } from '../forms/services/record-desk.ts';
+import type { DeletableKind } from '../forms/services/records.ts';
 
 /** Something that can be done with one row, from its menu or by keys on the focused one. */
 export interface RowAction<Row> {

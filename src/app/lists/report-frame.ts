@@ -13,8 +13,8 @@ import { newestAnswer } from '../core/books/newest-answer.ts';
 import { hasScreen } from '../core/built-places.ts';
 import { Icon } from '../core/look/icon.ts';
 import { pressedKeys } from '../core/pressed-keys.ts';
-import { CommonService } from '../core/services/common.ts';
-import { ListDesk } from './list-desk.ts';
+import { Dialogs } from '../core/services/dialogs.ts';
+import { Questions } from './questions.ts';
 import { firstFilter, handOver, ListFilterComponent } from './list-filter.ts';
 import { TableView } from './table-view.ts';
 import { TakeAlong } from './take-along.ts';
@@ -35,8 +35,8 @@ export class ReportFrame {
   readonly name = input.required<string>();
 
   private readonly books = inject(Books);
-  private readonly common = inject(CommonService);
-  private readonly desk = inject(ListDesk);
+  private readonly dialogs = inject(Dialogs);
+  private readonly questions = inject(Questions);
   private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
   private readonly table = viewChild<TableView<ReportRow>>(TableView);
@@ -90,7 +90,7 @@ export class ReportFrame {
   );
   protected readonly period = computed(() => {
     const { duration, minDate, maxDate } = this.own()?.filter ?? this.filter();
-    const wording = this.desk.wording();
+    const wording = this.questions.wording();
     const asOn = this.answer()?.asOn;
     if (asOn) return this.say('AS_ON', { day: dayLabel(asOn, wording.dateFormat === 1, wording.language) });
     return spanLabel(duration, minDate, maxDate, wording) || this.say('SHOWING_FOR_ALL_TIME');
@@ -106,7 +106,7 @@ export class ReportFrame {
       async ({ name, filter }: { name: string; filter: ListFilter }) => ({
         name,
         filter,
-        answer: await this.desk.ask('report', { report: name, filter }),
+        answer: await this.questions.ask('report', { report: name, filter }),
       }),
       (answered) => {
         this.answered.set(answered);
@@ -119,7 +119,7 @@ export class ReportFrame {
       },
     );
     effect(() => {
-      this.desk.version();
+      this.questions.version();
       this.tries();
       ask({ name: this.name(), filter: this.filter() });
     });
@@ -152,7 +152,7 @@ export class ReportFrame {
 
   protected press(event: KeyboardEvent): void {
     const target = event.target as HTMLElement;
-    if (event.defaultPrevented || this.common.hasDialog() || target.matches('input, select, button, a')) return;
+    if (event.defaultPrevented || this.dialogs.hasDialog() || target.matches('input, select, button, a')) return;
     if (this.table()?.press(pressedKeys(event))) event.preventDefault();
   }
 }

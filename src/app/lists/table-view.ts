@@ -24,7 +24,7 @@ import {
 import type { Query } from '../../../books/lists/prepared-list.ts';
 import { sumOf } from '../../../books/records/documents/amounts.ts';
 import { Icon } from '../core/look/icon.ts';
-import { ListDesk } from './list-desk.ts';
+import { Questions } from './questions.ts';
 import { textWidth } from './text-width.ts';
 import type { Ticks } from './ticks.ts';
 
@@ -108,7 +108,7 @@ export class TableView<Row extends object> {
   readonly menu = output<{ row: Row; event: MouseEvent }>();
 
   private readonly texts = inject(TranslocoService);
-  private readonly wording = inject(ListDesk).wording;
+  private readonly wording = inject(Questions).wording;
   private readonly host: HTMLElement = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly inView = signal(firstView);
 

@@ -4,9 +4,9 @@ import type { TitledTable } from '../../../books/core/table.ts';
 import { Icon } from '../core/look/icon.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { saveFile } from '../core/save-file.ts';
-import { NotificationService } from '../core/services/notification.ts';
+import { Notices } from '../core/services/notices.ts';
 import { PaperService } from '../output/paper-service.ts';
-import { ListDesk } from './list-desk.ts';
+import { Questions } from './questions.ts';
 
 const ways = [
   { form: 'workbook', icon: 'download', textKey: 'EXPORT_EXCEL', ledgerKey: 'LEDGER_AS_WORKBOOK' },
@@ -41,8 +41,8 @@ export class TakeAlong<Row extends object> {
   /** Beside other things there is only room for icons. */
   readonly isLedger = input(false, { transform: booleanAttribute });
 
-  private readonly desk = inject(ListDesk);
-  private readonly notices = inject(NotificationService);
+  private readonly questions = inject(Questions);
+  private readonly notices = inject(Notices);
   private readonly paper = inject(PaperService);
   private readonly texts = inject(TranslocoService);
   protected readonly ways = ways;
@@ -56,7 +56,7 @@ export class TakeAlong<Row extends object> {
       const whole = await this.whole()();
       const table = { ...whole, columns: whole.columns.filter(({ onlyIn = form }) => onlyIn === form) };
       if (!table.rows.length) this.notices.error('NO_DATA_TO_EXPORT', true);
-      else if (form === 'paper') await this.paper.printTable(table, this.desk.wording());
+      else if (form === 'paper') await this.paper.printTable(table, this.questions.wording());
       else await this.saveWorkbook(table);
     } catch (error) {
       console.error(error);
@@ -68,6 +68,6 @@ export class TakeAlong<Row extends object> {
   private async saveWorkbook(table: TitledTable<Row>): Promise<void> {
     const { workbook } = await import('./workbook.ts');
     const say = (key: string, of?: object): string => this.texts.translate(key, of as never);
-    saveFile(await workbook(table, this.desk.wording(), say), `${table.file ?? table.name}.xlsx`);
+    saveFile(await workbook(table, this.questions.wording(), say), `${table.file ?? table.name}.xlsx`);
   }
 }

@@ -7,8 +7,8 @@ import type { VoucherAnswer, VoucherRow } from '../../../books/lists/ledger.ts';
 import { hasScreen } from '../core/built-places.ts';
 import { DialogFrame } from '../core/look/dialog-frame.ts';
 import { pressedKeys } from '../core/pressed-keys.ts';
-import { NotificationService } from '../core/services/notification.ts';
-import { ListDesk } from './list-desk.ts';
+import { Notices } from '../core/services/notices.ts';
+import { Questions } from './questions.ts';
 
 export interface VoucherDialogData {
   /** The record that bears it, as ledgers name it. */
@@ -92,8 +92,8 @@ export interface VoucherDialogData {
 export class VoucherDialog {
   private readonly data = inject<VoucherDialogData>(MAT_DIALOG_DATA);
   protected readonly dialog = inject<MatDialogRef<unknown, 'delete'>>(MatDialogRef);
-  private readonly desk = inject(ListDesk);
-  private readonly notices = inject(NotificationService);
+  private readonly questions = inject(Questions);
+  private readonly notices = inject(Notices);
   private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
 
@@ -115,7 +115,7 @@ export class VoucherDialog {
   );
 
   constructor() {
-    this.desk.ask('voucher', { key: this.data.key }).then(
+    this.questions.ask('voucher', { key: this.data.key }).then(
       (voucher) => {
         this.voucher.set(voucher);
         this.isGone.set(!voucher);
@@ -128,7 +128,7 @@ export class VoucherDialog {
   }
 
   protected text(row: VoucherRow, column: Column<VoucherRow>): string {
-    return cellText(row, column, this.desk.wording(), this.say);
+    return cellText(row, column, this.questions.wording(), this.say);
   }
 
   private readonly say = (key: string): string => this.texts.translate(key);

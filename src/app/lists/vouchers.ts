@@ -1,19 +1,19 @@
 import { inject, Injectable } from '@angular/core';
 import { ownerOf } from '../../../books/lists/ledger.ts';
-import { CommonService } from '../core/services/common.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
+import { Dialogs } from '../core/services/dialogs.ts';
+import { Records } from '../forms/services/records.ts';
 import type { RowAction } from './list-screen.ts';
 import { VoucherDialog, type VoucherDialogData } from './voucher-dialog.ts';
 
 /** Vouchers as ledgers and books show them, whatever record bears them. */
 @Injectable({ providedIn: 'root' })
 export class Vouchers {
-  private readonly common = inject(CommonService);
-  private readonly desk = inject(RecordDesk);
+  private readonly dialogs = inject(Dialogs);
+  private readonly records = inject(Records);
 
   /** Shows one with all its lines; from there it can be changed and deleted. */
   async open(data: VoucherDialogData): Promise<void> {
-    const wish = await this.common.showDialog<'delete'>(VoucherDialog, data, { width: '640px' }).result;
+    const wish = await this.dialogs.open<'delete'>(VoucherDialog, data, { width: '640px' }).result;
     if (wish === 'delete') await this.delete([data.key], false);
   }
 
@@ -28,7 +28,7 @@ export class Vouchers {
    */
   delete(keys: readonly string[], areAlone = true): Promise<boolean> {
     const records = Map.groupBy(keys.map(ownerOf), ([store]) => store);
-    return this.desk.deleteRecords(
+    return this.records.deleteRecords(
       [...records].map(([store, owners]) => [store, owners.map(([, key]) => key), areAlone]),
       'TRANSACTION_NOT_DELETED',
     );

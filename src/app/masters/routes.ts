@@ -3,7 +3,7 @@ import { type CanActivateFn, type Route, Router, type Routes } from '@angular/ro
 import type { Account } from '../../../books/core/accounts.ts';
 import { canMerge } from '../../../books/records/people/merging.ts';
 import { Books } from '../core/books/books.ts';
-import { NotificationService } from '../core/services/notification.ts';
+import { Notices } from '../core/services/notices.ts';
 import { asksBeforeLeaving } from '../forms/unsaved-entries.ts';
 
 const accountPage = () => import('./accounts/account-page.ts').then((file) => file.AccountAddEditComponent);
@@ -24,7 +24,7 @@ const fitTogether: CanActivateFn = ({ params, queryParams }) => {
     (key) => inject(Books).row('account', key) as unknown as Account | undefined,
   );
   if (canMerge(kept, duplicate)) return true;
-  inject(NotificationService).error('CANNOT_MERGE', true);
+  inject(Notices).error('CANNOT_MERGE', true);
   return inject(Router).parseUrl('/accounts');
 };
 
@@ -32,7 +32,7 @@ const twoProducts: CanActivateFn = ({ params, queryParams }) => {
   const keys = [params['productId'], queryParams['accountKey']];
   const books = inject(Books);
   if (keys[0] !== keys[1] && keys.every((key) => key && books.row('product', key))) return true;
-  inject(NotificationService).error('CANNOT_MERGE', true);
+  inject(Notices).error('CANNOT_MERGE', true);
   return inject(Router).parseUrl('/products');
 };
 

@@ -1,7 +1,7 @@
 import { CSP_NONCE, DOCUMENT, inject, Injectable } from '@angular/core';
 import { downloadPDF, previewPDF } from '../core/save-file.ts';
 import { DesktopBridgeService } from '../core/services/desktop-bridge.ts';
-import { NotificationService } from '../core/services/notification.ts';
+import { Notices } from '../core/services/notices.ts';
 import { exportName } from './file-name.ts';
 import { sheetPage } from './sheet-page.ts';
 import type { Sheet } from './sheet.ts';
@@ -10,7 +10,7 @@ import type { Sheet } from './sheet.ts';
 @Injectable({ providedIn: 'root' })
 export class Printer {
   private readonly shell = inject(DesktopBridgeService);
-  private readonly notices = inject(NotificationService);
+  private readonly notices = inject(Notices);
   private readonly window = inject(DOCUMENT);
   private readonly nonce = inject(CSP_NONCE) ?? '';
   /** Pressed twice, a PDF is made once. */

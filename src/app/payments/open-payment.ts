@@ -16,7 +16,7 @@ import {
   type OpenItem,
   type Wishes,
 } from '../../../books/records/money/open-items.ts';
-import { paymentFormOf, settledBy } from '../../../books/records/opened-forms.ts';
+import { paymentFormOf, asSettled } from '../../../books/records/opened-forms.ts';
 import { paymentSeries } from '../../../books/records/money/payment-records.ts';
 import { credit, debit, opposite, type Side } from '../../../books/records/record-types.ts';
 import { Books } from '../core/books/books.ts';
@@ -209,7 +209,7 @@ export class OpenPayment {
     const { before } = this;
     const isAsBefore = party === before?.party && amount === before.amount && wishes === before.wishes;
     // What is open may not be known yet when somebody types fast.
-    const settles = isAsBefore ? this.opened!.settles : wishes && settledBy(this.takes());
+    const settles = isAsBefore ? this.opened!.settles : wishes && asSettled(this.takes());
     const form = { key, side, date, note, number, settles, party: party!, account: account!, amount: this.total() };
     return this.books.save('payment', form, this.opened);
   }

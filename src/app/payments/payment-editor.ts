@@ -17,12 +17,12 @@ import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { MoreMenu, type Way } from '../core/look/more-menu.ts';
 import { Picker } from '../core/look/picker.ts';
 import { pressedKeys } from '../core/pressed-keys.ts';
-import { CommonService } from '../core/services/common.ts';
-import { NotificationService } from '../core/services/notification.ts';
+import { Dialogs } from '../core/services/dialogs.ts';
+import { Notices } from '../core/services/notices.ts';
 import { DocumentNumbers } from '../forms/change-number.ts';
 import { Lookups } from '../forms/lookups.ts';
 import { QuickCreate } from '../forms/quick-create.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
+import { Records } from '../forms/services/records.ts';
 import { Settling } from '../forms/settling.ts';
 import { UnsavedEntries } from '../forms/unsaved-entries.ts';
 import { Vouchers } from '../lists/vouchers.ts';
@@ -44,11 +44,11 @@ const noReceiptsKey = 'isDisableReceiptCreation';
 export class PaymentEditor {
   protected readonly open = inject(OpenPayment);
   protected readonly lookups = inject(Lookups);
-  private readonly common = inject(CommonService);
-  private readonly notices = inject(NotificationService);
+  private readonly dialogs = inject(Dialogs);
+  private readonly notices = inject(Notices);
   private readonly numbers = inject(DocumentNumbers);
   private readonly quickCreate = inject(QuickCreate);
-  private readonly records = inject(RecordDesk);
+  private readonly records = inject(Records);
   private readonly router = inject(Router);
   private readonly settling = inject(Settling);
   private readonly texts = inject(TranslocoService);
@@ -144,7 +144,7 @@ export class PaymentEditor {
 
   protected async writeOff(): Promise<void> {
     const question = { party: this.open.party()!, items: this.open.items(), balance: this.open.stillOwed() };
-    await this.common.showDialog(WriteOffDialog, question, { width: '440px' }).result;
+    await this.dialogs.open(WriteOffDialog, question, { width: '440px' }).result;
     this.open.settledOtherwise();
   }
 
@@ -168,7 +168,7 @@ export class PaymentEditor {
     const isSave = pressedKeys(event) === 'Ctrl+S';
     if (event.defaultPrevented || !(isSave || event.key === 'Escape')) return;
     if (isSave) event.preventDefault();
-    if (this.common.isCovered()) return;
+    if (this.dialogs.isCovered()) return;
     event.preventDefault();
     if (!isSave) return this.leave();
     // The field that is being typed in takes what it holds.

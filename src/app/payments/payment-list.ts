@@ -2,7 +2,7 @@ import { Component, computed, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
 import type { PaymentRow } from '../../../books/lists/payments.ts';
 import { hasScreen } from '../core/built-places.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
+import { Records } from '../forms/services/records.ts';
 import { ListFrame } from '../lists/list-frame.ts';
 import type { ListScreen } from '../lists/list-screen.ts';
 import { Vouchers } from '../lists/vouchers.ts';
@@ -22,7 +22,7 @@ const sides = {
 export class PaymentList {
   /** 1 received, 2 paid. */
   readonly paymentTypeCrDr = input('1');
-  private readonly records = inject(RecordDesk);
+  private readonly records = inject(Records);
   private readonly router = inject(Router);
   private readonly vouchers = inject(Vouchers);
 

@@ -2,7 +2,7 @@ import { Component, computed, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
 import { credit, debit } from '../../../books/records/record-types.ts';
 import { Books } from '../core/books/books.ts';
-import { NotificationService } from '../core/services/notification.ts';
+import { Notices } from '../core/services/notices.ts';
 import { ListFrame } from '../lists/list-frame.ts';
 import type { ListScreen } from '../lists/list-screen.ts';
 
@@ -17,7 +17,7 @@ export class PaymentMapping {
   /** 1 customers, 2 suppliers. */
   readonly side = input('1');
   private readonly books = inject(Books);
-  private readonly notices = inject(NotificationService);
+  private readonly notices = inject(Notices);
   private readonly router = inject(Router);
 
   protected readonly screen = computed<ListScreen<'advances'>>(() => ({

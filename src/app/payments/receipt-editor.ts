@@ -6,11 +6,11 @@ import { payerOf } from '../../../books/lists/payments.ts';
 import { Office } from '../../../books/records/office.ts';
 import { Books } from '../core/books/books.ts';
 import { Icon } from '../core/look/icon.ts';
-import { NotificationService } from '../core/services/notification.ts';
+import { Notices } from '../core/services/notices.ts';
 import { AskedDossier } from '../forms/asked-dossier.ts';
 import { DocumentNumbers } from '../forms/change-number.ts';
 import { FormPage } from '../forms/form-page.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
+import { Records } from '../forms/services/records.ts';
 import { UnsavedEntries } from '../forms/unsaved-entries.ts';
 import { PaperService } from '../output/paper-service.ts';
 import type { PaperWords } from '../output/paper-words.ts';
@@ -130,10 +130,10 @@ import { receiptLeftBehind, receiptLetter } from './receipt-letter.ts';
 })
 export class ReceiptEditor {
   private readonly books = inject(Books);
-  private readonly notices = inject(NotificationService);
+  private readonly notices = inject(Notices);
   private readonly numbers = inject(DocumentNumbers);
   private readonly paper = inject(PaperService);
-  private readonly records = inject(RecordDesk);
+  private readonly records = inject(Records);
   private readonly router = inject(Router);
   private readonly params = inject(ActivatedRoute).snapshot.params as {
     editPaymentId?: string;

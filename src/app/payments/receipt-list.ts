@@ -1,7 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import type { ReceiptRow } from '../../../books/lists/payments.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
+import { Records } from '../forms/services/records.ts';
 import { ListFrame } from '../lists/list-frame.ts';
 import type { ListScreen } from '../lists/list-screen.ts';
 import { PaperService } from '../output/paper-service.ts';
@@ -17,7 +17,7 @@ import { receiptLeftBehind } from './receipt-letter.ts';
 export class ReceiptList {
   private readonly router = inject(Router);
   private readonly paper = inject(PaperService);
-  private readonly records = inject(RecordDesk);
+  private readonly records = inject(Records);
 
   protected readonly screen: ListScreen<'receipts'> = {
     list: 'receipts',

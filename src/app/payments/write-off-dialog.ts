@@ -11,9 +11,9 @@ import { AmountInput } from '../core/look/amount-input.ts';
 import { DayInput } from '../core/look/day-input.ts';
 import { DialogFrame } from '../core/look/dialog-frame.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
-import { NotificationService } from '../core/services/notification.ts';
+import { Notices } from '../core/services/notices.ts';
 import { earliestDay, firstDate } from '../forms/services/first-date.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
+import { Records } from '../forms/services/records.ts';
 
 interface WriteOffQuestion {
   party: Account;
@@ -95,8 +95,8 @@ export class WriteOffDialog {
   protected readonly question = inject<WriteOffQuestion>(MAT_DIALOG_DATA);
   protected readonly dialog = inject(MatDialogRef);
   private readonly books = inject(Books);
-  private readonly notices = inject(NotificationService);
-  private readonly office = inject(RecordDesk).office();
+  private readonly notices = inject(Notices);
+  private readonly office = inject(Records).office();
   private readonly texts = inject(TranslocoService);
 
   /** The oldest is the one that nobody expects any more. */

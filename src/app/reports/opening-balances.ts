@@ -11,12 +11,13 @@ import { sumOf } from '../../../books/records/documents/amounts.ts';
 import type { OpeningsForm } from '../../../books/records/money/opening-records.ts';
 import { isBuiltIn } from '../../../books/records/people/accounts.ts';
 import { credit, debit, type Product } from '../../../books/records/record-types.ts';
-import { CommonService, firstNames } from '../core/services/common.ts';
-import { RecordDesk } from '../forms/services/record-desk.ts';
+import { Dialogs, firstNames } from '../core/services/dialogs.ts';
+import { Notices } from '../core/services/notices.ts';
+import { Records } from '../forms/services/records.ts';
 import { TypedPage } from '../forms/typed-page.ts';
 import type { Typed, TypedColumn, TypedRow, TypedRows } from '../forms/typed-table.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
-import { ListDesk } from '../lists/list-desk.ts';
+import { Questions } from '../lists/questions.ts';
 
 /** An account, a product, or the heading of a kind of them. */
 interface OpeningRow extends TypedRow {
@@ -100,9 +101,10 @@ export class ManageOpeningBalanceComponent {
   /** Begins with the amount that is missing, where the owner's money stands. */
   readonly proposes = input(false);
 
-  private readonly common = inject(CommonService);
-  private readonly desk = inject(RecordDesk);
-  private readonly listDesk = inject(ListDesk);
+  private readonly dialogs = inject(Dialogs);
+  private readonly notices = inject(Notices);
+  private readonly records = inject(Records);
+  private readonly questions = inject(Questions);
   private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
   private readonly page = viewChild.required<TypedPage<OpeningRow>>(TypedPage);
@@ -114,11 +116,11 @@ export class ManageOpeningBalanceComponent {
   /** The products whose stock reports count: of deleted ones those that any record names. */
   private readonly counted = new AskedSlice(
     () => undefined,
-    (desk) => desk.ask('trackedProducts'),
+    (questions) => questions.ask('trackedProducts'),
   );
   protected readonly rows = computed<OpeningRow[]>(() => {
-    const office = this.desk.office();
-    const { words } = this.listDesk.wording();
+    const office = this.records.office();
+    const { words } = this.questions.wording();
     const counted = new Set(this.counted.slice());
     // What was switched off still counts, and can be mended only here.
     const accounts = office.rows('account').filter((row) => !row.enable || row.accountOpeningBalance);
@@ -259,7 +261,7 @@ export class ManageOpeningBalanceComponent {
   });
   protected readonly count = computed(() => this.form().accounts.length + this.form().products.length);
 
-  protected money = (amount: number): string => moneyText(amount, this.listDesk.wording());
+  protected money = (amount: number): string => moneyText(amount, this.questions.wording());
 
   /** An account stands on one side: what is typed there empties the other. */
   protected type(rows: TypedRows): void {
@@ -276,18 +278,18 @@ export class ManageOpeningBalanceComponent {
   protected readonly store = async (): Promise<boolean> => {
     const form = this.form();
     if (!this.count() || !(await this.isMeant(form))) return false;
-    const saved = await this.desk.save('openings', form);
-    const isStored = this.common.processResponse(saved, { key: 'OPENING_BALANCE_UPDATED' });
+    const saved = await this.records.save('openings', form);
+    const isStored = this.notices.outcome(saved, { key: 'OPENING_BALANCE_UPDATED' });
     if (isStored && !this.router.currentNavigation()) this.leave();
     return isStored;
   };
 
   /** Documents that were settled with more than there is now are open again. */
   private async isMeant({ accounts }: OpeningsForm): Promise<boolean> {
-    const freed = await this.listDesk.ask('freedByOpenings', { accounts });
+    const freed = await this.questions.ask('freedByOpenings', { accounts });
     if (!freed.length) return true;
     const say = (key: string, of?: object) => this.texts.translate<string>(key, of);
-    return this.common.openConfirm({
+    return this.dialogs.confirm({
       title: say('OPENING_BALANCE_WAS_USED'),
       text: [{ list: firstNames(freed) }],
       confirmButtonText: say('SAVE_ANYWAY'),

@@ -5,7 +5,7 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { filter } from 'rxjs';
 import { LocalCache } from '../core/caches.ts';
 import { EventHub } from '../core/services/events.ts';
-import { ListDesk } from '../lists/list-desk.ts';
+import { Questions } from '../lists/questions.ts';
 import { HeaderComponent } from './header.ts';
 import { ShortcutService } from './shortcuts.ts';
 import { SidebarComponent } from './sidebar.ts';
@@ -46,7 +46,7 @@ export class PrivateLayoutComponent {
 
   constructor() {
     // What the lists need is ready before somebody asks for one.
-    void inject(ListDesk).getReady();
+    void inject(Questions).getReady();
     const stop = inject(EventHub).on('hideSidebar', (hidden) => this.isGivenAway.set(hidden));
     this.router.events
       .pipe(

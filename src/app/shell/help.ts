@@ -1,17 +1,17 @@
 import { inject, Injectable } from '@angular/core';
-import { CommonService } from '../core/services/common.ts';
-import { FEEDBACK_DESK, type FeedbackDesk } from '../core/services/feedback-desk.ts';
+import { Dialogs } from '../core/services/dialogs.ts';
+import { FEEDBACK_POST, type FeedbackPost } from '../core/services/feedback-post.ts';
 import { AuthService } from '../core/books/auth.ts';
 import { Server } from '../core/books/server.ts';
 
 /** What people turn to when they do not get on. */
 @Injectable({ providedIn: 'root' })
 export class Help {
-  private readonly common = inject(CommonService);
+  private readonly dialogs = inject(Dialogs);
 
   readonly showFeedback = async (): Promise<void> => {
     const { FeedbackComponent } = await import('../core/look/feedback.ts');
-    this.common.showDialog(FeedbackComponent, {}, { width: '480px' });
+    this.dialogs.open(FeedbackComponent, {}, { width: '480px' });
   };
 
   readonly offers = [
@@ -20,7 +20,7 @@ export class Help {
       keys: '?',
       open: async (): Promise<void> => {
         const { ShortcutKeysListComponent } = await import('./shortcut-list.ts');
-        this.common.showDialog(ShortcutKeysListComponent, {}, { width: '880px' });
+        this.dialogs.open(ShortcutKeysListComponent, {}, { width: '880px' });
       },
     },
     { titleKey: 'FEEDBACK', keys: 'Shift+F', open: this.showFeedback },
@@ -28,8 +28,8 @@ export class Help {
 }
 
 export const provideFeedbackDesk = () => ({
-  provide: FEEDBACK_DESK,
-  useFactory: (auth = inject(AuthService), server = inject(Server)): FeedbackDesk => ({
+  provide: FEEDBACK_POST,
+  useFactory: (auth = inject(AuthService), server = inject(Server)): FeedbackPost => ({
     user: () => auth.login()?.user ?? null,
     post: (path, body) => server.request('POST', path, { body }),
   }),

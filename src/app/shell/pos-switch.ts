@@ -1,8 +1,8 @@
 import { Component, inject } from '@angular/core';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { getDefaultAccounts } from '../../../books/core/default-accounts.ts';
-import { CommonService } from '../core/services/common.ts';
-import { NotificationService } from '../core/services/notification.ts';
+import { Dialogs } from '../core/services/dialogs.ts';
+import { Notices } from '../core/services/notices.ts';
 import { TillMode } from '../forms/services/till-mode.ts';
 import { Books } from '../core/books/books.ts';
 
@@ -38,8 +38,8 @@ const walkInCustomer = 'AccountsEntity_AC_WLK_CST_walk_in_customer_12';
 export class PosSwitch {
   protected readonly dashboard = inject(TillMode);
   private readonly books = inject(Books);
-  private readonly common = inject(CommonService);
-  private readonly notices = inject(NotificationService);
+  private readonly dialogs = inject(Dialogs);
+  private readonly notices = inject(Notices);
   private readonly texts = inject(TranslocoService);
 
   protected async enablePos(box: HTMLInputElement): Promise<void> {
@@ -52,7 +52,7 @@ export class PosSwitch {
     const say = (key: string) => this.texts.translate<string>(key);
     const title = say('SWITCH_TO_POS_MODE');
     const body = [{ list: whatItMeans.map(say) }];
-    return (await this.common.ask({ title, body, buttons: [{ text: say('OK'), result: true, main: true }] })) ?? false;
+    return (await this.dialogs.ask({ title, body, buttons: [{ text: say('OK'), result: true, main: true }] })) ?? false;
   }
 
   /** Whoever buys at the till without a name is this customer. */

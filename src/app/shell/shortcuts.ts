@@ -1,8 +1,8 @@
 import { inject, Injectable } from '@angular/core';
 import { isWanted, places } from '../core/places.ts';
 import { closesWindow, isTypingIn, shortcutOf } from '../core/pressed-keys.ts';
-import { CommonService } from '../core/services/common.ts';
-import { NotificationService } from '../core/services/notification.ts';
+import { Dialogs } from '../core/services/dialogs.ts';
+import { Notices } from '../core/services/notices.ts';
 import { Help } from './help.ts';
 import { Navigation } from './navigation.ts';
 
@@ -12,15 +12,15 @@ const isMac = navigator.userAgent.includes('Mac');
 @Injectable({ providedIn: 'root' })
 export class ShortcutService {
   private readonly navigation = inject(Navigation);
-  private readonly common = inject(CommonService);
+  private readonly dialogs = inject(Dialogs);
   private readonly help = inject(Help);
-  private readonly notices = inject(NotificationService);
+  private readonly notices = inject(Notices);
 
   press(event: KeyboardEvent): void {
     // A slip of the finger must not close the window over a half-written invoice.
     if (closesWindow(event)) event.preventDefault();
     // What is open in front has the keys to itself.
-    if (event.defaultPrevented || event.repeat || this.common.hasDialog()) return;
+    if (event.defaultPrevented || event.repeat || this.dialogs.hasDialog()) return;
     const isTyping = isTypingIn(event.target);
     const keys = event.key === '?' && !isTyping ? '?' : shortcutOf(event, isTyping, isMac);
     const action = keys && this.actionOf(keys);

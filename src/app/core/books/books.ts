@@ -21,7 +21,7 @@ import type { ReadableBooks } from '../../../../books/records/office.ts';
 import type { FormOf, Savings } from '../../../../books/records/savings.ts';
 import type { AnswerTo, AskedFor, QuestionName } from '../../../../books/reports/questions.ts';
 import { LineBroken } from '../line.ts';
-import { NotificationService } from '../services/notification.ts';
+import { Notices } from '../services/notices.ts';
 import { BooksLine } from './books-line.ts';
 import { KnownAnswers } from './known-answers.ts';
 
@@ -42,7 +42,7 @@ export class Books implements ReadableBooks {
   readonly version = signal(0);
   readonly standing = signal<Standing>(none);
   private readonly line = inject(BooksLine);
-  private readonly notices = inject(NotificationService);
+  private readonly notices = inject(Notices);
   private readonly answers = new KnownAnswers();
   private readonly kept = new Map<StoreName, KeptRows>();
   private readonly versions = new Map<StoreName, WritableSignal<number>>(keptStores.map((store) => [store, signal(0)]));

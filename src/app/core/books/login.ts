@@ -5,7 +5,7 @@ import type { LoginInfo } from '../../../../protocol/books.ts';
 import { paths, type Answer, type Headers } from '../../../../protocol/wire.ts';
 import type { AccountReply } from '../account-replies.ts';
 import { SessionCache } from '../caches.ts';
-import { CommonService } from '../services/common.ts';
+import { Dialogs } from '../services/dialogs.ts';
 import { getSocialLoginDetails, type GoogleUser } from './account-requests.ts';
 import { AuthService } from './auth.ts';
 import { Server } from './server.ts';
@@ -18,7 +18,7 @@ export type AccountAnswer = Promise<Answer<AccountReply<LoginInfo>>>;
 export class LoginService {
   private readonly auth = inject(AuthService);
   private readonly server = inject(Server);
-  private readonly common = inject(CommonService);
+  private readonly dialogs = inject(Dialogs);
   private readonly router = inject(Router);
   private readonly session = inject(SessionService);
   private readonly texts = inject(TranslocoService);
@@ -65,7 +65,7 @@ export class LoginService {
 
   private async offerStoredUser(stored: LoginInfo, login: LoginInfo): Promise<void> {
     const names = { wanted: login.organization_name, present: stored.organization_name };
-    const switches = await this.common.openConfirm({
+    const switches = await this.dialogs.confirm({
       title: this.texts.translate('SOMEBODY_IS_SIGNED_IN'),
       text: this.texts.translate('SOMEBODY_IS_SIGNED_IN_TEXT', names),
       confirmButtonText: this.texts.translate('SWITCH_USER'),

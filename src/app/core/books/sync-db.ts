@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { Router } from '@angular/router';
 import type { SyncNews } from '../../../../protocol/books.ts';
 import { EventHub } from '../services/events.ts';
-import { NotificationService } from '../services/notification.ts';
+import { Notices } from '../services/notices.ts';
 import { BooksLine } from './books-line.ts';
 
 declare module '../services/events.ts' {
@@ -15,7 +15,7 @@ declare module '../services/events.ts' {
 export class SyncDbService {
   private readonly line = inject(BooksLine);
   private readonly events = inject(EventHub);
-  private readonly notices = inject(NotificationService);
+  private readonly notices = inject(Notices);
   private readonly router = inject(Router);
 
   constructor() {

@@ -2,10 +2,11 @@ import { Component, DestroyRef, inject, signal } from '@angular/core';
 import { MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { paths, status } from '../../../../protocol/wire.ts';
-import { CommonService } from '../services/common.ts';
-import { FEEDBACK_DESK } from '../services/feedback-desk.ts';
+import { Dialogs } from '../services/dialogs.ts';
+import { FEEDBACK_POST } from '../services/feedback-post.ts';
 import { Installation } from '../services/installation.ts';
-import { NotificationService } from '../services/notification.ts';
+import { Notices } from '../services/notices.ts';
+import { PageTitle } from '../services/page-title.ts';
 import { DialogFrame } from './dialog-frame.ts';
 import { LoadingBtn } from './loading-btn.ts';
 
@@ -57,20 +58,20 @@ import { LoadingBtn } from './loading-btn.ts';
   `,
 })
 export class FeedbackComponent {
-  private readonly desk = inject(FEEDBACK_DESK);
-  private readonly notices = inject(NotificationService);
+  private readonly server = inject(FEEDBACK_POST);
+  private readonly notices = inject(Notices);
   private readonly installation = inject(Installation).settings;
-  private readonly common = inject(CommonService);
+  private readonly dialogs = inject(Dialogs);
   private readonly texts = inject(TranslocoService);
   private readonly dialog = inject<MatDialogRef<unknown, { feedback_apply_successfully: boolean }>>(MatDialogRef);
-  protected readonly user = this.desk.user();
+  protected readonly user = this.server.user();
   protected readonly isLoading = signal(false);
 
   constructor() {
-    const { common } = this;
+    const page = inject(PageTitle);
     const { title } = document;
-    common.setSEOInfo('Feedback - Quirewell', [{ name: 'description', content: 'Feedback' }]);
-    inject(DestroyRef).onDestroy(() => common.setSEOInfo(title));
+    page.set('Feedback - Quirewell', [{ name: 'description', content: 'Feedback' }]);
+    inject(DestroyRef).onDestroy(() => page.set(title));
   }
 
   protected async submit(email: string, message: string): Promise<void> {
@@ -78,7 +79,7 @@ export class FeedbackComponent {
     if (fault) return this.notices.error(fault, true);
     if (!navigator.onLine) return this.notices.warn('NO_INTERNET', true);
     this.isLoading.set(true);
-    const reply = await this.desk.post(paths.feedback, {
+    const reply = await this.server.post(paths.feedback, {
       comment: `Desktop Suggestion/Issue - ${message}`,
       deviceVersion: `${this.installation.version} (Desktop)`,
       email,
@@ -87,10 +88,7 @@ export class FeedbackComponent {
     });
     this.isLoading.set(false);
     if (reply.status === status.noMail) {
-      return this.common.showAlert([
-        this.texts.translate('FEEDBACK_BY_MAIL'),
-        { mail: this.installation.supportEmail },
-      ]);
+      return this.dialogs.tell([this.texts.translate('FEEDBACK_BY_MAIL'), { mail: this.installation.supportEmail }]);
     }
     if (reply.status !== status.done) return this.notices.error('SOMETHING_WENT_WRONG', true);
     this.notices.success('MESSAGE_SENT', true);

@@ -1,6 +1,6 @@
 import { afterNextRender, Component, computed, effect, ElementRef, inject } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { NotificationService, type Toast } from '../services/notification.ts';
+import { Notices, type Toast } from '../services/notices.ts';
 import { Icon } from './icon.ts';
 import type { IconName } from './icons.ts';
 
@@ -11,7 +11,7 @@ const icons: Record<Exclude<Toast['kind'], 'busy'>, IconName> = {
   warning: 'warning',
 };
 
-/** The messages of `NotificationService`; each leaves by itself, but not while the mouse rests on it. */
+/** The messages of `Notices`; each leaves by itself, but not while the mouse rests on it. */
 @Component({
   selector: 'app-toasts',
   imports: [Icon, TranslocoPipe],
@@ -39,7 +39,7 @@ const icons: Record<Exclude<Toast['kind'], 'busy'>, IconName> = {
   styleUrl: './toasts.css',
 })
 export class Toasts {
-  protected readonly notices = inject(NotificationService);
+  protected readonly notices = inject(Notices);
   protected readonly icons = icons;
 
   constructor() {

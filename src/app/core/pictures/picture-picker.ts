@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { CommonService } from '../services/common.ts';
+import { Dialogs } from '../services/dialogs.ts';
 import { isTooLarge } from './picture-size.ts';
 
 const mostBytes = 5_000_000;
@@ -10,7 +10,7 @@ export type PickedPicture = { file: File } | { refusal: string } | undefined;
 /** Makes a file that someone chose fit to be a logo, a signature or the picture of a store. */
 @Injectable({ providedIn: 'root' })
 export class PicturePicker {
-  private readonly common = inject(CommonService);
+  private readonly dialogs = inject(Dialogs);
 
   async prepare(chosen: File): Promise<PickedPicture> {
     const picture = await createImageBitmap(chosen).catch(() => null);
@@ -22,8 +22,7 @@ export class PicturePicker {
 
   private async cut(chosen: File): Promise<File | undefined> {
     const { ImageCropperComponent } = await import('./image-cropper.ts');
-    const part = await this.common.showDialog<Blob>(ImageCropperComponent, { image: chosen }, { width: '720px' })
-      .result;
+    const part = await this.dialogs.open<Blob>(ImageCropperComponent, { image: chosen }, { width: '720px' }).result;
     return part && new File([part], chosen.name, { type: part.type });
   }
 }

@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { NotificationService } from './notification.ts';
+import { Notices } from './notices.ts';
 
 interface AmountField {
   host: HTMLElement;
@@ -13,7 +13,7 @@ interface AmountField {
 /** What was typed for an amount and is none, such as "12abc", stays where it is, and nothing is saved until it is mended. */
 @Injectable({ providedIn: 'root' })
 export class UnreadAmounts {
-  private readonly notices = inject(NotificationService);
+  private readonly notices = inject(Notices);
   private readonly fields = new Set<AmountField>();
 
   constructor() {

@@ -1,26 +1,26 @@
 import { inject, Injectable } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
-import { CommonService } from '../services/common.ts';
+import { Dialogs } from '../services/dialogs.ts';
 
 /** What is asked and told when settings of the whole organisation change. */
 @Injectable({ providedIn: 'root' })
 export class SettingQuestions {
-  private readonly common = inject(CommonService);
+  private readonly dialogs = inject(Dialogs);
   private readonly texts = inject(TranslocoService);
 
   /** Answers the id of the chosen country, nothing when the user left. */
   async selectCountry(countryId: number): Promise<number | undefined> {
     const { SelectCountryComponent } = await import('./select-country.ts');
-    return this.common.showDialog<number>(SelectCountryComponent, { countryId }, { width: '480px' }).result;
+    return this.dialogs.open<number>(SelectCountryComponent, { countryId }, { width: '480px' }).result;
   }
 
   tellPayPalMeIsOff(): Promise<void> {
-    return this.common.showAlert(this.texts.translate('WILL_DISABLE_PAYPAL_TXT'), this.texts.translate('MESSAGE'));
+    return this.dialogs.tell(this.texts.translate('WILL_DISABLE_PAYPAL_TXT'), this.texts.translate('MESSAGE'));
   }
 
   /** Stored figures keep their decimals, but lose them when a document is edited. */
   mayLoseDecimals(from: number, to: number): Promise<boolean> {
-    return this.common.openConfirm({
+    return this.dialogs.confirm({
       title: this.texts.translate('ALERT'),
       text: [
         this.texts.translate('DECIMAL_SETTING_TXT', { key: from, value: to }),

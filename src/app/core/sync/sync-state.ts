@@ -2,7 +2,7 @@ import { Component, computed, DestroyRef, inject, signal } from '@angular/core';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { Icon } from '../look/icon.ts';
 import type { IconName } from '../look/icons.ts';
-import { CommonService } from '../services/common.ts';
+import { Dialogs } from '../services/dialogs.ts';
 import { SyncDbService } from '../books/sync-db.ts';
 import { SyncStatus } from './sync-status.ts';
 
@@ -68,7 +68,7 @@ export class SyncState {
     return levelAt() ? agreement(this.now() - levelAt()) : { icon: 'cloud_off', titleKey: 'SYNC_NEVER' };
   });
 
-  private readonly common = inject(CommonService);
+  private readonly dialogs = inject(Dialogs);
   private readonly sync = inject(SyncDbService);
   private readonly texts = inject(TranslocoService);
 
@@ -82,6 +82,6 @@ export class SyncState {
     if (!trouble) return void this.sync.syncData(true);
     const texts = [this.texts.translate<string>(trouble.key, trouble.of)];
     if (trouble.key === 'SERVER_DAMAGED') texts.push(this.texts.translate('SERVER_DAMAGED_WITHOUT_COPY'));
-    void this.common.showAlert(texts, this.texts.translate('SERVER_STOPPED'));
+    void this.dialogs.tell(texts, this.texts.translate('SERVER_STOPPED'));
   }
 }

@@ -3,12 +3,13 @@ import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
-import { CommonService } from '../../core/services/common.ts';
+import { Dialogs } from '../../core/services/dialogs.ts';
 import { EventHub } from '../../core/services/events.ts';
 import { pressedKeys } from '../../core/pressed-keys.ts';
-import { NotificationService } from '../../core/services/notification.ts';
+import { Notices } from '../../core/services/notices.ts';
+import { PageTitle } from '../../core/services/page-title.ts';
 import type { Savings } from '../../../../books/records/savings.ts';
-import { RecordDesk } from '../../forms/services/record-desk.ts';
+import { Records } from '../../forms/services/records.ts';
 import { DocumentNumbers } from '../../forms/change-number.ts';
 import { Payable } from '../../forms/payments/payable.ts';
 import { paymentsBehind, stockBehind } from '../../forms/payments-behind.ts';
@@ -48,10 +49,11 @@ const narrow = 1400;
 })
 export class DocumentEditor {
   protected readonly open = inject(OpenDocument);
-  private readonly common = inject(CommonService);
-  private readonly desk = inject(RecordDesk);
-  private readonly notices = inject(NotificationService);
+  private readonly dialogs = inject(Dialogs);
+  private readonly records = inject(Records);
+  private readonly notices = inject(Notices);
   private readonly texts = inject(TranslocoService);
+  private readonly title = inject(PageTitle);
   private readonly router = inject(Router);
   private readonly numbers = inject(DocumentNumbers);
   private readonly route = inject(ActivatedRoute).snapshot;
@@ -69,7 +71,7 @@ export class DocumentEditor {
 
   constructor() {
     const { title } = this.open.kind;
-    this.common.setSEOInfo(`${this.open.isStored ? 'Edit' : 'Create'} ${title} - Quirewell`, [
+    this.title.set(`${this.open.isStored ? 'Edit' : 'Create'} ${title} - Quirewell`, [
       { name: 'description', content: title },
     ]);
     // On small windows the goods need the menu's place.
@@ -96,7 +98,7 @@ export class DocumentEditor {
   protected press(event: KeyboardEvent): void {
     const isSave = ['Ctrl+S', 'Alt+Tab'].includes(pressedKeys(event));
     if (event.defaultPrevented || !(isSave || event.key === 'Escape')) return;
-    const isBehind = this.common.isCovered();
+    const isBehind = this.dialogs.isCovered();
     // What is open in front has the keys to itself; only the browser must never save the page.
     if (isSave || !isBehind) event.preventDefault();
     if (isBehind) return;
@@ -119,7 +121,7 @@ export class DocumentEditor {
 
   protected async changeTaxes(): Promise<void> {
     const { DocumentTaxesComponent } = await import('./totals/taxes-dialog.ts');
-    await this.common.showDialog(DocumentTaxesComponent, { open: this.open }, { width: '520px' }).result;
+    await this.dialogs.open(DocumentTaxesComponent, { open: this.open }, { width: '520px' }).result;
     this.lines()?.follow();
   }
 
@@ -132,7 +134,7 @@ export class DocumentEditor {
     if (!this.open.check()) return this.showProblem();
     const { name, names, texts, places } = this.open.kind;
     const { charges, ...form } = this.open.form();
-    const saved = await this.desk.save(
+    const saved = await this.records.save(
       name as keyof Savings & typeof name,
       { ...form, charges: charges.filter(({ amount }) => amount) },
       this.open.isStored ? this.open.start! : undefined,
@@ -156,7 +158,7 @@ export class DocumentEditor {
   private async explain(reason = this.open.kind.texts.failed): Promise<void> {
     if (reason === 'DISK_FULL') return; // It has been said.
     if (reason !== 'SHOW_ERROR_TXT_TWO') return this.notices.error(reason, true);
-    const withoutWriteOffs = await this.common.openConfirm({
+    const withoutWriteOffs = await this.dialogs.confirm({
       title: this.texts.translate('MESSAGE'),
       text: this.texts.translate<string>(reason),
       confirmButtonText: this.texts.translate('DELETE'),

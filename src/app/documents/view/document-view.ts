@@ -9,10 +9,10 @@ import { MoreMenu } from '../../core/look/more-menu.ts';
 import { SearchField } from '../../core/look/search-field.ts';
 import { searchRows } from '../../../../books/core/search.ts';
 import { EventHub } from '../../core/services/events.ts';
-import { NotificationService } from '../../core/services/notification.ts';
+import { Notices } from '../../core/services/notices.ts';
 import { parseSriLankaInvoiceDetails } from '../../../../books/core/sri-lanka-invoice.ts';
 import { AskedSlice } from '../../lists/asked-slice.ts';
-import { ListDesk } from '../../lists/list-desk.ts';
+import { Questions } from '../../lists/questions.ts';
 import type { DocumentRow } from '../../../../books/lists/invoices.ts';
 import { everyRow } from '../../../../books/lists/lists.ts';
 import { everything } from '../../../../books/lists/prepared-list.ts';
@@ -31,7 +31,7 @@ import * as totals from '../../output/totals.ts';
 import { Office } from '../../../../books/records/office.ts';
 import { isReturned } from '../../../../books/records/documents/returned-lines.ts';
 import { AskedDossier } from '../../forms/asked-dossier.ts';
-import { RecordDesk } from '../../forms/services/record-desk.ts';
+import { Records } from '../../forms/services/records.ts';
 
 /** Where every save ends: what was written today, and the document that was saved in full. */
 @Component({
@@ -50,11 +50,11 @@ export class DocumentView {
   private readonly actions = inject(DocumentActions).of(this.screen);
   protected readonly placeOf = placeOf;
   protected readonly newKeys = keysText(shortcutTo(this.screen.places.new));
-  private readonly desk = inject(ListDesk);
+  private readonly questions = inject(Questions);
   private readonly texts = inject(TranslocoService);
   private readonly paper = inject(PaperService);
-  private readonly records = inject(RecordDesk);
-  private readonly notices = inject(NotificationService);
+  private readonly records = inject(Records);
+  private readonly notices = inject(Notices);
   private readonly router = inject(Router);
 
   protected readonly active = linkedSignal<string>(() => Object.values(this.params())[0]);
@@ -67,7 +67,7 @@ export class DocumentView {
 
   protected readonly asked = new AskedSlice(
     () => ({ list: this.screen.rows, query: { ...everything, modifiedOn: today() }, from: 0, to: everyRow }),
-    (desk, asked) => desk.rows<DocumentRow>(asked),
+    (questions, asked) => questions.rows<DocumentRow>(asked),
   );
   protected readonly rows = computed(() => this.asked.slice()?.rows);
   protected readonly found = computed(() => [
@@ -79,7 +79,7 @@ export class DocumentView {
   protected readonly others = computed(() => this.ways().filter(({ isNext }) => !isNext));
 
   protected readonly words = computed(() => {
-    const { language } = this.desk.wording();
+    const { language } = this.questions.wording();
     return new PaperWords(this.office().settings, language, (key) => this.texts.translate(key, {}, language));
   });
   private readonly shown = computed((): DocumentKindName => {
@@ -156,11 +156,11 @@ export class DocumentView {
   }
 
   protected money(row: DocumentRow, field: 'grandTotal' | 'balance'): string {
-    return cellText(row, { field, titleKey: '', kind: 'money' }, this.desk.wording());
+    return cellText(row, { field, titleKey: '', kind: 'money' }, this.questions.wording());
   }
 
   protected day(row: DocumentRow): string {
-    return cellText(row, { field: 'day', titleKey: '', kind: 'day' }, this.desk.wording());
+    return cellText(row, { field: 'day', titleKey: '', kind: 'day' }, this.questions.wording());
   }
 
   protected show(action: 'PREVIEW' | 'DOWNLOAD'): void {

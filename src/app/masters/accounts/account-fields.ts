@@ -10,7 +10,7 @@ import { translateTitle } from '../../../../books/core/translate-title.ts';
 import type { ContactFields } from '../../../../books/records/people/accounts.ts';
 import type { Side } from '../../../../books/records/record-types.ts';
 import { openingDay } from '../../forms/services/opening-day.ts';
-import { RecordDesk } from '../../forms/services/record-desk.ts';
+import { Records } from '../../forms/services/records.ts';
 import { TaxQuestions } from '../../forms/tax-questions.ts';
 import { isParty, ofKind } from './account-form.ts';
 import { OpenAccount } from './open-account.ts';
@@ -40,7 +40,7 @@ export class AccountFields {
   readonly bringBack = output<void>();
 
   protected readonly open = inject(OpenAccount);
-  private readonly desk = inject(RecordDesk);
+  private readonly records = inject(Records);
   private readonly texts = inject(TranslocoService);
   private readonly name = viewChild.required<ElementRef<HTMLInputElement>>('name');
 
@@ -59,7 +59,7 @@ export class AccountFields {
       .map(({ id }) => ({ id, title: this.titleOf(id) })),
   );
   /** The organisation's own word for tax numbers. */
-  protected readonly taxIdName = computed(() => this.desk.office().settings.customFields.taxId);
+  protected readonly taxIdName = computed(() => this.records.office().settings.customFields.taxId);
   protected readonly openedOn = openingDay();
   /** What a stored account holds is shown at once. */
   protected readonly isLong = computed(() => {

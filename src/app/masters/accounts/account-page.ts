@@ -17,7 +17,7 @@ import { customer, sale, supplier } from '../../../../books/core/account-types.t
 import type { Account } from '../../../../books/core/accounts.ts';
 import { accountFormOf } from '../../../../books/records/opened-forms.ts';
 import { EventHub } from '../../core/services/events.ts';
-import { RecordDesk } from '../../forms/services/record-desk.ts';
+import { Records } from '../../forms/services/records.ts';
 import { emptyAccountForm, offeredTypes, ofKind, typesFor, wordsFor } from './account-form.ts';
 import { AccountFields } from './account-fields.ts';
 import { FormPage } from '../../forms/form-page.ts';
@@ -67,7 +67,7 @@ export class AccountAddEditComponent implements OnInit {
   readonly clientType = input<string>();
 
   protected readonly open = inject(OpenAccount);
-  private readonly desk = inject(RecordDesk);
+  private readonly records = inject(Records);
   private readonly router = inject(Router);
   private readonly fields = viewChild.required(AccountFields);
 
@@ -75,13 +75,13 @@ export class AccountAddEditComponent implements OnInit {
   /** As it was when the page opened: it stays the page of this account, whatever becomes of that. */
   protected readonly stored = computed(() => {
     const key = this.accountId();
-    return untracked(() => this.desk.office().account(key));
+    return untracked(() => this.records.office().account(key));
   });
-  protected readonly duplicate = computed(() => this.desk.office().account(this.accountKey()));
+  protected readonly duplicate = computed(() => this.records.office().account(this.accountKey()));
   private readonly party = computed(() => partyTypes[this.clientType()!]);
   protected readonly types = computed(() => {
     if (this.stored()) return typesFor(this.stored()!);
-    return this.party() ? [this.party()] : offeredTypes(this.desk.office().settings);
+    return this.party() ? [this.party()] : offeredTypes(this.records.office().settings);
   });
   /** What was chosen in the menu for new accounts, also while the page is open. */
   private readonly wanted = signal(sale, { equal: () => false });

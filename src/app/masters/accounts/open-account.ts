@@ -1,7 +1,7 @@
 import { inject, Injectable, signal } from '@angular/core';
 import { sale } from '../../../../books/core/account-types.ts';
 import type { Account } from '../../../../books/core/accounts.ts';
-import { CommonService } from '../../core/services/common.ts';
+import { Notices } from '../../core/services/notices.ts';
 import type { AccountForm } from '../../../../books/records/people/accounts.ts';
 import { Books } from '../../core/books/books.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
@@ -11,7 +11,7 @@ import { broughtBack, emptyAccountForm, nameProblem, type NameProblem } from './
 @Injectable()
 export class OpenAccount {
   private readonly books = inject(Books);
-  private readonly common = inject(CommonService);
+  private readonly notices = inject(Notices);
 
   readonly start = signal<AccountForm>(emptyAccountForm(sale));
   readonly form = signal<AccountForm>(emptyAccountForm(sale));
@@ -54,7 +54,7 @@ export class OpenAccount {
       ? this.books.save('mergedAccounts', { kept: form, duplicate }, opened && { kept: opened, duplicate })
       : this.books.save('account', form, opened));
     const done = { key: duplicate ? 'MERGED_NAMED' : 'SAVED_NAMED', of: { name: form.accountName } };
-    const isStored = this.common.processResponse(saved, done) && saved.status === 200;
+    const isStored = this.notices.outcome(saved, done) && saved.status === 200;
     return isStored ? (saved.data['accountList'][0] as unknown as Account) : null;
   }
 }

@@ -1,7 +1,7 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
 import type { PartyRow } from '../../../../books/lists/parties.ts';
-import { RecordDesk } from '../../forms/services/record-desk.ts';
+import { Records } from '../../forms/services/records.ts';
 import { ListFrame } from '../../lists/list-frame.ts';
 import type { ListScreen } from '../../lists/list-screen.ts';
 import { MasterDialogs } from '../master-dialogs.ts';
@@ -30,7 +30,7 @@ export class ClientListComponent {
   /** 1 customers, 2 suppliers. */
   readonly clientType = input('1');
   private readonly dialogs = inject(MasterDialogs);
-  private readonly records = inject(RecordDesk);
+  private readonly records = inject(Records);
   private readonly router = inject(Router);
 
   protected readonly screen = computed<ListScreen<'parties'>>(() => ({

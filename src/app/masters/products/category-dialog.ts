@@ -3,10 +3,10 @@ import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { DialogFrame } from '../../core/look/dialog-frame.ts';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
-import { NotificationService } from '../../core/services/notification.ts';
+import { Notices } from '../../core/services/notices.ts';
 import type { CategoryForm } from '../../../../books/records/stock/product-records.ts';
 import type { ProductCategory } from '../../../../books/records/record-types.ts';
-import { RecordDesk } from '../../forms/services/record-desk.ts';
+import { Records } from '../../forms/services/records.ts';
 import { categoryProblem, type CategoryProblem } from './product-form.ts';
 
 export interface CategoryDialogData {
@@ -24,8 +24,8 @@ export interface CategoryDialogData {
 })
 export class AddEditProductCategoryComponent {
   protected readonly dialog = inject<MatDialogRef<unknown, ProductCategory>>(MatDialogRef);
-  private readonly desk = inject(RecordDesk);
-  private readonly notices = inject(NotificationService);
+  private readonly records = inject(Records);
+  private readonly notices = inject(Notices);
 
   protected readonly form = signal<CategoryForm>(this.start(inject<CategoryDialogData>(MAT_DIALOG_DATA)));
   protected readonly problem = signal<CategoryProblem | null>(null);
@@ -46,24 +46,24 @@ export class AddEditProductCategoryComponent {
   }
 
   protected async submit(): Promise<void> {
-    this.problem.set(categoryProblem(this.form(), this.desk.office().rows('productCategory')));
+    this.problem.set(categoryProblem(this.form(), this.records.office().rows('productCategory')));
     if (this.problem() || this.isSaving()) return;
     this.isSaving.set(true);
-    const saved = await this.desk.save('productCategory', this.form());
+    const saved = await this.records.save('productCategory', this.form());
     this.isSaving.set(false);
     if (saved.status !== 200) return this.problem.set({ textKey: 'SOMETHING_WENT_WRONG' });
     this.dialog.close(saved.data['productCategoryList'][0] as unknown as ProductCategory);
   }
 
   protected async deleteCategory(key: string): Promise<void> {
-    const gone = await this.desk.save('noProductCategory', key);
+    const gone = await this.records.save('noProductCategory', key);
     if (gone.status !== 200) return this.problem.set({ textKey: 'SOMETHING_WENT_WRONG' });
     this.notices.success('PRODUCT_CATEGORY_DELETED_SUCCESSFULLY', true);
     this.dialog.close();
   }
 
   private start({ uniqueKeyCategory: key, name: productCategoryName = '' }: CategoryDialogData): CategoryForm {
-    const stored = this.desk.office().row('productCategory', key);
+    const stored = this.records.office().row('productCategory', key);
     return stored ? { ...stored, key } : { productCategoryName, unit: '', unitForgedFlag: 0 };
   }
 }

@@ -1,25 +1,25 @@
 import { inject, Injectable, signal } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
 import { numberText } from '../../../../books/core/money-text.ts';
-import { CommonService } from '../../core/services/common.ts';
-import { NotificationService } from '../../core/services/notification.ts';
+import { Dialogs } from '../../core/services/dialogs.ts';
+import { Notices } from '../../core/services/notices.ts';
 import { productFormOf } from '../../../../books/records/opened-forms.ts';
 import type { ProductForm } from '../../../../books/records/stock/product-records.ts';
 import type { Product } from '../../../../books/records/record-types.ts';
-import { RecordDesk } from '../../forms/services/record-desk.ts';
+import { Records } from '../../forms/services/records.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
-import { ListDesk } from '../../lists/list-desk.ts';
+import { Questions } from '../../lists/questions.ts';
 import { emptyProductForm, productBroughtBack, productNameProblem, type ProductNameProblem } from './product-form.ts';
 import { ProductPicture } from './product-picture.ts';
 
 /** The product that someone is entering, in a dialog or on a page. Nothing but the user changes it. */
 @Injectable()
 export class OpenProduct {
-  private readonly desk = inject(RecordDesk);
-  private readonly lists = inject(ListDesk);
+  private readonly records = inject(Records);
+  private readonly questions = inject(Questions);
   private readonly picture = inject(ProductPicture);
-  private readonly common = inject(CommonService);
-  private readonly notices = inject(NotificationService);
+  private readonly dialogs = inject(Dialogs);
+  private readonly notices = inject(Notices);
   private readonly texts = inject(TranslocoService);
 
   private readonly start = signal<ProductForm>({ productName: '' });
@@ -34,7 +34,7 @@ export class OpenProduct {
   readonly isSaving = this.entries.isSaving;
 
   begin(edit?: Product, name?: string): void {
-    const form = edit ? productFormOf(edit) : emptyProductForm(this.desk.office().settings, name);
+    const form = edit ? productFormOf(edit) : emptyProductForm(this.records.office().settings, name);
     this.start.set(form);
     this.form.set(form);
     this.problem.set(null);
@@ -50,7 +50,7 @@ export class OpenProduct {
   save = (): Promise<Product | null> =>
     this.entries.save(async () => {
       // Both have the same name until one of them is gone.
-      const others = this.joined() ? [] : this.desk.office().rows('product');
+      const others = this.joined() ? [] : this.records.office().rows('product');
       this.problem.set(productNameProblem(this.form(), others));
       const isMeant = !this.problem() && (await this.hasStock()) && (await this.mayChangeStock());
       return isMeant ? this.store(this.form(), this.start()) : null;
@@ -63,10 +63,10 @@ export class OpenProduct {
   /** Who tracks a product's stock and says that there is none may have forgotten it. */
   private async hasStock(): Promise<boolean> {
     const { inventoryEnable, openingStockQty, openingStockRate } = this.form();
-    const isTracked = inventoryEnable && this.desk.office().settings.inventoryEnable;
+    const isTracked = inventoryEnable && this.records.office().settings.inventoryEnable;
     if (!isTracked || (openingStockQty && openingStockRate)) return true;
     const say = (key: string) => this.texts.translate<string>(key);
-    return this.common.openConfirm({
+    return this.dialogs.confirm({
       title: say('WARNING'),
       text: [say('CONFIRM_INVENTORY_ENABLING_TXT_ONE'), say('CONFIRM_INVENTORY_ENABLING_TXT_TWO')],
       confirmButtonText: say('YES'),
@@ -76,13 +76,13 @@ export class OpenProduct {
 
   /** A count of one of two products that are merged counts for both, and may not know of the other's stock. */
   private async mayChangeStock(): Promise<boolean> {
-    const [duplicate, { settings }] = [this.joined(), this.desk.office()];
+    const [duplicate, { settings }] = [this.joined(), this.records.office()];
     if (!duplicate || !settings.inventoryEnable) return true;
-    const { before, after } = await this.lists.ask('mergedStock', { kept: this.form(), duplicate });
+    const { before, after } = await this.questions.ask('mergedStock', { kept: this.form(), duplicate });
     if (before === after) return true;
     const say = (key: string, of?: object) => this.texts.translate<string>(key, of);
     const figures = { before: numberText(before, settings), after: numberText(after, settings) };
-    return this.common.openConfirm({
+    return this.dialogs.confirm({
       title: say('MERGE_CHANGES_STOCK'),
       text: say('MERGED_STOCK', figures),
       confirmButtonText: say('MERGE_SAVE'),
@@ -92,8 +92,8 @@ export class OpenProduct {
   private async store(form: ProductForm, opened?: ProductForm): Promise<Product | null> {
     const duplicate = this.joined();
     let saved = await (duplicate
-      ? this.desk.save('mergedProducts', { kept: form, duplicate }, opened && { kept: opened, duplicate })
-      : this.desk.save('product', form, opened));
+      ? this.records.save('mergedProducts', { kept: form, duplicate }, opened && { kept: opened, duplicate })
+      : this.records.save('product', form, opened));
     if (saved.status === 200) {
       const { uniqueKeyProduct, productName } = productIn(saved.data);
       const imagePath = await this.picture.store(uniqueKeyProduct).catch(() => {
@@ -101,10 +101,10 @@ export class OpenProduct {
         return undefined;
       });
       if (imagePath !== undefined)
-        saved = await this.desk.save('product', { uniqueKeyProduct, productName, imagePath });
+        saved = await this.records.save('product', { uniqueKeyProduct, productName, imagePath });
     }
     const done = { key: duplicate ? 'MERGED_NAMED' : 'SAVED_NAMED', of: { name: form.productName } };
-    return this.common.processResponse(saved, done) && saved.status === 200 ? productIn(saved.data) : null;
+    return this.notices.outcome(saved, done) && saved.status === 200 ? productIn(saved.data) : null;
   }
 }
 

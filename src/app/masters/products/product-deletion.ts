@@ -4,31 +4,33 @@ import { moneyText, numberText } from '../../../../books/core/money-text.ts';
 import { round2 } from '../../../../books/core/rounding.ts';
 import type { ProductRow } from '../../../../books/lists/products.ts';
 import type { ProductUse } from '../../../../books/lists/stock-ledger.ts';
-import { CommonService, firstNames } from '../../core/services/common.ts';
-import { RecordDesk } from '../../forms/services/record-desk.ts';
-import { ListDesk } from '../../lists/list-desk.ts';
+import { Dialogs, firstNames } from '../../core/services/dialogs.ts';
+import { Notices } from '../../core/services/notices.ts';
+import { Records } from '../../forms/services/records.ts';
+import { Questions } from '../../lists/questions.ts';
 
 /** Products that documents name stay there; deleting them means that nobody can choose them any more. */
 @Injectable({ providedIn: 'root' })
 export class ProductDeletion {
-  private readonly common = inject(CommonService);
-  private readonly desk = inject(RecordDesk);
-  private readonly lists = inject(ListDesk);
+  private readonly dialogs = inject(Dialogs);
+  private readonly notices = inject(Notices);
+  private readonly records = inject(Records);
+  private readonly questions = inject(Questions);
   private readonly texts = inject(TranslocoService);
 
   /** Answers whether they are gone; the user was asked and told. */
   async delete(rows: readonly ProductRow[]): Promise<boolean> {
     const products = rows.map(({ key }) => key);
-    const uses = await this.lists.ask('productUse', { products });
+    const uses = await this.questions.ask('productUse', { products });
     const choice = await this.ask(rows, uses);
     if (!choice) return false;
     const endsTracking = choice === 'with stock';
-    const saved = await this.desk.save(
+    const saved = await this.records.save(
       'noProduct',
       uses.map(({ product, isTracked }) => ({ product, endsTracking: endsTracking && isTracked })),
     );
     const names = rows.length > 3 ? `${rows[0].name}, + ${rows.length - 1}` : rows.map(({ name }) => name).join(', ');
-    return this.common.processResponse(saved, { key: 'DELETED_NAMED', of: { names } });
+    return this.notices.outcome(saved, { key: 'DELETED_NAMED', of: { names } });
   }
 
   private async ask(
@@ -36,7 +38,7 @@ export class ProductDeletion {
     uses: readonly ProductUse[],
   ): Promise<'with stock' | 'without stock' | undefined> {
     const say = (key: string, of?: object) => this.texts.translate<string>(key, of);
-    const { settings } = this.desk.office();
+    const { settings } = this.records.office();
     const isOne = rows.length === 1;
     const title = isOne ? say('DELETE_ONE', rows[0]) : say('DELETE_MANY', { count: rows.length });
     const list = isOne ? [] : [{ list: firstNames(rows.map(({ name }) => name)) }];
@@ -47,7 +49,7 @@ export class ProductDeletion {
     const stocked = settings.inventoryEnable ? uses.filter(({ isTracked, qty }) => isTracked && qty) : [];
     if (!stocked.length) {
       const go = { text: say('YES_DELETE_IT'), result: 'without stock' as const, main: 'danger' as const };
-      return this.common.ask<'with stock' | 'without stock' | undefined>({ title, body, buttons: [cancel, go] });
+      return this.dialogs.ask<'with stock' | 'without stock' | undefined>({ title, body, buttons: [cancel, go] });
     }
     const value = round2(stocked.reduce((sum, use) => sum + use.value, 0));
     const worth = moneyText(value, settings);
@@ -55,7 +57,7 @@ export class ProductDeletion {
       ? say('STILL_IN_STOCK', { qty: `${numberText(stocked[0].qty, settings)} ${rows[0].unit}`.trim(), worth })
       : say('SOME_STILL_IN_STOCK', { count: stocked.length, worth });
     const canStay = stocked.every((use) => use.isMoved);
-    return this.common.ask<'with stock' | 'without stock' | undefined>({
+    return this.dialogs.ask<'with stock' | 'without stock' | undefined>({
       title,
       body: [...body, { strong: there }, ...(canStay ? [say('STOCK_OF_DELETED')] : [])],
       buttons: [

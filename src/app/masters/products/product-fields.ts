@@ -5,12 +5,13 @@ import { Icon } from '../../core/look/icon.ts';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
 import { Picker } from '../../core/look/picker.ts';
 import { PictureSlot } from '../../core/pictures/picture-slot.ts';
-import { CommonService } from '../../core/services/common.ts';
+import { Dialogs } from '../../core/services/dialogs.ts';
+import { Notices } from '../../core/services/notices.ts';
 import { countStock } from '../../../../books/core/setting-changes.ts';
 import type { ProductCategory } from '../../../../books/records/record-types.ts';
 import { TillMode } from '../../forms/services/till-mode.ts';
 import { SettingService } from '../../forms/services/setting.ts';
-import { RecordDesk } from '../../forms/services/record-desk.ts';
+import { Records } from '../../forms/services/records.ts';
 import { StockQuestions } from '../../forms/stock-questions.ts';
 import { AddEditProductCategoryComponent, type CategoryDialogData } from './category-dialog.ts';
 import { OpenProduct } from './open-product.ts';
@@ -29,18 +30,19 @@ export class ProductFields {
 
   protected readonly open = inject(OpenProduct);
   protected readonly picture = inject(ProductPicture);
-  private readonly desk = inject(RecordDesk);
-  private readonly common = inject(CommonService);
+  private readonly records = inject(Records);
+  private readonly dialogs = inject(Dialogs);
+  private readonly notices = inject(Notices);
   private readonly service = inject(SettingService);
   private readonly name = viewChild.required<ElementRef<HTMLInputElement>>('name');
 
   protected readonly form = this.open.form;
   protected readonly isPosMode = inject(TillMode).isPosModeEnabled;
-  protected readonly settings = computed(() => this.desk.office().settings);
+  protected readonly settings = computed(() => this.records.office().settings);
   /** The organisation's own words for products and their codes. */
   protected readonly words = computed(() => this.settings().customFields);
 
-  private readonly categories = computed(() => this.desk.office().rows('productCategory'));
+  private readonly categories = computed(() => this.records.office().rows('productCategory'));
   protected readonly categoryChoices = computed(() =>
     this.categories()
       .map((row) => ({ key: row.uniqueKeyProductCategory, name: row.productCategoryName, note: row.unit }))
@@ -58,7 +60,7 @@ export class ProductFields {
   /** Whoever looks for the opening stock of a product goes on with that. */
   protected async countStock(): Promise<void> {
     const isOn = await this.service.changeSettings(countStock(true));
-    if (this.common.processResponse({ status: isOn ? 200 : 0 }, { key: 'SETTINGS_SAVED' }))
+    if (this.notices.outcome({ status: isOn ? 200 : 0 }, { key: 'SETTINGS_SAVED' }))
       this.open.change({ inventoryEnable: true });
   }
 
@@ -68,7 +70,7 @@ export class ProductFields {
 
   protected async addProductCategory(name: string): Promise<void> {
     const data: CategoryDialogData = { name };
-    const dialog = this.common.showDialog<ProductCategory>(AddEditProductCategoryComponent, data, { width: '440px' });
+    const dialog = this.dialogs.open<ProductCategory>(AddEditProductCategoryComponent, data, { width: '440px' });
     const category = await dialog.result;
     if (category) this.open.change(inCategory(category));
   }

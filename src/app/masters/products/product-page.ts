@@ -3,7 +3,7 @@ import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { joinedProduct } from '../../../../books/records/stock/product-records.ts';
 import type { Product } from '../../../../books/records/record-types.ts';
-import { RecordDesk } from '../../forms/services/record-desk.ts';
+import { Records } from '../../forms/services/records.ts';
 import { FormPage } from '../../forms/form-page.ts';
 import { OpenProduct } from './open-product.ts';
 import { ProductFields } from './product-fields.ts';
@@ -41,15 +41,15 @@ export class ProductAddEditComponent implements OnInit {
   readonly posUrl = input<string>();
 
   protected readonly open = inject(OpenProduct);
-  private readonly desk = inject(RecordDesk);
+  private readonly records = inject(Records);
   private readonly router = inject(Router);
   private readonly fields = viewChild.required(ProductFields);
   /** As it was when the page opened: it stays the page of this product, whatever becomes of that. */
   protected readonly stored = computed(() => {
     const key = this.productId();
-    return untracked(() => this.desk.office().row('product', key));
+    return untracked(() => this.records.office().row('product', key));
   });
-  protected readonly duplicate = computed(() => this.desk.office().row('product', this.accountKey()));
+  protected readonly duplicate = computed(() => this.records.office().row('product', this.accountKey()));
 
   constructor() {
     afterNextRender(() => this.fields().focus());

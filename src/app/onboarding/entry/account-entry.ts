@@ -1,8 +1,10 @@
 import { inject, Injectable } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
 import { readAccountReply, type AccountReply, type SignInWay } from '../../core/account-replies.ts';
-import { CommonService } from '../../core/services/common.ts';
+import { Dialogs } from '../../core/services/dialogs.ts';
 import { DesktopBridgeService } from '../../core/services/desktop-bridge.ts';
+import { Installation } from '../../core/services/installation.ts';
+import type { MessagePart } from '../../core/look/message-dialog.ts';
 import { AuthService } from '../../core/books/auth.ts';
 import type { LoginInfo } from '../../../../books/core/login-info.ts';
 import { LoginService } from '../../core/books/login.ts';
@@ -31,7 +33,8 @@ export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$
 @Injectable({ providedIn: 'root' })
 export class AccountEntry {
   private readonly bridge = inject(DesktopBridgeService);
-  private readonly common = inject(CommonService);
+  private readonly dialogs = inject(Dialogs);
+  private readonly installation = inject(Installation);
   private readonly login = inject(LoginService);
   private readonly texts = inject(TranslocoService);
 
@@ -83,7 +86,21 @@ export class AccountEntry {
     if ('login' in answer) return { login: answer.login, problem: null };
     if ('refusal' in answer) return { problem: this.problem(answer.refusal, answer.field) };
     if ('message' in answer) return { problem: { text: answer.message } };
-    await this.common.showAccountDeleted({ type: answer.deleted, email, estimatedTimeToDisplay: answer.date });
+    await this.tellOfDeletion(answer, email);
     return { problem: null };
+  }
+
+  /** The account is gone, or can be had back until a day. */
+  private async tellOfDeletion({ deleted, date }: { deleted: string; date: string }, email: string): Promise<void> {
+    const say = (key: string) => this.texts.translate<string>(key, { date });
+    const message: MessagePart[] =
+      deleted === 'ACC_DELETED'
+        ? [say('ACCOUNT_ALREADY_DELETED_PERMANENTLY_MESSAGE')]
+        : [
+            say('ACCOUNT_WILL_BE_PERMANENTLY_DELETED_MESSAGE'),
+            say('ACCOUNT_WILL_BE_PERMANENTLY_DELETED_CONSENT'),
+            { mail: this.installation.settings.supportEmail },
+          ];
+    await this.dialogs.tell([{ strong: email }, ...message], say('ACCOUNT_TERMINATED'));
   }
 }

@@ -5,7 +5,7 @@ import { dayOf, stampOf, type Day } from '../../../../books/core/days.ts';
 import { DayInput } from '../../core/look/day-input.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { financialYear } from '../../../../books/core/periods.ts';
-import { CommonService } from '../../core/services/common.ts';
+import { Dialogs } from '../../core/services/dialogs.ts';
 import {
   chooseCountry,
   chooseCurrency,
@@ -27,7 +27,7 @@ import { getDefaultTaxAccount } from './gst-taxes.ts';
 })
 export class CountryStep {
   protected readonly steps = inject(FirstSteps);
-  private readonly common = inject(CommonService);
+  private readonly dialogs = inject(Dialogs);
   private readonly questions = inject(SettingQuestions);
   private readonly texts = inject(TranslocoService);
 
@@ -62,7 +62,7 @@ export class CountryStep {
   }
 
   private async createTaxAccounts(): Promise<void> {
-    const isRegistered = await this.common.openConfirm({
+    const isRegistered = await this.dialogs.confirm({
       title: this.texts.translate('APPLY_GST_SETTING'),
       text: [
         this.texts.translate('APPLY_GST_SETTING_TEXT'),

@@ -3,7 +3,7 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import type { Account } from '../../../../books/core/accounts.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { numberText } from '../../../../books/core/money-text.ts';
-import { CommonService } from '../../core/services/common.ts';
+import { Dialogs } from '../../core/services/dialogs.ts';
 import { purchaseTax, saleTax, taxFormOf } from '../../../../books/core/tax-accounts.ts';
 import { editTax, type TaxDialogData } from '../../forms/edit-tax.ts';
 import { FirstSteps } from './first-steps.ts';
@@ -22,7 +22,7 @@ const tables = [
 })
 export class TaxesStep {
   protected readonly steps = inject(FirstSteps);
-  private readonly common = inject(CommonService);
+  private readonly dialogs = inject(Dialogs);
   private readonly injector = inject(Injector);
 
   protected readonly tables = computed(() => {
@@ -50,7 +50,7 @@ export class TaxesStep {
 
   /** The dialog knows neither whose books these will be nor how they will write figures. */
   private async ask(data: TaxDialogData): Promise<Account | undefined> {
-    const tax = await editTax(this.common, { ...data, taxAccountList: this.steps.taxes() }, this.injector);
+    const tax = await editTax(this.dialogs, { ...data, taxAccountList: this.steps.taxes() }, this.injector);
     return tax && { ...tax, orgId: this.steps.login.user.orgId };
   }
 }

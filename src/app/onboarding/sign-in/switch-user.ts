@@ -3,7 +3,7 @@ import { Router } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import type { RememberedAccount } from '../../../../protocol/books.ts';
 import { Icon } from '../../core/look/icon.ts';
-import { CommonService } from '../../core/services/common.ts';
+import { Dialogs } from '../../core/services/dialogs.ts';
 import { AuthService } from '../../core/books/auth.ts';
 import { LoginService } from '../../core/books/login.ts';
 import { SessionService } from '../../core/books/session.ts';
@@ -21,7 +21,7 @@ import { FormProblem } from '../entry/form-problem.ts';
 })
 export class SwitchUserComponent {
   private readonly auth = inject(AuthService);
-  private readonly common = inject(CommonService);
+  private readonly dialogs = inject(Dialogs);
   private readonly entry = inject(AccountEntry);
   private readonly login = inject(LoginService);
   private readonly router = inject(Router);
@@ -87,7 +87,7 @@ export class SwitchUserComponent {
   }
 
   private ask(key: string, parameters: object): Promise<boolean> {
-    return this.common.openConfirm({
+    return this.dialogs.confirm({
       text: this.texts.translate(key, parameters),
       confirmButtonText: this.texts.translate('YES_REMOVE_IT'),
       danger: true,

@@ -4,7 +4,7 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { status } from '../../../../protocol/wire.ts';
 import { DialogFrame } from '../../core/look/dialog-frame.ts';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
-import { NotificationService } from '../../core/services/notification.ts';
+import { Notices } from '../../core/services/notices.ts';
 import { AuthService } from '../../core/books/auth.ts';
 import { LoginService } from '../../core/books/login.ts';
 import { AccountEntry, isEmail } from '../entry/account-entry.ts';
@@ -31,7 +31,7 @@ export class ResendVerificationEmailDialogComponent {
   protected readonly dialog = inject(MatDialogRef);
   private readonly entry = inject(AccountEntry);
   private readonly login = inject(LoginService);
-  private readonly notices = inject(NotificationService);
+  private readonly notices = inject(Notices);
 
   protected readonly screen = signal<'ask' | 'sent' | 'change' | 'changed'>('ask');
   protected readonly isLoading = signal(false);

@@ -2,7 +2,7 @@ import { Component, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
-import { NotificationService } from '../../core/services/notification.ts';
+import { Notices } from '../../core/services/notices.ts';
 import { SyncDbService } from '../../core/books/sync-db.ts';
 import { Help } from '../help.ts';
 
@@ -23,7 +23,7 @@ import { Help } from '../help.ts';
 export class SettingsDamagedComponent {
   protected readonly help = inject(Help);
   protected readonly isFetching = signal(false);
-  private readonly notices = inject(NotificationService);
+  private readonly notices = inject(Notices);
   private readonly router = inject(Router);
   private readonly sync = inject(SyncDbService);
 

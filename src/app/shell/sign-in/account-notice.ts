@@ -1,7 +1,7 @@
 import { Component, effect, inject } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
-import { CommonService } from '../../core/services/common.ts';
+import { Dialogs } from '../../core/services/dialogs.ts';
 import { SyncStatus } from '../../core/sync/sync-status.ts';
 import { Evnservice } from './email-verification.ts';
 
@@ -44,7 +44,7 @@ import { Evnservice } from './email-verification.ts';
 export class AccountNotice {
   protected readonly status = inject(SyncStatus);
   protected readonly verification = inject(Evnservice);
-  private readonly common = inject(CommonService);
+  private readonly dialogs = inject(Dialogs);
 
   constructor() {
     effect(() => {
@@ -54,6 +54,6 @@ export class AccountNotice {
 
   protected async openAnew(): Promise<void> {
     const { OpenAnewDialog } = await import('../../onboarding/sign-in/open-anew-dialog.ts');
-    this.common.showDialog(OpenAnewDialog, {}, { width: '560px' });
+    this.dialogs.open(OpenAnewDialog, {}, { width: '560px' });
   }
 }

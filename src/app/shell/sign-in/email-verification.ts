@@ -1,6 +1,6 @@
 import { computed, inject, Injectable, signal } from '@angular/core';
 import { AuthService } from '../../core/books/auth.ts';
-import { CommonService } from '../../core/services/common.ts';
+import { Dialogs } from '../../core/services/dialogs.ts';
 
 const minute = 60_000;
 const graceTime = 4 * 60 * minute;
@@ -9,7 +9,7 @@ const graceTime = 4 * 60 * minute;
 @Injectable({ providedIn: 'root' })
 export class Evnservice {
   private readonly auth = inject(AuthService);
-  private readonly common = inject(CommonService);
+  private readonly dialogs = inject(Dialogs);
   private readonly now = signal(Date.now());
   private isAsking = false;
 
@@ -38,7 +38,7 @@ export class Evnservice {
     if (this.isAsking) return;
     this.isAsking = true;
     const options = { width: '560px', disableClose: true };
-    await this.common.showDialog(ResendVerificationEmailDialogComponent, {}, options).result;
+    await this.dialogs.open(ResendVerificationEmailDialogComponent, {}, options).result;
     this.isAsking = false;
   }
 }

@@ -4,7 +4,7 @@ import { dayOf, stampOf } from '../../../../../books/core/days.ts';
 import { DayInput } from '../../../core/look/day-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
 import { Picker } from '../../../core/look/picker.ts';
-import { CommonService } from '../../../core/services/common.ts';
+import { Dialogs } from '../../../core/services/dialogs.ts';
 import { isSriLankaTaxInvoiceActive } from '../../../../../books/core/sri-lanka-invoice.ts';
 import { QuickCreate } from '../../../forms/quick-create.ts';
 import { ExtraFields } from '../../../forms/extra-fields.ts';
@@ -25,7 +25,7 @@ export class DocumentNotes {
   private readonly lookups = inject(Lookups);
   private readonly quickCreate = inject(QuickCreate);
   private readonly extraFields = inject(ExtraFields);
-  private readonly common = inject(CommonService);
+  private readonly dialogs = inject(Dialogs);
 
   protected readonly goodsAccounts = computed(() => {
     const offered = this.lookups.accountsOf([this.open.kind.asks.goodsAccountType!]);
@@ -44,7 +44,7 @@ export class DocumentNotes {
 
   protected async pickTerms(): Promise<void> {
     const { TermsConditionPickerComponent } = await import('./terms-dialog.ts');
-    const chosen = await this.common.showDialog<readonly string[]>(
+    const chosen = await this.dialogs.open<readonly string[]>(
       TermsConditionPickerComponent,
       { terms: this.terms() },
       { width: '560px' },

@@ -6,7 +6,7 @@ import { DialogFrame } from '../../../core/look/dialog-frame.ts';
 import { LoadingBtn } from '../../../core/look/loading-btn.ts';
 import { changed } from '../../../../../books/records/office.ts';
 import type { TermsCondition } from '../../../../../books/records/record-types.ts';
-import { RecordDesk } from '../../../forms/services/record-desk.ts';
+import { Records } from '../../../forms/services/records.ts';
 
 /** Chooses the terms of a document, and keeps the texts to choose from. Default terms stand on every new document. */
 @Component({
@@ -82,13 +82,13 @@ import { RecordDesk } from '../../../forms/services/record-desk.ts';
 })
 export class TermsConditionPickerComponent {
   protected readonly dialog = inject<MatDialogRef<unknown, readonly string[]>>(MatDialogRef);
-  private readonly desk = inject(RecordDesk);
+  private readonly records = inject(Records);
 
   protected readonly chosen = signal(inject<{ terms: readonly string[] }>(MAT_DIALOG_DATA).terms);
   protected readonly problem = signal<string | null>(null);
   protected readonly isSaving = signal(false);
   protected readonly groups = computed(() => {
-    const terms = this.desk.office().rows('termsCondition');
+    const terms = this.records.office().rows('termsCondition');
     return [
       { titleKey: 'DEFAULT', noteKey: 'TERM_AND_CONDITION_TXT_ONE', terms: terms.filter((term) => term.defaultTerms) },
       { titleKey: 'GENERAL', noteKey: 'TERM_CONDITION_SUBDETAILS', terms: terms.filter((term) => !term.defaultTerms) },
@@ -115,7 +115,7 @@ export class TermsConditionPickerComponent {
       serverUpdatedTime: 0,
       deviceCreatedDate: Date.now(),
       createdDate: 0,
-      orgId: this.desk.office().orgId,
+      orgId: this.records.office().orgId,
       syncFlag: 1,
     };
     this.isSaving.set(true);
@@ -129,7 +129,7 @@ export class TermsConditionPickerComponent {
   }
 
   protected async store(term: TermsCondition): Promise<boolean> {
-    const saved = await this.desk.save('made', { termsAndConditionList: [{ ...term }] });
+    const saved = await this.records.save('made', { termsAndConditionList: [{ ...term }] });
     this.problem.set(saved.status === 200 ? null : 'SOMETHING_WENT_WRONG');
     return saved.status === 200;
   }

@@ -2,7 +2,7 @@ import { Component, computed, DestroyRef, ElementRef, inject, resource, signal }
 import { RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { today } from '../../../../../books/core/days.ts';
-import { ListDesk } from '../../../lists/list-desk.ts';
+import { Questions } from '../../../lists/questions.ts';
 import type { DocumentRow } from '../../../../../books/lists/invoices.ts';
 import { everything, type Query } from '../../../../../books/lists/prepared-list.ts';
 import { tagTones } from '../../../../../books/core/table.ts';
@@ -82,15 +82,15 @@ const [titleHeight, rowHeight] = [20, 48];
 })
 export class TodaysDocuments {
   protected readonly open = inject(OpenDocument);
-  private readonly desk = inject(ListDesk);
+  private readonly questions = inject(Questions);
   protected readonly tones = tagTones;
   protected readonly placeOf = placeOf;
 
   protected readonly rows = resource({
-    params: () => this.desk.version(),
+    params: () => this.questions.version(),
     loader: () => {
       const query: Query = { ...everything, modifiedOn: today() };
-      return this.desk.rows<DocumentRow>({ list: this.open.kind.rows, query, from: 0, to: most });
+      return this.questions.rows<DocumentRow>({ list: this.open.kind.rows, query, from: 0, to: most });
     },
   });
   private readonly room = signal(0);

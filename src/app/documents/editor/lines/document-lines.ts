@@ -1,7 +1,7 @@
 import { afterNextRender, Component, computed, ElementRef, inject, Injector, output, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../../../core/look/amount-input.ts';
-import { NotificationService } from '../../../core/services/notification.ts';
+import { Notices } from '../../../core/services/notices.ts';
 import type { DocumentLine } from '../../../../../books/records/documents/document-form.ts';
 import { changedLine, withLine, withoutLine } from '../changes.ts';
 import { entered } from './line-draft.ts';
@@ -21,7 +21,7 @@ export class DocumentLines {
   readonly done = output<void>();
 
   protected readonly open = inject(OpenDocument);
-  private readonly notices = inject(NotificationService);
+  private readonly notices = inject(Notices);
   private readonly entry = viewChild(LineEntry);
   private readonly amount = viewChild<AmountInput>('amount');
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;

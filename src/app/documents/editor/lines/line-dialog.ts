@@ -9,11 +9,11 @@ import { moneyText, numberText } from '../../../../../books/core/money-text.ts';
 import type { Decimals, Tax } from '../../../../../books/records/documents/amounts.ts';
 import type { Product } from '../../../../../books/records/record-types.ts';
 import { quantity } from '../../../../../books/records/stock/stock.ts';
-import { RecordDesk } from '../../../forms/services/record-desk.ts';
+import { Records } from '../../../forms/services/records.ts';
 import { StockQuestions, type StockAnswers } from '../../../forms/stock-questions.ts';
 import { isReckoned } from '../changes.ts';
 import { DiscountInput } from '../totals/discount-input.ts';
-import { LineDesk } from './line-desk.ts';
+import { LineQuestions } from './line-questions.ts';
 import { draftAmounts, lineProblem, type LineDraft } from './line-draft.ts';
 import { LineFields } from './line-fields.ts';
 import { longFigure } from './long-figure.ts';
@@ -61,8 +61,8 @@ export interface LineAnswer {
 export class LineDialog {
   protected readonly question = inject<LineQuestion>(MAT_DIALOG_DATA);
   protected readonly dialog = inject<MatDialogRef<unknown, LineAnswer>>(MatDialogRef);
-  private readonly desk = inject(LineDesk);
-  private readonly records = inject(RecordDesk);
+  private readonly lines = inject(LineQuestions);
+  private readonly records = inject(Records);
   protected readonly settings = computed(() => this.records.office().settings);
 
   protected readonly accounts = this.question.accounts;
@@ -106,7 +106,7 @@ export class LineDialog {
     this.problem.set(lineProblem(this.draft(), figures, !this.accounts));
     if (this.problem()) return;
     const { product, inStock, movesStock } = this.question;
-    const mayTake = movesStock !== -1 || (await this.desk.mayTake(product, figures.qty, async () => inStock));
+    const mayTake = movesStock !== -1 || (await this.lines.mayTake(product, figures.qty, async () => inStock));
     if (mayTake) this.dialog.close({ draft: this.draft(), stock: this.stock() });
   }
 }

@@ -14,14 +14,14 @@ import { expense, indirectExpense } from '../../../../../books/core/account-type
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
 import { Picker } from '../../../core/look/picker.ts';
-import { NotificationService } from '../../../core/services/notification.ts';
+import { Notices } from '../../../core/services/notices.ts';
 import { UnreadAmounts } from '../../../core/services/unread-amounts.ts';
 import { quantity } from '../../../../../books/records/stock/stock.ts';
 import { productNamed, sameName } from '../../../../../books/records/people/names.ts';
 import { lineFrom, withLine } from '../changes.ts';
 import { DiscountInput } from '../totals/discount-input.ts';
 import { asOnePiece, draftAmounts, entered, isBegun, lineProblem, ofProduct, type LineDraft } from './line-draft.ts';
-import { LineDesk } from './line-desk.ts';
+import { LineQuestions } from './line-questions.ts';
 import type { LineAnswer } from './line-dialog.ts';
 import { LineFields } from './line-fields.ts';
 import { longFigure, longFigureTexts } from './long-figure.ts';
@@ -56,8 +56,8 @@ export class LineEntry {
 
   protected readonly open = inject(OpenDocument);
   private readonly amounts = inject(UnreadAmounts);
-  private readonly desk = inject(LineDesk);
-  private readonly notices = inject(NotificationService);
+  private readonly lines = inject(LineQuestions);
+  private readonly notices = inject(Notices);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
 
@@ -229,14 +229,14 @@ export class LineEntry {
     if (draft.product) {
       const product = this.open.office().row('product', draft.product);
       const { qty } = draftAmounts(draft, this.open.settings());
-      return (await this.desk.mayTake(product, qty, () => this.open.freshStockFor(product))) ? draft : null;
+      return (await this.lines.mayTake(product, qty, () => this.open.freshStockFor(product))) ? draft : null;
     }
     if (this.accountTypes) {
       const isNew = !this.open
         .office()
         .rows('account')
         .some((row) => sameName(row.nameOfAccount, draft.productName));
-      const account = await this.desk.makeAccount(draft, this.accountTypes);
+      const account = await this.lines.makeAccount(draft, this.accountTypes);
       if (account && isNew) this.open.noteMade(account.uniqueKeyOfAccount, account);
       return account && { ...draft, product: account.uniqueKeyOfAccount, productName: account.nameOfAccount };
     }
@@ -245,7 +245,7 @@ export class LineEntry {
     const asksStock = isNew && this.open.settings().inventoryEnable;
     const answer: LineAnswer | undefined = asksStock ? await this.open.askAboutLine(draft) : { draft, stock: {} };
     if (!answer) return null;
-    const product = await this.desk.makeProduct(answer.draft, this.open.kind.rateField, answer.stock);
+    const product = await this.lines.makeProduct(answer.draft, this.open.kind.rateField, answer.stock);
     if (!product) return null;
     const { uniqueKeyProduct, productCode, description, unit } = product;
     // Of what was counted already somebody knows that it is there.

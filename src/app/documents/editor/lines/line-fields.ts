@@ -2,7 +2,7 @@ import { booleanAttribute, Component, computed, inject, input, model } from '@an
 import { TranslocoPipe } from '@jsverse/transloco';
 import { customFieldsOf, customFieldsText } from '../../../../../books/records/documents/document-form.ts';
 import { withAllFields } from '../../../../../books/records/opened-forms.ts';
-import { RecordDesk } from '../../../forms/services/record-desk.ts';
+import { Records } from '../../../forms/services/records.ts';
 import { ExtraFields } from '../../../forms/extra-fields.ts';
 
 /** The organisation's own fields of a line, and the way to name more of them. */
@@ -45,10 +45,10 @@ export class LineFields {
   /** Also leads to the first field of one's own. */
   readonly offersMore = input(false, { transform: booleanAttribute });
   protected readonly extraFields = inject(ExtraFields);
-  private readonly desk = inject(RecordDesk);
+  private readonly records = inject(Records);
 
   protected readonly fields = computed(() => {
-    return withAllFields(customFieldsOf(this.value()), this.desk.office().settings.listItemCustomField);
+    return withAllFields(customFieldsOf(this.value()), this.records.office().settings.listItemCustomField);
   });
 
   protected set(key: string, value: string): void {

@@ -1,8 +1,8 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { settingOptions } from '../../../../../books/core/setting-options.ts';
-import { NotificationService } from '../../../core/services/notification.ts';
-import { RecordDesk } from '../../../forms/services/record-desk.ts';
+import { Notices } from '../../../core/services/notices.ts';
+import { Records } from '../../../forms/services/records.ts';
 import { SettingService } from '../../../forms/services/setting.ts';
 import { type LongFigure, longFigureTexts } from './long-figure.ts';
 
@@ -41,11 +41,11 @@ const mostDecimals = Math.max(...settingOptions('qty-rate'));
 })
 export class LongFigureNote {
   readonly figure = input.required<LongFigure>();
-  private readonly desk = inject(RecordDesk);
+  private readonly records = inject(Records);
   private readonly chosen = inject(SettingService);
-  private readonly notices = inject(NotificationService);
+  private readonly notices = inject(Notices);
 
-  protected readonly settings = computed(() => this.desk.office().settings);
+  protected readonly settings = computed(() => this.records.office().settings);
   protected readonly texts = computed(() => longFigureTexts(this.figure(), this.settings()));
   protected readonly wanted = computed(() => {
     const decimals = String(this.figure().entered).split('.')[1]?.length ?? 0;

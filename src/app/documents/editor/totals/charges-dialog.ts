@@ -7,7 +7,7 @@ import { Icon } from '../../../core/look/icon.ts';
 import { LoadingBtn } from '../../../core/look/loading-btn.ts';
 import { sameName } from '../../../../../books/records/people/names.ts';
 import { credit, debit } from '../../../../../books/records/record-types.ts';
-import { RecordDesk } from '../../../forms/services/record-desk.ts';
+import { Records } from '../../../forms/services/records.ts';
 import { Lookups } from '../../../forms/lookups.ts';
 import type { OpenKind } from '../open-document.ts';
 
@@ -74,9 +74,9 @@ export interface ChargeQuestion {
 export class OtherChargesComponent {
   private readonly question = inject<ChargeQuestion>(MAT_DIALOG_DATA);
   protected readonly dialog = inject<MatDialogRef<unknown, Account>>(MatDialogRef);
-  private readonly desk = inject(RecordDesk);
+  private readonly records = inject(Records);
   private readonly lookups = inject(Lookups);
-  private readonly office = this.desk.office();
+  private readonly office = this.records.office();
 
   protected readonly problem = signal<string | null>(null);
   protected readonly isSaving = signal(false);
@@ -110,7 +110,7 @@ export class OtherChargesComponent {
     if (this.isTaken(accountName)) return this.problem.set('ACCOUNT_NAME_ALREADY_EXIST');
     this.isSaving.set(true);
     const { accountType, otherExpenseCharge } = this.question.kind.charges;
-    const saved = await this.desk.save('account', {
+    const saved = await this.records.save('account', {
       accountName,
       accountType,
       otherExpenseCharge,

@@ -3,7 +3,7 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import type { Account } from '../../../../../books/core/accounts.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
-import { CommonService } from '../../../core/services/common.ts';
+import { Dialogs } from '../../../core/services/dialogs.ts';
 import type { ChargeQuestion } from './charges-dialog.ts';
 import { DiscountInput } from './discount-input.ts';
 import { longFigure } from '../lines/long-figure.ts';
@@ -23,7 +23,7 @@ import { TaxTicks } from './tax-ticks.ts';
 export class DocumentTotals {
   protected readonly open = inject(OpenDocument);
   protected readonly lookups = inject(Lookups);
-  private readonly common = inject(CommonService);
+  private readonly dialogs = inject(Dialogs);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly injector = inject(Injector);
 
@@ -46,7 +46,7 @@ export class DocumentTotals {
     const { OtherChargesComponent } = await import('./charges-dialog.ts');
     const taken = this.open.form().charges.map(({ account }) => account);
     const question: ChargeQuestion = { kind: this.open.kind, taken };
-    const account = await this.common.showDialog<Account>(OtherChargesComponent, question, { width: '520px' }).result;
+    const account = await this.dialogs.open<Account>(OtherChargesComponent, question, { width: '520px' }).result;
     if (!account) return;
     const charge = { account: account.uniqueKeyOfAccount, name: account.nameOfAccount, amount: 0 };
     this.open.change({ charges: [...this.open.form().charges, charge] });
@@ -68,7 +68,7 @@ export class DocumentTotals {
     const { AmountRoundOffComponent } = await import('./round-off-dialog.ts');
     const data = { total: this.open.figures().beforeRoundOff };
     const options = { width: '360px', autoFocus: '.body .btn' };
-    const chosen = await this.common.showDialog<RoundOff>(AmountRoundOffComponent, data, options).result;
+    const chosen = await this.dialogs.open<RoundOff>(AmountRoundOffComponent, data, options).result;
     if (chosen) this.open.change({ roundOff: chosen.change });
   }
 

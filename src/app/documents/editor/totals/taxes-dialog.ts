@@ -4,8 +4,8 @@ import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import type { Account } from '../../../../../books/core/accounts.ts';
 import { DialogFrame } from '../../../core/look/dialog-frame.ts';
 import { Icon } from '../../../core/look/icon.ts';
-import { CommonService } from '../../../core/services/common.ts';
-import { NotificationService } from '../../../core/services/notification.ts';
+import { Dialogs } from '../../../core/services/dialogs.ts';
+import { Notices } from '../../../core/services/notices.ts';
 import { withDiscountPlace } from '../../../../../books/core/settings.ts';
 import { getTaxRateList, isCostlyTax, purchaseTax } from '../../../../../books/core/tax-accounts.ts';
 import { QuickCreate } from '../../../forms/quick-create.ts';
@@ -118,8 +118,8 @@ export class DocumentTaxesComponent {
   protected readonly dialog = inject(MatDialogRef);
   private readonly quickCreate = inject(QuickCreate);
   private readonly settings = inject(SettingService);
-  private readonly notices = inject(NotificationService);
-  private readonly common = inject(CommonService);
+  private readonly notices = inject(Notices);
+  private readonly dialogs = inject(Dialogs);
   private readonly texts = inject(TranslocoService);
 
   protected readonly scopes = [
@@ -169,7 +169,7 @@ export class DocumentTaxesComponent {
   private agreesTo(totalBefore: number): Promise<boolean> {
     const say = (key: string, values = {}) => this.texts.translate<string>(key, values);
     const [before, after] = [totalBefore, this.open.figures().total].map((total) => this.open.money(total, true));
-    return this.common.openConfirm({
+    return this.dialogs.confirm({
       text: say('DISCOUNTS_WILL_GO', { before, after }),
       confirmButtonText: say('REMOVE_DISCOUNTS'),
     });

@@ -12,14 +12,14 @@ import { Books } from '../core/books/books.ts';
 
 const accountNames = getDefaultAccounts(0).map(({ nameOfAccount }) => nameOfAccount);
 
-/** What is asked; the desk adds the words. */
+/** What is asked; the window adds its words. */
 export type Wanted<Name extends QuestionName> = Omit<AskedFor<Name>, 'wording'>;
 type InOtherWords<Name extends QuestionName> =
   object extends Wanted<Name> ? [asked?: Wanted<Name>] : [asked: Wanted<Name>];
 
 /** Asks the books for rows, in the words of this window. */
 @Injectable({ providedIn: 'root' })
-export class ListDesk {
+export class Questions {
   private readonly books = inject(Books);
   private readonly texts = inject(TranslocoService);
   private readonly language = toSignal(this.texts.langChanges$, { requireSync: true });

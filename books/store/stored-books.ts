@@ -51,7 +51,7 @@ const answersKept = 20;
 export type ChangeListener = (changes: Changes, touched: ReadonlySet<string>) => void;
 
 /** An organisation's books. Everything that is stored or deleted goes through here, in one transaction each. */
-export class Books implements ReadableBooks {
+export class StoredBooks implements ReadableBooks {
   readonly orgId: number;
   readonly facts: Facts;
   private readonly file: BooksFile;

@@ -1,5 +1,6 @@
 import { inject, Injectable, signal } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
+import { status } from '../../../../protocol/wire.ts';
 
 const titles = {
   success: { title: 'Success', titleKey: 'SUCCESS' },
@@ -7,6 +8,8 @@ const titles = {
   info: { title: 'Info', titleKey: 'INFO' },
   warning: { title: 'Warning', titleKey: 'WARNING' },
 };
+
+const success: readonly unknown[] = [status.done, status.doneKnown, status.doneVerified];
 
 export interface Toast {
   kind: keyof typeof titles | 'busy';
@@ -16,7 +19,7 @@ export interface Toast {
 
 /** Short messages at the top of the window. With `translate` the message is the key of a text. */
 @Injectable({ providedIn: 'root' })
-export class NotificationService {
+export class Notices {
   readonly toasts = signal<readonly Toast[]>([]);
   private readonly texts = inject(TranslocoService);
 
@@ -24,6 +27,18 @@ export class NotificationService {
   error = (message: string, translate = false, of?: object) => this.show('error', message, translate, of);
   info = (message: string, translate = false) => this.show('info', message, translate);
   warn = (message: string, translate = false, of?: object) => this.show('warning', message, translate, of);
+
+  /** Tells how a request ended, and what was done; answers whether it was. */
+  outcome(
+    reply: { status?: number; message?: string; refusal?: string },
+    done?: { key: string; of?: object },
+  ): boolean {
+    const isDone = success.includes(reply.status);
+    if (isDone) this.success(done?.key ?? 'SUCCESS', true, done?.of);
+    else if (reply.message) this.error(reply.message);
+    else this.error(reply.refusal ?? 'SOMETHING_WENT_WRONG', true);
+    return isDone;
+  }
 
   /** Tells what is being done for as long as it takes; people go on working meanwhile. */
   during<Result>(message: string, work: Promise<Result>): Promise<Result> {

@@ -3,8 +3,8 @@ import { TranslocoService } from '@jsverse/transloco';
 import type { RecordKeys, RecordSummary } from '../../../../protocol/books.ts';
 import type { EntityStore } from '../../../../protocol/entities.ts';
 import { moneyText } from '../../../../books/core/money-text.ts';
-import { CommonService, firstNames, type Question } from '../../core/services/common.ts';
-import { NotificationService } from '../../core/services/notification.ts';
+import { Dialogs, firstNames, type Question } from '../../core/services/dialogs.ts';
+import { Notices } from '../../core/services/notices.ts';
 import { Books } from '../../core/books/books.ts';
 import { sumOf } from '../../../../books/records/documents/amounts.ts';
 import { Office } from '../../../../books/records/office.ts';
@@ -41,10 +41,10 @@ export type DeletableKind = keyof typeof kinds;
 
 /** Where every kind of record is saved and deleted, together with all that belongs to it. */
 @Injectable({ providedIn: 'root' })
-export class RecordDesk {
+export class Records {
   private readonly books = inject(Books);
-  private readonly common = inject(CommonService);
-  private readonly notices = inject(NotificationService);
+  private readonly dialogs = inject(Dialogs);
+  private readonly notices = inject(Notices);
   private readonly texts = inject(TranslocoService);
 
   office = (): Office => new Office(this.books);
@@ -65,7 +65,7 @@ export class RecordDesk {
     const going = await this.books.summariesOf(records).catch(() => []);
     const takesPayments = records.some(([store, , isAlone]) => store === 'expense' && !isAlone);
     const warning = warningKey ?? (takesPayments ? 'EXPENSE_TAKES_PAYMENTS' : undefined);
-    if (!(await this.common.openConfirm(this.questionAbout(going, warning)))) return false;
+    if (!(await this.dialogs.confirm(this.questionAbout(going, warning)))) return false;
     const isGone = (await this.books.delete(records)).status === 200;
     const names = firstNames(namesOf(going), 3).join(', ');
     if (isGone) this.notices.success('DELETED_NAMED', true, { names });

@@ -5,21 +5,21 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { stampOf } from '../core/days.ts';
 import type { NumberTaker } from '../core/numbering.ts';
-import { Books } from './books.ts';
+import { StoredBooks } from './stored-books.ts';
 import { dossier } from './dossier.ts';
 import { BooksFile } from './file.ts';
 
 let folder: string;
-let books: Books;
+let books: StoredBooks;
 const path = () => join(folder, '1.db');
 const reopened = () => {
   books.close();
-  return (books = new Books(path(), 1));
+  return (books = new StoredBooks(path(), 1));
 };
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'quirewell-books-'));
-  books = new Books(path(), 1);
+  books = new StoredBooks(path(), 1);
 });
 afterEach(() => {
   books.close();
@@ -47,7 +47,7 @@ test('whoever copies the file while the program runs has everything, however lon
   books.storeMultipleDataToDB({ saleList: [sale('a')] });
   const copied = () => {
     copyFileSync(path(), join(folder, 'copy.db'));
-    const copy = new Books(join(folder, 'copy.db'), 1);
+    const copy = new StoredBooks(join(folder, 'copy.db'), 1);
     const rows = copy.rows('sale');
     copy.close();
     return rows;
@@ -196,9 +196,9 @@ test('a later version may have more kinds of records, wherever it lists them', a
     const present = await original<typeof import('../../protocol/entities.ts')>();
     return { ...present, storeNames: ['voucherTemplate', ...present.storeNames] };
   });
-  const later = await import('./books.ts');
+  const later = await import('./stored-books.ts');
   vi.doUnmock('../../protocol/entities.ts');
-  books = new later.Books(path(), 1);
+  books = new later.StoredBooks(path(), 1);
   expect([books.naming('paymentLink', 'a').length, books.facts.restOf('a')]).toEqual([1, 6]);
 });
 
