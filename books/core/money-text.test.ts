@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatAmount, moneyText, type Amount } from './money-text.ts';
+import { moneyText, type Amount } from './money-text.ts';
 import { cellText, type Wording } from './table.ts';
 
 const settings = (currencyFormat = 0) => ({ currencyFormat, currencySymbol: '$' });
@@ -32,9 +32,3 @@ test.each([
 });
 
 test('without settings there is no text', () => expect(moneyText(5, null)).toBe(''));
-
-test.each([
-  [-12.5, '(-) $ 12.50'],
-  [12.5, '$ 12.50'],
-  [0, '0'],
-])('%d in a spreadsheet', (amount, text) => expect(formatAmount(amount, settings())).toBe(text));

@@ -56,10 +56,3 @@ export function numberText(value: number, settings: MoneySettings, leastDecimals
   const decimals = String(value).split('.')[1]?.length ?? 0;
   return (value < 0 ? '−' : '') + moneyText(value, settings, false, Math.max(leastDecimals, decimals), false).trim();
 }
-
-/** An amount for a cell of a spreadsheet: text, so that the layout survives, with a mark for negative ones. */
-export function formatAmount(value: Amount, settings: MoneySettings | null | undefined): string {
-  const amount = Number(value);
-  if (amount === 0) return '0';
-  return (amount < 0 ? '(-) ' : '') + moneyText(value, settings);
-}

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { stampOf } from './days.ts';
-import { changeDuration, financialYear, getDueDate } from './periods.ts';
+import { changeDuration, getDueDate } from './periods.ts';
+import { financialYear } from './years.ts';
 import { defaultDeviceSettings } from './settings.ts';
 
 const zones = ['Asia/Kolkata', 'America/New_York', 'Pacific/Auckland'];

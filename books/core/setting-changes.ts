@@ -1,7 +1,7 @@
 /** What else changes when someone chooses a country, a currency or a financial year. Each answers new settings. */
 import { countryOf, formatsOf, hasPayPalMe, india, otherCountry, type Country } from './countries.ts';
 import { stampOf, today } from './days.ts';
-import { financialYear } from './periods.ts';
+import { financialYear } from './years.ts';
 import { defaultDeviceSettings, type DeviceSettings } from './settings.ts';
 
 /** How the currency is written: 0 as its sign, 1 as its letters, 2 as the organisation typed it. */

@@ -4,7 +4,7 @@
  */
 import { dayOfMoment, stampOf } from './days.ts';
 import { isJsonString } from './json-text.ts';
-import { financialYear } from './periods.ts';
+import { financialYear } from './years.ts';
 
 export interface WidgetSetting {
   widgetUniqueKey: number;

@@ -1,5 +1,5 @@
 import { dayNumber, dayNumbered, stampOf } from '../../core/days.ts';
-import { financialYear } from '../../core/periods.ts';
+import { financialYear } from '../../core/years.ts';
 import { round2 } from '../../core/rounding.ts';
 import { movementOrder } from '../facts.ts';
 import type { StockStep } from './stock-steps.ts';

@@ -11,7 +11,7 @@
  * with `rules = stockRules(books.office.settings)`. Products without tracking have figures, too: leave them out.
  */
 import { dayNumber, dayOf } from '../../core/days.ts';
-import { monthOf } from '../../core/periods.ts';
+import { monthOf } from '../../core/years.ts';
 import type { DeviceSettings } from '../../core/settings.ts';
 import { movementOrder, type MovementFact } from '../facts.ts';
 import { averageCost } from './stock-average.ts';

@@ -5,7 +5,7 @@ import { documentKind, returnsOf } from '../../../books/records/documents/docume
 import type { Way } from '../core/look/more-menu.ts';
 import { Notices } from '../core/services/notices.ts';
 import { Records } from '../forms/services/records.ts';
-import { Settling } from '../forms/settling.ts';
+import { Settling } from '../forms/payments/settling.ts';
 import type { RowAction } from '../lists/list-screen.ts';
 import { Vouchers } from '../lists/vouchers.ts';
 import { PaperService } from '../output/paper-service.ts';

@@ -1,6 +1,6 @@
 import { InjectionToken } from '@angular/core';
 import type { ListName } from '../../../books/lists/lists.ts';
-import type { DocumentKindName } from '../../../books/records/documents/document-kinds.ts';
+import type { DocumentKind, DocumentKindName } from '../../../books/records/documents/document-kinds.ts';
 import type { Tab } from '../lists/list-screen.ts';
 import type { DeletableKind } from '../forms/services/records.ts';
 import type { DocumentPaper } from '../output/paper-kinds.ts';
@@ -51,6 +51,9 @@ export interface DocumentScreen {
   /** Lists side by side, each with a part of them; the last step of an address names the part. */
   tabs?: readonly Tab[];
 }
+
+/** A kind of document with its texts and its places. */
+export type OpenKind = DocumentKind & DocumentScreen;
 
 export const DOCUMENT_SCREEN = new InjectionToken<DocumentScreen>('the kind of document that is open');
 

@@ -1,7 +1,8 @@
 import { dayText } from '../../../books/core/date-text.ts';
 import { dayOf, today, type Day } from '../../../books/core/days.ts';
 import { listFilterObject, type ListFilter } from '../../../books/core/list-filter.ts';
-import { changeDuration, hasSteps, neighbour, yearOf, type Period } from '../../../books/core/periods.ts';
+import { changeDuration, hasSteps, neighbour } from '../../../books/core/periods.ts';
+import { yearOf, type Period } from '../../../books/core/years.ts';
 import type { DeviceSettings } from '../../../books/core/settings.ts';
 
 type Books = Pick<DeviceSettings, 'bookKeepingStartDate' | 'fyYearFromDate'>;

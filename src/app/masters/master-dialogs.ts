@@ -5,7 +5,7 @@ import type { Account } from '../../../books/core/accounts.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import type { QuickCreate } from '../forms/quick-create.ts';
 import { debit } from '../../../books/records/record-types.ts';
-import { editTax } from '../forms/edit-tax.ts';
+import { editTax } from '../forms/taxes/edit-tax.ts';
 import { AddAccountDialogComponent, type AccountDialogData } from './accounts/account-dialog.ts';
 import { ProductDialog } from './products/product-dialog.ts';
 

@@ -23,7 +23,7 @@ import { DocumentNumbers } from '../forms/change-number.ts';
 import { Lookups } from '../forms/lookups.ts';
 import { QuickCreate } from '../forms/quick-create.ts';
 import { Records } from '../forms/services/records.ts';
-import { Settling } from '../forms/settling.ts';
+import { Settling } from '../forms/payments/settling.ts';
 import { UnsavedEntries } from '../forms/unsaved-entries.ts';
 import { Vouchers } from '../lists/vouchers.ts';
 import { OpenPayment } from './open-payment.ts';

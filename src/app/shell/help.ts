@@ -14,13 +14,13 @@ export class Help {
     this.dialogs.open(FeedbackComponent, {}, { width: '480px' });
   };
 
-  readonly offers = [
+  readonly offers: readonly { titleKey: string; keys: string; open: () => Promise<void> }[] = [
     {
       titleKey: 'SHORTCUT_KEYS',
       keys: '?',
       open: async (): Promise<void> => {
         const { ShortcutKeysListComponent } = await import('./shortcut-list.ts');
-        this.dialogs.open(ShortcutKeysListComponent, {}, { width: '880px' });
+        this.dialogs.open(ShortcutKeysListComponent, this.offers, { width: '880px' });
       },
     },
     { titleKey: 'FEEDBACK', keys: 'Shift+F', open: this.showFeedback },

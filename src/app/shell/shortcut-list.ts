@@ -1,8 +1,8 @@
 import { Component, inject } from '@angular/core';
+import { MAT_DIALOG_DATA } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { DialogFrame } from '../core/look/dialog-frame.ts';
-import { placeGroups, placesOf } from '../core/places.ts';
-import { Help } from './help.ts';
+import { placeGroups, placesOf, type Place } from '../core/places.ts';
 import { Navigation } from './navigation.ts';
 
 /** All keys that open something for this organisation, in the order of the menu. */
@@ -55,6 +55,6 @@ export class ShortcutKeysListComponent {
   private readonly navigation = inject(Navigation);
   protected readonly groups = [
     ...placeGroups.map((group) => placesOf(group).filter((place) => place.keys && this.navigation.isOpen(place))),
-    inject(Help).offers,
+    inject<readonly Pick<Place, 'titleKey' | 'keys'>[]>(MAT_DIALOG_DATA),
   ].filter((rows) => rows.length);
 }

@@ -15,12 +15,7 @@ import type { DeviceSettings } from '../../../../books/core/settings.ts';
 import { amounts, type Decimals, type Tax } from '../../../../books/records/documents/amounts.ts';
 import type { Stray } from '../../../../books/records/deletion.ts';
 import { emptyDocument, type DocumentForm } from '../../../../books/records/documents/document-form.ts';
-import {
-  documentKind,
-  isPayable,
-  type DocumentKind,
-  type DocumentKindName,
-} from '../../../../books/records/documents/document-kinds.ts';
+import { documentKind, isPayable, type DocumentKindName } from '../../../../books/records/documents/document-kinds.ts';
 import { nothingSettled, settlementOf } from '../../../../books/records/documents/document-payments.ts';
 import type { Product } from '../../../../books/records/record-types.ts';
 import { isReturned } from '../../../../books/records/documents/returned-lines.ts';
@@ -30,7 +25,7 @@ import { Books } from '../../core/books/books.ts';
 import { AskedDossier } from '../../forms/asked-dossier.ts';
 import { Lookups } from '../../forms/lookups.ts';
 import type { Payable } from '../../forms/payments/payable.ts';
-import { DOCUMENT_SCREEN, type DocumentScreen } from '../document-screen.ts';
+import { DOCUMENT_SCREEN, type OpenKind } from '../document-screen.ts';
 import { turned, withTaxOnLines } from './changes.ts';
 import { LineDialog, type LineAnswer, type LineQuestion } from './lines/line-dialog.ts';
 import { draftAmounts, emptyLine, isBegun, type LineDraft } from './lines/line-draft.ts';
@@ -38,9 +33,6 @@ import { problemOf, type Problem } from './problems.ts';
 import { newLineKey, sourceKind, startOf, usesTaxes, type Source } from './start.ts';
 import { besideLine } from './lines/stock.ts';
 import { freshTax, offeredTaxes, scopeOf, taxesOf, usualTaxes, type TaxScope } from './totals/taxes.ts';
-
-/** A kind of document with its texts and its places. */
-export type OpenKind = DocumentKind & DocumentScreen;
 
 /** Under this name the window keeps the lines of an order that the user has chosen to deliver. */
 const chosenLinesKey = (order: DocumentKindName) => `${order.replace('Order', '_order')}_line_item_data`;

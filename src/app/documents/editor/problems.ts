@@ -4,7 +4,7 @@ import type { DocumentForm } from '../../../../books/records/documents/document-
 import type { Office } from '../../../../books/records/office.ts';
 import { contradictsReturns } from '../../../../books/records/documents/returned-lines.ts';
 import { earliestDay } from '../../forms/services/first-date.ts';
-import type { OpenKind } from './open-document.ts';
+import type { OpenKind } from '../document-screen.ts';
 
 /** A place of the editor where something can be wrong. */
 export type Place = 'party' | 'paidFrom' | 'date' | 'dueDate' | 'lines' | 'amount' | 'total' | 'goodsAccount';

@@ -19,7 +19,7 @@ import { paymentSeries, type MoneyPaid } from '../../../../books/records/money/p
 import { credit, type PaymentLink } from '../../../../books/records/record-types.ts';
 import { Lookups } from '../lookups.ts';
 import { Payable } from './payable.ts';
-import { PaymentEntry } from '../payment-entry.ts';
+import { PaymentEntry } from './payment-entry.ts';
 import { firstDate } from '../services/first-date.ts';
 
 /** What was paid for the document, what is paid now, and what is still due. */

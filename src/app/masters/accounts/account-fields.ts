@@ -11,7 +11,7 @@ import type { ContactFields } from '../../../../books/records/people/accounts.ts
 import type { Side } from '../../../../books/records/record-types.ts';
 import { openingDay } from '../../forms/services/opening-day.ts';
 import { Records } from '../../forms/services/records.ts';
-import { TaxQuestions } from '../../forms/tax-questions.ts';
+import { TaxQuestions } from '../../forms/taxes/tax-questions.ts';
 import { isParty, ofKind } from './account-form.ts';
 import { OpenAccount } from './open-account.ts';
 

@@ -4,7 +4,7 @@ import { countryOf, hasPayPalMe, india, nameOfCountry, otherCountry } from '../.
 import { dayOf, stampOf, type Day } from '../../../../books/core/days.ts';
 import { DayInput } from '../../core/look/day-input.ts';
 import { Icon } from '../../core/look/icon.ts';
-import { financialYear } from '../../../../books/core/periods.ts';
+import { financialYear } from '../../../../books/core/years.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
 import {
   chooseCountry,

@@ -5,7 +5,8 @@ import { Icon } from '../../core/look/icon.ts';
 import { numberText } from '../../../../books/core/money-text.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
 import { purchaseTax, saleTax, taxFormOf } from '../../../../books/core/tax-accounts.ts';
-import { editTax, type TaxDialogData } from '../../forms/edit-tax.ts';
+import { editTax } from '../../forms/taxes/edit-tax.ts';
+import type { TaxDialogData } from '../../forms/taxes/tax-work.ts';
 import { FirstSteps } from './first-steps.ts';
 
 const tables = [

@@ -9,7 +9,7 @@ import { sameName } from '../../../../../books/records/people/names.ts';
 import { credit, debit } from '../../../../../books/records/record-types.ts';
 import { Records } from '../../../forms/services/records.ts';
 import { Lookups } from '../../../forms/lookups.ts';
-import type { OpenKind } from '../open-document.ts';
+import type { OpenKind } from '../../document-screen.ts';
 
 export interface ChargeQuestion {
   kind: Pick<OpenKind, 'charges' | 'usualCharges'>;

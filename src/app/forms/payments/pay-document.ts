@@ -1,27 +1,27 @@
 import { Component, computed, effect, inject, signal, untracked } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
-import { dayOf, stampOf, type Day } from '../../../books/core/days.ts';
-import { generateUUID } from '../../../books/core/keys.ts';
-import { moneyText } from '../../../books/core/money-text.ts';
-import { round2 } from '../../../books/core/rounding.ts';
-import { dayLabel } from '../../../books/core/typed-day.ts';
-import { sumOf } from '../../../books/records/documents/amounts.ts';
-import { advancesOf } from '../../../books/records/documents/document-payments.ts';
-import { Office } from '../../../books/records/office.ts';
-import { openItems, sumOfWishes, takenBy, type Wishes } from '../../../books/records/money/open-items.ts';
-import { credit, debit } from '../../../books/records/record-types.ts';
-import { Books } from '../core/books/books.ts';
-import { AmountInput } from '../core/look/amount-input.ts';
-import { DayInput } from '../core/look/day-input.ts';
-import { DialogFrame } from '../core/look/dialog-frame.ts';
-import { LoadingBtn } from '../core/look/loading-btn.ts';
-import { Picker } from '../core/look/picker.ts';
-import { Notices } from '../core/services/notices.ts';
-import { AskedDossier } from './asked-dossier.ts';
-import { Lookups } from './lookups.ts';
-import { earliestDay, firstDate } from './services/first-date.ts';
-import { aroundDocument, type SettlingQuestion } from './settling.ts';
+import { dayOf, stampOf, type Day } from '../../../../books/core/days.ts';
+import { generateUUID } from '../../../../books/core/keys.ts';
+import { moneyText } from '../../../../books/core/money-text.ts';
+import { round2 } from '../../../../books/core/rounding.ts';
+import { dayLabel } from '../../../../books/core/typed-day.ts';
+import { sumOf } from '../../../../books/records/documents/amounts.ts';
+import { advancesOf } from '../../../../books/records/documents/document-payments.ts';
+import { Office } from '../../../../books/records/office.ts';
+import { openItems, sumOfWishes, takenBy, type Wishes } from '../../../../books/records/money/open-items.ts';
+import { credit, debit } from '../../../../books/records/record-types.ts';
+import { Books } from '../../core/books/books.ts';
+import { AmountInput } from '../../core/look/amount-input.ts';
+import { DayInput } from '../../core/look/day-input.ts';
+import { DialogFrame } from '../../core/look/dialog-frame.ts';
+import { LoadingBtn } from '../../core/look/loading-btn.ts';
+import { Picker } from '../../core/look/picker.ts';
+import { Notices } from '../../core/services/notices.ts';
+import { AskedDossier } from '../asked-dossier.ts';
+import { Lookups } from '../lookups.ts';
+import { earliestDay, firstDate } from '../services/first-date.ts';
+import { aroundDocument, type SettlingQuestion } from './settled-document.ts';
 
 /** Settles one document: by what was paid ahead, by money that is paid now, and what nobody expects is given up. */
 @Component({

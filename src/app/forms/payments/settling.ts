@@ -1,36 +1,11 @@
 import type { ComponentType } from '@angular/cdk/portal';
 import { inject, Injectable } from '@angular/core';
 import { Router } from '@angular/router';
-import type { Dossier, DossierQuestion } from '../../../protocol/books.ts';
-import type { Side } from '../../../books/records/record-types.ts';
-import { Books } from '../core/books/books.ts';
-import { Dialogs } from '../core/services/dialogs.ts';
-import { Records } from './services/records.ts';
-
-/** A document in a list, by its key and its party's account. */
-export interface SettledDocument {
-  key: string;
-  number: string;
-  party: string;
-  partyName: string;
-  isReturn?: boolean;
-}
-
-/** What is known when a dialog opens, so that nothing changes under the first key that is pressed. */
-export interface SettlingQuestion {
-  document: SettledDocument;
-  first: Dossier;
-}
-
-/** What has to be known to settle a document, which may be a return. */
-export const aroundDocument = ({ key, party }: SettledDocument): DossierQuestion => ({
-  records: [
-    ['saleReturn', key],
-    ['purchaseReturn', key],
-  ],
-  party,
-  withOpen: true,
-});
+import type { Side } from '../../../../books/records/record-types.ts';
+import { Books } from '../../core/books/books.ts';
+import { Dialogs } from '../../core/services/dialogs.ts';
+import { Records } from '../services/records.ts';
+import { aroundDocument, type SettledDocument, type SettlingQuestion } from './settled-document.ts';
 
 /** How documents are settled from the lists in which they stand. */
 @Injectable({ providedIn: 'root' })

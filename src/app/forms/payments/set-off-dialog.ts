@@ -1,20 +1,20 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
-import type { Day } from '../../../books/core/days.ts';
-import { moneyText } from '../../../books/core/money-text.ts';
-import { round2 } from '../../../books/core/rounding.ts';
-import { dayLabel } from '../../../books/core/typed-day.ts';
-import { setOffsOf } from '../../../books/records/money/client-payments.ts';
-import { Office } from '../../../books/records/office.ts';
-import { sumOfWishes, takenBy, type OpenItem, type Wishes } from '../../../books/records/money/open-items.ts';
-import { Books } from '../core/books/books.ts';
-import { AmountInput } from '../core/look/amount-input.ts';
-import { DialogFrame } from '../core/look/dialog-frame.ts';
-import { LoadingBtn } from '../core/look/loading-btn.ts';
-import { Notices } from '../core/services/notices.ts';
-import { AskedDossier } from './asked-dossier.ts';
-import { aroundDocument, type SettlingQuestion } from './settling.ts';
+import type { Day } from '../../../../books/core/days.ts';
+import { moneyText } from '../../../../books/core/money-text.ts';
+import { round2 } from '../../../../books/core/rounding.ts';
+import { dayLabel } from '../../../../books/core/typed-day.ts';
+import { setOffsOf } from '../../../../books/records/money/client-payments.ts';
+import { Office } from '../../../../books/records/office.ts';
+import { sumOfWishes, takenBy, type OpenItem, type Wishes } from '../../../../books/records/money/open-items.ts';
+import { Books } from '../../core/books/books.ts';
+import { AmountInput } from '../../core/look/amount-input.ts';
+import { DialogFrame } from '../../core/look/dialog-frame.ts';
+import { LoadingBtn } from '../../core/look/loading-btn.ts';
+import { Notices } from '../../core/services/notices.ts';
+import { AskedDossier } from '../asked-dossier.ts';
+import { aroundDocument, type SettlingQuestion } from './settled-document.ts';
 
 /** Sets a return against invoices or bills, which then need so much less money. */
 @Component({

@@ -11,18 +11,18 @@ import {
   viewChild,
 } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { moneyTypes } from '../../../books/core/account-types.ts';
-import { dayOf, stampOf } from '../../../books/core/days.ts';
-import { AmountInput } from '../core/look/amount-input.ts';
-import { DayInput } from '../core/look/day-input.ts';
-import { Picker } from '../core/look/picker.ts';
-import { UnreadAmounts } from '../core/services/unread-amounts.ts';
-import { round2 } from '../../../books/core/rounding.ts';
-import { QuickCreate } from './quick-create.ts';
-import type { MoneyPaid } from '../../../books/records/money/payment-records.ts';
-import { Lookups } from './lookups.ts';
-import { earliestDay } from './services/first-date.ts';
-import { Records } from './services/records.ts';
+import { moneyTypes } from '../../../../books/core/account-types.ts';
+import { dayOf, stampOf } from '../../../../books/core/days.ts';
+import { AmountInput } from '../../core/look/amount-input.ts';
+import { DayInput } from '../../core/look/day-input.ts';
+import { Picker } from '../../core/look/picker.ts';
+import { UnreadAmounts } from '../../core/services/unread-amounts.ts';
+import { round2 } from '../../../../books/core/rounding.ts';
+import { QuickCreate } from '../quick-create.ts';
+import type { MoneyPaid } from '../../../../books/records/money/payment-records.ts';
+import { Lookups } from '../lookups.ts';
+import { earliestDay } from '../services/first-date.ts';
+import { Records } from '../services/records.ts';
 
 /** A payment that is being written down: into which account, how much, when. */
 @Component({

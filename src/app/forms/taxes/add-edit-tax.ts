@@ -1,12 +1,12 @@
 import { Component, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
-import type { Account } from '../../../books/core/accounts.ts';
-import { dateText } from '../../../books/core/date-text.ts';
-import { AmountInput } from '../core/look/amount-input.ts';
-import { DialogFrame } from '../core/look/dialog-frame.ts';
-import { LoadingBtn } from '../core/look/loading-btn.ts';
-import { readDeviceSettings } from '../../../books/core/settings.ts';
+import type { Account } from '../../../../books/core/accounts.ts';
+import { dateText } from '../../../../books/core/date-text.ts';
+import { AmountInput } from '../../core/look/amount-input.ts';
+import { DialogFrame } from '../../core/look/dialog-frame.ts';
+import { LoadingBtn } from '../../core/look/loading-btn.ts';
+import { readDeviceSettings } from '../../../../books/core/settings.ts';
 import {
   emptyTaxForm,
   saleTax,
@@ -16,9 +16,9 @@ import {
   type TaxForm,
   type TaxRules,
   usualTaxSide,
-} from '../../../books/core/tax-accounts.ts';
-import { Books } from '../core/books/books.ts';
-import { taxWork, type TaxDialogData } from './edit-tax.ts';
+} from '../../../../books/core/tax-accounts.ts';
+import { Books } from '../../core/books/books.ts';
+import { taxWork, type TaxDialogData } from './tax-work.ts';
 import { TaxQuestions } from './tax-questions.ts';
 
 /** Makes and changes the taxes that documents can carry. */

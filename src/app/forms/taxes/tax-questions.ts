@@ -10,10 +10,10 @@ import {
   viewChildren,
 } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { AmountInput } from '../core/look/amount-input.ts';
-import { Icon } from '../core/look/icon.ts';
-import { round2 } from '../../../books/core/rounding.ts';
-import { purchaseTax, saleTax, type TaxRate, type TaxRules } from '../../../books/core/tax-accounts.ts';
+import { AmountInput } from '../../core/look/amount-input.ts';
+import { Icon } from '../../core/look/icon.ts';
+import { round2 } from '../../../../books/core/rounding.ts';
+import { purchaseTax, saleTax, type TaxRate, type TaxRules } from '../../../../books/core/tax-accounts.ts';
 
 /** A question with two answers. */
 interface Choice {

@@ -1,6 +1,4 @@
-import type { Injector } from '@angular/core';
-import type { Account } from '../../../books/core/accounts.ts';
-import type { Dialogs } from '../core/services/dialogs.ts';
+import type { Account } from '../../../../books/core/accounts.ts';
 
 interface TaxWork {
   /** Documents that exist show the name, so it stays when the tax is opened from one. */
@@ -28,14 +26,4 @@ export interface TaxDialogData {
   editData?: Account;
   /** The taxes whose names are taken, while the books do not hold them yet. */
   taxAccountList?: readonly Account[];
-}
-
-/** Opens the tax dialog; answers the tax as it was saved, nothing when the user left. */
-export async function editTax(
-  dialogs: Dialogs,
-  data: TaxDialogData,
-  injector?: Injector,
-): Promise<Account | undefined> {
-  const { AddEditTaxComponent } = await import('./add-edit-tax.ts');
-  return dialogs.open<Account>(AddEditTaxComponent, data, { width: '560px', injector }).result;
 }

@@ -1,0 +1,14 @@
+import type { Injector } from '@angular/core';
+import type { Account } from '../../../../books/core/accounts.ts';
+import type { Dialogs } from '../../core/services/dialogs.ts';
+import type { TaxDialogData } from './tax-work.ts';
+
+/** Opens the tax dialog; answers the tax as it was saved, nothing when the user left. */
+export async function editTax(
+  dialogs: Dialogs,
+  data: TaxDialogData,
+  injector?: Injector,
+): Promise<Account | undefined> {
+  const { AddEditTaxComponent } = await import('./add-edit-tax.ts');
+  return dialogs.open<Account>(AddEditTaxComponent, data, { width: '560px', injector }).result;
+}
