@@ -72,6 +72,11 @@ export class Office {
     return this.books.naming(store, key) as readonly unknown[] as readonly RecordOf<S>[];
   }
 
+  /** For whoever reads the names of the fields from the record's kind. */
+  record = (store: StoreName, key: string | null | undefined): Row | undefined =>
+    key ? this.books.row(store, key) : undefined;
+  recordsNaming = (store: StoreName, key: string): readonly Row[] => this.books.naming(store, key);
+
   unsettled<S extends RecordStore>(store: S, party: string): readonly RecordOf<S>[] {
     return this.books.unsettled(store, party) as readonly unknown[] as readonly RecordOf<S>[];
   }

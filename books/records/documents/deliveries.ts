@@ -3,7 +3,7 @@ import type { Row } from '../../../protocol/rows.ts';
 import { dayNumber } from '../../core/days.ts';
 import { round2 } from '../../core/rounding.ts';
 import { sumOf } from './amounts.ts';
-import { documentKind, documentNames, type DocumentKind } from './document-kinds.ts';
+import { documentKind, documentNames, kindOfStore, type DocumentKind } from './document-kinds.ts';
 import { quantity } from '../stock/stock-steps.ts';
 
 /** How an order stands. The last two are decided by hand. */
@@ -14,7 +14,7 @@ const mappingOf = (order: StoreName): DocumentKind['mapping'] =>
 
 /** What is still to be delivered of each line of an order, and how it stands, by what has been delivered. */
 export function deliveryOf(store: EntityStore, order: Row, naming: (store: EntityStore) => readonly Row[]) {
-  const { names, line: lineNames } = documentKind(store as 'saleOrder');
+  const { names, line: lineNames } = kindOfStore(store)!;
   const mapping = mappingOf(store);
   const mappings = mapping ? naming(mapping.store) : [];
   const left = ((order[names.lines] ?? []) as Row[]).map((line) => {

@@ -1,4 +1,4 @@
-import type { EntityStore } from '../../../protocol/entities.ts';
+import type { EntityStore, StoreName } from '../../../protocol/entities.ts';
 import { expense, indirectExpense, otherIncome, purchase, sale } from '../../core/account-types.ts';
 import type { Series } from '../../core/numbering.ts';
 import { payableKinds, type PayableKindName } from './document-payments.ts';
@@ -364,15 +364,28 @@ export const documentKinds = {
   },
 } as const satisfies Record<DocumentKindName, DocumentKind>;
 
+/** The kinds whose rows have a field. */
+type With<Field extends string> = {
+  [Name in DocumentKindName]: (typeof documentKinds)[Name] extends Record<Field, object> ? Name : never;
+}[DocumentKindName];
+
 /** Documents that are paid, and those of them that deliver goods. */
 export type PaidKindName = Extract<DocumentKindName, PayableKindName>;
-export type InvoiceKindName = 'sale' | 'purchase';
-export type ReturnKindName = 'saleReturn' | 'purchaseReturn';
-export type OrderKindName = 'estimate' | 'saleOrder' | 'purchaseOrder';
+export type InvoiceKindName = With<'madeFrom'>;
+export type ReturnKindName = With<'returns'>;
+export type OrderKindName = With<'order'>;
 
 export const documentKind = (name: DocumentKindName): DocumentKind => documentKinds[name];
+export const kindOfStore = (store: StoreName): DocumentKind | undefined =>
+  documentNames.map(documentKind).find((kind) => kind.store === store);
 export const isPayable = (name: DocumentKindName): name is PaidKindName => !!documentKind(name).asks.payments;
 
 /** The documents that bring back what was delivered with those of a kind. */
 export const returnsOf = (name: DocumentKindName): ReturnKindName | undefined =>
-  (['saleReturn', 'purchaseReturn'] as const).find((other) => documentKinds[other].returns.kind === name);
+  documentNames.find((other): other is ReturnKindName => documentKind(other).returns?.kind === name);
+
+/** Where the documents of a kind lie that people see as one: what comes back stands among what was delivered. */
+export function storesOf(name: DocumentKindName): EntityStore[] {
+  const returns = returnsOf(name);
+  return [documentKind(name).store, ...(returns ? [documentKind(returns).store] : [])];
+}

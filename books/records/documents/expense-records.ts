@@ -3,7 +3,7 @@ import { amounts, lineCost, refusalOf, sumOf, type BillAmounts } from './amounts
 import { lineFields, storedBefore, type DocumentForm, type DocumentLine } from './document-form.ts';
 import { documentKind } from './document-kinds.ts';
 import { payableKinds } from './document-payments.ts';
-import { billFields } from './invoice-records.ts';
+import { postedBill } from './posted-bill.ts';
 import type { Office, Saving } from '../office.ts';
 import { postingRecords } from '../money/posting.ts';
 import { opposite } from '../record-types.ts';
@@ -75,7 +75,7 @@ export function expenseRecords(form: DocumentForm, office: Office): Saving {
         balance: open,
         paymentType: null,
         expenseChildList: form.lines.map((line) => storedLine(form, line, office)),
-        taxList: billFields(kind, form, figures, uniqueKeyLedger, office, stored).taxList,
+        taxList: postedBill(kind, form, figures, uniqueKeyLedger, office, stored).taxList,
       }),
       payment: party
         ? undefined

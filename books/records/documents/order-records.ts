@@ -2,15 +2,14 @@ import { entityOfStore } from '../../../protocol/entities.ts';
 import { generateUUID } from '../../core/keys.ts';
 import { round2 } from '../../core/rounding.ts';
 import type { Row } from '../../../protocol/rows.ts';
-import { refusalOf, type BillAmounts } from './amounts.ts';
+import { amounts, refusalOf, type BillAmounts } from './amounts.ts';
 import { customFieldsText, lineFields, storedBefore, type DocumentForm, type DocumentLine } from './document-form.ts';
 import { documentKind, type DocumentKind, type OrderKindName } from './document-kinds.ts';
-import { figuresOf } from './invoice-records.ts';
 import { envelope, type Office, type Saving } from '../office.ts';
 import { opposite } from '../record-types.ts';
 import { Refused } from '../money/voucher.ts';
 
-function storedLine(kind: DocumentKind, document: string, line: DocumentLine, orgId: number, stored?: Row) {
+function announcedLine(kind: DocumentKind, document: string, line: DocumentLine, orgId: number, stored?: Row) {
   const named = { [kind.line.key]: line.key, [kind.parts.product]: line.product };
   const known = storedBefore(stored?.[kind.names.lines], named);
   return {
@@ -25,7 +24,7 @@ function storedLine(kind: DocumentKind, document: string, line: DocumentLine, or
   };
 }
 
-function billFields(kind: DocumentKind, form: DocumentForm, figures: BillAmounts, orgId: number, stored?: Row) {
+function announcedBill(kind: DocumentKind, form: DocumentForm, figures: BillAmounts, orgId: number, stored?: Row) {
   const belongs = { uniqueFKEstimate: form.key, deviceCreatedDate: Date.now(), orgId };
   const { discount } = form;
   const { roundOffType, taxPrefix, taxAccountType } = kind.order!;
@@ -87,8 +86,8 @@ export function orderRecords(name: OrderKindName, form: DocumentForm, office: Of
   const kind = documentKind(name);
   const { names } = kind;
   const { entityName, key } = entityOfStore(kind.store)!;
-  const stored = office.row(name as 'saleOrder', form.key) as Row | undefined;
-  const figures = figuresOf(form, office);
+  const stored = office.record(name, form.key);
+  const figures = amounts(form, office.settings);
   const refusal = refusalOf(form, figures);
   if (refusal) throw new Refused(refusal);
   const record: Row = {
@@ -102,7 +101,7 @@ export function orderRecords(name: OrderKindName, form: DocumentForm, office: Of
     [names.reference]: form.reference || null,
     [names.header]: form.header,
     [names.footer]: form.footer,
-    [names.lines]: form.lines.map((line) => storedLine(kind, form.key, line, office.orgId, stored)),
+    [names.lines]: form.lines.map((line) => announcedLine(kind, form.key, line, office.orgId, stored)),
     [kind.parts.client]: office.account(form.party)?.clientEntity?.uniqueKeyClient ?? '',
     createDate: form.createDate,
     ...(kind.asks.purchaseOrder && {
@@ -112,7 +111,7 @@ export function orderRecords(name: OrderKindName, form: DocumentForm, office: Of
     amount: figures.total,
     productAmount: figures.productAmount,
     discountOnFlag: form.discountOnFlag,
-    ...billFields(kind, form, figures, office.orgId, stored),
+    ...announcedBill(kind, form, figures, office.orgId, stored),
     notes: form.notes,
     [names.terms]: form.terms,
     userCustomFields: customFieldsText(form.customFields),

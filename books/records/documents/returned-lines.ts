@@ -38,7 +38,7 @@ function returnedLines(
  */
 export function contradictsReturns(name: DocumentKindName, form: DocumentForm, office: Office): boolean {
   if (!isReturned(name, form.key, office)) return false;
-  const stored = office.row(documentKind(name).store as 'sale', form.key);
+  const stored = office.record(documentKind(name).store, form.key);
   const kept = new Map(form.lines.map((line) => [line.key, line]));
   return (
     form.party !== stored?.uniqueKeyFKAccount ||

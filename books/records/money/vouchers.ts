@@ -1,6 +1,7 @@
 import type { EntityStore, StoreName } from '../../../protocol/entities.ts';
 import type { Row } from '../../../protocol/rows.ts';
 import { moneyKindOf } from '../../core/money-kinds.ts';
+import { documentEditors } from '../documents/document-editors.ts';
 
 /** A record that bears vouchers, for everybody who meets one of them in a ledger. */
 interface VoucherOwner {
@@ -26,16 +27,16 @@ const capitalEditor = (type: number) => {
 /** Every record that posts, by its store: how it is opened to be changed, and what keeps it from being deleted. */
 export const voucherOwners: Partial<Record<StoreName, VoucherOwner>> = {
   sale: {
-    editor: ({ isFromPOSMode }) => (isFromPOSMode ? '/sales/pos-sale/:/edit' : '/sales/:/editAccountLedger'),
+    editor: ({ isFromPOSMode }) => (isFromPOSMode ? documentEditors.sale.till : documentEditors.sale.fromLedger),
     staysFor: { store: 'saleReturn', refusalKey: 'NOTIFICATION_TXT_ONE' },
   },
-  saleReturn: { editor: () => '/sale-return/:/edit-ledger-sale-return' },
+  saleReturn: { editor: () => documentEditors.saleReturn.fromLedger },
   purchase: {
-    editor: () => '/purchases/:/editAccountLedger',
+    editor: () => documentEditors.purchase.fromLedger,
     staysFor: { store: 'purchaseReturn', refusalKey: 'UNABLE_TO_DELETE_PURCHASE_RECORD' },
   },
-  purchaseReturn: { editor: () => '/purchase-return/:/edit-ledger-purchase-return' },
-  expense: { editor: () => '/expenses/:/editAccountLedger' },
+  purchaseReturn: { editor: () => documentEditors.purchaseReturn.fromLedger },
+  expense: { editor: () => documentEditors.expense.fromLedger },
   payment: {
     editor: ({ crDrType }, linksPayments) => `/payments/${crDrType}/${linksPayments ? 'edit-form-details' : 'edit'}/:`,
   },

@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { Router } from '@angular/router';
 import type { DocumentRow } from '../../../books/lists/invoices.ts';
-import { documentKind, returnsOf } from '../../../books/records/documents/document-kinds.ts';
+import { documentKind, returnsOf, storesOf } from '../../../books/records/documents/document-kinds.ts';
 import type { Way } from '../core/look/more-menu.ts';
 import { Notices } from '../core/services/notices.ts';
 import { Records } from '../forms/services/records.ts';
@@ -28,7 +28,6 @@ export class DocumentActions {
     places,
     paper,
     isUnique,
-    deletes,
     texts,
   }: DocumentScreen): {
     open: (row: Row) => void;
@@ -89,7 +88,7 @@ export class DocumentActions {
           run: () => action.run(row),
         }));
     const remove = ({ key, isDeletable }: Row) =>
-      isDeletable ? void this.records.deleteOnDemand(deletes, [key]) : this.notices.error(texts.stays!, true);
+      isDeletable ? void this.records.deleteOnDemand(storesOf(name), [key]) : this.notices.error(texts.stays!, true);
     return {
       open: (row) =>
         show(row, 'PREVIEW', [...waysWith(row), { titleKey: 'DELETE', icon: 'delete', run: () => remove(row) }]),

@@ -3,7 +3,7 @@ import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute } from '@angular/router';
 import type { DocumentRow } from '../../../books/lists/invoices.ts';
 import type { ListName } from '../../../books/lists/lists.ts';
-import { documentKind, isPayable } from '../../../books/records/documents/document-kinds.ts';
+import { documentKind, isPayable, storesOf } from '../../../books/records/documents/document-kinds.ts';
 import { ListFrame } from '../lists/list-frame.ts';
 import type { ListScreen } from '../lists/list-screen.ts';
 import { DocumentActions } from './document-actions.ts';
@@ -27,7 +27,7 @@ export class DocumentList {
     inject(ActivatedRoute).snapshot.data['beginning'];
 
   protected readonly screen = computed<ListScreen<ListName, DocumentRow>>(() => {
-    const { name, rows, tabs, texts, places, deletes, workbook, file } = this.kind;
+    const { name, rows, tabs, texts, places, workbook, file } = this.kind;
     const hasDueDay = !documentKind(name).asks.paidFrom;
     return {
       ...this.actions,
@@ -45,7 +45,7 @@ export class DocumentList {
       create: { address: places.new, titleKey: texts.new },
       emptyTitleKey: texts.none,
       emptyTextKey: texts.begin,
-      deletes: { kind: deletes, refusalKey: texts.stays },
+      deletes: { stores: storesOf(name), refusalKey: texts.stays },
       notesKey: rows,
       ...this.beginning,
       report: {

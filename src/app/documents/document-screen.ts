@@ -2,7 +2,6 @@ import { InjectionToken } from '@angular/core';
 import type { ListName } from '../../../books/lists/lists.ts';
 import type { DocumentKind, DocumentKindName } from '../../../books/records/documents/document-kinds.ts';
 import type { Tab } from '../lists/list-screen.ts';
-import type { DeletableKind } from '../forms/services/records.ts';
 import type { DocumentPaper } from '../output/paper-kinds.ts';
 
 /** What the window adds to a kind of document: its texts and its places. */
@@ -39,13 +38,12 @@ export interface DocumentScreen {
   usualCharges?: readonly string[];
   /** Nobody writes the same one again. */
   isUnique?: true;
-  /** The list that holds these documents, and who deletes them. */
+  /** The list that holds these documents. */
   rows: ListName;
   /** What their workbook is called, in whatever language. */
   workbook: string;
   /** The same for its file, where that is another name. */
   file?: string;
-  deletes: DeletableKind;
   /** Where they are listed, begun, changed and shown; in the last two a colon stands for the document. */
   places: { list: string; new: string; edit: string; view: string };
   /** Lists side by side, each with a part of them; the last step of an address names the part. */

@@ -94,7 +94,7 @@ export class StockLedger extends LedgerView<StockLedgerRow, StockLedgerAnswer, {
       danger: true,
     });
     if (!agrees) return;
-    const isGone = await this.records.delete('count', [key]);
+    const isGone = await this.records.delete(['reconcile'], [key]);
     this.notices.outcome({ status: isGone ? 200 : 0 }, { key: 'DELETED_NAMED', of: { names: name } });
   }
 

@@ -198,13 +198,13 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   private async delete(rows: readonly Row[]): Promise<boolean> {
     const { remove, deletes } = this.screen();
     if (remove) return remove(rows);
-    const { kind, refusalKey } = deletes!;
+    const { stores, refusalKey } = deletes!;
     if (refusalKey && rows.some(({ isDeletable }) => !isDeletable)) {
       this.notices.error(refusalKey, true);
       return false;
     }
     return this.records.deleteOnDemand(
-      kind,
+      stores,
       rows.map(({ key }) => key),
     );
   }

@@ -1,8 +1,8 @@
 import type { FilterControls } from '../../../books/core/filter-controls.ts';
 import type { ListName, RowOf } from '../../../books/lists/lists.ts';
 import type { Query } from '../../../books/lists/prepared-list.ts';
+import type { EntityStore } from '../../../protocol/entities.ts';
 import type { IconName } from '../core/look/icons.ts';
-import type { DeletableKind } from '../forms/services/records.ts';
 
 /** Something that can be done with one row, from its menu or by keys on the focused one. */
 export interface RowAction<Row> {
@@ -44,8 +44,8 @@ export interface ListScreen<Name extends ListName = ListName, Row = RowOf<Name>>
   actions: readonly RowAction<Row>[];
   /** Enter or a click on a row. */
   open: (row: Row) => void;
-  /** What its rows are to whoever deletes them, and why some of them cannot go. */
-  deletes?: { kind: DeletableKind; refusalKey?: string };
+  /** Where its rows lie, for whoever deletes them, and why some of them cannot go. */
+  deletes?: { stores: readonly EntityStore[]; refusalKey?: string };
   /** The same for rows that go in a way of their own: answers whether they are gone, and has asked before. */
   remove?: (rows: readonly Row[]) => Promise<boolean>;
   /** The workbook and the printed list; without fields it has all columns. */

@@ -17,8 +17,6 @@ export interface PaperKind {
   hasNoGoods?: true;
   /** Ordered in the online store: only goods and an amount. */
   isStoreOrder?: true;
-  /** The screen that changes the document. */
-  editor?: (key: string, isFromPOSMode: boolean) => string;
 }
 
 const toCustomer = { partyHeading: 'billTo', reference: 'invoiceRefNo', isShipped: true } as const;
@@ -30,33 +28,28 @@ export const paperKinds = {
     title: 'invoice',
     document: 'sale',
     isSettled: true,
-    editor: (key, isFromPOSMode) => (isFromPOSMode ? `/sales/pos-sale/${key}/edit` : `/sales/${key}/editInvoice`),
   },
   ESTIMATE: {
     ...toCustomer,
     title: 'estimate',
     document: 'estimate',
-    editor: (key) => `/estimates/${key}/editInvoice`,
   },
   SALE_ORDER: {
     ...toCustomer,
     title: 'salesOrder',
     document: 'saleOrder',
-    editor: (key) => `/sale-order/${key}/editOrder`,
   },
   SALE_RETURN: {
     ...toCustomer,
     title: 'saleReturn',
     document: 'saleReturn',
     isSettled: true,
-    editor: (key) => `/sale-return/${key}/edit-sale-return`,
   },
   PURCHASE: {
     ...fromSupplier,
     title: 'purchaseRecord',
     document: 'purchase',
     isSettled: true,
-    editor: (key) => `/purchases/${key}/editInvoice`,
   },
   EXPENSE: {
     ...fromSupplier,
@@ -64,20 +57,17 @@ export const paperKinds = {
     document: 'expense',
     isSettled: true,
     hasNoGoods: true,
-    editor: (key) => `/expenses/${key}/editExpense`,
   },
   PURCHASE_ORDER: {
     ...fromSupplier,
     title: 'purchaseOrder',
     document: 'purchaseOrder',
-    editor: (key) => `/purchase-order/${key}/editOrder`,
   },
   PURCHASE_RETURN: {
     ...fromSupplier,
     title: 'purchaseReturn',
     document: 'purchaseReturn',
     isSettled: true,
-    editor: (key) => `/purchase-return/${key}/edit-purchase-return`,
   },
   ONLINE_STORE: {
     title: 'salesOrder',

@@ -8,6 +8,7 @@ import type { TitledTable, Wording } from '../../../books/core/table.ts';
 import type { Way } from '../core/look/more-menu.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
+import { editorOf } from '../../../books/records/documents/document-editors.ts';
 import { HeldBooks } from '../../../books/records/held-books.ts';
 import { Books, withDossier } from '../core/books/books.ts';
 import { paperKinds, type PaperKind } from './paper-kinds.ts';
@@ -45,7 +46,7 @@ export class PaperService {
       const form = printedForm(document, books);
       const kind: PaperKind = paperKinds[exportType];
       const sheet = documentSheet(form, books, await this.words());
-      const editor = kind.editor?.(document.key, !!form.isFromPOSMode);
+      const editor = kind.document && editorOf(kind.document, document.key, !!form.isFromPOSMode);
       return { sheet, ways, editor: editor && hasScreen(this.router.config, editor) ? editor : undefined };
     });
   }

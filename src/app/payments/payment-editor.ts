@@ -177,7 +177,7 @@ export class PaymentEditor {
   }
 
   private async remove(key: string): Promise<void> {
-    if (!(await this.records.deleteOnDemand('payment', [key]))) return;
+    if (!(await this.records.deleteOnDemand(['payment'], [key]))) return;
     // Of what is gone nothing can be lost.
     this.entries.isDone = true;
     this.leave();

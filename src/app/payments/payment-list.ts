@@ -73,7 +73,7 @@ export class PaymentList {
       ],
       remove: (rows) =>
         this.records.deleteOnDemand(
-          'payment',
+          ['payment'],
           rows.map(({ key }) => key),
           rows.some(({ isPart }) => isPart) ? 'PAYMENTS_TAKE_THEIR_RECORDS' : undefined,
         ),

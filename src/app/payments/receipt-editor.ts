@@ -212,7 +212,7 @@ export class ReceiptEditor {
 
   protected async remove(): Promise<void> {
     const keys = [this.stored()!.uniqueKeyReceipt];
-    if (await this.records.deleteOnDemand('receipt', keys, receiptLeftBehind)) await this.leave();
+    if (await this.records.deleteOnDemand(['receipt'], keys, receiptLeftBehind)) await this.leave();
   }
 
   protected submit(): void {

@@ -34,7 +34,7 @@ export class ReceiptList {
         keys: 'Ctrl+E',
         run: ({ key, isLeftBehind }: ReceiptRow) =>
           isLeftBehind
-            ? void this.records.deleteOnDemand('receipt', [key], receiptLeftBehind)
+            ? void this.records.deleteOnDemand(['receipt'], [key], receiptLeftBehind)
             : void this.router.navigate(['/receipts', key, 'editReceipt']),
       },
       {
@@ -50,7 +50,7 @@ export class ReceiptList {
         run: ({ key }) => void this.paper.previewReceipt(key, 'DOWNLOAD'),
       },
     ],
-    deletes: { kind: 'receipt' },
+    deletes: { stores: ['receipt'] },
     report: { titleKey: 'RECEIPTS', name: 'Receipt List Report' },
   };
 }

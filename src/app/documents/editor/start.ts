@@ -72,13 +72,13 @@ export const sourceKind = (name: DocumentKindName, origin: Source['origin']): Do
 function deliveredOf(name: DocumentKindName, from: DocumentKindName, order: Row, office: Office): Delivered {
   const { mapping } = documentKind(name);
   const { store, line: names } = documentKind(from);
-  const mappings = office.naming(mapping!.store as 'orderSaleMapping', order[keyColumn(store)!]) as readonly Row[];
+  const mappings = office.recordsNaming(mapping!.store, order[keyColumn(store)!]);
   const { open } = deliveryOf(store, order, () => mappings);
   const documents = new Set(mappings.map((row) => row[mapping!.document] as string));
   return {
     open: new Map(open.map(({ line, qty }) => [line[names.key], qty])),
     by: [...documents].flatMap((key) => {
-      const row = office.row(name as 'sale', key) as Row | undefined;
+      const row = office.record(documentKind(name).store, key);
       return row ? [openDocument(name, row, office)] : [];
     }),
   };
@@ -88,7 +88,7 @@ function formOf(name: DocumentKindName, source: Source, office: Office): Documen
   if (source.origin === 'new') return newDocument(name, office);
   const { key, origin } = source;
   const from = sourceKind(name, origin);
-  const record = office.row(from as 'sale', key) as Row | undefined;
+  const record = office.record(documentKind(from).store, key);
   if (!record) return null;
   const form = openDocument(from, record, office);
   switch (origin) {

@@ -1,3 +1,4 @@
+import { documentEditors } from '../../../../books/records/documents/document-editors.ts';
 import type { DocumentScreen } from '../document-screen.ts';
 
 export const expenseScreen: DocumentScreen = {
@@ -22,11 +23,10 @@ export const expenseScreen: DocumentScreen = {
   rows: 'expenses',
   workbook: 'Expense List',
   file: 'Expense Report',
-  deletes: 'expense',
   places: {
     list: '/expenses',
     new: '/expenses/add',
-    edit: '/expenses/:/editExpense',
+    edit: documentEditors.expense.own,
     view: '/expenses/:/viewTodayExpenses',
   },
 };

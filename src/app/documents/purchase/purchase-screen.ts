@@ -1,3 +1,4 @@
+import { documentEditors } from '../../../../books/records/documents/document-editors.ts';
 import type { DocumentScreen } from '../document-screen.ts';
 
 export const purchaseScreen: DocumentScreen = {
@@ -24,11 +25,10 @@ export const purchaseScreen: DocumentScreen = {
   usualCharges: ['Freight', 'Customs duty', 'Insurance', 'Handling'],
   rows: 'purchases',
   workbook: 'Purchase List Report',
-  deletes: 'purchase',
   places: {
     list: '/purchases',
     new: '/purchases/add',
-    edit: '/purchases/:/editInvoice',
+    edit: documentEditors.purchase.own,
     view: '/purchases/:/viewTodayInvoices',
   },
 };

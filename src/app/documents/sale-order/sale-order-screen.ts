@@ -1,3 +1,4 @@
+import { documentEditors } from '../../../../books/records/documents/document-editors.ts';
 import type { DocumentScreen } from '../document-screen.ts';
 
 export const saleOrderScreen: DocumentScreen = {
@@ -20,11 +21,10 @@ export const saleOrderScreen: DocumentScreen = {
   usualCharges: ['Delivery', 'Packing', 'Installation', 'Insurance', 'Handling'],
   rows: 'saleOrders',
   workbook: 'Sale Order List Report',
-  deletes: 'saleOrder',
   places: {
     list: '/sale-order/list/1',
     new: '/sale-order/add',
-    edit: '/sale-order/:/editOrder',
+    edit: documentEditors.saleOrder.own,
     view: '/sale-order/:/viewTodaySaleOrder',
   },
   tabs: [

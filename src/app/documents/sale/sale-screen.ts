@@ -1,3 +1,4 @@
+import { documentEditors } from '../../../../books/records/documents/document-editors.ts';
 import type { DocumentScreen } from '../document-screen.ts';
 
 export const saleScreen: DocumentScreen = {
@@ -24,11 +25,10 @@ export const saleScreen: DocumentScreen = {
   usualCharges: ['Delivery', 'Packing', 'Installation', 'Insurance', 'Handling'],
   rows: 'sales',
   workbook: 'Sale List Report',
-  deletes: 'sale',
   places: {
     list: '/sales',
     new: '/sales/add',
-    edit: '/sales/:/editInvoice',
+    edit: documentEditors.sale.own,
     view: '/sales/:/viewTodayInvoices',
   },
 };

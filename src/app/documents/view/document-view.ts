@@ -17,7 +17,12 @@ import type { DocumentRow } from '../../../../books/lists/invoices.ts';
 import { everyRow } from '../../../../books/lists/lists.ts';
 import { everything } from '../../../../books/lists/prepared-list.ts';
 import { cellText, tagTones } from '../../../../books/core/table.ts';
-import { documentKind, returnsOf, type DocumentKindName } from '../../../../books/records/documents/document-kinds.ts';
+import {
+  documentKind,
+  returnsOf,
+  type DocumentKindName,
+  storesOf,
+} from '../../../../books/records/documents/document-kinds.ts';
 import { shortcutTo } from '../../core/places.ts';
 import { keysText } from '../../core/pressed-keys.ts';
 import { paperOf } from '../../output/paper-kinds.ts';
@@ -168,8 +173,8 @@ export class DocumentView {
   }
 
   protected async remove(): Promise<void> {
-    const { name, deletes, places, texts } = this.screen;
+    const { name, places, texts } = this.screen;
     if (isReturned(name, this.active(), this.office())) return this.notices.error(texts.stays!, true);
-    if (await this.records.deleteOnDemand(deletes, [this.active()])) void this.router.navigateByUrl(places.new);
+    if (await this.records.deleteOnDemand(storesOf(name), [this.active()])) void this.router.navigateByUrl(places.new);
   }
 }

@@ -16,7 +16,7 @@ import { round2 } from '../../../../books/core/rounding.ts';
 import { sumOf } from '../../../../books/records/documents/amounts.ts';
 import { balanceOf } from '../../../../books/records/money/balances.ts';
 import { paymentSeries, type MoneyPaid } from '../../../../books/records/money/payment-records.ts';
-import { credit, type PaymentLink } from '../../../../books/records/record-types.ts';
+import { credit, type PaymentLink, type VoucherLine } from '../../../../books/records/record-types.ts';
 import { Lookups } from '../lookups.ts';
 import { Payable } from './payable.ts';
 import { PaymentEntry } from './payment-entry.ts';
@@ -61,8 +61,8 @@ export class PaymentsPanel {
     const party = this.open.party();
     if (!party || this.isTracked()) return null;
     const { amount, side } = balanceOf(party, this.open.moved());
-    const stored = this.open.office().row(this.open.kind.store as 'sale', this.open.form().key);
-    const posted = stored?.ledgerEntity.ledgerDetailList ?? [];
+    const stored = this.open.office().record(this.open.kind.store, this.open.form().key);
+    const posted: VoucherLine[] = stored?.ledgerEntity.ledgerDetailList ?? [];
     const own = sumOf(posted, (line) =>
       line.uniqueKeyAccount === party.uniqueKeyOfAccount && line.drCrType === this.open.side ? line.amount : 0,
     );

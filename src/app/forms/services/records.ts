@@ -9,35 +9,16 @@ import { Books } from '../../core/books/books.ts';
 import { sumOf } from '../../../../books/records/documents/amounts.ts';
 import { Office } from '../../../../books/records/office.ts';
 
-/** What users call one kind of record may lie in two stores. */
-const kinds = {
-  payment: { stores: ['payment'], failed: 'PAYMENT_NOT_DELETE' },
-  receipt: { stores: ['receipt'], failed: 'RECEIPT_HAS_NOT_BEEN_DELETE' },
-  sale: { stores: ['sale', 'saleReturn'], failed: 'SALE_NOT_DELETED' },
-  writeOff: { stores: ['writeOff'], failed: 'WRITEOFF_NOT_DELETE' },
-  purchase: {
-    stores: ['purchase', 'purchaseReturn'],
-    failed: 'PURCHASE_HAS_NOT_BEEN_DELETE',
-  },
-  expense: { stores: ['expense'], failed: 'EXPENSE_NOT_DELETED' },
-  saleOrder: { stores: ['saleOrder'], failed: 'SALE_ORDER_NOT_DELETED' },
-  transaction: {
-    stores: ['capitalTransaction', 'otherIncome'],
-    failed: 'TRANSACTION_NOT_DELETED',
-  },
-  fundTransfer: {
-    stores: ['fundTransfer'],
-    failed: 'FUND_TRANSFER_NOT_DELETED',
-  },
-  journal: { stores: ['journal'], failed: 'JOURNAL_NOT_DELETED' },
-  taxTransaction: {
-    stores: ['taxTransaction'],
-    failed: 'TAX_TRANSACTION_NOT_DELETED',
-  },
-  product: { stores: ['product'], failed: 'PRODUCT_NOT_DELETED' },
-  count: { stores: ['reconcile'], failed: 'SOMETHING_WENT_WRONG' },
-} as const satisfies Record<string, { stores: readonly EntityStore[]; failed: string }>;
-export type DeletableKind = keyof typeof kinds;
+/** What is said when records cannot be deleted, by the first store in which they lie. */
+const failures: Partial<Record<EntityStore, string>> = {
+  payment: 'PAYMENT_NOT_DELETE',
+  receipt: 'RECEIPT_HAS_NOT_BEEN_DELETE',
+  sale: 'SALE_NOT_DELETED',
+  purchase: 'PURCHASE_HAS_NOT_BEEN_DELETE',
+  expense: 'EXPENSE_NOT_DELETED',
+  saleOrder: 'SALE_ORDER_NOT_DELETED',
+  product: 'PRODUCT_NOT_DELETED',
+};
 
 /** Where every kind of record is saved and deleted, together with all that belongs to it. */
 @Injectable({ providedIn: 'root' })
@@ -52,13 +33,13 @@ export class Records {
   save: Books['save'] = (...asked) => this.books.save(...asked);
 
   /** Answers whether the records are gone, with everything that only existed because of them. */
-  async delete(kind: DeletableKind, keys: readonly string[]): Promise<boolean> {
-    return (await this.books.delete(this.recordsOf(kind, keys))).status === 200;
+  async delete(stores: readonly EntityStore[], keys: readonly string[]): Promise<boolean> {
+    return (await this.books.delete(recordsIn(stores, keys))).status === 200;
   }
 
   /** The same after asking the user, who is told how it ended. */
-  deleteOnDemand = (kind: DeletableKind, keys: readonly string[], warningKey?: string): Promise<boolean> =>
-    this.deleteRecords(this.recordsOf(kind, keys), kinds[kind].failed, warningKey);
+  deleteOnDemand = (stores: readonly EntityStore[], keys: readonly string[], warningKey?: string): Promise<boolean> =>
+    this.deleteRecords(recordsIn(stores, keys), failures[stores[0]] ?? 'TRANSACTION_NOT_DELETED', warningKey);
 
   /** The same for records of several kinds, which go together or not at all; the warning says what goes with them. */
   async deleteRecords(records: RecordKeys, failedKey: string, warningKey?: string): Promise<boolean> {
@@ -101,9 +82,10 @@ export class Records {
       danger: true,
     };
   }
-
-  private recordsOf = (kind: DeletableKind, keys: readonly string[]): RecordKeys =>
-    kinds[kind].stores.map((store) => [store, keys]);
 }
+
+/** What users call one kind of record may lie in two stores. */
+const recordsIn = (stores: readonly EntityStore[], keys: readonly string[]): RecordKeys =>
+  stores.map((store) => [store, keys]);
 
 const namesOf = (going: readonly RecordSummary[]) => going.map(({ name }) => name);

@@ -15,7 +15,7 @@ export function besideLine(
   office: Office,
   line?: string,
 ): number {
-  const stored: Row[] = (office.row(store as 'sale', form.key) as Row | undefined)?.[names.lines] ?? [];
+  const stored: Row[] = office.record(store, form.key)?.[names.lines] ?? [];
   const before = sumOf(stored, (other) => (other[parts.product] === product ? other.qty : 0));
   const now = sumOf(form.lines, (other) => (other.product === product && other.key !== line ? other.qty : 0));
   return movesStock * (now - before);

@@ -1,0 +1,46 @@
+import { entityOfStore } from '../../../protocol/entities.ts';
+import type { Row } from '../../../protocol/rows.ts';
+import { generateUUID } from '../../core/keys.ts';
+import { changed, envelope, type Office } from '../office.ts';
+import type { DocumentForm } from './document-form.ts';
+import type { DocumentKind } from './document-kinds.ts';
+
+/**
+ * What the lines take from orders. The mapping follows its line: another quantity changes it, and
+ * a line that has left the document gives its quantity back to the order.
+ */
+export function orderMappings({ mapping }: DocumentKind, form: DocumentForm, office: Office) {
+  if (!mapping) return { lists: {}, remove: {} };
+  const { entityName, entityId } = entityOfStore(mapping.store)!;
+  const present = office.recordsNaming(mapping.store, form.key);
+  const rows: Row[] = form.lines.flatMap((line) => {
+    const stored = present.find((row) => row[mapping.line] === line.key);
+    if (!line.orderLine || !(stored || form.order)) return [];
+    const row: Row = {
+      [mapping.key]: generateUUID(mapping.prefix),
+      [mapping.order]: form.order,
+      uniqueOrderLineItemId: line.orderLine,
+      [mapping.document]: form.key,
+      [mapping.line]: line.key,
+      statusCode: 0,
+      comment: '',
+      createTime: 0,
+      ledgerlist: null,
+      ...stored,
+      ...envelope(office, stored as { serverUpdatedTime: number } | undefined),
+      processed_flag: 0,
+      version: 0,
+      [mapping.quantity]: line.qty,
+    };
+    return row;
+  });
+  const staying = new Set(rows.map((row) => row[mapping.key]));
+  const gone = present.map((row) => row[mapping.key]).filter((key) => !staying.has(key));
+  return { lists: { [entityName]: rows }, remove: { [entityId]: gone } };
+}
+
+/** The estimate learns which invoice was made from it, unless one was before. */
+export function estimateOf(form: DocumentForm, office: Office) {
+  const estimate = office.row('estimate', form.estimate);
+  return estimate && !estimate.uniqueFKSales ? [changed(estimate, { uniqueFKSales: form.key })] : [];
+}
