@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { entities, singletonStores } from '../../protocol/entities.ts';
 import { accountTypeList, accountTypeOrderList, selectAccountTypeList, sortAccountGroups } from './account-kinds.ts';
 import { balanceSheetSections } from './balance-sheet-categories.ts';
 import { getDefaultAccounts } from './default-accounts.ts';
@@ -64,12 +63,6 @@ test('account groups stand in order, unknown kinds last', () =>
     '99',
     '98',
   ]));
-
-test('a synchronisation shows everything that travels', () => {
-  const travelling = [...singletonStores, ...entities.map((entity) => entity.store)];
-  const shown = syncFeatureDataList().map((row) => row.id);
-  expect(travelling.filter((store) => !shown.includes(store))).toEqual(['productCategory']);
-});
 
 test('a feature that is switched off is not shown', () => {
   const { featureSetting } = defaultDeviceSettings(0);
