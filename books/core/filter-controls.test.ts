@@ -1,16 +1,15 @@
 import { expect, test } from 'vitest';
-import { listFilterObject, type ListFilter } from './list-filter.ts';
+import { usualFilter, type ListFilter } from './list-filter.ts';
 import { withAccounts, withBox, withMetric } from './filter-controls.ts';
 
-type Metric = keyof ListFilter['metricsToShow'];
+type Metric = keyof ListFilter['metrics'];
 
 const showing = (...shown: Metric[]): ListFilter => {
-  const filter = listFilterObject();
-  for (const name of Object.keys(filter.metricsToShow) as Metric[]) filter.metricsToShow[name] = shown.includes(name);
+  const filter = usualFilter();
+  for (const name of Object.keys(filter.metrics) as Metric[]) filter.metrics[name] = shown.includes(name);
   return filter;
 };
-const shownIn = ({ metricsToShow }: ListFilter) =>
-  Object.keys(metricsToShow).filter((name) => metricsToShow[name as Metric]);
+const shownIn = ({ metrics: metrics }: ListFilter) => Object.keys(metrics).filter((name) => metrics[name as Metric]);
 
 const sales: Metric[] = ['grossSale', 'netSale', 'payment'];
 const goods: Metric[] = ['quantity', 'amount'];
@@ -29,14 +28,14 @@ test.each<[Metric, Metric[], Metric]>([
 });
 
 test('orders have either numbers or groups', () => {
-  const grouped = withBox(showing('saleOrderNo'), 'applyGroupProductOrCustomer', true);
+  const grouped = withBox(showing('saleOrderNo'), 'gathersSaleOrders', true);
   expect(shownIn(grouped)).toEqual(['saleOrderPendingQty']);
-  expect(shownIn(withBox(grouped, 'applyGroupProductOrCustomer', false))).toContain('saleOrderNo');
-  expect(withMetric(grouped, 'saleOrderNo', true, orders).applyGroupProductOrCustomer).toBe(false);
+  expect(shownIn(withBox(grouped, 'gathersSaleOrders', false))).toContain('saleOrderNo');
+  expect(withMetric(grouped, 'saleOrderNo', true, orders).gathersSaleOrders).toBe(false);
 });
 
 test('the box for all accounts follows the single ones', () => {
-  const none = withAccounts(listFilterObject(), []);
-  expect(none.applyShowCashBankAccount).toBe(false);
-  expect(withAccounts(none, ['bank']).applyShowCashBankAccount).toBe(true);
+  const none = withAccounts(usualFilter(), []);
+  expect(none.hasMoneyAccounts).toBe(false);
+  expect(withAccounts(none, ['bank']).hasMoneyAccounts).toBe(true);
 });

@@ -1,6 +1,6 @@
 import type { ListFilter } from './list-filter.ts';
 
-export type Metric = keyof ListFilter['metricsToShow'];
+export type Metric = keyof ListFilter['metrics'];
 
 /** Which controls a screen asks of the filter bar; the search and the sorting are the screen's own. */
 export interface FilterControls {
@@ -49,13 +49,13 @@ const byCustomer = { value: 'byClient', titleKey: 'BY_CUSTOMER' };
 const bySupplier = (value: string) => ({ value, titleKey: 'BY_SUPPLIER' });
 
 const gatherings = {
-  shownBy: [byTime, byCustomer],
-  shownByProductReport: [byTime, byProduct],
-  shownByPurchaseReport: [byTime, bySupplier('bySupplier')],
-  shownBySaleOrderReport: [byProduct, byCustomer],
-  shownByPurchaseOrderReport: [byProduct, bySupplier('byClient')],
-  shownByExpenseReport: [byTime, byExpense],
-  shownByDetailedExpenseReport: [byTime, byExpense, { value: 'byVoucher', titleKey: 'BY_VOUCHER' }],
+  salesBy: [byTime, byCustomer],
+  productsBy: [byTime, byProduct],
+  purchasesBy: [byTime, bySupplier('bySupplier')],
+  saleOrdersBy: [byProduct, byCustomer],
+  purchaseOrdersBy: [byProduct, bySupplier('byClient')],
+  expensesBy: [byTime, byExpense],
+  expenseDetailsBy: [byTime, byExpense, { value: 'byVoucher', titleKey: 'BY_VOUCHER' }],
 };
 
 /** The choices of which one holds; they only show otherwise what is worked out already. */
@@ -69,7 +69,7 @@ export function optionsOf(controls: FilterControls): Options[] {
     },
     shownBy && { field: shownBy, titleKey: 'SHOWN_BY', options: gatherings[shownBy] },
     controls.showTransferEntryFlag && {
-      field: 'showTransferEntries',
+      field: 'hasTransfers',
       titleKey: 'SHOWN_TRANSFER_ENTRIES',
       options: [
         { value: true, titleKey: 'ENABLE' },
@@ -83,22 +83,22 @@ export function optionsOf(controls: FilterControls): Options[] {
 const boxes: { control: keyof FilterControls; field: Flag; titleKey: string }[] = [
   {
     control: 'showIncludeSaleAssetFilter',
-    field: 'applySaleOfFixedAssed',
+    field: 'hasSoldAssets',
     titleKey: 'INCLUDE_SALE_OF_FIXED_ASSETS',
   },
   {
     control: 'showIncludePurchaseAssetFilter',
-    field: 'applyPurchaseOfFixedAssed',
+    field: 'hasBoughtAssets',
     titleKey: 'INCLUDE_PURCHASE_OF_FIXED_ASSETS',
   },
   {
     control: 'showIncludeSaleOrderFilter',
-    field: 'applyGroupProductOrCustomer',
+    field: 'gathersSaleOrders',
     titleKey: 'GROUP_ORDERS_WITH_PRODUCT_CUSTOMER',
   },
   {
     control: 'showIncludePurchaseOrderFilter',
-    field: 'applyGroupProductOrSupplier',
+    field: 'gathersPurchaseOrders',
     titleKey: 'GROUP_ORDERS_WITH_PRODUCT_SUPPLIER',
   },
 ];
@@ -126,8 +126,8 @@ export const metrics: Record<Metric, { titleKey: string; instead?: Metric }> = {
 
 /** Orders that are put together by product and party have no number of their own. */
 const orders = [
-  { grouped: 'applyGroupProductOrCustomer', number: 'saleOrderNo', pending: 'saleOrderPendingQty' },
-  { grouped: 'applyGroupProductOrSupplier', number: 'purchaseOrderNo', pending: 'purchaseOrderPendingQty' },
+  { grouped: 'gathersSaleOrders', number: 'saleOrderNo', pending: 'saleOrderPendingQty' },
+  { grouped: 'gathersPurchaseOrders', number: 'purchaseOrderNo', pending: 'purchaseOrderPendingQty' },
 ] as const;
 
 /**
@@ -137,14 +137,14 @@ const orders = [
 export function narrowing(filter: ListFilter, controls: FilterControls) {
   const hasPeriod = controls.showDurationList && filter.duration !== 1;
   return {
-    party: controls.showClientList ? filter.selectClient : '',
+    party: controls.showClientList ? filter.party : '',
     status: controls.showPaymentStatusList
       ? filter.status
       : controls.showExpensePaymentStatusList
-        ? filter.expensePaymentstatus
+        ? filter.expenseStatus
         : '',
-    from: hasPeriod ? filter.minDate : '',
-    to: hasPeriod ? filter.maxDate : '',
+    from: hasPeriod ? filter.from : '',
+    to: hasPeriod ? filter.to : '',
   };
 }
 
@@ -155,11 +155,11 @@ export function withMetric(
   isShown: boolean,
   offered: readonly Metric[],
 ): ListFilter {
-  const metricsToShow = { ...filter.metricsToShow, [metric]: isShown };
+  const shown = { ...filter.metrics, [metric]: isShown };
   const { instead } = metrics[metric];
-  if (instead && !offered.some((name) => metricsToShow[name])) metricsToShow[instead] = true;
-  const grouped = orders.map((order) => [order.grouped, !metricsToShow[order.number]]);
-  return { ...filter, metricsToShow, ...Object.fromEntries(grouped) };
+  if (instead && !offered.some((name) => shown[name])) shown[instead] = true;
+  const grouped = orders.map((order) => [order.grouped, !shown[order.number]]);
+  return { ...filter, metrics: shown, ...Object.fromEntries(grouped) };
 }
 
 export function withBox(filter: ListFilter, field: Flag, isTicked: boolean): ListFilter {
@@ -168,11 +168,11 @@ export function withBox(filter: ListFilter, field: Flag, isTicked: boolean): Lis
   if (!order) return changed;
   const { number, pending } = order;
   const quantity = pending === 'saleOrderPendingQty' ? 'saleOrderQty' : 'purchaseOrderQty';
-  const metricsToShow = { ...filter.metricsToShow, [number]: !isTicked };
-  if (isTicked && !metricsToShow[quantity]) metricsToShow[pending] = true;
-  return { ...changed, metricsToShow };
+  const metrics = { ...filter.metrics, [number]: !isTicked };
+  if (isTicked && !metrics[quantity]) metrics[pending] = true;
+  return { ...changed, metrics };
 }
 
-export function withAccounts(filter: ListFilter, cashBankAccountIdList: string[]): ListFilter {
-  return { ...filter, cashBankAccountIdList, applyShowCashBankAccount: cashBankAccountIdList.length > 0 };
+export function withAccounts(filter: ListFilter, moneyAccounts: string[]): ListFilter {
+  return { ...filter, moneyAccounts, hasMoneyAccounts: moneyAccounts.length > 0 };
 }

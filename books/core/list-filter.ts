@@ -1,42 +1,33 @@
 /** What the filter bar of lists and reports holds; every screen reads the same object. */
-export type ListFilter = ReturnType<typeof listFilterObject>;
+export type ListFilter = ReturnType<typeof usualFilter>;
 
-export const listFilterObject = () => ({
+export const usualFilter = () => ({
   /** The key of one customer or supplier, or empty for all. */
-  selectClient: '',
+  party: '',
   /** A code of the payment statuses, or empty for all. */
   status: '' as number | '',
-  expensePaymentstatus: '' as number | '',
+  expenseStatus: '' as number | '',
   /** Codes of the durations. */
   duration: 1,
-  groupDuration: 8,
+  stepDuration: 8,
   /** The period's ends, "YYYY-MM-DD"; empty when it has none. */
-  minDate: '',
-  maxDate: '',
+  from: '',
+  to: '',
   /** The last day of reports that show the state on one day. */
-  singleMaxDate: '',
-  /** The period on show while the user steps back and forth. */
-  minFormatDate: '',
-  maxFormatDate: '',
-  /** The same dates as they are shown. */
-  formatDateValue: '',
-  BSFormatDateValue: '',
-  currentFormatDate: '',
-  singleFormatDateValue: '',
-  groupDurationFormatDateValue: '',
+  asOn: '',
   transactionName: '',
   groupBy: 'daily',
-  shownBy: 'byTime',
-  shownByProductReport: 'byTime',
-  shownByPurchaseReport: 'byTime',
-  shownByExpenseReport: 'byTime',
-  shownByDetailedExpenseReport: 'byTime',
-  shownBySaleOrderReport: 'byProduct',
-  shownByPurchaseOrderReport: 'byProduct',
-  selectBookReportFilter: 'byDate',
-  showTransferEntries: true,
+  salesBy: 'byTime',
+  productsBy: 'byTime',
+  purchasesBy: 'byTime',
+  expensesBy: 'byTime',
+  expenseDetailsBy: 'byTime',
+  saleOrdersBy: 'byProduct',
+  purchaseOrdersBy: 'byProduct',
+  bookOrder: 'byDate',
+  hasTransfers: true,
   /** The columns of reports. */
-  metricsToShow: {
+  metrics: {
     grossSale: true,
     netSale: true,
     payment: true,
@@ -54,14 +45,13 @@ export const listFilterObject = () => ({
     purchaseOrderPendingQty: true,
     paymentReceived: true,
   },
-  applySaleOfFixedAssed: false,
-  applyPurchaseOfFixedAssed: false,
-  applyGroupProductOrCustomer: false,
-  applyGroupProductOrSupplier: false,
-  applyShowCashBankAccount: true,
-  applyFinancialYearFilter: false,
-  cashBankAccountIdList: [] as string[],
-  showInvoiceListDetails: true,
+  hasSoldAssets: false,
+  hasBoughtAssets: false,
+  gathersSaleOrders: false,
+  gathersPurchaseOrders: false,
+  hasMoneyAccounts: true,
+  moneyAccounts: [] as string[],
+  hasDocuments: true,
 });
 
 export const paymentStatusList = () => [

@@ -3,7 +3,7 @@ import { accountTypeList, accountTypeOrderList, selectAccountTypeList, sortAccou
 import { balanceSheetSections } from './balance-sheet-categories.ts';
 import { getDefaultAccounts } from './default-accounts.ts';
 import { featureTitleList, shownFeatures } from './features.ts';
-import { listFilterObject } from './list-filter.ts';
+import { usualFilter } from './list-filter.ts';
 import { transactionNoFormObj } from './numbering.ts';
 import { settingOptions } from './setting-options.ts';
 import { defaultDeviceSettings } from './settings.ts';
@@ -22,7 +22,7 @@ function spoil(value: unknown): void {
 test.each<() => unknown>([
   accountTypeList,
   featureTitleList,
-  listFilterObject,
+  usualFilter,
   syncFeatureDataList,
   () => settingOptions('default-overdue-period'),
 ])('%o gives each caller a copy of its own', (table) => {

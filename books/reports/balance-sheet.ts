@@ -49,9 +49,9 @@ export const balanceSheetReport: Report = {
   filters: { showDurationList: true, isBalanceSheetList: true },
   folding: 'whenLong',
   make(books, { filter, wording }) {
-    const { assets, liabilities, difference } = balanceSheet(books, { from: filter.minDate, to: filter.maxDate });
+    const { assets, liabilities, difference } = balanceSheet(books, { from: filter.from, to: filter.to });
     return {
-      asOn: filter.maxDate || books.lastDay,
+      asOn: filter.to || books.lastDay,
       columns: [
         { field: 'name', titleKey: 'PARTICULAR', kind: 'text' },
         { field: 'amount', titleKey: 'AMT_LABEL', kind: 'money', width: 170 },

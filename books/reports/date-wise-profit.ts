@@ -33,7 +33,7 @@ const dateWise = (byCost: boolean): Report => ({
     const { settings } = books.office;
     const code = steps[filter.groupBy];
     const around = (day: string) => changeDuration(code, settings.fyYearFromDate, day);
-    const span = { from: filter.minDate, to: filter.maxDate };
+    const span = { from: filter.from, to: filter.to };
     const periods = periodProfits(books, span, (day) => around(day).startDate);
     const { income, expense: otherExpense } = otherResult(books, span);
 
@@ -74,7 +74,7 @@ const dateWise = (byCost: boolean): Report => ({
         ...(otherExpense ? [last('INDIRECT_EXPENSES_TAKEN', otherExpense / 100)] : []),
         ...(income || otherExpense ? [last(net < 0 ? 'NET_LOSS' : 'NET_PROFIT', net)] : []),
       ],
-      ...(wasStockShort(books, filter.maxDate) && { remark: { say: 'STOCK_WAS_SHORT' } }),
+      ...(wasStockShort(books, filter.to) && { remark: { say: 'STOCK_WAS_SHORT' } }),
     };
   },
 });

@@ -10,13 +10,13 @@ const allTime = 1;
 const custom = 7;
 
 /** The period beside which another one is looked at: as long as that, and right before it. */
-function spanBefore({ duration, minDate, maxDate }: ListFilter): Span {
+function spanBefore({ duration, from, to }: ListFilter): Span {
   if (duration !== custom) {
-    const { startDate, endDate } = neighbour(duration, minDate, -1);
+    const { startDate, endDate } = neighbour(duration, from, -1);
     return { from: startDate, to: endDate };
   }
-  const days = (Date.parse(maxDate) - Date.parse(minDate)) / 86_400_000;
-  return { from: addDays(minDate, -days - 1), to: addDays(minDate, -1) };
+  const days = (Date.parse(to) - Date.parse(from)) / 86_400_000;
+  return { from: addDays(from, -days - 1), to: addDays(from, -1) };
 }
 
 interface Part {
@@ -110,7 +110,7 @@ const statement = (byCost: boolean): Report => ({
     { name: 'profit-loss/2', titleKey: 'OPENING_CLOSING_BALANCE' },
   ],
   make(books, { filter, wording }) {
-    const span = { from: filter.minDate, to: filter.maxDate };
+    const span = { from: filter.from, to: filter.to };
     const earlier = filter.duration === allTime ? undefined : spanBefore(filter);
     const compared = earlier && earlier.to >= books.firstDay ? earlier : undefined;
     const [now, before] = profitsAndLosses(books, [span, ...(compared ? [compared] : [])]);

@@ -7,7 +7,7 @@ import { newAccount, newOpeningBalance, type Account } from '../core/accounts.ts
 import { balanceSheetLiabilitiesCategory, balanceSheetSubCategory } from '../core/balance-sheet-categories.ts';
 import { stampOf, today, type Day } from '../core/days.ts';
 import { getDefaultAccounts } from '../core/default-accounts.ts';
-import { listFilterObject, type ListFilter } from '../core/list-filter.ts';
+import { usualFilter, type ListFilter } from '../core/list-filter.ts';
 import { defaultDeviceSettings, type DeviceSettings } from '../core/settings.ts';
 import { cellText, type Said, type Wording } from '../core/table.ts';
 import { credit, debit } from '../records/record-types.ts';
@@ -72,7 +72,7 @@ const vouchers = (...rows: [Day, number, string, string, number][]): Row[] =>
 
 /** A report as it is read: every row as one line of text. */
 function reads(name: ReportName, filter: Partial<ListFilter> = {}): string[] {
-  const { columns, rows } = reportNamed(name).make(reader, { filter: { ...listFilterObject(), ...filter }, wording });
+  const { columns, rows } = reportNamed(name).make(reader, { filter: { ...usualFilter(), ...filter }, wording });
   return rows.map((row) =>
     columns
       .map((column) => cellText(row, column, wording))
@@ -80,7 +80,7 @@ function reads(name: ReportName, filter: Partial<ListFilter> = {}): string[] {
       .join(' '),
   );
 }
-const march = { duration: 5, minDate: '2024-03-01', maxDate: '2024-03-31' };
+const march = { duration: 5, from: '2024-03-01', to: '2024-03-31' };
 
 test('profit day by day, with what was earned beside it', () => {
   const journalList = vouchers(
@@ -119,7 +119,7 @@ test('profit day by day, with what was earned beside it', () => {
     'fees 5.00 –',
     'NET_PROFIT 365.00 –',
   ]);
-  const year = { duration: 3, minDate: '2024-01-01', maxDate: '2024-12-31' };
+  const year = { duration: 3, from: '2024-01-01', to: '2024-12-31' };
   expect(reads('profit-loss/1', year), 'There were no books the year before').toContain('NET_PROFIT 372.00');
   const byStock = reads('profit-loss-date-wise-closing-stock', { ...march, groupBy: 'monthly' });
   expect(byStock[0], 'with the profit before expenses').toBe('March 2024 1,200.00 100.00 700.00 400.00 50.00 350.00');
@@ -130,7 +130,7 @@ test.each([
   ['profit-loss/2', 7, ['3 PURCHASES_TAKEN', '4 EXPENSES_TAKEN', '5 OPENING_STOCK_TAKEN', '6 CLOSING_STOCK_ADDED']],
 ] as const)('in a workbook %s has its numbers and all of its sections', (name, next, costs) => {
   keep({}, {}, { inventoryEnable: name === 'profit-loss/2' });
-  const { rows } = reportNamed(name).make(reader, { filter: listFilterObject(), wording });
+  const { rows } = reportNamed(name).make(reader, { filter: usualFilter(), wording });
   const sections = rows.filter(({ place }) => place);
   expect(sections.map((row) => `${row.place} ${(row['name'] as Said).say}`)).toEqual([
     ...['1 SALES_ADDED', '2 SALE_RETURNS_TAKEN', ...costs],
@@ -159,7 +159,7 @@ test.each<[string, RecordLists, Day]>([
   ],
 ])('the balance sheet of all time: %s', (_, lists, day) => {
   keep(lists, {});
-  const question = { filter: listFilterObject(), wording };
+  const question = { filter: usualFilter(), wording };
   expect(reportNamed('balance-sheet').make(reader, question).asOn).toBe(day);
   expect(reader.recordedDays().first, 'nobody steps back further').toBe(lists.journalList ? '2024-03-04' : '');
 });
@@ -202,8 +202,8 @@ describe('the trial balance', () => {
 
   test('counts what was posted up to its day', () => {
     keep({ journalList }, { bank: 50 });
-    expect(reads('trial-balance', { singleMaxDate: '2024-03-05' })).toContain('bank 50.00 Dr 30.00 100.00 20.00 Cr');
-    expect(reads('trial-balance', { singleMaxDate: '2024-03-03' })).toContain('bank 50.00 Dr – – 50.00 Dr');
+    expect(reads('trial-balance', { asOn: '2024-03-05' })).toContain('bank 50.00 Dr 30.00 100.00 20.00 Cr');
+    expect(reads('trial-balance', { asOn: '2024-03-03' })).toContain('bank 50.00 Dr – – 50.00 Dr');
   });
 
   test('says by how much the openings differ, the stock among them, and leads to where that is mended', () => {
@@ -212,7 +212,7 @@ describe('the trial balance', () => {
       ...{ ...product, uniqueKeyProduct: key, productName: key, openingStockQty: 1, enable },
     }));
     keep({ productList }, { bank: 50 }, { inventoryEnable: true });
-    const question = { filter: { ...listFilterObject(), singleMaxDate: '2024-03-05' }, wording };
+    const question = { filter: { ...usualFilter(), singleMaxDate: '2024-03-05' }, wording };
     for (const name of ['trial-balance', 'balance-sheet'] as const) {
       expect(reportNamed(name).make(reader, question).remark).toMatchObject({
         of: { amount: '$ 52.12' },
@@ -247,7 +247,7 @@ test('a week that the period cuts takes no profit from goods that had come befor
     {},
     { inventoryEnable: true },
   );
-  const cut = { duration: 7, minDate: '2024-03-06', maxDate: '2024-03-31', groupBy: 'weekly' };
+  const cut = { duration: 7, from: '2024-03-06', to: '2024-03-31', groupBy: 'weekly' };
   expect(reads('profit-loss-date-wise-cogs', cut)[0]).toMatch(/^4\s–\s10 Mar 2024 5.00 – – 5.00$/);
   expect(reads('profit-loss/2', cut)).toContain('NET_PROFIT 5.00 –');
 });
@@ -267,7 +267,7 @@ test('who has sold more than there was is told so, and goods without a record of
   const reconcileList = [{ uniqueKeyReconcileEntity: 'r', ...counted }];
   keep({ productList, saleList, reconcileList }, {}, { inventoryEnable: true });
   expect(reads('profit-loss/1', march)).toContain('Ghost chair 2 14.00 –');
-  const question = { filter: { ...listFilterObject(), ...march, groupBy: 'daily' as const }, wording };
+  const question = { filter: { ...usualFilter(), ...march, groupBy: 'daily' as const }, wording };
   for (const name of ['profit-loss/1', 'profit-loss-date-wise-cogs'] as const) {
     expect(reportNamed(name).make(reader, question).remark, name).toEqual({ say: 'STOCK_WAS_SHORT' });
   }

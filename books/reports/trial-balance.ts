@@ -27,7 +27,7 @@ export const trialBalance: Report = {
   folding: 'always',
   make(books, { filter, wording }) {
     const from = books.firstDay;
-    const moved = books.movedBetween(from, filter.singleMaxDate);
+    const moved = books.movedBetween(from, filter.asOn);
     const nameOf = (name: string) => wording.words[name] ?? name;
     const rowOf = (account: Account): ReportRow => {
       const sums = moved.get(account.uniqueKeyOfAccount) ?? nothingMoved;
@@ -66,7 +66,7 @@ export const trialBalance: Report = {
     const shown = [...groups, { titleKey: 'INVENTORY', rows: stock }].filter(({ rows }) => rows.length);
     const total = sumsOf(shown.flatMap(({ rows }) => rows));
     return {
-      asOn: filter.singleMaxDate,
+      asOn: filter.asOn,
       columns: [
         { field: 'name', titleKey: 'PARTICULAR', kind: 'text' },
         { field: 'opening', titleKey: 'OPENING_BALANCE', kind: 'balance', width: 150, zero: '–' },

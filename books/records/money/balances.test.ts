@@ -32,9 +32,9 @@ const books = {
   movedBetween: (from: Day, to: Day): Map<string, Sums> =>
     new Map([['till', { debit: sumOf(from, to, debit), credit: sumOf(from, to, credit) }]]),
 };
-const may = { duration: 5, minDate: '2024-05-01', maxDate: '2024-05-31' };
-const always = { duration: 1, minDate: '', maxDate: '' };
-const march = { duration: 5, minDate: '2024-03-01', maxDate: '2024-03-31' };
+const may = { duration: 5, from: '2024-05-01', to: '2024-05-31' };
+const always = { duration: 1, from: '', to: '' };
+const march = { duration: 5, from: '2024-03-01', to: '2024-03-31' };
 
 test.each([
   ['a month begins with the day before it', openingBalanceOf(till, books, may), 70, credit],

@@ -30,23 +30,21 @@ export function balanceOf(account: Account, moved: Sums = nothingMoved, withOpen
 export const signed = ({ amount, side }: Balance): number => (side === credit ? -amount : amount);
 
 /** The days that a list shows; duration 1 is all time. */
-export type DayRange = Pick<ListFilter, 'duration' | 'minDate' | 'maxDate'>;
+export type DayRange = Pick<ListFilter, 'duration' | 'from' | 'to'>;
 type Moved = Pick<Source, 'movedBetween'>;
 
 const isAllTime = ({ duration }: DayRange) => duration === 1;
 const openedWithin = (account: Account, range: DayRange) =>
-  isAllTime(range) ||
-  !account.accountOpeningBalance ||
-  dayOf(account.accountOpeningBalance.createDate) <= range.maxDate;
+  isAllTime(range) || !account.accountOpeningBalance || dayOf(account.accountOpeningBalance.createDate) <= range.to;
 
 /** What the list begins with. `upToTheEnd` leaves out an opening balance that is dated after its last day. */
 export function openingBalanceOf(account: Account, books: Moved, range: DayRange, upToTheEnd = false): Balance {
-  const before = isAllTime(range) ? undefined : books.movedBetween('', addDays(range.minDate, -1));
+  const before = isAllTime(range) ? undefined : books.movedBetween('', addDays(range.from, -1));
   return balanceOf(account, before?.get(account.uniqueKeyOfAccount), !upToTheEnd || openedWithin(account, range));
 }
 
 /** What it ends with. `upToTheEnd` counts the opening balance whatever its date. */
 export function closingBalanceOf(account: Account, books: Moved, range: DayRange, upToTheEnd = false): Balance {
-  const moved = books.movedBetween('', isAllTime(range) ? '' : range.maxDate);
+  const moved = books.movedBetween('', isAllTime(range) ? '' : range.to);
   return balanceOf(account, moved.get(account.uniqueKeyOfAccount), upToTheEnd || openedWithin(account, range));
 }

@@ -52,7 +52,7 @@ export class DashboardComponent {
 
   private readonly settings = computed(() => new Office(this.books).settings);
   protected readonly filter = signal(firstFilter(controls, this.books));
-  private readonly span = computed(() => ({ from: this.filter().minDate, to: this.filter().maxDate }));
+  private readonly span = computed(() => ({ from: this.filter().from, to: this.filter().to }));
   protected readonly asked = new AskedSlice(
     () => this.span(),
     (questions, span) => questions.ask('dashboard', span),
@@ -70,7 +70,7 @@ export class DashboardComponent {
   private readonly tries = signal(0);
 
   protected readonly period = computed(() => {
-    const { duration, minDate, maxDate } = this.filter();
+    const { duration, from: minDate, to: maxDate } = this.filter();
     const wording = this.questions.wording();
     const dayText = (day: string) => dayLabel(day, wording.dateFormat === 1, wording.language);
     const label = periodLabel(duration, minDate, maxDate, wording);

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { stampOf } from '../../../books/core/days.ts';
-import { listFilterObject } from '../../../books/core/list-filter.ts';
+import { usualFilter } from '../../../books/core/list-filter.ts';
 import { neighbour, periodLabel } from '../../../books/core/periods.ts';
-import { restored, stepped, withDay, withDuration } from './filter-period.ts';
+import { exportedPeriod, restored, stepped, withDay, withDuration } from './filter-period.ts';
 
 const books = { bookKeepingStartDate: stampOf('2023-01-01'), fyYearFromDate: stampOf('2022-04-01') };
 beforeAll(() => void vi.useFakeTimers({ now: new Date(2024, 2, 6, 12) }));
@@ -20,17 +20,17 @@ test.each([
 });
 
 test.each([
-  [2, 'FY 2023-24', '31 Mar 24', '2023 – 2024'],
-  [3, '2024', '31 Dec 24', '2024'],
-  [4, 'Jan 2024 - Mar 2024', '31 Mar 24', 'Jan – Mar 2024'],
-  [5, 'Mar 2024', '31 Mar 24', 'March 2024'],
-  [6, '04 Mar - 10 Mar 24', '10 Mar 24', '4 – 10 Mar 2024'],
-  [7, '06-03-2024 - 06-03-2024', '06 Mar 24 - 06 Mar 24', ''],
-  [1, '', '', ''],
-])('duration %i is called "%s"', (code, formatDateValue, BSFormatDateValue, label) => {
-  const filter = withDuration(listFilterObject(), code, books);
-  expect(filter).toMatchObject({ formatDateValue, BSFormatDateValue });
-  const shown = periodLabel(code, filter.minDate, filter.maxDate, { language: 'en', dateFormat: 0 });
+  [2, 'FY 2023-24', '2023 – 2024'],
+  [3, '2024', '2024'],
+  [4, 'Jan 2024 - Mar 2024', 'Jan – Mar 2024'],
+  [5, 'Mar 2024', 'March 2024'],
+  [6, '04 Mar - 10 Mar 24', '4 – 10 Mar 2024'],
+  [7, '06-03-2024 - 06-03-2024', ''],
+  [1, '', ''],
+])('duration %i is called "%s"', (code, exported, label) => {
+  const filter = withDuration(usualFilter(), code, books);
+  expect(exportedPeriod(filter)).toBe(exported);
+  const shown = periodLabel(code, filter.from, filter.to, { language: 'en', dateFormat: 0 });
   expect(shown.replace(/\s/g, ' ')).toBe(label);
 });
 
@@ -38,25 +38,25 @@ test('a day is written as in every list', () =>
   expect(periodLabel(8, '2024-03-06', '2024-03-06', { language: 'pt', dateFormat: 0 })).toBe('6 mar 2024'));
 
 test('steps end where no record can be', () => {
-  const month = withDuration(listFilterObject(), 5, books);
+  const month = withDuration(usualFilter(), 5, books);
   expect(stepped(month, 5, 1, '2023-01-01', '2024-03-06')).toBeNull();
-  expect(stepped(month, 5, 1, '2023-01-01', '2024-04-01')).toMatchObject({ minDate: '2024-04-01' });
+  expect(stepped(month, 5, 1, '2023-01-01', '2024-04-01')).toMatchObject({ from: '2024-04-01' });
   expect(stepped(month, 5, -1, '2024-03-02', '2024-03-06')).toBeNull();
 });
 
 test('a custom period may be one day, but not end before it begins', () => {
-  const day = withDuration(listFilterObject(), 7, books);
-  expect(withDay(day, 'minDate', '2024-03-07')).toBeNull();
-  expect(withDay(day, 'maxDate', '2024-03-06')).toMatchObject({ minDate: '2024-03-06', maxDate: '2024-03-06' });
+  const day = withDuration(usualFilter(), 7, books);
+  expect(withDay(day, 'from', '2024-03-07')).toBeNull();
+  expect(withDay(day, 'to', '2024-03-06')).toMatchObject({ from: '2024-03-06', to: '2024-03-06' });
 });
 
 test('the next screen takes over the month, but begins a custom period anew', () => {
-  const month = { ...withDuration(listFilterObject(), 5, books), minDate: '2024-01-01' };
-  expect(restored(JSON.stringify(month), books)).toMatchObject({ duration: 5, minDate: '2024-01-01' });
-  const old = { duration: 7, minDate: '2023-05-01', maxDate: '2023-06-01', metricsToShow: { payment: false } };
+  const month = { ...withDuration(usualFilter(), 5, books), from: '2024-01-01' };
+  expect(restored(JSON.stringify(month), books)).toMatchObject({ duration: 5, from: '2024-01-01' });
+  const old = { duration: 7, from: '2023-05-01', to: '2023-06-01', metrics: { payment: false } };
   const filter = restored(JSON.stringify(old), books);
-  expect(filter).toMatchObject({ minDate: '2024-03-06', maxDate: '2024-03-06' });
-  expect(filter.metricsToShow).toMatchObject({ payment: false, netSale: true });
+  expect(filter).toMatchObject({ from: '2024-03-06', to: '2024-03-06' });
+  expect(filter.metrics).toMatchObject({ payment: false, netSale: true });
   // Whoever follows a figure to its list wants to see that very period.
-  expect(restored(JSON.stringify({ ...old, isHandedOver: true }), books)).toMatchObject({ minDate: '2023-05-01' });
+  expect(restored(JSON.stringify({ ...old, isHandedOver: true }), books)).toMatchObject({ from: '2023-05-01' });
 });

@@ -1,6 +1,6 @@
 import { dayText } from '../../../books/core/date-text.ts';
 import { dayOf, today, type Day } from '../../../books/core/days.ts';
-import { listFilterObject, type ListFilter } from '../../../books/core/list-filter.ts';
+import { usualFilter, type ListFilter } from '../../../books/core/list-filter.ts';
 import { changeDuration, hasSteps, neighbour } from '../../../books/core/periods.ts';
 import { yearOf, type Period } from '../../../books/core/years.ts';
 import type { DeviceSettings } from '../../../books/core/settings.ts';
@@ -23,43 +23,37 @@ const texts: Record<number, (from: Day, to: Day) => string> = {
   5: (from) => dayText(from, 'MMM YYYY'),
   6: (from, to) => `${dayText(from, 'DD MMM')} - ${dayText(to, 'DD MMM YY')}`,
   [custom]: (from, to) => range(from, to, 'DD-MM-YYYY'),
-  8: (from) => dayText(from, 'DD MMM YYYY'),
 };
 
-function withPeriod(filter: ListFilter, code: number, { startDate, endDate }: Period): ListFilter {
-  const text = startDate && endDate ? texts[code](startDate, endDate) : '';
-  const period = { minDate: startDate, maxDate: endDate, minFormatDate: startDate, maxFormatDate: endDate };
-  if (code === 8) return { ...filter, ...period, groupDurationFormatDateValue: text };
-  const lastDay = code === custom ? range(startDate, endDate, 'DD MMM YY') : text && dayText(endDate, 'DD MMM YY');
-  return {
-    ...filter,
-    ...period,
-    formatDateValue: text,
-    BSFormatDateValue: lastDay,
-    ...((code === 5 || code === 6) && { groupDurationFormatDateValue: text }),
-  };
-}
+export const exportedPeriod = ({ duration, from, to }: ListFilter): string =>
+  (from && to && texts[duration]?.(from, to)) || '';
+
+const withPeriod = (filter: ListFilter, { startDate, endDate }: Period): ListFilter => ({
+  ...filter,
+  from: startDate,
+  to: endDate,
+});
 
 /** The filter with the present period of a duration. `field` is the one that the duration belongs to. */
 export const withDuration = (
   filter: ListFilter,
   code: number,
   { fyYearFromDate }: Books,
-  field: 'duration' | 'groupDuration' = 'duration',
-): ListFilter => withPeriod({ ...filter, [field]: code }, code, changeDuration(code, fyYearFromDate));
+  field: 'duration' | 'stepDuration' = 'duration',
+): ListFilter => withPeriod({ ...filter, [field]: code }, changeDuration(code, fyYearFromDate));
 
 /** One step on or back; nothing where no record can be any more. */
 export function stepped(filter: ListFilter, code: number, by: 1 | -1, first: Day, last: Day): ListFilter | null {
-  if (!filter.minDate || !hasSteps(code)) return null;
-  const period = neighbour(code, filter.minDate, by);
-  return period.startDate > last || period.endDate < first ? null : withPeriod(filter, code, period);
+  if (!filter.from || !hasSteps(code)) return null;
+  const period = neighbour(code, filter.from, by);
+  return period.startDate > last || period.endDate < first ? null : withPeriod(filter, period);
 }
 
 /** The filter with another first or last day; nothing when the period would end before it begins. */
-export function withDay(filter: ListFilter, end: 'minDate' | 'maxDate', day: Day): ListFilter | null {
-  const startDate = end === 'minDate' ? day : filter.minDate;
-  const endDate = end === 'maxDate' ? day : filter.maxDate;
-  return startDate > endDate ? null : withPeriod(filter, custom, { startDate, endDate });
+export function withDay(filter: ListFilter, end: 'from' | 'to', day: Day): ListFilter | null {
+  const startDate = end === 'from' ? day : filter.from;
+  const endDate = end === 'to' ? day : filter.to;
+  return startDate > endDate ? null : withPeriod(filter, { startDate, endDate });
 }
 
 /** With this mark a custom period is kept, too: somebody wants to see more of what he has just seen. */
@@ -69,16 +63,14 @@ export interface HandedOver extends ListFilter {
 
 /** What another list or report has left for this one. A custom period begins again with today. */
 export function restored(stored: string | null, books: Books): ListFilter {
-  const usual = listFilterObject();
+  const usual = usualFilter();
   const { isHandedOver, ...kept }: Partial<HandedOver> = stored ? JSON.parse(stored) : {};
-  const filter = { ...usual, ...kept, metricsToShow: { ...usual.metricsToShow, ...kept.metricsToShow } };
+  const filter = { ...usual, ...kept, metrics: { ...usual.metrics, ...kept.metrics } };
   const start = dayOf(books.bookKeepingStartDate);
   const day = start > today() ? start : today();
-  filter.singleMaxDate ||= day;
-  filter.singleFormatDateValue = dayText(filter.singleMaxDate, 'DD MMM YY');
-  filter.groupDurationFormatDateValue ||= dayText(today(), 'DD MMM YYYY');
+  filter.asOn ||= day;
   if (filter.duration !== custom || isHandedOver) return filter;
-  return withPeriod(filter, custom, { startDate: day, endDate: day });
+  return withPeriod(filter, { startDate: day, endDate: day });
 }
 
 export const isAllTime = ({ duration }: Pick<ListFilter, 'duration'>) => duration === allTime;

@@ -21,6 +21,7 @@ import { Icon } from '../core/look/icon.ts';
 import { pressedKeys } from '../core/pressed-keys.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { AskedSlice } from './asked-slice.ts';
+import { exportedPeriod } from './filter-period.ts';
 import { Questions } from './questions.ts';
 import { firstFilter, ListFilterComponent } from './list-filter.ts';
 import { NotYet } from './not-yet.ts';
@@ -132,8 +133,8 @@ export abstract class LedgerView<Row extends Line, Answer extends LedgerPart<Row
     const keys = this.ticks.count() ? [...this.ticks.keys()] : undefined;
     const asked = { ...this.question(), view: { from: 0, to: everyRow }, keys };
     const { columns, rows } = (await this.ask(asked))!;
-    const { formatDateValue } = this.filter();
-    const period = formatDateValue ? `${this.say('SHOWING_FOR')} ${formatDateValue}` : this.say('SHOWING_FOR_ALL_TIME');
+    const span = exportedPeriod(this.filter());
+    const period = span ? `${this.say('SHOWING_FOR')} ${span}` : this.say('SHOWING_FOR_ALL_TIME');
     return { name: this.name(), title: this.name(), period, columns, rows };
   };
 

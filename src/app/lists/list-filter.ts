@@ -3,9 +3,8 @@ import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { customer, moneyTypes, supplier } from '../../../books/core/account-types.ts';
 import { pluckAccount, type Account } from '../../../books/core/accounts.ts';
 import { SessionCache } from '../core/caches.ts';
-import { dayText } from '../../../books/core/date-text.ts';
 import { dayOf, today, type Day } from '../../../books/core/days.ts';
-import { listFilterObject, paymentStatusList, type ListFilter } from '../../../books/core/list-filter.ts';
+import { usualFilter, paymentStatusList, type ListFilter } from '../../../books/core/list-filter.ts';
 import type { Choice } from '../../../books/core/choices.ts';
 import { DayInput } from '../core/look/day-input.ts';
 import { Icon } from '../core/look/icon.ts';
@@ -32,17 +31,16 @@ const moneyKeys = (books: Books) => accountsOf(books, ...moneyTypes).map((accoun
 export function firstFilter(wanted: controls.FilterControls, books: Books): ListFilter {
   const { settings } = new Office(books);
   const filter = restored(SessionCache.getCache(cacheKey), settings);
-  if (wanted.showCashBankAccountFlag && filter.applyShowCashBankAccount)
-    filter.cashBankAccountIdList = moneyKeys(books);
+  if (wanted.showCashBankAccountFlag && filter.hasMoneyAccounts) filter.moneyAccounts = moneyKeys(books);
   if (wanted.showFinancialYearFilter) return withDuration(filter, financialYear, settings);
-  if (!wanted.groupDurationOptions || filter.minDate) return filter;
-  return withDuration(filter, filter.groupDuration, settings, 'groupDuration');
+  if (!wanted.groupDurationOptions || filter.from) return filter;
+  return withDuration(filter, filter.stepDuration, settings, 'stepDuration');
 }
 
 /** Has the next list or report show all that there is in this period. */
 export function handOver(filter: ListFilter): void {
-  const { selectClient, status, expensePaymentstatus, transactionName } = listFilterObject();
-  const whole = { ...filter, selectClient, status, expensePaymentstatus, transactionName };
+  const { party, status, expenseStatus, transactionName } = usualFilter();
+  const whole = { ...filter, party, status, expenseStatus, transactionName };
   SessionCache.setCache(cacheKey, JSON.stringify({ ...whole, isHandedOver: true } satisfies HandedOver));
 }
 
@@ -82,13 +80,13 @@ export class ListFilterComponent {
     groupFilterDurations().filter(({ id }) => this.controls().groupDurationOptions?.includes(id)),
   );
   /** The duration by which the arrows step, and the field that holds it. */
-  private readonly durationField = computed(() => (this.steps().length ? 'groupDuration' : 'duration'));
+  private readonly durationField = computed(() => (this.steps().length ? 'stepDuration' : 'duration'));
   protected readonly duration = computed(() =>
     this.controls().showFinancialYearFilter ? financialYear : this.filter()[this.durationField()],
   );
   protected readonly period = computed(() => {
-    const { minDate, maxDate } = this.filter();
-    return periodLabel(this.duration(), minDate, maxDate, this.questions.wording());
+    const { from, to } = this.filter();
+    return periodLabel(this.duration(), from, to, this.questions.wording());
   });
   protected readonly durationKey = computed(
     () => filterDurations().find(({ id }) => id === this.duration())?.translatedKey ?? '',
@@ -106,14 +104,14 @@ export class ListFilterComponent {
     return paymentStatusList().filter(({ id }) => id !== 4 || withOverdue);
   });
   protected readonly statusField = computed(() =>
-    this.controls().showExpensePaymentStatusList ? 'expensePaymentstatus' : 'status',
+    this.controls().showExpensePaymentStatusList ? 'expenseStatus' : 'status',
   );
 
   /** Ten thousand names are put in order only when somebody looks for one. */
   protected readonly isPicking = signal(false);
   /** Customers first, then suppliers, who are named as such. */
   protected readonly parties = computed<Choice[]>(() => {
-    const chosen = this.filter().selectClient;
+    const chosen = this.filter().party;
     const isPicking = this.isPicking();
     if (!chosen && !isPicking) return [];
     const choices = (type: number) =>
@@ -129,7 +127,7 @@ export class ListFilterComponent {
     const narrowed = Object.values(controls.narrowing(this.filter(), this.controls())).some(Boolean);
     return narrowed || !!(this.controls().showTransactionNameList && this.filter().transactionName);
   });
-  private readonly needsDays = computed(() => !!this.filter().minDate || !!this.controls().isBalanceSheetList);
+  private readonly needsDays = computed(() => !!this.filter().from || !!this.controls().isBalanceSheetList);
 
   constructor() {
     effect(() => {
@@ -156,7 +154,7 @@ export class ListFilterComponent {
     if (to) this.change(to, { isStep: true });
   }
 
-  protected pickDay(end: 'minDate' | 'maxDate', day: Day | null, field: DayInput): void {
+  protected pickDay(end: 'from' | 'to', day: Day | null, field: DayInput): void {
     const filter = day && withDay(this.filter(), end, day);
     if (filter) return this.change(filter);
     field.value.set(this.filter()[end]);
@@ -164,7 +162,7 @@ export class ListFilterComponent {
   }
 
   protected pickSingleDay(day: Day | null): void {
-    if (day) this.change({ ...this.filter(), singleMaxDate: day, singleFormatDateValue: dayText(day, 'DD MMM YY') });
+    if (day) this.change({ ...this.filter(), asOn: day });
   }
 
   protected showMetric(metric: controls.Metric, isShown: boolean, offered: readonly controls.Metric[]): void {
@@ -176,7 +174,7 @@ export class ListFilterComponent {
   }
 
   protected turnBookOrder(): void {
-    this.set('selectBookReportFilter', this.filter().selectBookReportFilter === 'byDate' ? 'byType' : 'byDate');
+    this.set('bookOrder', this.filter().bookOrder === 'byDate' ? 'byType' : 'byDate');
   }
 
   protected tickAllAccounts(isTicked: boolean): void {
@@ -184,7 +182,7 @@ export class ListFilterComponent {
   }
 
   protected tickAccount(key: string, isTicked: boolean): void {
-    const others = this.filter().cashBankAccountIdList.filter((other) => other !== key);
+    const others = this.filter().moneyAccounts.filter((other) => other !== key);
     this.change(controls.withAccounts(this.filter(), isTicked ? [...others, key] : others));
   }
 

@@ -29,6 +29,7 @@ import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
 import { Records } from '../forms/services/records.ts';
 import { AskedSlice } from './asked-slice.ts';
+import { exportedPeriod } from './filter-period.ts';
 import { Questions } from './questions.ts';
 import { firstFilter, ListFilterComponent } from './list-filter.ts';
 import type { ListScreen, RowAction } from './list-screen.ts';
@@ -216,17 +217,13 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   /** The list as it is found, or what is ticked in it. */
   protected readonly report = async (): Promise<TitledTable<Row>> => {
     const { name, file, titleKey, fields } = this.screen().report;
-    const { formatDateValue } = this.filter();
+    const span = exportedPeriod(this.filter());
     const hasPeriod = !!this.controls().showDurationList;
     return {
       name,
       file,
       title: this.say(titleKey),
-      period: !hasPeriod
-        ? ''
-        : formatDateValue
-          ? `${this.say('SHOWING_FOR')} ${formatDateValue}`
-          : this.say('SHOWING_FOR_ALL_TIME'),
+      period: !hasPeriod ? '' : span ? `${this.say('SHOWING_FOR')} ${span}` : this.say('SHOWING_FOR_ALL_TIME'),
       // Who takes a list along reads amounts, also those of 0.
       columns: (
         fields?.flatMap((field) => this.columns().find((column) => column.field === field) ?? []) ?? this.columns()

@@ -89,11 +89,11 @@ export class ReportFrame {
     new Office(this.books).settings.inventoryEnable ? (this.report().switches ?? []) : [],
   );
   protected readonly period = computed(() => {
-    const { duration, minDate, maxDate } = this.own()?.filter ?? this.filter();
+    const { duration, from, to } = this.own()?.filter ?? this.filter();
     const wording = this.questions.wording();
     const asOn = this.answer()?.asOn;
     if (asOn) return this.say('AS_ON', { day: dayLabel(asOn, wording.dateFormat === 1, wording.language) });
-    return spanLabel(duration, minDate, maxDate, wording) || this.say('SHOWING_FOR_ALL_TIME');
+    return spanLabel(duration, from, to, wording) || this.say('SHOWING_FOR_ALL_TIME');
   });
   /** Where what the report remarks can be mended, if there is such a screen. */
   protected readonly remedy = computed(() => {
