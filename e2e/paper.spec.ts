@@ -40,7 +40,8 @@ test('a long invoice breaks between its lines, with headings on every page and i
     [...text.matchAll(/^ *(\d+) +(?:Laptop|Desktop)/gm)].map(([, place]) => Number(place)),
   );
   expect(lines.flat()).toEqual(form.saleProductList.map((_, place) => place + 1));
-  expect(pages.every((text, place) => text.includes('PRODUCT_SERVICES_LABEL') === lines[place].length > 0)).toBe(true);
+  // Also the last page has a line: a sum alone says nothing.
+  expect(pages.every((text, place) => text.includes('PRODUCT_SERVICES_LABEL') && lines[place].length > 0)).toBe(true);
   expect(pages.map((text) => text.includes('INVOICE INV-21'))).toEqual(pages.map((_, place) => place > 0));
   expect(pages.findIndex((text) => text.includes('ITEMS_BEFORE_TAX'))).toBe(
     pages.findIndex((text) => text.includes('BALANCE_LABEL')),

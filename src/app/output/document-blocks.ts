@@ -1,4 +1,3 @@
-import { amountInWords } from '../../../books/core/amount-in-words.ts';
 import { markup, type Markup } from './markup.ts';
 import type { PaperWords } from './paper-words.ts';
 import type { LetterheadBlock, PreparedDocument } from './prepared-document.ts';
@@ -7,7 +6,7 @@ import type { LetterheadBlock, PreparedDocument } from './prepared-document.ts';
 export type Block = (document: PreparedDocument, words: PaperWords) => Markup | null;
 
 const line = (text: string) => (text ? markup`<p>${text}</p>` : null);
-const strong = (text: string) => (text ? markup`<p><b>${text}</b></p>` : null);
+const named = (text: string) => (text ? markup`<h3>${text}</h3>` : null);
 const heading = (text: string) => markup`<small>${text}</small>`;
 const labelled = (label: string, value: string) => (value ? markup`<p>${label} ${value}</p>` : null);
 const fieldLines = (fields: readonly { key: string; value: string }[]) =>
@@ -15,20 +14,20 @@ const fieldLines = (fields: readonly { key: string; value: string }[]) =>
 
 export const logo: LetterheadBlock = ({ logo }) => (logo ? markup`<img src="${logo}" alt="">` : null);
 
-export const organisation: LetterheadBlock = ({ organisation }, words) => markup`
-  ${strong(organisation.name)}
+export const organisation: LetterheadBlock = ({ organisation }, words) => markup`<div class="sender">
+  ${organisation.name && markup`<h2>${organisation.name}</h2>`}
   ${line(organisation.address)}
   ${line(organisation.phone)}
   ${line(organisation.email)}
   ${line(organisation.website)}
-  ${labelled(words.label('taxId'), organisation.businessId)}`;
+  ${labelled(words.label('taxId'), organisation.businessId)}</div>`;
 
 export const title: Block = ({ kind }, words) => markup`<h1>${words.label(kind.title)}</h1>`;
 
 export const documentDetails: Block = ({ kind, number, date, dueDate, reference, paidFrom }, words) => markup`
-  ${strong(number)}
+  ${named(number)}
   ${line(words.day(date))}
-  ${dueDate && labelled(words.label('dueDate'), words.day(dueDate))}
+  ${dueDate && markup`<p><b>${words.label('dueDate')} ${words.day(dueDate)}</b></p>`}
   ${labelled(words.label(kind.reference), reference)}
   ${labelled(words.text('PAID_FROM'), words.name(paidFrom))}`;
 
@@ -37,7 +36,7 @@ export const party: Block = ({ kind, party, poNumber, poDate, fields }, words) =
   if (!party && !order && !fields.length) return null;
   return markup`
     ${heading(words.label(kind.partyHeading))}
-    ${strong(words.name(party?.orgName ?? ''))}
+    ${named(words.name(party?.orgName ?? ''))}
     ${line(party?.address ?? '')}
     ${line(party?.email ?? '')}
     ${line(party?.number ?? '')}
@@ -63,10 +62,10 @@ export const bankDetails: Block = ({ bankDetails }, words) => {
   return markup`${details.map((name) => markup`<div>${heading(words.label(name))}${line(bankDetails![name])}</div>`)}`;
 };
 
-export const totalInWords: Block = ({ theme, total }, words) =>
-  theme.isShowAmountInWord
-    ? markup`<div>${heading(words.text('AMT_IN_WORDS'))}${line(amountInWords(total, theme))}</div>`
-    : null;
+export const totalInWords: Block = ({ theme, total }, words) => {
+  const inWords = theme.isShowAmountInWord && words.amountInWords(total);
+  return inWords ? markup`<div>${heading(words.text('AMT_IN_WORDS'))}${line(inWords)}</div>` : null;
+};
 
 export const signature: LetterheadBlock = ({ signature, organisation }, words) => markup`
   ${signature && markup`<img src="${signature}" alt="">`}

@@ -1,9 +1,9 @@
 import { round2 } from '../../../books/core/rounding.ts';
 import { sumOf } from '../../../books/records/documents/amounts.ts';
-import type { Block } from './document-blocks.ts';
 import type { NamedTax, PrintedLine } from './document-figures.ts';
 import { markup, type Markup } from './markup.ts';
 import type { PaperWords } from './paper-words.ts';
+import type { PreparedDocument } from './prepared-document.ts';
 
 interface LineColumn {
   heading: string;
@@ -36,9 +36,14 @@ function taxColumn(
   };
 }
 
-/** The document's lines; discounts and taxes have their columns only when there are any. */
-export const lineTable: Block = ({ lines, kind }, words) => {
-  if (!lines.length) return null;
+/**
+ * A document's lines, and what closes it in a last row: only within a table does the browser keep a line beside it on
+ * the last page.
+ */
+export type LineTable = (document: PreparedDocument, words: PaperWords, closing: Markup) => Markup;
+
+/** Discounts and taxes have their columns only when there are any. */
+export const lineTable: LineTable = ({ lines, kind }, words, closing) => {
   const columns: (LineColumn | false)[] = [
     { heading: words.text('SR_NO'), look: 'place', cell: (_, place) => markup`${place + 1}` },
     {
@@ -78,6 +83,6 @@ export const lineTable: Block = ({ lines, kind }, words) => {
     <tbody>${lines.map(
       (line, place) =>
         markup`<tr>${shown.map((column) => markup`<td class="${column.look}">${column.cell(line, place)}</td>`)}</tr>`,
-    )}</tbody>
+    )}<tr class="closing"><td colspan="${shown.length}"><div>${closing}</div></td></tr></tbody>
   </table>`;
 };

@@ -3,7 +3,7 @@ import { Router } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
 import { firstValueFrom } from 'rxjs';
 import { hasScreen } from '../core/built-places.ts';
-import { readDeviceSettings } from '../../../books/core/settings.ts';
+import { readDeviceSettings, type DeviceSettings } from '../../../books/core/settings.ts';
 import type { TitledTable, Wording } from '../../../books/core/table.ts';
 import type { Way } from '../core/look/more-menu.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
@@ -11,6 +11,7 @@ import { Notices } from '../core/services/notices.ts';
 import { editorOf } from '../../../books/records/documents/document-editors.ts';
 import { HeldBooks } from '../../../books/records/held-books.ts';
 import { Books, withDossier } from '../core/books/books.ts';
+import { themeColour } from './paper-colours.ts';
 import { paperKinds, type PaperKind } from './paper-kinds.ts';
 import { PaperWords } from './paper-words.ts';
 import { type InvoicePreviewData, type PaperAction, PreviewComponent } from './preview.ts';
@@ -69,15 +70,19 @@ export class PaperService {
   ): Promise<void> {
     const organisation = this.books.singleton('organization')?.org_name ?? '';
     const say = (key: string, of?: object): string => this.texts.translate(key, of as never);
-    await this.open(action, async () => ({ sheet: tableSheet(table, wording, say, organisation) }));
+    const colour = themeColour(this.settings().invoiceThemeSettings);
+    await this.open(action, async () => ({ sheet: tableSheet(table, wording, say, organisation, colour) }));
   }
 
   /** What documents are written with; the settings need it for their sample. */
   async words(): Promise<PaperWords> {
     const language = paperLanguage(this.texts.getActiveLang());
     await firstValueFrom(this.texts.load(language));
-    const settings = readDeviceSettings(this.books.singleton('setting')?.deviceSettings);
-    return new PaperWords(settings, language, (key) => this.texts.translate(key, {}, language));
+    return new PaperWords(this.settings(), language, (key) => this.texts.translate(key, {}, language));
+  }
+
+  private settings(): DeviceSettings {
+    return readDeviceSettings(this.books.singleton('setting')?.deviceSettings);
   }
 
   private async open(

@@ -1,21 +1,20 @@
-import { Component, input } from '@angular/core';
+import { Component, computed, input } from '@angular/core';
+import { paperColours } from './paper-colours.ts';
 import type { Sheet } from './sheet.ts';
 
 /** A sheet on the screen, page by page as the printer will break it. */
 @Component({
   selector: 'app-paper',
   host: { '[class.wide]': 'sheet().isWide' },
-  template: `
-    <div class="paper {{ sheet().look }}" [style.--theme]="sheet().colour" [innerHTML]="sheet().body.html"></div>
-  `,
+  template: ` <div class="paper {{ sheet().look }}" [style]="colours()" [innerHTML]="sheet().body.html"></div> `,
   styles: `
     /* Columns of a page's height, one below the other: the browser breaks them as it breaks pages. */
     :host {
       display: block;
       width: 794px;
       min-height: 1123px;
-      padding: 56px 60px;
-      column-width: 674px;
+      padding: 56px 48px;
+      column-width: 698px;
       column-height: 1011px;
       column-wrap: wrap;
       column-fill: auto;
@@ -25,7 +24,7 @@ import type { Sheet } from './sheet.ts';
     :host(.wide) {
       width: 1123px;
       min-height: 794px;
-      column-width: 1003px;
+      column-width: 1027px;
       column-height: 682px;
       background: repeating-linear-gradient(var(--sheet) 0 794px, transparent 794px 814px);
     }
@@ -33,4 +32,5 @@ import type { Sheet } from './sheet.ts';
 })
 export class PaperView {
   readonly sheet = input.required<Sheet>();
+  protected readonly colours = computed(() => paperColours(this.sheet().colour));
 }

@@ -1,3 +1,4 @@
+import { amountInWords } from '../../../books/core/amount-in-words.ts';
 import { dayOf } from '../../../books/core/days.ts';
 import { dayLabel } from '../../../books/core/typed-day.ts';
 import { moneyText, numberText } from '../../../books/core/money-text.ts';
@@ -47,7 +48,7 @@ const mostDecimals = 4;
 export class PaperWords {
   readonly text: (key: string) => string;
   private readonly settings: DeviceSettings;
-  readonly language: string;
+  private readonly language: string;
 
   constructor(settings: DeviceSettings, language: string, translate: (key: string) => string) {
     this.settings = settings;
@@ -80,6 +81,11 @@ export class PaperWords {
   /** An amount among others, in columns that the eye can add up. Lines keep their cents whatever the settings say. */
   figure(amount: number, places = this.settings.amountRoundOff): string {
     return this.number(amount, places);
+  }
+
+  /** Empty in other languages than English: nobody has written their words for amounts. */
+  amountInWords(amount: number): string {
+    return this.language === 'en' ? amountInWords(amount, this.settings.invoiceThemeSettings) : '';
   }
 
   rate(rate: number): string {

@@ -1,9 +1,10 @@
 import type { ReadableBooks } from '../../../books/records/office.ts';
 import { logo, organisation, signature } from './document-blocks.ts';
 import { markup } from './markup.ts';
+import { themeColour } from './paper-colours.ts';
 import type { PaperWords } from './paper-words.ts';
 import { letterheadOf } from './prepared-document.ts';
-import { themeColour, type Sheet } from './sheet.ts';
+import type { Sheet } from './sheet.ts';
 
 /** A receipt as it is printed: a letter with what was received at its top. */
 export function receiptSheet(key: string, books: ReadableBooks, words: PaperWords): Sheet {
@@ -15,24 +16,22 @@ export function receiptSheet(key: string, books: ReadableBooks, words: PaperWord
   return {
     name: `${title} ${receipt['receiptNo']}`,
     file: `RECEIPT_${receipt['receiptNo']}_${head.organisation.name}`,
-    look: 'document',
+    look: 'document receipt',
     colour: themeColour(head.theme),
     body: markup`
       <section class="head">
-        ${head.logo && markup`<div>${logo(head, words)}</div>`}
-        <div>${organisation(head, words)}</div>
+        <div>${logo(head, words)}${organisation(head, words)}</div>
         <div>
           <h1>${title}</h1>
-          <p><b>${receipt['receiptNo']}</b></p>
+          <h3>${receipt['receiptNo']}</h3>
           <p>${words.day(receipt['createDate'])}</p>
           ${payment && markup`<p>${words.text('PAYMENT')} ${payment['paymentNo']}</p>`}
         </div>
       </section>
       <section class="parties">
-        <div><small>${words.text('RECEIVED_FROM')}</small><p><b>${receipt['clientName']}</b></p></div>
-        <div class="figure"><p class="grand">${words.money(receipt['total'])}</p></div>
+        <div><small>${words.text('RECEIVED_FROM')}</small><h3>${receipt['clientName']}</h3></div>
+        <div><dl><div class="strong"><dd>${words.money(receipt['total'])}</dd></div></dl></div>
       </section>
-      <section class="message"><div><p>${receipt['description']}</p></div></section>
-      <section class="foot"><div>${signature(head, words)}</div></section>`,
+      <section class="end"><div><p>${receipt['description']}</p></div><div>${signature(head, words)}</div></section>`,
   };
 }

@@ -1,4 +1,5 @@
 import { Markup, markup } from './markup.ts';
+import { paperColours } from './paper-colours.ts';
 import type { Sheet } from './sheet.ts';
 
 /** Where a page of its own finds the looks of the window. */
@@ -22,7 +23,7 @@ export const sheetPage = ({ name, look, isWide, colour, body }: Sheet, { styles,
     <title>${name}</title>
     ${styles.map((address) => markup`<link rel="stylesheet" href="${address}">`)}
     <style nonce="${nonce}">
-      ${colour && markup`.paper { --theme: ${colour} }`}
+      .paper { ${Object.entries(paperColours(colour)).map((named) => `${named.join(': ')}; `)}}
       @page paper { @bottom-left { content: ${styleText(name)} } }
       @page paper:first { @bottom-left { content: '' } }
       ${isWide && markup`@page paper { size: A4 landscape }`}

@@ -19,7 +19,7 @@ import { getDefaultTemplateObj } from './sample-document.ts';
 import { documentSheet } from './sheet.ts';
 
 const i18n = globSync('src/i18n/*.json').map((file) => JSON.parse(readFileSync(file, 'utf8')));
-const texts = Object.assign({}, ...i18n) as Record<string, { en: string }>;
+const texts = Object.assign({}, ...i18n) as Record<string, { en: string; es: string }>;
 
 const account = (accountType: number, name: string, more: Partial<Account> = {}) =>
   newAccount({ accountType, nameOfAccount: name, orgId: 1, uniqueKeyOfAccount: name, ...more });
@@ -40,8 +40,8 @@ const booksWith = (stores: HeldRows = {}, settings = {}): HeldBooks =>
     ...stores,
   });
 
-function print(form: PrintedForm, books = booksWith()) {
-  const words = new PaperWords(new Office(books).settings, 'en', (key) => texts[key].en);
+function print(form: PrintedForm, books = booksWith(), language: 'en' | 'es' = 'en') {
+  const words = new PaperWords(new Office(books).settings, language, (key) => texts[key][language]);
   const { html } = documentSheet(form, books, words).body;
   const rows = [...html.matchAll(/<div class="(\w*)"><dt>(.*?)<\/dt><dd>(.*?)<\/dd>/g)];
   return { html, sum: rows.map(([, look, label, amount]) => ({ look, label, amount })) };
@@ -254,6 +254,14 @@ test('an expense names what was spent, on what and from where, and no quantities
     expect.arrayContaining(['Taxable 100.00', 'VAT (18 %) 18.00', 'Grand total $ 129.80']),
   );
   expectToAddUp(sum);
+});
+
+test('an amount stands in words only in a language that has them', () => {
+  const { invoiceThemeSettings } = defaultDeviceSettings(0);
+  const books = booksWith({}, { invoiceThemeSettings: { ...invoiceThemeSettings, isShowAmountInWord: true } });
+  const form = invoice({}, [{ qty: 1, rate: 500 }]);
+  expect(print(form, books).html).toContain('Five Hundred');
+  expect(print(form, books, 'es').html).not.toMatch(/Five Hundred|Importe en letras/);
 });
 
 test('names are text, unreadable taxes are none, and a tax without a rate is one of 0 %', () => {

@@ -16,7 +16,7 @@ test.each([
   });
   const rows: ReportRow[] = [Object.fromEntries(fields.map((field) => [field, value]))];
   const table = { name: 'Report', title: 'Report', period: '', columns, rows };
-  expect(tableSheet(table, wording, (key) => key, 'Maple Row').isWide).toBe(isWide);
+  expect(tableSheet(table, wording, (key) => key, 'Maple Row', '#077210').isWide).toBe(isWide);
 });
 
 test.each([
@@ -30,6 +30,6 @@ test.each([
   const columns = texts.map((_text, place) => ({ field: `${place}`, titleKey: `${place}`, kind: 'text' as const }));
   const rows: ReportRow[] = [Object.fromEntries(texts.entries())];
   const table = { name: 'Ledger', title: 'Ledger', period: '', columns, rows };
-  const { body } = tableSheet(table, wording, (key) => key, 'Maple Row');
+  const { body } = tableSheet(table, wording, (key) => key, 'Maple Row', '#077210');
   expect([...body.html.matchAll(/<td class="(\w+)"/g)].map(([, look]) => look)).toEqual(looks);
 });

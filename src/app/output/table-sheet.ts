@@ -32,6 +32,7 @@ export function tableSheet<Row extends object>(
   wording: Wording,
   say: Say,
   organisation: string,
+  colour: string,
 ): Sheet {
   const written = dayLabel(today(), wording.dateFormat === 1, wording.language);
   const shown = rows.filter((row) => !(row as ReportRow).isSpare);
@@ -53,9 +54,9 @@ export function tableSheet<Row extends object>(
     file: `${title}_${organisation}`,
     look: 'listing',
     isWide: width > pageWidth,
-    colour: null,
+    colour,
     body: markup`
-      <section class="head"><p><b>${organisation}</b></p><h1>${title}</h1><p>${period}</p>
+      <section class="head"><h3>${organisation}</h3><h1>${title}</h1><p>${period}</p>
         <small>${say('GENERATED_ON', { day: written })}</small></section>
       <table>
         <thead><tr>${columns.map(

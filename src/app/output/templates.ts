@@ -13,7 +13,7 @@ import {
   totalInWords,
   type Block,
 } from './document-blocks.ts';
-import { lineTable } from './line-table.ts';
+import { lineTable, type LineTable } from './line-table.ts';
 import {
   addedBillTaxes,
   balance,
@@ -30,15 +30,20 @@ import {
 } from './totals.ts';
 
 /** Blocks side by side, in each column one below the other; `look` is the class that places them. */
-interface Band {
+export interface Band {
   look: string;
   columns: readonly (readonly Block[])[];
 }
 
 export interface Template {
   title: string;
-  /** From the top of the page to its end. */
-  bands: readonly Band[];
+  /** The classes that lay it out: "document" and, for what differs from that, one of its own. */
+  look: string;
+  /** From the top of the first page to the lines. */
+  opening: readonly Band[];
+  lines: LineTable;
+  /** What follows them; it is never torn apart, and never alone on a page. */
+  closing: readonly Band[];
 }
 
 const usualTotals = totals(
@@ -59,12 +64,21 @@ const usualTotals = totals(
 export const templates: Readonly<Record<number, Template>> = {
   1: {
     title: 'Template 1',
-    bands: [
-      { look: 'head', columns: [[logo], [organisation], [title, documentDetails]] },
+    look: 'document',
+    opening: [
+      {
+        look: 'head',
+        columns: [
+          [logo, organisation],
+          [title, documentDetails],
+        ],
+      },
       { look: 'parties', columns: [[party], [shipTo]] },
       { look: 'message', columns: [[headerMessage]] },
-      { look: 'lines', columns: [[lineTable]] },
-      { look: 'end', columns: [[terms, bankDetails, totalInWords], [usualTotals]] },
+    ],
+    lines: lineTable,
+    closing: [
+      { look: 'end', columns: [[terms, totalInWords, bankDetails], [usualTotals]] },
       { look: 'foot', columns: [[footerMessage], [documentSignature]] },
     ],
   },

@@ -1,4 +1,3 @@
-import { amountInWords } from '../../../books/core/amount-in-words.ts';
 import { entityOfStore } from '../../../protocol/entities.ts';
 import { round2 } from '../../../books/core/rounding.ts';
 import { sumOf } from '../../../books/records/documents/amounts.ts';
@@ -25,8 +24,7 @@ export function receiptLetter(payment: Payment, office: Office, words: PaperWord
   };
   const paid = links.filter(({ amount }) => amount).map((link) => `${nameOf(link)}: ${words.money(link.amount)}`);
   const left = round2(payment.amount - sumOf(links, ({ amount }) => amount));
-  // Amounts have words in English only.
-  const inWords = words.language === 'en' && amountInWords(payment.amount, office.settings.invoiceThemeSettings);
+  const inWords = words.amountInWords(payment.amount);
   const party = office.accountOfClient(payment.uniqueKeyClient);
   const isAdvance = !isPart && office.linksPayments && left > 0 && !(party && goesBack(party, payment.crDrType));
   return [
