@@ -56,8 +56,8 @@ test('stock is counted down the column, losses come off it, and a count that was
 
   const yesterday = addDays(today(), -1);
   await page.getByRole('navigation').getByRole('link', { name: 'Stock take' }).click();
-  await page.getByLabel('Date').fill(yesterday);
-  await page.keyboard.press('Tab');
+  await page.getByRole('button', { name: 'Counted in the morning?' }).dblclick();
+  await expect(page.getByLabel('Date')).toHaveValue(dayLabel(yesterday, false, 'en'));
   await page.getByLabel('Counted: Nail 40').fill('12');
   const turnTo = async (day: string, answer?: string) => {
     await page.getByLabel('Date').fill(day);

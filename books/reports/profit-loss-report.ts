@@ -101,7 +101,8 @@ const titleOf = ({ duration }: ListFilter, { from, to }: Span, wording: Wording)
 const statement = (byCost: boolean): Report => ({
   titleKey: 'PROFIT_LOSS',
   windowTitle: 'Profit & Loss',
-  workbook: 'Profit-loss-report',
+  workbook: 'Profit-Loss Report',
+  file: 'Profit-loss-report',
   ...(byCost && { group: 'BUSINESS' }),
   filters: { showDurationList: true },
   folding: 'whenLong',

@@ -24,6 +24,8 @@ export interface Report {
   windowTitle: string;
   /** What its workbook is called, in whatever language the window speaks. */
   workbook: string;
+  /** The same for its file, where that is another name. */
+  file?: string;
   /** The heading in the menu of reports below which it stands; without one another report leads to it. */
   group?: ReportGroup;
   filters: FilterControls;

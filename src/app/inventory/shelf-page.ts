@@ -49,8 +49,8 @@ const namesOf = (entries: readonly { row: ShelfRow }[]) => ({ list: firstNames(e
       @if (work().holdsKey; as key) {
         <p class="soft">
           {{ key | transloco: { day: label(day()) } }}
-          @if (day() > firstDay()) {
-            <button type="button" class="btn bare" (click)="day.set(dayBefore())">
+          @if (day() > firstDay() && !isEvening()) {
+            <button type="button" class="btn bare" (click)="turnToEvening()">
               {{ 'COUNTED_BEFORE_OPENING' | transloco: { day: label(dayBefore()) } }}
             </button>
           }
@@ -90,6 +90,8 @@ export class ShelfPage {
   protected readonly notPast = (day: Day) => pastDayRefusal(day, this.records.office());
   protected readonly day = signal<Day>(dayOf(firstDate(this.records.office())));
   protected readonly dayBefore = computed(() => addDays(this.day(), -1));
+  /** The evening before was chosen: it has none of its own. */
+  protected readonly isEvening = signal(false);
   /** As long as somebody is asked to which day the entries belong. */
   private choosing: Promise<boolean> | null = null;
   protected readonly asked = new AskedSlice(
@@ -102,7 +104,7 @@ export class ShelfPage {
     const rows = (this.asked.slice() ?? []).flatMap(({ product, qty, isRecorded }) => {
       const stored = office.row('product', product);
       if (!stored) return [];
-      const closedKey = isRecorded ? 'ALREADY_RECORDED' : this.work().closedKey?.(qty);
+      const closedKey = isRecorded ? 'ALREADY_RECORDED_SEE_STOCK' : this.work().closedKey?.(qty);
       return [{ key: product, name: stored.productName, note: noteOf(stored), qty, isRecorded, closedKey }];
     });
     return byName(rows);
@@ -134,6 +136,11 @@ export class ShelfPage {
     return dayLabel(day, dateFormat === 1, this.texts.getActiveLang());
   }
 
+  protected turnToEvening(): void {
+    this.day.set(this.dayBefore());
+    this.isEvening.set(true);
+  }
+
   protected async choose(day: Day, field: DayInput): Promise<void> {
     // It was put back after the question.
     if (day === this.day()) return;
@@ -141,8 +148,10 @@ export class ShelfPage {
       console.error(error);
       return this.notices.outcome({ status: 0 });
     });
-    if (await this.choosing) this.day.set(day);
-    else field.value.set(this.day());
+    if (await this.choosing) {
+      this.day.set(day);
+      this.isEvening.set(false);
+    } else field.value.set(this.day());
     this.choosing = null;
   }
 

@@ -144,8 +144,8 @@ export class ReportFrame {
   /** All of it, whatever is folded away on the screen. */
   protected readonly whole = (): TitledTable => {
     const { columns, rows } = this.answer()!;
-    const title = this.say(this.report().titleKey);
-    return { name: this.report().workbook, title, period: this.period(), columns, rows };
+    const { titleKey, workbook, file } = this.report();
+    return { name: workbook, file, title: this.say(titleKey), period: this.period(), columns, rows };
   };
 
   private say = (key: string, of?: object): string => this.texts.translate(key, of as never);

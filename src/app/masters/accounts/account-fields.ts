@@ -18,7 +18,7 @@ import { OpenAccount } from './open-account.ts';
 const contactFields = [
   { name: 'contactPersonName', labelKey: 'CONTACT_PERSON', hintKey: 'OPTIONAL', type: 'text' },
   { name: 'number', labelKey: 'CONTACT_NUMBER', hintKey: 'OPTIONAL', type: 'tel' },
-  { name: 'email', labelKey: 'EMAIL', hintKey: 'FOR_SENDING_INVOICES', type: 'email' },
+  { name: 'email', labelKey: 'EMAIL', hintKey: 'OPTIONAL', type: 'email' },
   { name: 'businessId', labelKey: 'BUSINESS_ID', hintKey: 'OPTIONAL', type: 'text' },
 ] as const;
 const address = { name: 'address', labelKey: 'ADDRESS', hintKey: 'ADDRESS_LINE' } as const;

@@ -52,7 +52,7 @@ import { isInclusive, scopeOf } from './taxes.ts';
             <span>
               {{ tax.name }}
               <small
-                >{{ tax.kindKey | transloco }} · {{ tax.scopeKey | transloco }} · {{ tax.rates
+                >{{ tax.kindKey | transloco }} · {{ tax.scopeKey | transloco }}{{ tax.rates && ' · ' + tax.rates
                 }}{{ tax.isCost ? ' · ' + ('TAX_IS_COST' | transloco) : '' }}</small
               >
             </span>
