@@ -395,10 +395,13 @@ export class Session {
     this.open = { books, reading };
     this.picturesAt = 0;
     books.onChange((changes, touched) => {
-      reading.follow(changes, touched);
       const kept = keptChanges(changes);
       if (kept.length) this.tell('changes', kept);
-      this.tell('records', { touched: touchedBy(changes.keys(), touched) });
+      // The server's answer to a save changes nothing that lists and reports show.
+      if (touched.size) {
+        reading.follow(changes, touched);
+        this.tell('records', { touched: touchedBy(changes.keys(), touched) });
+      }
       this.toTell ??= setTimeout(() => this.tellStanding(), calm);
     });
   }

@@ -15,6 +15,8 @@ import { signInRoutes } from './sign-in-routes.ts';
 import { singletonRoutes } from './singletons.ts';
 import { supportRoutes } from './support-routes.ts';
 
+const tooMuch = () => wrongRequest('This is too much at once.');
+
 export async function buildApp(settings: Settings): Promise<FastifyInstance> {
   const app = Fastify({
     // Anybody may send these. Books come through doors of their own.
@@ -40,13 +42,16 @@ export async function buildApp(settings: Settings): Promise<FastifyInstance> {
   app.removeContentTypeParser(['application/json', 'text/plain']);
   app.addContentTypeParser(['application/json', 'text/plain'], { parseAs: 'string' }, (request, body, done) => {
     const text = String(body);
-    if (isTooIntricate(text)) done(wrongRequest('This is too much at once.'));
+    if (isTooIntricate(text)) done(tooMuch());
     else if (text) parseJson(request, text, done);
     else done(null, {});
   });
-  app.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, (_, body, done) =>
-    done(null, Object.fromEntries(new URLSearchParams(String(body)))),
-  );
+  app.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, (_, body, done) => {
+    const text = String(body);
+    // The server's own pages send a password, and no books.
+    if (text.length > 10_000) done(tooMuch());
+    else done(null, Object.fromEntries(new URLSearchParams(text)));
+  });
 
   // A refusal is a reply like any other, because the window reads no body of a failed request.
   app.setErrorHandler<FastifyError | Refusal>((error, request, reply) => {

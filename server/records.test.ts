@@ -125,6 +125,12 @@ test.each([
     'settings/add/transactionNoSetting',
     { formatNameSettings: `{"a":${'['.repeat(99)}${']'.repeat(99)}}` },
   ],
+  [
+    'numbering of countless series',
+    'settings/add/transactionNoSetting',
+    { formatNameSettings: JSON.stringify(Object.fromEntries(Array(999).fill(1).entries())) },
+  ],
+  ['settings of countless fields', 'settings/add', Object.fromEntries(Array(999).fill(1).entries())],
   ['numbering that cannot be read', 'settings/add/transactionNoSetting', { formatNameSettings: '{' }],
   ['a picture that is none', 'images/upload/1', { file: 'logo.png' }],
   ["another organisation's settings", 'settings/add', { orgId: 1, deviceSettings: '{}' }],
@@ -132,6 +138,12 @@ test.each([
   const before = await desk.get('pull/epochs');
   expect((await desk.post(path, body)).status).toBe(400);
   expect(await desk.get('pull/epochs')).toEqual(before);
+});
+
+test('a form is read only as long as the pages of this server send one', async () => {
+  const headers = { accessToken: desk.login['access_token'], 'content-type': 'application/x-www-form-urlencoded' };
+  const reply = await server.inject({ method: 'POST', url: '/add', headers, payload: 'a&'.repeat(9000) });
+  expect(reply.json()).toMatchObject({ status: 400, message: 'This is too much at once.' });
 });
 
 test('the longest of invoices is taken, whatever its texts hold', async () => {

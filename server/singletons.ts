@@ -18,10 +18,14 @@ function advance(reached: Reached, series: string, prefix: unknown, next: unknow
   return (reached[place] = Math.max(Number(next) || 0, reached[place] ?? 0));
 }
 
+/** Many times the fields that any of these records has. */
+const mostFields = 300;
+
 function numberingOf(text: unknown): Content {
   try {
     const numbering = isTooIntricate(String(text)) ? null : JSON.parse(String(text));
-    if (numbering && typeof numbering === 'object' && !Array.isArray(numbering)) return numbering;
+    const isObject = numbering && typeof numbering === 'object' && !Array.isArray(numbering);
+    if (isObject && Object.keys(numbering).length <= mostFields) return numbering;
   } catch {
     // Refused below, like everything else that is no numbering.
   }
@@ -125,6 +129,7 @@ export function singletonRoutes(app: FastifyInstance, services: Services): void 
       ...storing(services, async (transaction, session, request) => {
         const body = request.body as Content;
         const sent = (body['org'] ?? body) as Content;
+        if (Object.keys(sent).length > mostFields) throw wrongRequest('These are too many fields.');
         const owner = sent[kind.owner] || session.organisation;
         if (Number(owner) !== session.organisation) throw wrongRequest('This belongs to another organisation.');
         const time = await takeTimes(transaction, session.organisation, 1);

@@ -184,7 +184,7 @@ function saveEditor(till: Till): void {
   const [editor] = till.editors.splice(till.world.upTo(till.editors.length), 1);
   if (!editor) return;
   const { kind, opened } = editor;
-  const note = `changed by ${till.name} at ${till.world.history.length}`;
+  const note = `changed by ${till.name} at ${till.world.history.length}.`;
   const changes: Record<string, () => object> = {
     payment: () => till.world.pick([{ note }, { amount: amount(till), settles: null }]),
     account: () => ({ narration: note }),
@@ -198,7 +198,9 @@ function saveEditor(till: Till): void {
       { lines: [line(till)], withoutWriteOffs: true },
       { party: partyOf(till, sides[kind as 'sale'] ?? debit).uniqueKeyOfAccount },
     ]);
-  till.save(kind, { ...opened, ...(changes[kind] ?? ofDocument)() } as never, opened);
+  const change = (changes[kind] ?? ofDocument)() as Partial<DocumentForm>;
+  const wrote = change.lines?.at(-1)!.key ?? (Object.values(change).includes(note) ? note : undefined);
+  till.save(kind, { ...opened, ...change } as never, opened, wrote);
 }
 
 const deletable: EntityStore[] = [
@@ -218,6 +220,9 @@ function removeLasting(till: Till): void {
   till.save('noProduct', [{ product, endsTracking: till.world.chance(0.5) }]);
 }
 
+const renumber = (till: Till) =>
+  till.choose('numbering', { saleFormatName: till.world.pick(['INV-', 'A/', `${till.name}-`]) });
+
 /** How often each happens. */
 export const deeds: readonly [number, (till: Till) => void][] = [
   [20, (till) => write(till, 'sale')],
@@ -236,8 +241,9 @@ export const deeds: readonly [number, (till: Till) => void][] = [
   [2, addProduct],
   [2, correctOpening],
   [4, postOther],
-  [14, openEditor],
-  [14, saveEditor],
+  [20, openEditor],
+  [20, saveEditor],
   [9, remove],
   [1, removeLasting],
+  [1, renumber],
 ];

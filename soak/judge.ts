@@ -106,14 +106,15 @@ const soldWithout = (server: Map<string, ReturnedRecord>) =>
     .filter(({ uniqueKeyFKProduct: key }) => key && !server.has(`product ${key}`))
     .map(({ uniqueKeyFKProduct: key }) => `${key} was sold and is gone`);
 
+export const settingsAt = ({ books }: Holder): string =>
+  JSON.stringify([
+    books.singleton('setting')?.['deviceSettings'],
+    books.singleton('transactionNo')?.['formatNameSettings'],
+  ]);
+
 /** All devices hold the same settings, and no choice fell back to one that it had replaced. */
 function settingsLost(devices: Device[]): string[] {
-  const texts = devices.map(({ books }) =>
-    JSON.stringify([
-      books.singleton('setting')?.['deviceSettings'],
-      books.singleton('transactionNo')?.['formatNameSettings'],
-    ]),
-  );
+  const texts = devices.map(settingsAt);
   const settings = JSON.parse(devices[0].books.singleton('setting')!['deviceSettings']);
   const choices = Object.entries(settings).map(([name, value]) => [`setting ${name}`, value] as const);
   return [...(new Set(texts).size > 1 ? ['the devices have different settings'] : []), ...fellBack(devices, choices)];

@@ -8,7 +8,8 @@ import { credit, debit, type Side } from '../books/records/record-types.ts';
 import { keysNamedBy } from '../books/records/references.ts';
 import { entities } from '../protocol/entities.ts';
 import type { ReturnedRecord } from '../protocol/wire.ts';
-import { balancesAt, differences } from './judge.ts';
+import { nameOf } from '../books/sync/sync-exchange.ts';
+import { balancesAt, differences, settingsAt } from './judge.ts';
 import type { Till } from './till.ts';
 
 /**
@@ -63,15 +64,42 @@ function lost(tills: readonly Till[]): string[] {
   ];
 }
 
+/** What somebody has changed stands, or somebody who saw it has changed it again, or somebody was told. */
+function forgotten(tills: readonly Till[]): string[] {
+  const [{ books }] = tills;
+  const edits = tills.flatMap((till) => till.edits);
+  const deleted = new Set(tills.flatMap((till) => [...till.deleted]));
+  const told = new Set(tills.flatMap((till) => [...till.told]));
+  return edits.flatMap(({ key, wrote }) => {
+    const entity = entities.find(({ store }) => books.row(store, key));
+    const row = entity && books.row(entity.store, key)!;
+    if (!wrote || !row || deleted.has(key) || JSON.stringify(row).includes(wrote)) return [];
+    const isReplaced = edits.some(({ opened, saved }) => opened.includes(wrote) && !saved.includes(wrote));
+    return isReplaced || told.has(nameOf(entity, row)) ? [] : [`"${wrote}" is gone from ${key} without a word`];
+  });
+}
+
+const overpaid = ({ name, books }: Till): string[] =>
+  entities.flatMap(({ store, key }) =>
+    books
+      .rows(store)
+      .filter((row) => books.facts.restOf(row[key]) < 0)
+      .map((row) => `${name}: more than all of ${store} ${row[key]} is settled`),
+  );
+
 /** Every way in which the books of a shop fell apart, in words. */
-export function judgeShop(tills: readonly Till[], server: Map<string, ReturnedRecord>): string[] {
+export function judgeShop(tills: readonly Till[], server: Map<string, ReturnedRecord>, isPutBack: boolean): string[] {
   const merged = new Set(tills.flatMap((till) => [...till.merged]));
   return [
     ...tills.flatMap((till) => till.faults),
     ...tills.flatMap((till) => differences(till, server)),
     ...(new Set(tills.map(balancesAt)).size > 1 ? ['the devices have different balances'] : []),
+    ...(new Set(tills.map(settingsAt)).size > 1 ? ['the devices have different settings'] : []),
     // All others hold the same.
     ...lost(tills),
+    // Of a server that was put back everybody is told.
+    ...(isPutBack ? [] : forgotten(tills)),
+    ...overpaid(tills[0]),
     ...unbalanced(tills[0], merged),
     ...wrongVouchers(tills[0]),
   ];

@@ -63,7 +63,8 @@ export async function keepShop(steps: number, seed: number, isPutBack = false): 
     world.note(what, 'server');
     return change();
   };
-  const wrongTime = () => Math.round((random() - 0.5) * 60) * hour;
+  /** By some hours, or by a year or more. */
+  const wrongTime = () => Math.round((random() - 0.5) * (chance(0.8) ? 60 : 20_000)) * hour;
   const events: [number, () => unknown][] = [
     [3, onDevice('loses its line', (name) => offline.add(name))],
     [5, onDevice('has a line', (name) => offline.delete(name))],
@@ -108,7 +109,7 @@ export async function keepShop(steps: number, seed: number, isPutBack = false): 
     for (const till of [...tills, ...tills, ...tills]) await level(till);
 
     const { access_token } = await server.signIn('judge');
-    return explained(judgeShop(tills, await server.records(access_token)), world);
+    return explained(judgeShop(tills, await server.records(access_token), isPutBack), world);
   } finally {
     for (const till of tills) till.close();
     world.end();

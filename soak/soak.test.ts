@@ -10,10 +10,13 @@ test.each([1, 2])(
   60_000,
 );
 
-test.each([1, 2])(
-  'one shop, kept on three devices with the real forms, is the same everywhere and balances, seed %i',
-  async (seed) => {
-    expect(await keepShop(400, seed)).toEqual([]);
+test.each([
+  ['that is killed', false],
+  ['that is put back to earlier copies', true],
+])(
+  'one shop, kept on three devices with the real forms and a server %s, is the same everywhere and balances',
+  async (_, isPutBack) => {
+    expect(await keepShop(400, 2, isPutBack)).toEqual([]);
   },
   60_000,
 );

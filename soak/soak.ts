@@ -1,7 +1,7 @@
 /**
  * Several devices work on one set of books while the network and the server fail again and again;
- * then every one of them must hold the same books, with nothing lost. After that they do so with the real forms.
- * `node soak/soak.ts [operations] [seed] [put-back]`
+ * then every one of them must hold the same books, with nothing lost. After that they do so with the real forms, and
+ * once more with a server that is put back to earlier copies. `node soak/soak.ts [operations] [seed]`
  */
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -64,10 +64,10 @@ export async function soak(operations: number, seed: number): Promise<string[]> 
 }
 
 if (import.meta.main) {
-  const [operations = 10_000, seed = Date.now() % 1_000_000] = process.argv.slice(2, 4).map(Number);
+  const [operations = 10_000, seed = Date.now() % 1_000_000] = process.argv.slice(2).map(Number);
   console.log(`${operations} operations, seed ${seed}`);
   const faults = await soak(operations, seed);
-  faults.push(...(await keepShop(operations, seed, process.argv[4] === 'put-back')));
+  for (const isPutBack of [false, true]) faults.push(...(await keepShop(operations, seed, isPutBack)));
   console.log(faults.length ? faults.join('\n') : 'Nothing was lost.');
   process.exitCode = faults.length ? 1 : 0;
 }

@@ -26,6 +26,14 @@ export interface Editor {
   opened: object;
 }
 
+/** A form as it was opened and as it was saved, as texts, with something new by which that is known again. */
+interface Edit {
+  key: string;
+  opened: string;
+  saved: string;
+  wrote: string | undefined;
+}
+
 /** A device on which somebody fills in the program's own forms. */
 export class Till {
   readonly name: string;
@@ -36,6 +44,9 @@ export class Till {
   /** The keys of all that was saved here, and of all that was deleted here. */
   readonly made = new Set<string>();
   readonly deleted = new Set<string>();
+  readonly edits: Edit[] = [];
+  /** The names of records of which it was said that others have changed them, too. */
+  readonly told = new Set<unknown>();
   /** The accounts that have taken in another one. */
   readonly merged = new Set<string>();
   books!: StoredBooks;
@@ -69,6 +80,7 @@ export class Till {
       device: this.name,
       firstData: () => firstData(user.orgId, this.begins),
       tell: (news, value) => {
+        if (news === 'editYielded') this.told.add(value);
         if (news === 'syncProcessComplete' && value && repairBooks(books)) void run.syncData();
       },
       // It is tried again when it is this device's turn.
@@ -100,11 +112,12 @@ export class Till {
 
   private get services() {
     const explain = (error: unknown) => void this.faults.push(`${this.name} could not store: ${String(error)}`);
-    const session = { books: this.books, device: { uuid: this.name }, tell: () => undefined, explain };
+    const tell = (_: string, notice: { of?: Row }) => void this.told.add(notice.of?.['name']);
+    const session = { books: this.books, device: { uuid: this.name }, tell, explain };
     return booksServices(session as unknown as Session, { geolocationUrl: '' });
   }
 
-  save<Kind extends keyof Savings>(kind: Kind, form: FormOf<Kind>, opened?: object): void {
+  save<Kind extends keyof Savings>(kind: Kind, form: FormOf<Kind>, opened?: object, wrote?: string): void {
     const id = `${this.name} ${this.world.history.length}`;
     const saved = this.services.save({ id, kind, form, opened } as never) as SaveAnswer;
     const keys = Object.entries(saved.data ?? {}).flatMap(([list, rows]) =>
@@ -116,6 +129,14 @@ export class Till {
     const number = kind === 'sale' && !opened && saved.data?.['saleList'][0]['salesFormatNumber'];
     const bearers = number ? this.books.rows('sale').filter((row) => row['salesFormatNumber'] === number) : [];
     if (bearers.length > 1) this.faults.push(`${this.name} gave ${number} again to ${keys[0]}`);
+    if (!opened || !saved.data) return;
+    const { key, uniqueKeyProduct = key } = form as Row;
+    this.edits.push({ key: uniqueKeyProduct, opened: JSON.stringify(opened), saved: JSON.stringify(form), wrote });
+  }
+
+  choose(of: string, changes: object): void {
+    this.world.note(`chooses ${JSON.stringify(changes)}`);
+    this.services.choose({ of, changes });
   }
 
   delete(store: EntityStore, key: string): void {

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { keyColumn, type Entity, type SingletonStore, type StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { readable } from '../core/row-shapes.ts';
@@ -11,6 +12,12 @@ export interface StoreChange {
   removed: Row[];
 }
 export type Changes = Map<StoreName, StoreChange>;
+
+/** What only says how a row stands with the server, whose answer to a save changes nothing else. */
+const withoutEnvelope = (row: Row): Row => {
+  const { syncFlag, serverUpdatedTime, orgId, organizationId, uniqueKey, editedOn, overruled, ...content } = row;
+  return content;
+};
 
 /** Everything one save, deletion or reply does to the books: all of it happens, or nothing. */
 export class Draft {
@@ -56,7 +63,8 @@ export class Draft {
   put(store: StoreName, row: Row): Row {
     const before = this.file.find(store, keyOf(store, row));
     const after = { uuid: this.file.put(store, row, before), row: readable(store, row) };
-    this.note(store, before, after);
+    const isSame = before && isDeepStrictEqual(withoutEnvelope(before.row), withoutEnvelope(after.row));
+    if (!isSame && store !== 'syncState') this.note(store, before, after);
     this.changeOf(store).put.push(after.row);
     return after.row;
   }

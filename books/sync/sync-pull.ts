@@ -1,5 +1,5 @@
 import { setImmediate as breathe } from 'node:timers/promises';
-import { entities, entityOfIdList, type Entity } from '../../protocol/entities.ts';
+import { entities, entityOfIdList, type Entity, type EntityStore } from '../../protocol/entities.ts';
 import { batch, paths, type ChangedKeys, type ReturnedRecord } from '../../protocol/wire.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import { deletionOf } from '../records/deletion.ts';
@@ -10,6 +10,12 @@ import { levelRow } from './sync-push.ts';
 
 const keysIn = (changes: ChangedKeys, { id }: Entity) => (changes[id] ?? []) as string[];
 
+/**
+ * When the line breaks in between, the books balance: links settle nothing before all is here that they name, where a
+ * write-off without its link would take from what a customer owes and leave the invoice open.
+ */
+const fetchedLast: readonly EntityStore[] = ['paymentLink', 'writeOff'];
+
 /** Fetches what changed on the server after a time, and answers the time up to which that is everything. */
 export async function pullChanges(exchange: Exchange, after: number): Promise<number> {
   exchange.tell('pullReceiveRecordResponse', { showLoader: true, pullRecordList: null });
@@ -19,8 +25,7 @@ export async function pullChanges(exchange: Exchange, after: number): Promise<nu
   const lists = entities
     .map((entity) => ({ entity, keys: newerKeys(exchange, entity, changes) }))
     .filter(({ keys }) => keys.length)
-    // Links settle nothing before all is here that they name.
-    .toSorted((a, b) => Number(a.entity.store === 'paymentLink') - Number(b.entity.store === 'paymentLink'));
+    .toSorted((a, b) => fetchedLast.indexOf(a.entity.store) - fetchedLast.indexOf(b.entity.store));
   const pullRecordList = Object.fromEntries(lists.map(({ entity, keys }) => [entity.store, keys.length]));
   exchange.tell('pullReceiveRecordResponse', { showLoader: false, pullRecordList });
   exchange.tell('pullEntityData', pullRecordList);
