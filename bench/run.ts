@@ -6,6 +6,7 @@ import { Device } from './device.ts';
 import { measureExchange } from './exchange.ts';
 import { measurePlaces } from './places.ts';
 import { measureScreens } from './screens.ts';
+import { measureStart } from './start.ts';
 
 /** `npm run bench -- 200000` measures a business with so many invoices. */
 const invoices = Number(process.argv[2] ?? 50_000);
@@ -16,6 +17,7 @@ try {
   const device = await Device.prepare(program, invoices);
   await measureBooks(device);
   await measureExchange(device);
+  await measureStart(device);
   await measureScreens(device);
   await measurePlaces(device);
 } finally {

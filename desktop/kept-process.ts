@@ -62,6 +62,8 @@ export class KeptProcess {
     const child = spawn(process.execPath, [join(import.meta.dirname, script)], {
       env: { ...process.env, ...environment },
       stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+      // Windows would kill it together with a shell that is killed. It ends by itself, and closes its files before.
+      detached: process.platform === 'win32',
     });
     child.on('error', (error) => console.error(error));
     if (begin) child.send(begin);

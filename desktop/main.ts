@@ -40,7 +40,7 @@ async function start(): Promise<void> {
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => resolve());
   });
   try {
-    await showInterface(shell, ended);
+    await Promise.all([shell.ready, showInterface(shell, ended)]);
   } finally {
     await shell.stop();
     clearAway(() => rmSync(runFile, { recursive: true, force: true }));
@@ -59,6 +59,7 @@ async function showInterface(shell: Shell, ended: Promise<void>): Promise<void> 
     appWindow = undefined;
     obstacle = `${browser} could not open it.`;
   }
+  await shell.ready;
   console.log(obstacle);
   console.log(`Open Quirewell at ${shell.door.invite()}`);
   shell.door.onEntry = () => console.log(`A browser has opened it. For another one: ${shell.door.invite()}`);

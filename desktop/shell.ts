@@ -52,6 +52,8 @@ export function prepareFolder(folder: string): void {
 
 export interface Shell {
   readonly door: Door;
+  /** Settles when the books can be asked. Pages that come before wait for their answers. */
+  readonly ready: Promise<void>;
   stop(): Promise<void>;
 }
 
@@ -166,7 +168,6 @@ export async function startShell(settings: Settings, builtPages: string, bringFo
   const folder = join(settings.dataFolder, 'books');
   const order: BooksOrder = { begin: { folder, server: booksServer, version, facts: device.facts, geolocationUrl } };
   const books = new KeptProcess({ name: 'books', script: '../books/main.ts', begin: order });
-  await books.ready();
   /** The line itself goes to the books: what they say is not read here. */
   const toBooks = ({ headers, method, url }: IncomingMessage, connection: Duplex) =>
     books.hand({ knock: { headers, method, url } } satisfies BooksOrder, connection as Socket);
@@ -184,6 +185,7 @@ export async function startShell(settings: Settings, builtPages: string, bringFo
 
   return {
     door,
+    ready: books.ready(),
     async stop() {
       clearInterval(syncs);
       // Nobody waits for its end: it counts the lines that it has given away.

@@ -35,6 +35,7 @@ export class TrialShell {
       QUIREWELL_SERVER: 'http://127.0.0.1:1',
     });
     this.running = await startShell(settings, join(this.folder, 'pages'), () => false);
+    await this.running.ready;
   }
 
   stop = () => this.running.stop();

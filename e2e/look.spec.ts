@@ -54,7 +54,7 @@ test('a picker works by keyboard alone', async ({ page }) => {
 });
 
 test('days and amounts are taken as people type them, and only when they are some', async ({ page }) => {
-  const day = page.getByLabel('Date', { exact: true });
+  const day = page.getByLabel(/^Date/);
   const rate = page.getByLabel('Rate', { exact: true });
   await day.fill('3.5.26');
   await rate.fill('1250');

@@ -80,9 +80,9 @@ export class Program {
     return new Program(await freePort(), await freePort(), environment);
   }
 
-  start(sign: RegExp): Promise<ChildProcess> {
+  start(sign: RegExp, [command, ...words] = [process.execPath, main]): Promise<ChildProcess> {
     this.said = '';
-    const child = spawn(process.execPath, [main], { env: this.environment });
+    const child = spawn(command, words, { env: this.environment });
     this.process = child;
     return whenSaid(child, sign, (text) => {
       this.said += text;

@@ -1,23 +1,12 @@
-import { chromium } from '@playwright/test';
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { once } from 'node:events';
-import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
-import { findBrowser } from '../desktop/browser.ts';
 import { stored } from './ledger.ts';
 import { enter, openOffice } from './office.ts';
 import { onWindows, Program } from './program.ts';
 import { expect, test } from './quirewell.ts';
-
-/** The system's browser, but without needing a display. Beside the program it tells where to reach it. */
-function windowlessBrowser(): string {
-  const file = join(mkdtempSync(join(tmpdir(), 'quirewell-browser-')), 'browser');
-  const browser = `'${findBrowser(process.env['QUIREWELL_BROWSER'] ?? null)}' --headless --remote-debugging-port=0`;
-  writeFileSync(file, `#!/bin/sh\nexec ${browser} "$@" 2>> '${file}.log'\n`);
-  chmodSync(file, 0o755);
-  return file;
-}
+import { connectTo, windowlessBrowser } from './windowless-browser.ts';
 
 test('a second start finds the first, which ends tidily', async () => {
   test.skip(onWindows, 'A script stands in for the browser.');
@@ -40,9 +29,7 @@ test('the program ends with its window, though a PDF is still open', async () =>
   const QUIREWELL_BROWSER = windowlessBrowser();
   const program = await Program.prepare({ DISPLAY: ':none', QUIREWELL_WINDOW: '', QUIREWELL_BROWSER });
   const running = await program.start(/own window/);
-  const place = () => /ws:\S+/.exec(readFileSync(`${QUIREWELL_BROWSER}.log`, 'utf8'))?.[0];
-  await expect(async () => expect(place()).toBeTruthy()).toPass();
-  const [context] = (await chromium.connectOverCDP(place()!)).contexts();
+  const [context] = (await connectTo(QUIREWELL_BROWSER)).contexts();
   const [page] = context.pages();
   await page.getByRole('heading').first().waitFor();
   const pdf = context.waitForEvent('page');

@@ -1,6 +1,5 @@
 import { type ApplicationConfig, inject, provideBrowserGlobalErrorListeners } from '@angular/core';
 import {
-  PreloadAllModules,
   provideRouter,
   RouteReuseStrategy,
   withComponentInputBinding,
@@ -11,6 +10,7 @@ import { routes } from './app.routes.ts';
 import { provideInstallation } from './core/services/desktop-bridge.ts';
 import { DISPLAY_SETTINGS } from './core/services/display-settings.ts';
 import { provideTexts } from './core/services/language.ts';
+import { FetchAhead } from './shell/fetch-ahead.ts';
 import { FormReuse } from './shell/form-reuse.ts';
 import { provideFeedbackDesk } from './shell/help.ts';
 import { Navigation } from './shell/navigation.ts';
@@ -23,11 +23,10 @@ export const appConfig: ApplicationConfig = {
     provideBrowserGlobalErrorListeners(),
     provideInstallation(),
     provideTexts(),
-    // The screens lie on this computer: fetched ahead, they open at once.
     provideRouter(
       routes,
       withComponentInputBinding(),
-      withPreloading(PreloadAllModules),
+      withPreloading(FetchAhead),
       // Who goes back and then stays with a form finds the screens before it where they were.
       withRouterConfig({ canceledNavigationResolution: 'computed' }),
     ),

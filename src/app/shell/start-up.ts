@@ -32,6 +32,9 @@ function keepCampaign(): void {
 export const provideStartUp = () =>
   provideAppInitializer(async () => {
     const router = inject(Router);
+    // The first screen of most people: its code comes while the books open.
+    void import('./frame.ts');
+    void import('../dashboard/dashboard.ts');
     keepCampaign();
     const [routes] = await Promise.all([openTables(router.config), inject(Language).begin()]);
     router.resetConfig(routes);
