@@ -12,7 +12,7 @@ import type { QuestionName } from './reports/questions.ts';
 import { Refused } from './records/money/voucher.ts';
 import { withoutTokens, type Session } from './session.ts';
 import type { SaveResult } from './store/books.ts';
-import { choose, type ChoiceKind } from './store/choices.ts';
+import { choose } from './store/choices.ts';
 import { dossier } from './store/dossier.ts';
 import type { Draft } from './store/draft.ts';
 import type { StoredLogin } from './store/signed-in.ts';
@@ -100,8 +100,8 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
       const deleted = books.deleteMultipleDataToDB(deletionOf(records, books));
       return { status: deleted.status, ...('error' in deleted && { refusal: session.explain(deleted.error) }) };
     },
-    choose({ of, changes }) {
-      const chosen = choose(session.books, of as ChoiceKind, changes);
+    choose({ changes, opened }) {
+      const chosen = choose(session.books, changes, opened);
       return { status: chosen.status, ...('error' in chosen && { refusal: session.explain(chosen.error) }) };
     },
     dossier: (question) => dossier(session.books, question),

@@ -55,3 +55,11 @@ export function chooseFinancialYear(settings: DeviceSettings, firstMonth: number
 
 /** In which month years usually begin there. */
 export const usualFirstMonth = (countryId: number): number => (countryId === india ? 3 : 0);
+
+/** Whoever counts stock wants to be warned before more is sold than there is; without counting nobody can be. */
+export const setInventory = (settings: DeviceSettings, isOn: boolean): DeviceSettings => ({
+  ...settings,
+  inventoryEnable: isOn,
+  inventoryStockAlert: isOn && settings.inventoryStockAlert,
+  negativeInvStockAlert: isOn,
+});
