@@ -219,3 +219,20 @@ test.each([
   expect(sent).toEqual([overruled]);
   expect(tell.mock.calls).toEqual(Array(notices).fill(['notice', { key: 'EDITS_MET', of: { name: 'INV-1' } }]));
 });
+
+test('whoever buys or sells on a day that was counted is told that the count holds it already', () => {
+  const deviceSettings = JSON.stringify({ ...office().settings, inventoryEnable: true });
+  books.write((draft) => draft.put('setting', { ...books.singleton('setting'), deviceSettings }));
+  const soap = save('product', { productName: 'Soap', inventoryEnable: true });
+  const product: string = soap['uniqueKeyProduct'];
+  save('counts', [{ product, qty: 80, comment: '', date }], undefined, 'reconcileList');
+  const figures = { qty: 100, rate: 1, gross: 100, discount: null, discountAmount: 0, total: 100 };
+  const lines = [{ key: 'l', product, productName: 'Soap', taxes: [], ...figures, description: '' }];
+  const bill = { ...emptyDocument('purchase'), key: 'b', party, goodsAccount: cash, lines };
+
+  save('purchase', { ...bill, key: 'later', createDate: date + 864e5 });
+  expect(tell).not.toHaveBeenCalled();
+  save('purchase', { ...bill, createDate: date });
+  save('purchase', { ...bill, createDate: date, notes: 'Came early' });
+  expect(tell).toHaveBeenCalledExactlyOnceWith('notice', { key: 'COUNT_HOLDS_GOODS', of: { names: 'Soap' } });
+});

@@ -1,5 +1,5 @@
-import type { BooksRequests, RecordSummary, SentFile } from '../protocol/books.ts';
-import { entityOfStore, type EntityStore } from '../protocol/entities.ts';
+import type { BooksRequests, SentFile } from '../protocol/books.ts';
+import { entityOfStore } from '../protocol/entities.ts';
 import type { Answered, Asked, JsonText } from '../protocol/line.ts';
 import { isUnsent, type Row } from '../protocol/rows.ts';
 import type { Series } from './core/numbering.ts';
@@ -9,10 +9,12 @@ import { joinForm, type Overtaken } from './records/opened-forms.ts';
 import type { ProfilePicture } from './records/people/profile-pictures.ts';
 import { savings } from './records/savings.ts';
 import type { QuestionName } from './reports/questions.ts';
+import { summariesOf } from './records/summaries.ts';
 import { Refused } from './records/money/voucher.ts';
 import { withoutTokens, type Session } from './session.ts';
 import type { SaveResult } from './store/books.ts';
 import { choose } from './store/choices.ts';
+import { countedGoods } from './store/counted-goods.ts';
 import { dossier } from './store/dossier.ts';
 import type { Draft } from './store/draft.ts';
 import type { StoredLogin } from './store/signed-in.ts';
@@ -42,15 +44,32 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
     const known = books.answerTo(id);
     if (known) return known;
     try {
-      const { lists, remove } = make(new Office(books));
-      return books.storeMultipleDataToDB(lists, remove, id, (draft) => {
+      const office = new Office(books);
+      const { lists, remove } = make(office);
+      let counted: Row[] = [];
+      const build: typeof lists = (numbers) => {
+        const records = lists(numbers);
+        // Where two products become one, their documents only name another one.
+        if (office.settings.inventoryEnable && !remove.productIdList) counted = countedGoods(records, books);
+        return records;
+      };
+      const result = books.storeMultipleDataToDB(build, remove, id, (draft) => {
         const saved = Array.from(draft.changes, ([store, { put }]) => [store, put] as const);
         bringBack(books, draft, saved, true);
         finish(draft);
       });
+      if (result.status === 200 && counted.length) tellCounted(counted);
+      return result;
     } catch (error) {
       return { status: 0, error };
     }
+  }
+
+  /** Whoever adds goods to a day that was counted wonders why the stock stays as it is. */
+  function tellCounted(products: readonly Row[]): void {
+    const names = products.slice(0, 3).map((product) => product['productName']);
+    const more = products.length > 3 ? [`+ ${products.length - 3}`] : [];
+    session.tell('notice', { key: 'COUNT_HOLDS_GOODS', of: { names: [...names, ...more].join(', ') } });
   }
 
   /** The other device on which a record was changed last: it hears of an edit that gave way when this one's arrives. */
@@ -66,15 +85,6 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
   function tellOvertaken({ store, row }: Overtaken): void {
     const name = nameOf(entityOfStore(store)!, row);
     if (!changedElsewhere(row)) session.tell('notice', { key: 'EDITS_MET', of: { name } });
-  }
-
-  function summariesOf(store: EntityStore, keys: readonly string[]): RecordSummary[] {
-    const column = entityOfStore(store)!.number ?? 'productName';
-    return keys.flatMap((key) => {
-      const row = session.books.row(store, key);
-      const name = row?.[column] ?? row?.['ledgerEntity']?.transactionNo;
-      return name ? { name, amount: row!['amount'] ?? null } : [];
-    });
   }
 
   return {
@@ -106,7 +116,7 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
     },
     dossier: (question) => dossier(session.books, question),
     'is-given': ({ series, number }) => session.books.isGiven(series as Series, number),
-    summaries: (records) => records.flatMap(([store, keys]) => summariesOf(store, keys)),
+    summaries: (records) => summariesOf(records, session.books),
     ask: ({ name, asked }) => session.reading.ask(name as QuestionName, asked),
 
     async request({ method, path, headers, body, file, isOwn, hasDevice }) {

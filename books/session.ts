@@ -53,6 +53,9 @@ const timeBetweenPictures = 5 * 60_000;
 /** Changes come in bursts, as in a synchronisation; how the books stand is told after a while. */
 const calm = 100;
 
+/** By these answers of the server a login has ended. Every other one, an error on the way for example, means "later". */
+const endings: number[] = [status.tokenInvalid, status.tokenExpired, status.accountDeleted];
+
 /** Other than 0, which says that nobody has answered. */
 const notDone = -1;
 
@@ -130,7 +133,11 @@ export class Session {
   async end(): Promise<void> {
     this.run?.cancel();
     this.run = null;
-    clearTimeout(this.toTell);
+    try {
+      if (this.toTell) this.tellStanding();
+    } catch (error) {
+      console.error(error); // Damaged books cannot tell how they stand.
+    }
     const { open } = this;
     this.open = null;
     this.news = {};
@@ -162,7 +169,8 @@ export class Session {
     this.mended = null;
     if (!mended) return null;
     const lost = mended.unsent - mended.saved;
-    return { key: lost ? 'BOOKS_MENDED_WITH_LOSS' : 'BOOKS_MENDED', of: { ...mended, lost }, isGrave: true };
+    const key = !mended.file ? 'BOOKS_LOST' : lost ? 'BOOKS_MENDED_WITH_LOSS' : 'BOOKS_MENDED';
+    return { key, of: { ...mended, lost }, isGrave: true };
   }
 
   /** Opens the books of an account that the server has let in, or goes on with a changed login. */
@@ -178,6 +186,7 @@ export class Session {
       this.beginSync();
       for (const login of others) this.giveBack(login);
       this.tell('opened', this.opened());
+      this.tellNotice();
       return !this.obstacle;
     });
   }
@@ -185,14 +194,18 @@ export class Session {
   /** The books stay on this device, with whatever the server does not know yet. */
   signOut(): Promise<boolean> {
     return this.next(async () => {
-      const { login } = this;
-      if (login) this.kept.forget(login.user.orgId);
-      this.obstacle = null;
-      await this.end();
-      this.giveBack(login);
-      this.tell('opened', this.opened());
+      await this.leave();
       return true;
     });
+  }
+
+  private async leave(): Promise<void> {
+    const { login } = this;
+    if (login) this.kept.forget(login.user.orgId);
+    this.obstacle = null;
+    await this.end();
+    this.giveBack(login);
+    this.tell('opened', this.opened());
   }
 
   /** Whoever finds a token that is no longer used shall not get in with it. Without a connection it runs out by itself. */
@@ -352,6 +365,7 @@ export class Session {
     await this.end();
     const { orgId } = this.login!.user;
     this.obstacle = null;
+    if (this.library.isLost(orgId)) return this.mendBooks();
     try {
       this.take(await this.library.open(orgId, (share) => this.tell('opening', share)));
     } catch (error) {
@@ -394,14 +408,19 @@ export class Session {
     await this.mendBooks();
     this.beginSync();
     this.tell('opened', this.opened());
+    this.tellNotice();
+  }
+
+  private tellNotice(): void {
     const notice = this.takeNotice();
     if (notice) this.tell('notice', notice);
   }
 
   private tellStanding(): void {
+    clearTimeout(this.toTell);
     this.toTell = undefined;
     const standing = this.standing();
-    if (this.login) this.library.noteUnsent(this.login.user.orgId, standing.unsent);
+    if (this.open) this.library.noteUnsent(this.open.books.orgId, standing.unsent);
     this.tell('standing', standing);
   }
 
@@ -437,7 +456,10 @@ export class Session {
 
   private hear<Name extends keyof SyncNews>(name: Name, value: SyncNews[Name]): void {
     if (name === 'editYielded') return this.tell('notice', { key: 'EDIT_YIELDED', of: { name: value } });
-    if (name === 'serverPutBack') return this.tell('notice', { key: 'SERVER_PUT_BACK', isGrave: true });
+    if (name === 'serverPutBack') {
+      void this.sendPictures();
+      return this.tell('notice', { key: 'SERVER_PUT_BACK', isGrave: true });
+    }
     this.news[name] = value;
     this.tell('news', { name, value });
     // After a complete run everything is here that others have changed, and the server can be reached.
@@ -449,6 +471,13 @@ export class Session {
     void this.pictures.refresh();
   }
 
+  /** A look at the server before it has them again would take them for deleted. */
+  private async sendPictures(): Promise<void> {
+    this.picturesAt = Infinity;
+    await this.pictures.sendMissing().catch(console.error);
+    this.picturesAt = Date.now();
+  }
+
   /** Asks the server whether the login still holds; answers whether it has renewed it. */
   private async verify(): Promise<boolean> {
     const { login } = this;
@@ -456,9 +485,9 @@ export class Session {
     const { user } = login;
     const reply = await this.validate(login);
     if (this.login !== login) return false;
+    if (reply.httpError) return false;
     if (reply.status !== status.done || !reply.access_token) {
-      const isRefused = !reply.httpError;
-      if (isRefused) await this.refuse(login, reply.status);
+      await this.refuse(login, reply.status);
       return false;
     }
     if (reply.uuid) this.kept.keep({ uuid: reply.uuid });
@@ -479,13 +508,18 @@ export class Session {
    * The login ends. Only when the server has lost the books, or is another one, would nobody get back to them: then they
    * stay open, as without a connection.
    */
-  private async refuse(login: StoredLogin, verdict?: number): Promise<void> {
-    const why = verdict ?? (await this.validate(login)).status;
-    // Without an answer nobody can say which of the two it is; the next run asks again.
-    if (this.login !== login || !why) return;
-    if (why === status.booksUnknown && !checkOnboarding(login)) return this.hear('unknownToServer', true);
-    await this.signOut();
-    this.tell('notice', { key: 'SIGN_IN_AGAIN' });
+  private async refuse(login: StoredLogin, verdict: number): Promise<void> {
+    const isUnknown = verdict === status.booksUnknown;
+    if (isUnknown && !checkOnboarding(login)) return this.hear('unknownToServer', true);
+    if (!isUnknown && !endings.includes(verdict)) return;
+    await this.next(async () => {
+      // Several requests can be refused at once.
+      if (this.login !== login) return;
+      const { unsent } = this.standing();
+      await this.leave();
+      if (unsent) this.tell('notice', { key: 'SIGN_IN_AGAIN_TO_SEND', of: { unsent }, isGrave: true });
+      else this.tell('notice', { key: 'SIGN_IN_AGAIN' });
+    });
   }
 
   /** What a reply says beside its answer: who this device is, who has signed in, and whether the user may go on. */
@@ -497,7 +531,8 @@ export class Session {
     const { login } = this;
     if (!accessToken || accessToken !== login?.access_token) return;
     if (reply.status === status.tokenExpired) this.tell('login-expired', null);
-    if (reply.status === status.tokenInvalid) void this.refuse(login);
+    // Whether the login has ended or the server has lost the books, only this tells.
+    if (reply.status === status.tokenInvalid) void this.verify();
   }
 }
 

@@ -4,6 +4,7 @@ import { entityOfStore, type StoreName } from '../protocol/entities.ts';
 import { isUnsent, type Row } from '../protocol/rows.ts';
 import { Books } from './store/books.ts';
 import { fileStores } from './store/file.ts';
+import { clearAway, whenLetGo } from './store/held-files.ts';
 import type { Library } from './store/library.ts';
 import type { StoredLogin } from './store/signed-in.ts';
 
@@ -51,8 +52,8 @@ export class TakeOver {
         present.close();
       }
       books.close();
-      if (this.library.has(orgId)) this.clear(orgId);
-      else renameSync(this.pathOf(orgId), this.library.pathOf(orgId));
+      if (this.library.has(orgId)) clearAway(() => this.clear(orgId));
+      else whenLetGo(() => renameSync(this.pathOf(orgId), this.library.pathOf(orgId)));
     }
     this.coming.clear();
   }
@@ -61,7 +62,7 @@ export class TakeOver {
   giveUp(): void {
     for (const [orgId, books] of this.coming) {
       books.close();
-      this.clear(orgId);
+      clearAway(() => this.clear(orgId));
     }
     this.coming.clear();
   }
@@ -69,7 +70,7 @@ export class TakeOver {
   private pathOf = (orgId: number): string => `${this.library.pathOf(orgId)}.coming`;
 
   private clear(orgId: number): void {
-    for (const part of ['', '-wal', '-shm']) rmSync(this.pathOf(orgId) + part, { force: true });
+    for (const part of ['', '-wal', '-shm']) whenLetGo(() => rmSync(this.pathOf(orgId) + part, { force: true }));
   }
 
   private booksOf(orgId: number): Books {

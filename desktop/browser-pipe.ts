@@ -46,12 +46,9 @@ export class BrowserPipe {
     this.ask(method, params).catch(() => {});
   }
 
-  /** Opens a page at an address that only whoever has the cookie may see. */
-  async enter(targetId: string, address: string, cookie: string): Promise<string> {
+  /** Opens an address in a page. It stands in no process list. */
+  async enter(targetId: string, address: string): Promise<string> {
     const { sessionId } = await this.ask<{ sessionId: string }>('Target.attachToTarget', { targetId, flatten: true });
-    const [name, value] = cookie.split('=');
-    const proof = { name, value, url: address, httpOnly: true, sameSite: 'Strict' };
-    await this.ask('Network.setCookie', proof, sessionId);
     await this.ask('Page.enable', {}, sessionId);
     await this.ask('Page.navigate', { url: address }, sessionId);
     return sessionId;

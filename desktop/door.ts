@@ -6,33 +6,42 @@ const secret = () => randomBytes(32).toString('base64url');
 const same = (one: string, other: string) =>
   timingSafeEqual(hash('sha256', one, 'buffer'), hash('sha256', other, 'buffer'));
 
-/** Who may speak with the shell: whoever holds this run's key, in a cookie that no script can read. */
+/**
+ * Who may speak with the shell: whoever shows this run's key. A page keeps it where only pages of this address and port
+ * can read it. No cookie does: browsers show cookies to every port of a machine, whoever listens there.
+ */
 export class Door {
-  /** Name and value. Cookies know no ports: two shells on one machine need two names. */
-  readonly cookie: string;
-  private readonly key = secret();
   readonly address: string;
+  readonly key = secret();
+  /** Each lets one browser in, once: an address stays in its history. */
+  private readonly invitations = new Set<string>();
+  /** Called when a browser has been let in. */
+  onEntry: () => void = () => undefined;
 
   constructor(address: string) {
     this.address = address;
-    this.cookie = `quirewell-${new URL(address).port}=${this.key}`;
   }
 
-  /** For a person who opens a browser by hand, as often as wanted. */
-  addressForPerson(): string {
-    return `${this.address}/?key=${this.key}`;
+  /** An address that opens the interface in a browser which does not know the key yet. */
+  invite(): string {
+    const invitation = secret();
+    this.invitations.add(invitation);
+    return `${this.address}/?key=${invitation}`;
   }
 
-  admits(key: string): boolean {
-    return same(key, this.key);
+  /** Whether the browser may be told the key. */
+  admits(invitation: string): boolean {
+    const isInvited = this.invitations.delete(invitation);
+    if (isInvited) this.onEntry();
+    return isInvited;
   }
 
-  knows(request: IncomingMessage): boolean {
-    return (request.headers.cookie ?? '').split(/;\s*/).some((cookie) => same(cookie, this.cookie));
+  knows({ headers }: IncomingMessage): boolean {
+    return same(headers.authorization ?? '', this.key);
   }
 
-  /** Sockets are open to pages of every origin unless one looks. */
-  knowsPage(request: IncomingMessage): boolean {
-    return request.headers.origin === this.address && this.knows(request);
+  /** Sockets are open to pages of every origin unless one looks. They carry no header but the name of a protocol. */
+  knowsPage({ headers }: IncomingMessage): boolean {
+    return headers.origin === this.address && same(headers['sec-websocket-protocol'] ?? '', this.key);
   }
 }

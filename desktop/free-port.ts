@@ -1,7 +1,10 @@
 import { once } from 'node:events';
 import type { Server } from 'node:net';
 
-const portsTried = 100;
+/** Windows keeps whole ranges of them for others, a hundred at a time and often several in a row. */
+const portsTried = 1000;
+/** A port that is kept for others is refused like one that needs rights. */
+const isTaken = (error: unknown) => ['EADDRINUSE', 'EACCES'].includes((error as NodeJS.ErrnoException).code ?? '');
 
 /** Listens on the wanted port, or on the next one that is free. */
 export async function listen(server: Server, wanted: number, host = '127.0.0.1'): Promise<number> {
@@ -10,7 +13,7 @@ export async function listen(server: Server, wanted: number, host = '127.0.0.1')
       await once(server.listen(port, host), 'listening');
       return port;
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE' || port >= wanted + portsTried) throw error;
+      if (!isTaken(error) || port >= wanted + portsTried) throw error;
     }
   }
 }

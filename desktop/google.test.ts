@@ -1,4 +1,5 @@
 import { hash } from 'node:crypto';
+import { existsSync, readFileSync, statSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { afterAll, expect, test } from 'vitest';
@@ -25,13 +26,20 @@ const host = createServer(async (request, response) => {
 }).listen(4433, '127.0.0.1');
 afterAll(() => host.close());
 
-test('the browser’s visit ends in a token and a friendly word', async () => {
+/** Where the page leads that the browser was given. */
+const addressIn = (file: string) => /url=(.+?)"/.exec(readFileSync(file, 'utf8'))![1].replaceAll('&amp;', '&');
+
+test('the browser’s visit ends in a token and a friendly word, and nobody else can read where it goes', async () => {
   let farewell = '';
-  const open = async (address: string) => {
-    farewell = await (await fetch(address, { headers: { 'Accept-Language': 'pt-BR' } })).text();
+  let page = '';
+  const open = async (file: string) => {
+    if (process.platform !== 'win32') expect(statSync(file).mode & 0o777).toBe(0o600);
+    page = file;
+    farewell = await (await fetch(addressIn(file), { headers: { 'Accept-Language': 'pt-BR' } })).text();
   };
   expect(await signInWithGoogle(google, never, open)).toBe('who-it-is');
   expect(farewell).toContain('voltar ao Quirewell');
+  expect(existsSync(page)).toBe(false);
 });
 
 test('a code that another page slips in is not taken, nor what is no address; a refusal and a change of mind end the sign-in', async () => {
@@ -39,7 +47,8 @@ test('a code that another page slips in is not taken, nor what is no address; a 
     fetch(`${new URL(address).searchParams.get('redirect_uri')}/?${new URLSearchParams(answer)}`);
   const stateOf = (address: string) => new URL(address).searchParams.get('state')!;
 
-  const refused = signInWithGoogle(google, never, async (address) => {
+  const refused = signInWithGoogle(google, never, async (file) => {
+    const address = addressIn(file);
     expect((await landing(address, { code: 'stolen', state: 'guessed' })).status).toBe(404);
     expect((await fetch(`${new URL(address).searchParams.get('redirect_uri')}//`)).status).toBe(404);
     await landing(address, { error: 'access_denied', state: stateOf(address) });

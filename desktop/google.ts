@@ -1,8 +1,11 @@
 import { spawn } from 'node:child_process';
-import { hash, randomBytes } from 'node:crypto';
+import { hash, randomBytes, randomUUID } from 'node:crypto';
 import { once } from 'node:events';
+import { rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
 import type { Settings } from './settings.ts';
 
 const farewells: Record<string, string> = {
@@ -12,13 +15,13 @@ const farewells: Record<string, string> = {
   pt: 'Você pode fechar esta página e voltar ao Quirewell.',
 };
 
-/** Opens an address where the person's own passwords and accounts are: in the system's browser. */
-export function openInSystemBrowser(address: string): Promise<void> {
+/** Opens a page where the person's own passwords and accounts are: in the system's browser. */
+function openInSystemBrowser(file: string): Promise<void> {
   const [program, ...words] = (
     { darwin: ['open'], win32: ['rundll32', 'url.dll,FileProtocolHandler'] } as Partial<Record<string, string[]>>
   )[process.platform] ?? ['xdg-open'];
   return new Promise((resolve, reject) => {
-    const opener = spawn(program, [...words, address], { stdio: 'ignore', detached: true });
+    const opener = spawn(program, [...words, file], { stdio: 'ignore', detached: true });
     opener.once('error', () => reject(new Error('This system has no browser to sign in with.')));
     opener.once('spawn', resolve);
     opener.unref();
@@ -26,6 +29,17 @@ export function openInSystemBrowser(address: string): Promise<void> {
 }
 
 const random = () => randomBytes(32).toString('base64url');
+
+/**
+ * A page that leads on to an address. Everybody on this machine sees with which words a browser is started, but not what
+ * stands in a person's own files. Some browsers see neither hidden folders nor the system's temporary one.
+ */
+async function pageLeadingTo(address: string): Promise<string> {
+  const file = join(homedir(), `quirewell-${randomUUID()}.html`);
+  const page = `<!doctype html><meta http-equiv="refresh" content="0; url=${address.replaceAll('&', '&amp;')}">`;
+  await writeFile(file, page, { mode: 0o600, flag: 'wx' });
+  return file;
+}
 
 /**
  * Google sign-in as programs on a person's own machine do it: the browser comes back to a port that is open for this
@@ -39,6 +53,7 @@ export async function signInWithGoogle(
   const state = random();
   const verifier = random();
   const landing = createServer();
+  let page = '';
   const visit = new Promise<URLSearchParams>((resolve, reject) => {
     signal.addEventListener('abort', () => reject(new Error('The sign-in was given up.')), { once: true });
     landing.on('request', (request, response) => {
@@ -69,7 +84,8 @@ export async function signInWithGoogle(
       code_challenge: hash('sha256', verifier, 'base64url'),
       code_challenge_method: 'S256',
     }).toString();
-    await open(address.href);
+    page = await pageLeadingTo(address.href);
+    await open(page);
     const code = (await visit).get('code');
     if (!code) throw new Error('Google did not let the sign-in through.');
 
@@ -89,6 +105,7 @@ export async function signInWithGoogle(
     if (!reply.ok || !id_token) throw new Error(`Google refused the sign-in (${reply.status}).`);
     return id_token;
   } finally {
+    if (page) await rm(page, { force: true });
     landing.close();
   }
 }

@@ -50,7 +50,8 @@ export class KeptProcess {
   async stop(): Promise<void> {
     this.isStopping = true;
     if (this.hasEnded()) return;
-    this.child.kill('SIGTERM');
+    // Its sign to end. Windows knows no signals that a program could heed.
+    if (this.child.connected) this.child.disconnect();
     await once(this.child, 'exit');
   }
 

@@ -20,7 +20,8 @@ afterEach(async () => {
 const start = () => LocalServer.start(settingsFrom({ QUIREWELL_DATA: folder, QUIREWELL_SERVER_PORT: String(port) }));
 const health = (address: string) => fetch(`${address}health`, { headers: { connection: 'close' } });
 
-test('whoever waits for the server to end cannot take its place', async () => {
+// Windows has no `pgrep`.
+test.skipIf(process.platform === 'win32')('whoever waits for the server to end cannot take its place', async () => {
   const stranger = createServer().listen(port, '127.0.0.1');
   await once(stranger, 'listening');
   server = await start();

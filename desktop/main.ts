@@ -1,9 +1,11 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { clearAway } from '../books/store/held-files.ts';
 import { withRoom } from '../books/store/spare-room.ts';
 import { writeWholeFile } from '../books/store/whole-file.ts';
 import { findBrowser } from './browser.ts';
+import type { Door } from './door.ts';
 import { takeFolder } from './only-one.ts';
 import { settingsFrom } from './settings.ts';
 import { frontPath, prepareFolder, type Shell, startShell } from './shell.ts';
@@ -13,11 +15,7 @@ const settings = settingsFrom(process.env);
 /** Lets a second start, which may read this person's files, speak with the first. */
 const runFile = join(settings.dataFolder, 'running.json');
 
-interface Run {
-  address: string;
-  cookie: string;
-  addressForPerson: string;
-}
+type Run = Pick<Door, 'address' | 'key'>;
 
 let appWindow: AppWindow | undefined;
 
@@ -31,8 +29,8 @@ async function start(): Promise<void> {
   if (!takeFolder(settings.dataFolder)) return greetRunningShell();
   const builtPages = join(import.meta.dirname, '../dist/app');
   const shell = await startShell(settings, builtPages, bringForward);
-  const { address, cookie } = shell.door;
-  const run: Run = { address, cookie, addressForPerson: shell.door.addressForPerson() };
+  const { address, key } = shell.door;
+  const run: Run = { address, key };
   try {
     await withRoom(join(settings.dataFolder, 'books'), () => writeWholeFile(runFile, JSON.stringify(run)));
   } catch (error) {
@@ -45,14 +43,14 @@ async function start(): Promise<void> {
     await showInterface(shell, ended);
   } finally {
     await shell.stop();
-    rmSync(runFile, { recursive: true, force: true });
+    clearAway(() => rmSync(runFile, { recursive: true, force: true }));
   }
 }
 
 /** Settles when the person has closed the window, or ended the program. */
 async function showInterface(shell: Shell, ended: Promise<void>): Promise<void> {
   const browser = findBrowser(settings.browser);
-  let obstacle = browser ? 'There is no display here.' : 'No Chromium, Chrome or Edge was found on this machine.';
+  let obstacle = browser ? 'No window is opened here.' : 'No Chromium, Chrome or Edge was found on this machine.';
   if (browser && hasDisplay(process.env)) {
     console.log('Quirewell opens in its own window.');
     appWindow = new AppWindow(browser, shell.door, join(settings.dataFolder, 'window'));
@@ -62,7 +60,8 @@ async function showInterface(shell: Shell, ended: Promise<void>): Promise<void> 
     obstacle = `${browser} could not open it.`;
   }
   console.log(obstacle);
-  console.log(`Open Quirewell at ${shell.door.addressForPerson()}`);
+  console.log(`Open Quirewell at ${shell.door.invite()}`);
+  shell.door.onEntry = () => console.log(`A browser has opened it. For another one: ${shell.door.invite()}`);
   await ended;
 }
 
@@ -72,11 +71,11 @@ async function greetRunningShell(): Promise<void> {
     try {
       const run: Run = JSON.parse(readFileSync(runFile, 'utf8'));
       const reply = await fetch(run.address + frontPath, {
-        headers: { cookie: run.cookie },
+        headers: { authorization: run.key },
         signal: AbortSignal.timeout(5000),
       });
-      const { hasWindow } = await reply.json();
-      console.log(`Quirewell is running already${hasWindow ? '.' : `: ${run.addressForPerson}`}`);
+      const { invitation } = await reply.json();
+      console.log(`Quirewell is running already${invitation ? `: ${invitation}` : '.'}`);
       return;
     } catch {
       await wait(500);

@@ -47,7 +47,7 @@ test('no text is missing because its font comes late', async () => {
   expect(pdf.toString('latin1')).toContain('NotoSansDevanagari');
 });
 
-test('a receipt is as wide as its roll and as long as its text', async () => {
+test.skipIf(process.platform === 'win32')('a receipt is as wide as its roll and as long as its text', async () => {
   // Stands in for the system's printing command and keeps what it was given.
   writeFileSync(join(shell.folder, 'lp'), `#!/bin/sh\ncp "$2" '${shell.folder}/printed.pdf'\n`);
   chmodSync(join(shell.folder, 'lp'), 0o755);

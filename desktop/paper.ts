@@ -75,7 +75,7 @@ export class Paper {
     }
   }
 
-  /** The page's address stands nowhere where others could read it, and opens only with this run's key. */
+  /** The page's address stands nowhere where others could read it, and nobody can guess it. */
   private async printIn(program: string, folder: string, path: string): Promise<Buffer> {
     const flags = ['--headless', '--disable-gpu', `--user-data-dir=${folder}`, '--remote-debugging-pipe'];
     const browser = spawn(program, [...browserFlags, ...flags], {
@@ -101,7 +101,7 @@ export class Paper {
       pipe.onEvent = (method) => method === 'Page.loadEventFired' && resolve();
     });
     const { targetId } = await pipe.ask<{ targetId: string }>('Target.createTarget', { url: 'about:blank' });
-    const page = await pipe.enter(targetId, address, this.door.cookie);
+    const page = await pipe.enter(targetId, address);
     await isLoaded;
     await pipe.ask('Runtime.evaluate', { expression: fontsAreThere, awaitPromise: true }, page);
     const options = { preferCSSPageSize: true, printBackground: true };
@@ -115,7 +115,8 @@ async function inFolder<T>(work: (folder: string) => Promise<T>): Promise<T> {
   try {
     return await work(folder);
   } finally {
-    await rm(folder, { recursive: true, force: true, maxRetries: 5 });
+    // What is done is done, also when a virus scanner keeps the folder.
+    await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch(console.error);
   }
 }
 

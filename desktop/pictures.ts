@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node
 import { join } from 'node:path';
 import type { PictureStatus, ProductPicture } from '../protocol/shell.ts';
 import { readList } from '../books/core/json-text.ts';
+import { clearAway } from '../books/store/held-files.ts';
 import { writeWholeFile } from '../books/store/whole-file.ts';
 
 interface Entry {
@@ -131,7 +132,7 @@ export class Pictures {
     writeWholeFile(join(this.folder, 'list.json'), JSON.stringify([...entries.values()]));
     const old = this.entry(orgId, product)?.file;
     this.entries = entries;
-    if (old && old !== entry?.file) rmSync(join(this.folder, old), { force: true });
+    if (old && old !== entry?.file) clearAway(() => rmSync(join(this.folder, old), { force: true }));
   }
 }
 

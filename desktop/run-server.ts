@@ -16,7 +16,6 @@ function tellOf(error: Error): Promise<unknown> {
 }
 
 /** Runs the server for the shell: when the shell is gone, however it went, the server ends too. */
-process.on('disconnect', () => process.kill(process.pid, 'SIGTERM'));
 try {
   await run(async (app) => {
     app.addHook('onError', async (_, __, error) => {

@@ -23,13 +23,13 @@ test('only its own page with this run’s key speaks with the shell', async () =
       socket.on('message', (text) => resolve(JSON.parse(String(text)).channel));
       socket.on('error', () => {});
     });
-  const { cookie } = shell.door;
-  expect(await outcome(shell.socket(address, ''))).toBe(403);
-  expect(await outcome(shell.socket(address, `${cookie}x`))).toBe(403);
-  expect(await outcome(shell.socket('http://127.0.0.1:8080', cookie))).toBe(403);
-  expect(await outcome(shell.socket('https://example.com', cookie))).toBe(403);
-  expect(await outcome(shell.socket(address, cookie, '/other'))).toBe(403);
-  expect(await outcome(shell.socket(address, `theme=dark; ${cookie}`))).toBe('shell-started');
+  const { key } = shell.door;
+  expect(await outcome(shell.socket(address, 'none'))).toBe(403);
+  expect(await outcome(shell.socket(address, `${key}x`))).toBe(403);
+  expect(await outcome(shell.socket('http://127.0.0.1:8080', key))).toBe(403);
+  expect(await outcome(shell.socket('https://example.com', key))).toBe(403);
+  expect(await outcome(shell.socket(address, key, '/other'))).toBe(403);
+  expect(await outcome(shell.socket(address, key))).toBe('shell-started');
 });
 
 test('whoever is refused and hangs up at once does not end the shell', async () => {
@@ -40,13 +40,21 @@ test('whoever is refused and hangs up at once does not end the shell', async () 
   expect((await fetch(address)).status).toBe(200);
 });
 
-test('the door opens for whoever has the key, and what it guards is seen by nobody else', async () => {
-  const visit = async (url: string) => (await fetch(url, { redirect: 'manual' })).headers.get('set-cookie');
-  expect(await visit(`${address}/?key=é`)).toBeNull();
-  expect(await visit(shell.door.addressForPerson())).toMatch(`${shell.door.cookie}; Path=/; HttpOnly; SameSite=Strict`);
-  for (const path of ['/sheet/1', '/pictures/1', '/bring-forward'])
-    expect((await fetch(address + path)).status).toBe(403);
-  expect((await fetch(`${address}/sheet/1`, { headers: { cookie: shell.door.cookie } })).status).toBe(404);
+test('an invitation tells one browser the key, once, and what the key guards is seen by nobody else', async () => {
+  const { key } = shell.door;
+  const visit = async (url: string) => {
+    const reply = await fetch(url, { redirect: 'manual' });
+    expect(reply.headers.get('set-cookie')).toBeNull();
+    return (await reply.text()).includes(key);
+  };
+  const invitation = shell.door.invite();
+  expect(invitation).not.toContain(key);
+  expect(await Promise.all([`${address}/?key=é`, `${address}/?key=${key}`].map(visit))).toEqual([false, false]);
+  expect([await visit(invitation), await visit(invitation)]).toEqual([true, false]);
+  for (const path of ['/config.json', '/bring-forward']) {
+    const ask = async (header: string) => (await fetch(address + path, { headers: { [header]: key } })).status;
+    expect(await Promise.all(['cookie', 'authorization'].map(ask))).toEqual([403, 200]);
+  }
 });
 
 test('the page runs only its own scripts, and styles that carry this answer’s word', async () => {
@@ -64,11 +72,12 @@ test('the page runs only its own scripts, and styles that carry this answer’s 
 
 test.each([
   ['/', 200, 'no-store'],
+  ['//', 400, null],
   ['/main-ABCD1234.js', 200, 'public, max-age=31536000, immutable'],
   ['/assets/en.json', 200, 'no-cache'],
   ['/main-OLD00000.js', 404, null],
   ['/..%2f..%2fdata%2fdevice.json', 404, null],
-  ['/pictures/list.json', 403, null],
+  ['/pictures/list.json', 404, null],
 ])('%s is answered with %i and kept: %s', async (path, code, kept) => {
   const reply = await fetch(address + path);
   expect([reply.status, reply.headers.get('cache-control')]).toEqual([code, kept]);
@@ -90,7 +99,8 @@ test('a request settles once, also when the shell goes, and the page finds the s
   stop();
 });
 
-test('a data folder that was there before is closed to everybody else', () => {
+// Windows has no file modes, and keeps a person's folder to that person.
+test.skipIf(process.platform === 'win32')('a data folder that was there before is closed to everybody else', () => {
   const folder = mkdtempSync(join(tmpdir(), 'quirewell-open-'));
   chmodSync(folder, 0o755);
   prepareFolder(folder);

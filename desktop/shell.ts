@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { chmodSync, mkdirSync, readFileSync } from 'node:fs';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
@@ -5,7 +6,7 @@ import { extname, join } from 'node:path';
 import type { Duplex } from 'node:stream';
 import type { BooksOrder } from '../books/main.ts';
 import { booksPath } from '../protocol/books.ts';
-import { type AppConfig, configPath } from '../protocol/shell.ts';
+import { type AppConfig, configPath, keyName } from '../protocol/shell.ts';
 import { Bridge } from './bridge.ts';
 import { findBrowser } from './browser.ts';
 import { Device } from './device.ts';
@@ -22,8 +23,8 @@ import { porchPath } from './window.ts';
 
 export const frontPath = '/bring-forward';
 const timeBetweenSyncs = 5 * 60_000;
-/** What only this run's own pages may see. */
-const own = [frontPath, sheetPath, picturePath];
+/** What only those may see who know this run's key. Sheets and pictures have addresses that nobody can guess. */
+const own = [frontPath, configPath];
 
 const securityHeaders = {
   'X-Content-Type-Options': 'nosniff',
@@ -82,6 +83,22 @@ export async function startShell(settings: Settings, builtPages: string, bringFo
   const pictures = new Pictures(join(settings.dataFolder, 'pictures'), booksServer);
   const paper = new Paper(findBrowser(settings.browser), door);
 
+  /** Hands a browser the key and leads it on, to an address that tells nothing. */
+  function welcome(response: ServerResponse): void {
+    const nonce = randomBytes(16).toString('base64');
+    response.setHeader(
+      'Content-Security-Policy',
+      policyText({ 'default-src': "'none'", 'script-src': `'nonce-${nonce}'` }),
+    );
+    response.setHeader('Content-Type', 'text/html; charset=utf-8');
+    response.setHeader('Cache-Control', 'no-store');
+    response.end(`<!doctype html><title>Quirewell</title>
+<script nonce="${nonce}">
+  localStorage.setItem('${keyName}', '${door.key}');
+  location.replace('/');
+</script>`);
+  }
+
   function answerSheet(id: string, response: ServerResponse): void {
     const sheet = paper.take(id);
     if (!sheet) return void response.writeHead(404).end();
@@ -108,9 +125,13 @@ export async function startShell(settings: Settings, builtPages: string, bringFo
   function answer(request: IncomingMessage, response: ServerResponse): void {
     const { pathname, searchParams } = new URL(request.url!, address);
     for (const [name, value] of Object.entries(securityHeaders)) response.setHeader(name, value);
-    if (door.admits(searchParams.get('key') ?? '')) {
-      const cookie = `${door.cookie}; Path=/; HttpOnly; SameSite=Strict`;
-      response.writeHead(303, { 'Set-Cookie': cookie, Location: pathname }).end();
+    const invitation = searchParams.get('key');
+    if (invitation !== null) {
+      if (door.admits(invitation)) welcome(response);
+      // This browser may know the key already.
+      else response.writeHead(303, { Location: '/' }).end();
+    } else if (own.includes(pathname) && !door.knows(request)) {
+      response.writeHead(403).end();
     } else if (pathname === configPath) {
       response.setHeader('Content-Type', 'application/json');
       response.setHeader('Cache-Control', 'no-store');
@@ -118,20 +139,20 @@ export async function startShell(settings: Settings, builtPages: string, bringFo
     } else if (pathname === porchPath) {
       response.setHeader('Content-Type', 'text/html; charset=utf-8');
       response.end('<!doctype html><title>Quirewell</title>');
-    } else if (!own.some((path) => pathname.startsWith(path))) {
-      pages.answer(pathname, request, response);
-    } else if (!door.knows(request)) {
-      response.writeHead(403).end();
     } else if (pathname.startsWith(sheetPath)) {
       answerSheet(pathname.slice(sheetPath.length), response);
     } else if (pathname === frontPath) {
-      response.end(JSON.stringify({ hasWindow: bringForward() }));
-    } else {
+      response.end(JSON.stringify({ invitation: bringForward() ? null : door.invite() }));
+    } else if (pathname.startsWith(picturePath)) {
       answerPicture(pathname.slice(picturePath.length), response);
+    } else {
+      pages.answer(pathname, request, response);
     }
   }
 
   server.on('request', (request, response) => {
+    // A malformed address is no fault of this program, and nothing for its log.
+    if (!URL.canParse(request.url!, address)) return void response.writeHead(400).end();
     try {
       answer(request, response);
     } catch (error) {

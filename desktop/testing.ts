@@ -40,8 +40,8 @@ export class TrialShell {
   stop = () => this.running.stop();
   clean = () => rmSync(this.folder, { recursive: true });
 
-  socket(origin = this.address, cookie = this.door.cookie, path = '/shell'): NodeSocket {
-    return new NodeSocket(`ws://127.0.0.1:${this.port}${path}`, { headers: { origin, cookie } });
+  socket(origin = this.address, key = this.door.key, path = '/shell'): NodeSocket {
+    return new NodeSocket(`ws://127.0.0.1:${this.port}${path}`, key, { headers: { origin } });
   }
 
   link = () => new Line<ShellRequests, ShellMessages>(() => this.socket() as unknown as WebSocket);

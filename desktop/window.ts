@@ -4,9 +4,10 @@ import { browserFlags } from './browser.ts';
 import { BrowserPipe } from './browser-pipe.ts';
 import type { Door } from './door.ts';
 
-/** Whether this session can show a window at all. */
+/** Whether this session can show a window, and is to. */
 export const hasDisplay = (environment: NodeJS.ProcessEnv): boolean =>
-  process.platform !== 'linux' || Boolean(environment['DISPLAY'] || environment['WAYLAND_DISPLAY']);
+  environment['QUIREWELL_WINDOW'] !== 'none' &&
+  (process.platform !== 'linux' || Boolean(environment['DISPLAY'] || environment['WAYLAND_DISPLAY']));
 
 /** An empty page that anybody may see: the window begins there, since everybody can read its first address. */
 export const porchPath = '/opening';
@@ -67,7 +68,7 @@ export class AppWindow {
     const target = params.targetInfo;
     if (target?.type === 'page' && target.url.startsWith(`${this.door.address}/`) && !this.pages.has(target.targetId)) {
       this.pages.add(target.targetId);
-      if (!this.opened) this.pipe.enter(target.targetId, this.door.address, this.door.cookie).catch(console.error);
+      if (!this.opened) this.pipe.enter(target.targetId, this.door.invite()).catch(console.error);
       this.opened = true;
     }
     // The browser would go on with a PDF that is still open, on some systems even without a window.

@@ -32,7 +32,13 @@ export async function startIssuer(email: string): Promise<{ environment: Record<
 
   const programs = mkdtempSync(join(tmpdir(), 'quirewell-browser-'));
   const browser = join(programs, 'xdg-open');
-  writeFileSync(browser, `#!${process.execPath}\nfetch(process.argv[2]);\n`);
+  writeFileSync(
+    browser,
+    `#!${process.execPath}
+const page = require('node:fs').readFileSync(process.argv[2], 'utf8');
+fetch(/url=(.+?)"/.exec(page)[1].replaceAll('&amp;', '&'));
+`,
+  );
   chmodSync(browser, 0o755);
   return {
     environment: {

@@ -81,7 +81,7 @@ test('what was typed stays until it is saved or given up', async ({ page, progra
   expect(await page.getByText('Saved: Lindqvist Interiors').isVisible()).toBe(true);
 
   // The kind that was chosen in the menu is nothing that anybody would miss.
-  await page.getByRole('button', { name: 'New account' }).click();
+  await page.getByRole('button', { name: 'New customer, supplier or account' }).click();
   await page.getByRole('menuitem', { name: 'Bank' }).click();
   await expect(page.getByLabel('Kind of account')).toHaveValue('7');
   await page.keyboard.press('Alt+I');

@@ -28,7 +28,7 @@ export async function openOffice(
   const password = 'abacus';
   const { login_info: login } = await send(paths.register, { user: { email, pass: password, userName: name } });
   const post: Office['post'] = (path, body) => send(path, body, { accessToken: login.access_token });
-  const { setting, transactionNo, accounts } = firstData(login.user.orgId, Date.now());
+  const { setting, transactionNo, accounts } = firstData(login.user.orgId, Date.now() - 2e10);
   const deviceSettings = JSON.stringify({ ...JSON.parse(setting['deviceSettings']), ...settings });
   await post(paths.addSettings, { ...setting, deviceSettings });
   await post(paths.addNumbering, transactionNo);

@@ -167,7 +167,7 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await expect(page.getByRole('heading', { name: 'Overdue invoices' })).toBeVisible();
   await rowOf(page, 'INV-6').focus();
   await page.keyboard.press('Control+m');
-  await expect(page.getByLabel('Settle $ 100.00 with what is left from earlier')).toBeChecked();
+  await expect(page.getByRole('checkbox', { name: 'PAY-IN' })).toBeChecked();
   await expect(page.getByRole('textbox', { name: 'Amount' })).toBeFocused();
   await page.keyboard.type('0');
   await page.keyboard.press('Enter');
@@ -200,6 +200,8 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await go(page, '/sales');
   await rowOf(page, 'RET-1').getByRole('button', { name: 'Action' }).click();
   await page.getByRole('menuitem', { name: 'Set against invoices' }).click();
+  await page.getByRole('button', { name: 'Done' }).click();
+  await expect(page.getByText('Choose at least one document to set it against.')).toBeVisible();
   await page.getByRole('checkbox', { name: 'INV-8' }).check();
   await page.getByRole('button', { name: 'Done' }).click();
   await expect(page.getByRole('dialog')).toHaveCount(0);
@@ -212,6 +214,9 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await go(page, '/payments/1');
   await page.getByRole('row', { name: /1,600\.00/ }).focus();
   await page.keyboard.press('Delete');
+  await expect(page.getByRole('dialog')).toContainText(
+    /Will be open again: .*INV-1\b.*The receipt is deleted as well: RECPT-1/,
+  );
   await page.getByRole('button', { name: 'Yes, delete' }).click();
   await expect(other.getByRole('row', { name: /INV-/ })).toHaveCount(7);
   await other.close();
@@ -226,6 +231,13 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await expect(page.getByLabel('Document')).toBeFocused();
   await page.keyboard.press('Enter');
   await expect(page.getByLabel('Paid for INV-1', { exact: true })).toHaveCount(0);
+
+  // That is saved, and nobody is held up. The next one is paid where it is read.
+  await go(page, '/sales');
+  await rowOf(page, 'INV-2').click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Enter a payment' }).click();
+  await page.getByRole('button', { name: 'Save payment' }).click();
+  await expect(rowOf(page, 'INV-2')).toContainText(figures(200, 0));
 });
 
 test('a note in one window leaves what another has made of the payment', async ({ page, program }) => {

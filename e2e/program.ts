@@ -7,6 +7,9 @@ import { join } from 'node:path';
 
 const main = join(import.meta.dirname, '../desktop/main.ts');
 
+/** Whether the program runs under Windows' rules, there or in Wine: no script can stand in for a browser. */
+export const onWindows = process.platform === 'win32' || 'WINEPREFIX' in process.env;
+
 async function listenAt(port: number): Promise<Server | null> {
   const server = createServer().listen(port, '127.0.0.1');
   return once(server, 'listening').then(
@@ -68,6 +71,7 @@ export class Program {
       QUIREWELL_PORT: String(port),
       QUIREWELL_SERVER_PORT: String(serverPort),
       QUIREWELL_DATA: this.folder,
+      QUIREWELL_WINDOW: 'none',
       ...environment,
     };
   }
@@ -87,8 +91,14 @@ export class Program {
     });
   }
 
+  async stop(): Promise<void> {
+    this.process.kill('SIGTERM');
+    await once(this.process, 'close');
+  }
+
   get address(): string {
-    return /http:\S+key=\S+/.exec(this.said)![0];
+    // Each lets one browser in; then the program tells the next one.
+    return this.said.match(/http:\S+key=\S+/g)!.at(-1)!;
   }
 
   /** Where its own server is, unless it was told of another one. */

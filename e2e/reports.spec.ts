@@ -91,11 +91,13 @@ test('every statement says the same wherever it is read, and opening balances th
 
   await page.getByRole('link', { name: 'Balance sheet' }).click();
   await expectEverywhere(page, 'Balance sheet', 'Receivable', '2,177.50');
-  await expect(page.getByText('The opening balances differ by $ 943.00')).toBeVisible();
-  await page.getByRole('link', { name: 'Correct the opening balances' }).click();
-  await page.getByRole('textbox', { name: 'Credit: Owner Contribution' }).fill('943');
+  await expect(page.getByRole('status').filter({ hasText: 'where $ 943.00 of what the business had' })).toBeVisible();
+  await page.getByRole('link', { name: 'Enter it as the owner’s money' }).click();
+  const owner = page.getByRole('textbox', { name: 'Owed (credit): Owner Contribution' });
+  await expect(owner).toBeFocused();
+  await expect(owner).toHaveValue('943.00');
   await expect(page.getByText('Both sides agree')).toBeVisible();
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(row(page, 'Total')).toHaveText([/6,229\.50/, /6,229\.50/]);
-  await expect(page.getByText('The opening balances differ')).toHaveCount(0);
+  await expect(page.getByText('what the business had at the start')).toHaveCount(0);
 });

@@ -1,9 +1,9 @@
 import type { Page } from '@playwright/test';
 import { paths } from '../protocol/wire.ts';
 import type { Row } from '../protocol/rows.ts';
-import { addDays, today } from '../books/core/days.ts';
+import { addDays, stampOf, today } from '../books/core/days.ts';
 import { dayLabel } from '../books/core/typed-day.ts';
-import type { Product } from '../books/records/record-types.ts';
+import type { Product, Reconciliation } from '../books/records/record-types.ts';
 import { stored } from './ledger.ts';
 import { enter, openOffice } from './office.ts';
 import { expect, expectNoBarriers, test } from './quirewell.ts';
@@ -59,14 +59,32 @@ test('stock is counted down the column, losses come off it, and a count that was
   await page.getByLabel('Date').fill(yesterday);
   await page.keyboard.press('Tab');
   await page.getByLabel('Counted: Nail 40').fill('12');
-  await page.getByLabel('Date').fill(addDays(today(), 1));
-  await page.keyboard.press('Tab');
-  await expect(page.getByLabel('Date'), 'nobody counts tomorrow’s stock').toHaveValue(dayLabel(today(), false, 'en'));
+  const turnTo = async (day: string, answer?: string) => {
+    await page.getByLabel('Date').fill(day);
+    await page.keyboard.press('Tab');
+    if (answer) await page.getByRole('button', { name: answer }).click();
+  };
+  await turnTo(addDays(today(), 1));
+  await page.keyboard.press('Control+s');
+  await expect(page.getByLabel('Date'), 'nobody counts tomorrow’s stock').toBeFocused();
+  await expect(page.getByText('This day has not come yet')).toBeVisible();
+  await turnTo(today(), `Save for ${dayLabel(yesterday, false, 'en')}`);
+  await expect(page.getByLabel('Date')).toHaveValue(dayLabel(today(), false, 'en'));
+  const twelve = stored<Reconciliation>(page, 'reconcile').filter(({ physicalStock }) => physicalStock === 12);
+  expect(twelve, 'what was typed for a day is stored under it').toMatchObject([{ createdDate: stampOf(yesterday) }]);
+
+  await turnTo(yesterday);
+  await page.getByLabel('Counted: Nail 39').fill('11');
+  await turnTo(today());
+  await page.getByRole('dialog').press('Escape');
+  await expect(page.getByLabel('Date')).toHaveValue(dayLabel(yesterday, false, 'en'));
+  await expect(page.getByRole('dialog')).toBeHidden();
+  await turnTo(today(), `Move to ${dayLabel(today(), false, 'en')}`);
   await page.keyboard.press('Control+s');
   await expect(page.getByRole('dialog')).toContainText('Already counted or lost on this day');
-  await expect(page.getByRole('dialog')).toContainText('Nail 40');
+  await expect(page.getByRole('dialog')).toContainText('Nail 39');
   await page.keyboard.press('Enter');
-  await page.getByLabel('Counted: Nail 40').fill('');
+  await page.getByLabel('Counted: Nail 39').fill('');
 
   await page.getByRole('link', { name: 'Losses' }).click();
   await expect(page.getByLabel('Lost: Oak shelf, 120 cm')).toBeFocused();

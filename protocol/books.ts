@@ -121,9 +121,13 @@ export interface RecordSummary {
   name: string;
   /** How much it is about; null for what is no transaction. */
   amount: number | null;
+  /** The numbers of documents that are open again without it, an empty one for an opening balance; of receipts that go along. */
+  opens: readonly string[];
+  receipts: readonly string[];
 }
 
-export type RecordKeys = readonly (readonly [store: EntityStore, keys: readonly string[]])[];
+/** Records to be deleted or named. What suppliers were paid for an expense goes with it, unless it goes alone. */
+export type RecordKeys = readonly (readonly [store: EntityStore, keys: readonly string[], isAlone?: boolean])[];
 
 export interface DossierQuestion {
   /** Documents: what names them comes along, and what settles them. */

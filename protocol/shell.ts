@@ -14,6 +14,8 @@ export interface AppConfig {
 
 export const configPath = '/config.json';
 export const socketPath = '/shell';
+/** Under this name a page keeps what proves to the shell that it may ask: in the head of a request, or as a socket's protocol. */
+export const keyName = 'run-key';
 
 /** Why the server on this machine does not serve: the key of a text, with what it speaks of. */
 export interface ServerTrouble {

@@ -12,6 +12,8 @@ export const status = {
   taken: 409,
   /** The server has no such organisation: it has lost its data, or is another one. */
   booksUnknown: 410,
+  /** The server does not know the mark that a device has shown: an earlier copy of its data is in their place. */
+  putBack: 412,
   alreadyVerified: 502,
   /** The server has no mail server to send with. */
   noMail: 501,
@@ -59,7 +61,7 @@ export const paths = {
    */
   add: 'add',
   /**
-   * POST, key lists by `entityId`: deletes; one that is unknown counts as deleted. Beside them may
+   * POST, key lists by `entityId`: deletes; one that is unknown counts as deleted, and is remembered so. Beside them may
    * stand `times`: the moments of the deletions under the same names, from which the server knows
    * a deletion that is only sent once more.
    */
@@ -80,6 +82,8 @@ export const batch = 100;
 export interface Reply {
   status: number;
   message?: string;
+  /** Of the last change of these books. A device shows the last one that it has heard in a header of this name. */
+  mark?: string;
 }
 
 export type Headers = Readonly<Record<string, string>>;
@@ -127,6 +131,7 @@ export const refusal = {
 /**
  * Changed keys under the kinds' `id` names ("saleIds"), each list beside the times of its
  * changes under the same name in `times`, so that a device does not fetch what it just sent.
+ * Deleted ones stand by `entityId` in `deletedIds`, and their times like the others.
  * Everything changed up to `serverTime` is in; it is the next watermark of every kind.
  */
 export interface ChangedKeys extends Reply {

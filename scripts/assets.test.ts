@@ -19,11 +19,13 @@ test('rooms may share a text, but not contradict each other or leave a language 
 
 test.each([
   [`{{ 'SAVE' | transloco }}`, ['SAVE']],
-  [`[title]="(kind() === 'SALE' ? 'ADD' : 'EDIT') | transloco: { name }"`, ['ADD', 'EDIT']],
+  [`[title]="(kind() === 'SALE' ? 'ADD' : 'EDIT') | transloco: { name }"`, ['EDIT', 'ADD']],
   [`texts.translate('10_DAYS')`, ['10_DAYS']],
-  [`notices.error('NO_NAME', true); notices.error('ECONNRESET')`, ['NO_NAME']],
+  [`notices.error('NO_NAME', true); fetch(path, { method: 'POST' })`, ['NO_NAME']],
   [`{ titleKey: 'SALE', kind: 'SALE_ORDER' }`, ['SALE']],
-  [`if (!day) return 'NO_DAY'; this.problem.set('NO_NAME');`, ['NO_NAME', 'NO_DAY']],
+  [`if (!day) return 'NO_DAY'; this.problem.set('NO_NAME');`, ['NO_DAY', 'NO_NAME']],
+  [`{ say: isMore ? 'HAD_MORE' : 'OWED_MORE', currency: 'USD' }`, ['HAD_MORE', 'OWED_MORE']],
+  ["{ titleKey: 'SHOW_' + name, noteKey: `${name}_NOTE`, length: '1234' }", []],
 ])('%s', (source, keys) => {
   expect(usedKeys(source)).toEqual(keys);
 });

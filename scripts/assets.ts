@@ -40,20 +40,31 @@ const parametersOf = (text = '') =>
     .sort()
     .join();
 
+/** What is written like the key of a text and is none: names that records, files and other programs give to things. */
+const names = new Set(
+  `ACC_DELETED BALANCE_SHEET CGST COMMIT CURRENT_LIABILITY DDMMMYYYY DEPOSIT_AND_INVESTMENT DESC DESKTOP EACCES EBUSY ENOSPC EPERM FCFA
+  FULL GSTIN IGST ISO_A4 LIST_ITEM LOANS_AND_ADVANCES_GIVEN LOANS_AND_LIABILITY NORMAL NOT_YET_DELETED OTHER_LIABILITY
+  PAYABLE PAYMENT_AND_RECEIVABLE POST ROLLBACK SALE_ORDER SALE_PURCHASE_ORDER SE1234567 SGST SIGHUP SIGINT SIGTERM
+  TRANSFER YYYY`.split(/\s+/),
+);
+const isName = (word: string) => names.has(word) || /^(AC|QWB)_/.test(word);
+
+/** Short words are mostly codes, such as "USD", except where a text will stand. */
 const places = [
   /([^{}"`]*)\|\s*transloco/g,
   /\btranslate\(\s*('[^']*')/g,
   /\.(?:success|error|info|warn)\(\s*('[^']*'),\s*true\)/g,
   /\b\w*(?:Key|_key):\s*('[^']*')/g,
-  /\.set\(('[^']*')/g,
-  /\breturn ('\w+_\w+')/g,
 ];
+const wordIn = /'(?=[0-9_]*[A-Z])([A-Z0-9][A-Z0-9_]*[A-Z0-9])'/g;
 
-/** Keys that a source names where a text will stand: `'KEY' | transloco`, `titleKey: 'KEY'`, `return 'KEY'`. */
+/** The keys that a source writes out, wherever their texts will stand. Parts of keys begin or end with a line. */
 export function usedKeys(source: string): string[] {
   const withoutComparisons = source.replace(/[!=]==?\s*'[^']*'/g, '');
-  const named = places.flatMap((place) => [...withoutComparisons.matchAll(place)].map(([, found]) => found));
-  return named.flatMap((text) => [...text.matchAll(/['"]([A-Z0-9_]*[A-Z][A-Z0-9_]*)['"]/g)].map(([, key]) => key));
+  const wordsOf = (text: string) => [...text.matchAll(wordIn)].map(([, word]) => word);
+  const shown = places.flatMap((place) => [...withoutComparisons.matchAll(place)].flatMap(([, text]) => wordsOf(text)));
+  const long = wordsOf(withoutComparisons).filter((word) => word.length > 3);
+  return [...new Set([...long, ...shown])].filter((word) => !isName(word));
 }
 
 function readTexts(): Record<string, Texts> {
@@ -72,7 +83,7 @@ function sprite(): string {
 
 function run(): void {
   const { texts, faults } = mergeTexts(readTexts());
-  for (const file of globSync('src/**/*.{ts,html}', { cwd: root, exclude: ['**/*.test.ts'] })) {
+  for (const file of globSync('{src,books,protocol}/**/*.{ts,html}', { cwd: root, exclude: ['**/*.test.ts'] })) {
     const unknown = new Set(usedKeys(readFileSync(join(root, file), 'utf8')).filter((key) => !texts[key]));
     if (unknown.size) faults.push(`${file}: no texts for ${[...unknown].join(', ')}`);
   }

@@ -4,7 +4,7 @@
  * that the project brings.
  */
 import { spawn, spawnSync } from 'node:child_process';
-import { existsSync, readFileSync } from 'node:fs';
+import { closeSync, existsSync, openSync, readFileSync, rmSync } from 'node:fs';
 import { constants } from 'node:os';
 import { delimiter, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -27,26 +27,52 @@ function packagesInStep() {
   }
 }
 
+/** Windows deletes no program that runs: npm would give up halfway through the packages. */
+function isRunning(program) {
+  try {
+    closeSync(openSync(program, 'r+'));
+  } catch (error) {
+    return error.code === 'EBUSY';
+  }
+  return false;
+}
+
+/** Otherwise npm starts this file with the project's own Node, and cannot replace it. */
+function leaveNodeToNpm() {
+  for (const name of ['node', 'node.cmd', 'node.ps1']) {
+    rmSync(join(root, 'node_modules/.bin', name), { force: true });
+  }
+}
+
+function installPackages() {
+  if (windows && isRunning(node)) {
+    leaveNodeToNpm(); // It may be this very process, after somebody has installed packages by hand.
+    console.error('Quirewell is still open, and has to be closed for an update. Close it, then try again.');
+    process.exit(1);
+  }
+  console.log('Installing packages ...');
+  const npm = 'npm ci --no-audit --no-fund --loglevel=error';
+  const { status } = spawnSync(npm, { cwd: root, stdio: 'inherit', shell: true });
+  if (status !== 0 || !existsSync(node)) {
+    console.error('The packages could not be installed; npm says why above.');
+    process.exit(1);
+  }
+}
+
 /** Runs a TypeScript program of the project and ends as it ends. */
 function run(program, words) {
-  if (!packagesInStep()) {
-    console.log('Installing packages ...');
-    const npm = ['ci', '--no-audit', '--no-fund', '--loglevel=error'];
-    const { status } = spawnSync('npm', npm, { cwd: root, stdio: 'inherit', shell: windows });
-    if (status !== 0 || !existsSync(node)) {
-      console.error('The packages could not be installed; npm says why above.');
-      process.exit(1);
-    }
-  }
+  if (!packagesInStep()) installPackages();
+  if (windows) leaveNodeToNpm();
   const path = [dirname(node), join(root, 'node_modules/.bin'), process.env.PATH].join(delimiter);
   const child = spawn(node, [join(root, program), ...words], {
     stdio: 'inherit',
     env: { ...process.env, PATH: path },
   });
-  // A terminal sends Ctrl+C to both; this process only waits for the other's tidy end.
+  // A terminal sends Ctrl+C to both; this process only waits for the other's tidy end. On Windows both also hear that it
+  // closes, and a signal from here would cut that end short.
   process.on('SIGINT', () => {});
   process.on('SIGTERM', () => child.kill('SIGTERM'));
-  process.on('SIGHUP', () => child.kill('SIGTERM'));
+  process.on('SIGHUP', () => windows || child.kill('SIGTERM'));
   // npm starts this process through a shell, which dies of a signal without passing it on.
   const { ppid } = process;
   const orphaned = () => process.env.npm_lifecycle_event && process.ppid !== ppid;

@@ -222,6 +222,17 @@ test('a token expires, can be renewed, and is gone after half a year', async () 
   clock.mockRestore();
 });
 
+test('a clock that stood a year back signs nobody out when it is right again', async () => {
+  const owner = await server.organisation('clock@shop.example');
+  const validate = (device: typeof owner) => device.post(`validate/tokenWeb?id=${owner.id}`, {});
+  await owner.post('pull/changes', {});
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() - 365 * 24 * 60 * 60_000);
+  const devices = [owner, await server.signIn('clock@shop.example')];
+  for (const device of devices) expect((await validate(device)).status).toBe(200);
+  clock.mockRestore();
+  for (const device of devices) expect((await validate(device)).status).toBe(200);
+});
+
 test('a signed-in device shows a code with which another one signs in, once and for ten minutes', async () => {
   const owner = await server.organisation('code@shop.example');
   const enter = (uniqueCode: string, more = {}) =>

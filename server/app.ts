@@ -4,11 +4,12 @@ import { Attempts } from './attempts.ts';
 import { Database } from './database.ts';
 import type { Services } from './doors.ts';
 import { googleVerifier } from './google.ts';
+import { isTooIntricate } from './intricate.ts';
 import { mailer } from './mail.ts';
 import { mailRoutes } from './mail-routes.ts';
 import { pictureRoutes } from './picture-routes.ts';
 import { recordRoutes } from './record-routes.ts';
-import { Refusal } from './refusal.ts';
+import { Refusal, wrongRequest } from './refusal.ts';
 import type { Settings } from './settings.ts';
 import { signInRoutes } from './sign-in-routes.ts';
 import { singletonRoutes } from './singletons.ts';
@@ -37,9 +38,12 @@ export async function buildApp(settings: Settings): Promise<FastifyInstance> {
   // Some requests of the interface come without a content type, and some without a body.
   const parseJson = app.getDefaultJsonParser('error', 'error');
   app.removeContentTypeParser(['application/json', 'text/plain']);
-  app.addContentTypeParser(['application/json', 'text/plain'], { parseAs: 'string' }, (request, body, done) =>
-    body ? parseJson(request, String(body), done) : done(null, {}),
-  );
+  app.addContentTypeParser(['application/json', 'text/plain'], { parseAs: 'string' }, (request, body, done) => {
+    const text = String(body);
+    if (isTooIntricate(text)) done(wrongRequest('This is too much at once.'));
+    else if (text) parseJson(request, text, done);
+    else done(null, {});
+  });
   app.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, (_, body, done) =>
     done(null, Object.fromEntries(new URLSearchParams(String(body)))),
   );

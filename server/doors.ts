@@ -6,6 +6,7 @@ import type { Database, Transaction } from './database.ts';
 import { knownDevice } from './devices.ts';
 import type { VerifyGoogle } from './google.ts';
 import type { SendMail } from './mail.ts';
+import { checkMark, lastMark } from './marks.ts';
 import type { Content } from './records.ts';
 import { Refusal } from './refusal.ts';
 import { isPassword } from './secrets.ts';
@@ -46,7 +47,9 @@ export const signedIn = (services: Services, work: SignedInWork) => ({
   handler: (request: FastifyRequest): Promise<Content> =>
     services.database.transaction(async (transaction) => {
       const session = await sessionBehind(transaction, request);
-      return { status: status.done, ...(await work(transaction, session, request)) };
+      await checkMark(transaction, session.organisation, headerOf(request, 'mark'));
+      const answer = await work(transaction, session, request);
+      return { status: status.done, mark: await lastMark(transaction, session.organisation), ...answer };
     }),
 });
 

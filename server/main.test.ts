@@ -5,7 +5,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 
-test('the program says where it listens, refuses a taken port, and stops cleanly', { timeout: 120_000 }, async () => {
+// Windows has neither signals nor file modes.
+const onUnix = test.skipIf(process.platform === 'win32');
+
+onUnix('the program says where it listens, refuses a taken port, and stops cleanly', { timeout: 120_000 }, async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quirewell-main-'));
   const start = (port: string) => {
     const env = { ...process.env, QUIREWELL_SERVER_PORT: port, QUIREWELL_SERVER_DATA: folder };

@@ -6,12 +6,12 @@ import {
   changesAfter,
   deleteRecords,
   lastChange,
+  passTimes,
   pushRecords,
   recordsByKey,
-  takeTimes,
   type Content,
 } from './records.ts';
-import { storing } from './room.ts';
+import { checkRoom, storing } from './room.ts';
 
 /** Every request waits for the one before it, so none may ask for much more than devices do. */
 const mostItems = 10 * batch;
@@ -23,7 +23,8 @@ const listsOf = (names: readonly string[], items: object) => ({
 });
 export const recordLists = listsOf(
   entities.map((entity) => entity.entityName),
-  { type: 'object' },
+  // Many times the fields that any kind has.
+  { type: 'object', maxProperties: 300 },
 );
 const keyNames = entities.map((entity) => entity.entityId);
 const keyLists = listsOf(keyNames, { type: 'string' });
@@ -56,7 +57,8 @@ export function recordRoutes(app: FastifyInstance, services: Services): void {
     ...signedIn(services, async (transaction, session, request) => {
       const { times, ...lists } = request.body as Record<string, string[]> & { times?: Record<string, number[]> };
       for (const [name, keys] of Object.entries(lists)) {
-        await deleteRecords(transaction, session, entityOfIdList(name)!, keys, times?.[name]);
+        const hasGrown = await deleteRecords(transaction, session, entityOfIdList(name)!, keys, times?.[name]);
+        if (hasGrown) await checkRoom(services, transaction, session);
       }
       return lists;
     }),
@@ -68,7 +70,7 @@ export function recordRoutes(app: FastifyInstance, services: Services): void {
       const after = request.body as Record<string, number>;
       const answer: ChangedKeys = {
         status: status.done,
-        serverTime: await takeTimes(transaction, organisation, 1),
+        serverTime: await passTimes(transaction, organisation, 1),
         deletedIds: {},
         times: {},
       };
@@ -85,7 +87,10 @@ export function recordRoutes(app: FastifyInstance, services: Services): void {
           answer.times[entity.id] = changed.map((row) => row.changed);
         }
         const deleted = await changesAfter(transaction, organisation, entity.store, true, after['deleteEpoch'] ?? 0);
-        if (deleted.length) answer.deletedIds[entity.entityId] = deleted.map((row) => row.record_key);
+        if (deleted.length) {
+          answer.deletedIds[entity.entityId] = deleted.map((row) => row.record_key);
+          answer.times[entity.entityId] = deleted.map((row) => row.changed);
+        }
       }
       return answer;
     }),

@@ -1,5 +1,5 @@
 import { afterAll, expect, test, vi } from 'vitest';
-import { refusal } from '../protocol/wire.ts';
+import { refusal, status } from '../protocol/wire.ts';
 import { testServer } from './testing.ts';
 
 const server = await testServer();
@@ -40,11 +40,15 @@ test('a deletion reaches the other devices, and a later push brings the record b
   expect(await desk.post('delete', { saleIdList: ['b', 'never seen'] })).toMatchObject({
     saleIdList: ['b', 'never seen'],
   });
-  expect((await laptop.post('pull/changes', watermarks)).deletedIds).toEqual({ saleIdList: ['b'] });
+  // Something that names the other one may be here.
+  expect((await laptop.post('pull/changes', watermarks)).deletedIds).toEqual({ saleIdList: ['b', 'never seen'] });
   expect(await amountsOf('b')).toEqual([]);
 
   await desk.post('add', { saleList: [sale('b', 1)] });
-  expect(await laptop.post('pull/changes', watermarks)).toMatchObject({ saleIds: ['b'], deletedIds: {} });
+  expect(await laptop.post('pull/changes', watermarks)).toMatchObject({
+    saleIds: ['b'],
+    deletedIds: { saleIdList: ['never seen'] },
+  });
 });
 
 test('what is sent once more, because its answer was lost, undoes nothing that came in between', async () => {
@@ -64,6 +68,15 @@ test('what is sent once more, because its answer was lost, undoes nothing that c
   expect(await amountsOf('c')).toEqual([3]);
   await desk.post('delete', { ...deletion, times: { saleIdList: [2000] } });
   expect(await amountsOf('c')).toEqual([]);
+});
+
+test('nothing is stored for a device that has heard of changes which this server does not know', async () => {
+  const push = async (amount: number, mark: string) =>
+    (await laptop.post('add', { saleList: [sale('m', amount)] }, { mark })).status;
+  const { mark } = await desk.post('add', { saleList: [sale('m', 1)] });
+  const other = await (await server.organisation('other@shop.example')).post('add', { saleList: [sale('m', 1)] });
+  expect([await push(2, mark), await push(3, other['mark'])]).toEqual([status.done, status.putBack]);
+  expect(await amountsOf('m')).toEqual([2]);
 });
 
 test('each record gets its own verdict, and only accepted ones are stored', async () => {
@@ -94,8 +107,24 @@ test.each([
   ['a list that is none', 'add', { saleList: [sale('x', 1)], purchaseList: 'all' }],
   ['a record that is none', 'add', { saleList: [sale('x', 1), 7] }],
   ['more at once than any device sends', 'delete', { saleIdList: Array(1001).fill('a1') }],
+  [
+    'brackets within brackets',
+    'add',
+    { saleList: [sale('x', 1, { notes: JSON.parse('['.repeat(99) + ']'.repeat(99)) })] },
+  ],
+  ['a record of countless parts', 'add', { saleList: [sale('x', 1, { lines: Array(300_000).fill([]) })] }],
+  [
+    'a record of countless fields',
+    'add',
+    { saleList: [sale('x', 1, Object.fromEntries(Array(999).fill(1).entries()))] },
+  ],
   ['keys that are none', 'delete', { saleIdList: [{ key: 'a1' }] }],
   ['a watermark that is none', 'pull/changes', { saleEpoch: 'yesterday' }],
+  [
+    'numbering that would take long to read',
+    'settings/add/transactionNoSetting',
+    { formatNameSettings: `{"a":${'['.repeat(99)}${']'.repeat(99)}}` },
+  ],
   ['numbering that cannot be read', 'settings/add/transactionNoSetting', { formatNameSettings: '{' }],
   ['a picture that is none', 'images/upload/1', { file: 'logo.png' }],
   ["another organisation's settings", 'settings/add', { orgId: 1, deviceSettings: '{}' }],
@@ -103,6 +132,12 @@ test.each([
   const before = await desk.get('pull/epochs');
   expect((await desk.post(path, body)).status).toBe(400);
   expect(await desk.get('pull/epochs')).toEqual(before);
+});
+
+test('the longest of invoices is taken, whatever its texts hold', async () => {
+  const line = Object.fromEntries(Array.from({ length: 40 }, (_, place) => [`field${place}`, '\\"[{,']));
+  const reply = await desk.post('add', { saleList: [sale('long', 5000, { lines: Array(5000).fill(line) })] });
+  expect(reply.saleList).toMatchObject([{ rejectedFor: 0 }]);
 });
 
 test('no device makes a counter fall, whatever prefix it still knows', async () => {

@@ -3,6 +3,7 @@ import { parties } from '../books/core/account-types.ts';
 import type { Entity } from '../protocol/entities.ts';
 import { refusal, type ReturnedRecord } from '../protocol/wire.ts';
 import type { Transaction } from './database.ts';
+import { leaveMark } from './marks.ts';
 
 export type Content = Record<string, unknown>;
 
@@ -19,11 +20,15 @@ interface StoredRow {
   arrivals: string;
 }
 
-/**
- * Takes the next times for an organisation's changes and answers the first. No time is given twice,
- * whatever the clock does, so that "changed after" never skips a change.
- */
+/** The times of an organisation's next changes, of which the last leaves a mark. Answers the first. */
 export async function takeTimes(transaction: Transaction, organisation: number, count: number): Promise<number> {
+  const first = await passTimes(transaction, organisation, count);
+  await leaveMark(transaction, organisation, first + count - 1);
+  return first;
+}
+
+/** No change ever bears these times again, whatever the clock does, so that "changed after" never skips one. */
+export async function passTimes(transaction: Transaction, organisation: number, count: number): Promise<number> {
   const row = await transaction.one<{ last_change: number }>(
     'SELECT last_change FROM organisation WHERE id = ?',
     organisation,
@@ -102,11 +107,12 @@ const needed: Partial<Record<string, readonly [field: string, code: number]>> = 
   purchaseReturn: ['uniqueKeyFKClient', refusal.noClient],
 };
 
+const isKey = (key: unknown): key is string => typeof key === 'string' && !!key && key.length <= 200;
+
 function verdict(entity: Entity, record: Content, organisation: number): number {
   const claimed = [record['orgId'], record['organizationId']].filter(Boolean);
   if (claimed.some((id) => Number(id) !== organisation)) return refusal.otherOrganisation;
-  const key = record[entity.key];
-  if (typeof key !== 'string' || !key || key.length > 200) return refusal.noKey;
+  if (!isKey(record[entity.key])) return refusal.noKey;
   const isClient = entity.store === 'account' && parties.includes(Number(record['accountType']));
   const [field, code] = isClient ? (['nameOfAccount', refusal.noClientName] as const) : (needed[entity.store] ?? []);
   return field && !record[field] ? code! : refusal.accepted;
@@ -139,8 +145,8 @@ export async function pushRecords(
 }
 
 /**
- * Deletes records; the deletion is remembered for the other devices. `times` tell when the
- * device deleted each, where it says so.
+ * Deletes records; the deletion is remembered for the other devices, also of one that never came: what names it may have
+ * come. `times` tell when the device deleted each, where it says so. Answers whether the books have grown by it.
  */
 export async function deleteRecords(
   transaction: Transaction,
@@ -148,17 +154,22 @@ export async function deleteRecords(
   entity: Entity,
   keys: readonly string[],
   times: readonly number[] = [],
-): Promise<void> {
+): Promise<boolean> {
   let time = await takeTimes(transaction, sender.organisation, keys.length);
+  let hasGrown = false;
   for (const [index, key] of keys.entries()) {
     const standing = await find(transaction, sender.organisation, entity.store, key);
-    if (!standing) continue;
+    if (!standing && !isKey(key)) continue;
+    hasGrown ||= !standing;
     const { repeated, arrivals } = arrival(standing, sender, `deleted ${times[index] ?? time}`);
     if (repeated) continue;
     // Also of a record that is deleted already, or the repetition would undo what comes after it.
-    const row = standing.deleted ? { ...standing, arrivals } : { content: '{}', changed: time++, deleted: 1, arrivals };
+    const row = standing?.deleted
+      ? { ...standing, arrivals }
+      : { content: '{}', changed: time++, deleted: 1, arrivals };
     await write(transaction, sender.organisation, entity.store, key, row);
   }
+  return hasGrown;
 }
 
 export async function recordsByKey(

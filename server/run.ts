@@ -16,5 +16,8 @@ export async function run(open: (app: FastifyInstance, settings: Settings) => Pr
     process.exit();
   };
   for (const signal of ['SIGTERM', 'SIGINT'] as const) process.on(signal, stop);
+  // Whoever has started it ends it by letting go of the line, or is gone.
+  process.on('disconnect', stop);
+  if (process.connected === false) return stop();
   await open(app, settings);
 }

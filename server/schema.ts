@@ -70,4 +70,11 @@ export const schema: readonly string[] = [
   CREATE INDEX picture_place ON picture (organisation, picture_use, owner)
   `,
   'ALTER TABLE picture ADD COLUMN size BIGINT NOT NULL DEFAULT 0',
+  `
+  CREATE TABLE mark (
+    organisation BIGINT NOT NULL REFERENCES organisation (id),
+    mark TEXT NOT NULL,
+    PRIMARY KEY (organisation, mark)
+  )
+  `,
 ];

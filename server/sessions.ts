@@ -14,6 +14,15 @@ export interface Session extends Sender {
   token: string;
 }
 
+/** Of a clock that stands wrong the books know better: once it is put right, nobody shall have to sign in again. */
+async function nextExpiry(transaction: Transaction, account: number): Promise<number> {
+  const row = await transaction.one<{ last_change: number }>(
+    'SELECT last_change FROM organisation JOIN account ON organisation.id = account.organisation WHERE account.id = ?',
+    account,
+  );
+  return Math.max(Date.now(), row!.last_change) + lifetime;
+}
+
 /** Signs a device in and answers its token, which is stored nowhere but on the device. */
 export async function openSession(transaction: Transaction, account: number, device: string): Promise<string> {
   const token = newSecret();
@@ -23,7 +32,7 @@ export async function openSession(transaction: Transaction, account: number, dev
     fingerprint(token),
     account,
     device,
-    Date.now() + lifetime,
+    await nextExpiry(transaction, account),
   );
   return token;
 }
@@ -47,7 +56,7 @@ export const sessionOf = (transaction: Transaction, token: string): Promise<Sess
  */
 export async function renewSession(transaction: Transaction, token: string): Promise<Session> {
   const session = await find(transaction, token, renewable);
-  const expires = Date.now() + lifetime;
+  const expires = await nextExpiry(transaction, session.account);
   await transaction.run('UPDATE session SET expires = ? WHERE token = ?', expires, fingerprint(token));
   return session;
 }

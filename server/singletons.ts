@@ -2,6 +2,7 @@ import type { FastifyInstance } from 'fastify';
 import type { SingletonStore } from '../protocol/entities.ts';
 import { paths } from '../protocol/wire.ts';
 import { headerOf, signedIn, type Services } from './doors.ts';
+import { isTooIntricate } from './intricate.ts';
 import { singleton, store, takeTimes, type Content } from './records.ts';
 import { wrongRequest } from './refusal.ts';
 import { storing } from './room.ts';
@@ -19,7 +20,7 @@ function advance(reached: Reached, series: string, prefix: unknown, next: unknow
 
 function numberingOf(text: unknown): Content {
   try {
-    const numbering = JSON.parse(String(text));
+    const numbering = isTooIntricate(String(text)) ? null : JSON.parse(String(text));
     if (numbering && typeof numbering === 'object' && !Array.isArray(numbering)) return numbering;
   } catch {
     // Refused below, like everything else that is no numbering.

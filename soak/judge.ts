@@ -27,7 +27,11 @@ export function judge(
   ];
 }
 
-function differences({ name, books }: Device, server: Map<string, ReturnedRecord>): string[] {
+/** A device with its books, whatever it does with them. */
+type Holder = Pick<Device, 'name' | 'books'>;
+
+/** How a device's books differ from the server's, and from what follows from them. */
+export function differences({ name, books }: Holder, server: Map<string, ReturnedRecord>): string[] {
   const faults: string[] = [];
   const here = new Set<string>();
   for (const { store, key } of entities) {
@@ -50,7 +54,7 @@ function differences({ name, books }: Device, server: Map<string, ReturnedRecord
   return faults;
 }
 
-const balancesAt = ({ books }: Device) => JSON.stringify([...books.facts.sums()].sort());
+export const balancesAt = ({ books }: Holder): string => JSON.stringify([...books.facts.sums()].sort());
 
 /** What somebody has deleted last must have reached the server, whatever became of it there. */
 function unheard({ name, deleted }: Device, arrivals: ReadonlyMap<string, number>): string[] {

@@ -3,7 +3,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Session } from '../books/session.ts';
+import { pictureKeys } from '../books/records/people/profile-pictures.ts';
 import { Books } from '../books/store/books.ts';
+import { png } from '../server/testing.ts';
 import { account, TestServer } from './test-server.ts';
 
 let folder: string;
@@ -56,6 +58,23 @@ async function openAnew(session: Session): Promise<void> {
   await vi.waitFor(() => expect(session.opened().news.unknownToServer).toBe(true));
   expect(await session.openAnew(account.password)).toMatchObject({ status: 200 });
 }
+
+test('a server that was put back gets the logo again that it had lost', async () => {
+  const desk = await device('desk');
+  await desk.sync();
+  await server.stop();
+  await cp(join(folder, 'quirewell.db'), join(folder, 'earlier'));
+  await server.start();
+  save(desk, 'tea', 'Tea');
+  await desk.sync();
+  const value = `data:image/png;base64,${png.toString('base64')}`;
+  desk.books.write((draft) => draft.put('profileImages', { uniqueIdentifier: pictureKeys.logo, value }));
+  await replaceServer(join(folder, 'earlier'));
+  await desk.sync();
+  const headers = { accessToken: desk.login!.access_token };
+  const isThere = async () => (await desk.client.request('GET', 'images/getImagePath/1', { headers })) as object;
+  await vi.waitFor(async () => expect(await isThere()).toMatchObject({ logoExist: true }));
+});
 
 test('books outlive a server that has lost them, and come back to it with all that was changed since', async () => {
   const desk = await device('desk');

@@ -1,32 +1,23 @@
 /**
  * Several devices work on one set of books while the network and the server fail again and again;
- * then every one of them must hold the same books, with nothing lost.
- * `node soak/soak.ts [operations] [seed]`
+ * then every one of them must hold the same books, with nothing lost. After that they do so with the real forms.
+ * `node soak/soak.ts [operations] [seed] [put-back]`
  */
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setImmediate, setTimeout } from 'node:timers/promises';
+import { seededRandom } from '../books/records/testing.ts';
 import { Device } from './device.ts';
 import { judge } from './judge.ts';
+import { keepShop } from './shop.ts';
 import { calm, TestServer } from './test-server.ts';
-
-/** Numbers between 0 and 1, the same for the same seed. */
-export function randomFrom(seed: number): () => number {
-  let state = seed >>> 0;
-  return () => {
-    state = (state + 0x6d2b79f5) >>> 0;
-    let mixed = Math.imul(state ^ (state >>> 15), state | 1);
-    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
-}
 
 const stormy = { before: 0.05, after: 0.1, delay: 3, outage: 200 };
 
 /** Answers every fault found; an empty list means that nothing was lost. */
 export async function soak(operations: number, seed: number): Promise<string[]> {
-  const random = randomFrom(seed);
+  const random = seededRandom(seed);
   const folder = await mkdtemp(join(tmpdir(), 'soak-'));
   const server = new TestServer(folder, random);
   await server.start();
@@ -73,9 +64,10 @@ export async function soak(operations: number, seed: number): Promise<string[]> 
 }
 
 if (import.meta.main) {
-  const [operations = 10_000, seed = Date.now() % 1_000_000] = process.argv.slice(2).map(Number);
+  const [operations = 10_000, seed = Date.now() % 1_000_000] = process.argv.slice(2, 4).map(Number);
   console.log(`${operations} operations, seed ${seed}`);
   const faults = await soak(operations, seed);
+  faults.push(...(await keepShop(operations, seed, process.argv[4] === 'put-back')));
   console.log(faults.length ? faults.join('\n') : 'Nothing was lost.');
   process.exitCode = faults.length ? 1 : 0;
 }

@@ -29,7 +29,7 @@ export class TestServer {
   /** The place in the order of arrival, by edit, or by the key and moment of a deletion. */
   readonly arrivals = new Map<string, number>();
   address = '';
-  private readonly folder: string;
+  protected readonly folder: string;
   private readonly random: () => number;
   private app!: FastifyInstance;
 

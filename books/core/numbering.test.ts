@@ -14,6 +14,16 @@ test('each series goes on from where it stands, with its usual prefix when it ha
 });
 
 test.each([
+  ['paymentReceive', 'PAY-IN:7'],
+  ['paymentGiven', 'PAY-OUT:7'],
+  ['writeOff', 'WRTOF-:7'],
+  ['sale', '7'],
+] as const)('without a prefix, %s goes on with %s', (series, number) => {
+  const settings = { [`${series}FormatName`]: '', [`${series}FormatNo`]: 7 };
+  expect(new NumberTaker(settings).take(series)).toBe(number);
+});
+
+test.each([
   ['SPECIAL-9', 3],
   ['INV-2', 3],
   ['INV-3', 4],

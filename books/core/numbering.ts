@@ -86,6 +86,19 @@ export function documentNumber(prefix: string, counter: number): string {
   return prefix + (prefix === sriLankaPrefix ? padSriLankaVoucherNumber(counter) : counter);
 }
 
+/** A payment called "7" could be anything: these keep a prefix, also where none was chosen. */
+const lastingPrefixes: Partial<Record<Series, string>> = {
+  paymentReceive: 'PAY-IN:',
+  paymentGiven: 'PAY-OUT:',
+  writeOff: 'WRTOF-:',
+};
+
+/** How a series with this prefix numbers its records. */
+export const numberIn = (name: Series, prefix: unknown, counter: number): string => {
+  const chosen = String(prefix ?? '');
+  return documentNumber(chosen.trim() ? chosen : (lastingPrefixes[name] ?? chosen), counter);
+};
+
 /** The number that a text's last digits spell, 1 when it ends in none. */
 export const fetchLastinStringumber = (text: string): number => Number(/\d+$/.exec(text)?.[0] ?? 1);
 
@@ -148,7 +161,7 @@ export class NumberTaker {
    * stays where it is for that one, unless it was about to give the same.
    */
   take(name: Series, own?: string | null): string {
-    const numberAt = (counter: number) => documentNumber(String(this.settings[prefixKey(name)]), counter);
+    const numberAt = (counter: number) => numberIn(name, this.settings[prefixKey(name)], counter);
     let counter = nextFree(this.settings, name);
     while (this.isGiven(name, numberAt(counter))) counter++;
     const number = numberAt(counter);

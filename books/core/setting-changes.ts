@@ -56,10 +56,8 @@ export function chooseFinancialYear(settings: DeviceSettings, firstMonth: number
 /** In which month years usually begin there. */
 export const usualFirstMonth = (countryId: number): number => (countryId === india ? 3 : 0);
 
-/** Whoever counts stock wants to be warned before more is sold than there is; without counting nobody can be. */
-export const setInventory = (settings: DeviceSettings, isOn: boolean): DeviceSettings => ({
-  ...settings,
-  inventoryEnable: isOn,
-  inventoryStockAlert: isOn && settings.inventoryStockAlert,
-  negativeInvStockAlert: isOn,
-});
+/** What changes with counting stock: whoever begins is warned before there is less than none. */
+export const countStock = (isOn: boolean): Partial<DeviceSettings> =>
+  isOn
+    ? { inventoryEnable: true, negativeInvStockAlert: true }
+    : { inventoryEnable: false, inventoryStockAlert: false, negativeInvStockAlert: false };

@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { defaultDeviceSettings, readDeviceSettings, readWebSettings } from './settings.ts';
+import {
+  defaultDeviceSettings,
+  discountPlace,
+  readDeviceSettings,
+  readWebSettings,
+  withDiscountPlace,
+} from './settings.ts';
 
 const usual = defaultDeviceSettings(Date.now());
 
@@ -28,6 +34,15 @@ test('a broken text is refused, so that nothing is saved over it', () =>
 test.each([[undefined], [''], ['null'], [{ thermalPrinterType: 0 }]])('receipts from %j are 58 mm wide', (stored) =>
   expect(readWebSettings(stored)).toMatchObject({ printSetting: 0, thermalPrinterType: 2 }),
 );
+
+test('where discounts stand is chosen for sales and for purchases by itself', () => {
+  const onLines = withDiscountPlace({ discountTypeSetting: 0 }, false, 1);
+  const onBills = withDiscountPlace({ discountTypeSetting: 1 }, true, 0);
+  expect([onLines, onBills].map((places) => [false, true].map((side) => discountPlace(places, side)))).toEqual([
+    [1, 0],
+    [1, 0],
+  ]);
+});
 
 test('settings read twice share nothing', () => {
   readDeviceSettings('').featureSetting.pop();

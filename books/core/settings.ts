@@ -41,7 +41,21 @@ export const defaultInvoiceThemeSettings = () => ({
 export type DeviceSettings = ReturnType<typeof defaultDeviceSettings> & {
   /** Sale invoices are numbered and printed as Sri Lanka's tax invoices. */
   isSriLankaTaxInvoiceEnabled?: boolean;
+  /** Where discounts of purchases stand; without a choice of their own it is where those of sales do. */
+  purchaseDiscountTypeSetting?: number;
 };
+
+type DiscountPlaces = Pick<DeviceSettings, 'discountTypeSetting' | 'purchaseDiscountTypeSetting'>;
+
+/** Where the discounts of a new document stand. */
+export const discountPlace = (settings: DiscountPlaces, isPurchase: boolean): number =>
+  (isPurchase ? settings.purchaseDiscountTypeSetting : undefined) ?? settings.discountTypeSetting;
+
+/** What is chosen while selling changes nothing for purchases, nor the other way round. */
+export const withDiscountPlace = (settings: DiscountPlaces, isPurchase: boolean, place: number): DiscountPlaces => ({
+  discountTypeSetting: isPurchase ? settings.discountTypeSetting : place,
+  purchaseDiscountTypeSetting: isPurchase ? place : discountPlace(settings, true),
+});
 
 /** A new organisation's settings; its books open with the year in which the account was made. */
 export function defaultDeviceSettings(createdTime: number) {

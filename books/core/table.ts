@@ -47,6 +47,8 @@ export interface Column<Row = ReportRow> {
   isLong?: true;
   /** What all rows that are found come to stands above them. */
   isSummed?: true;
+  /** Only in this form: a workbook says more of each line than paper does. */
+  onlyIn?: 'workbook' | 'paper';
   /** Only there while this setting is on. */
   needs?: 'invoicePaymentTracking' | 'inventoryEnable';
 }

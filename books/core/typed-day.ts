@@ -38,25 +38,42 @@ function monthNamed(text: string, language: string): number {
   return 0;
 }
 
+/** The day with these numbers, if there is one. */
+function dayWith(year: string, month: string, date: string): Day | undefined {
+  const day = `${year}-${month.padStart(2, '0')}-${date.padStart(2, '0')}`;
+  const stamp = stampOf(day);
+  return !Number.isNaN(stamp) && new Date(stamp).toISOString().startsWith(day) ? day : undefined;
+}
+
 /**
- * The day that someone means who types 18/4, 18.4.26, 180426, 18 Apr or 2026-04-18. What is left out is as today.
- * Nothing typed is null; what is no day is undefined.
+ * The day that someone means who types 18/4, 18.4.26, 180426, 18 Apr or 2026-04-18. What is left out is as today, or a
+ * year before where such a day `fits` and today's does not. Nothing typed is null; what is no day is undefined.
  */
-export function dayFromText(text: string, monthFirst: boolean, language = 'en'): Day | null | undefined {
+export function dayFromText(
+  text: string,
+  monthFirst: boolean,
+  language = 'en',
+  fits: (day: Day) => boolean = () => true,
+): Day | null | undefined {
   if (!text.trim()) return null;
   let parts: string[] = text.match(/\d+/g) ?? [];
   if (parts.length === 1 && /^(\d{4}|\d{6}|\d{8})$/.test(parts[0])) parts = parts[0].match(/^(..)(..)(.*)$/)!.slice(1);
 
   const named = monthNamed(text, language);
+  const isYearFirst = parts[0]?.length === 4;
   let [date, month, year]: (string | undefined)[] = parts;
   if (named) [date, month, year] = [parts[0], String(named), parts[1]];
-  else if (parts[0]?.length === 4) [year, month, date] = parts;
+  else if (isYearFirst) [year, month, date] = parts;
   else if (monthFirst && month) [date, month] = [month, date];
-  if (!date) return undefined;
+  const isWhole = parts.length <= 3 && [0, 2, 4].includes(year?.length ?? 0) && (named || !/\p{L}/u.test(text));
+  if (!date || !isWhole) return undefined;
 
   const [thisYear, thisMonth] = today().split('-');
-  const fullYear = year ? year.padStart(4, thisYear.slice(0, 2)) : thisYear;
-  const day = `${fullYear}-${(month || thisMonth).padStart(2, '0')}-${date.padStart(2, '0')}`;
-  const stamp = stampOf(day);
-  return !Number.isNaN(stamp) && new Date(stamp).toISOString().startsWith(day) ? day : undefined;
+  // There is no month 18: whoever types it has the other order in mind.
+  const isTurned = !!month && !named && !isYearFirst && Number(month) > 12;
+  const [monthMeant, dateMeant] = isTurned ? [date, month!] : [month || thisMonth, date];
+  const day = dayWith(year ? year.padStart(4, thisYear.slice(0, 2)) : thisYear, monthMeant, dateMeant);
+  if (year || !day || fits(day)) return day;
+  const yearBefore = dayWith(String(Number(thisYear) - 1), monthMeant, dateMeant);
+  return yearBefore && fits(yearBefore) ? yearBefore : day;
 }

@@ -13,6 +13,9 @@ export interface ExpenseRow extends DocumentRow {
   about: string;
   /** The same with the amount of each, where there are several. */
   shares: string;
+  /** Line by line with its amount, and what was noted of each. */
+  costs: string;
+  remarks: string;
 }
 
 /** What is told line by line; where there is only one line for all, commas do. */
@@ -36,6 +39,8 @@ export const expenses: ListKind<ExpenseRow> = {
     // Of several lines each note says which one it is about.
     const noteOf = ({ uniqueKeyExpensesAccountEntity: account, narration }: (typeof lines)[0]) =>
       narration && lines.length > 1 ? `${nameOf(account)}: ${narration}` : narration;
+    const remarkOf = ({ uniqueKeyExpensesAccountEntity: account, narration }: (typeof lines)[0]) =>
+      narration ? `${nameOf(account)} : ${narration}` : '-';
     const shareOf = ({ uniqueKeyExpensesAccountEntity: account, amount }: (typeof lines)[0]) =>
       `${nameOf(account)} (${moneyText(amount, wording, false, 2, false).trim()})`;
     const about = accounts.map(nameOf).join(', ');
@@ -52,6 +57,8 @@ export const expenses: ListKind<ExpenseRow> = {
       partyName: nameOf(paid),
       about,
       shares: lines.length > 1 ? lines.map(shareOf).join(below) : about,
+      costs: lines.map(shareOf).join('\n'),
+      remarks: [...(expense.narration ? [expense.narration] : []), ...lines.map(remarkOf)].join('\n'),
       status,
       tag: paymentTags[status],
       marks: [] as Mark[],
@@ -78,8 +85,10 @@ export const expenses: ListKind<ExpenseRow> = {
       needs: 'invoicePaymentTracking',
       isSummed: true,
     },
-    { field: 'shares', titleKey: 'SPENT_ON', kind: 'text', isLong: true },
-    { field: 'notes', titleKey: 'NOTE', kind: 'text', isLong: true },
+    { field: 'shares', titleKey: 'SPENT_ON', kind: 'text', isLong: true, onlyIn: 'paper' },
+    { field: 'costs', titleKey: 'SPENT_ON', kind: 'text', isLong: true, onlyIn: 'workbook' },
+    { field: 'notes', titleKey: 'NOTE', kind: 'text', isLong: true, onlyIn: 'paper' },
+    { field: 'remarks', titleKey: 'NOTE', kind: 'text', isLong: true, onlyIn: 'workbook' },
   ],
   alsoSearched: ['notes'],
 };

@@ -12,6 +12,7 @@ import { dueDayOf, paymentStatus, statusOf } from '../records/money/settlement.t
 import type { Row } from '../../protocol/rows.ts';
 import type { Mark, Tag, Wording } from '../core/table.ts';
 import type { Source } from '../records/source.ts';
+import { contactOf } from './parties.ts';
 import type { ListKind, ListRow } from './prepared-list.ts';
 
 /** What the rows of all documents show. */
@@ -21,6 +22,8 @@ export interface DocumentRow extends ListRow {
   /** What it was for, where that says more than who was paid. */
   about?: string;
   shares?: string;
+  costs?: string;
+  remarks?: string;
   tag: Tag;
   /** When it should have been paid, once that has passed. */
   overdueSince?: Day;
@@ -73,7 +76,6 @@ function common(kind: DocumentKind, record: Row, { office, restOf }: Source, { w
     return words[name] ?? name;
   };
   const party: string = record['uniqueKeyFKAccount'];
-  const client = office.account(party)?.clientEntity;
   return {
     key,
     day: dayOf(record['createDate']),
@@ -86,7 +88,7 @@ function common(kind: DocumentKind, record: Row, { office, restOf }: Source, { w
     notes: record['notes'] ?? '',
     grandTotal: round2(record['amount']),
     balance: restOf(key),
-    contact: client ? `${client.contactPersonName ?? ''}\n${client.number ?? ''}\n${client.email ?? ''}` : '',
+    contact: contactOf(office.account(party)),
     inside: [record[names.reference], record['poNumber'], ...new Set(goods)].filter(Boolean).join('\n'),
   };
 }

@@ -46,6 +46,8 @@ export interface LedgerAnswer extends Table<LedgerRow> {
   found: number;
   closing: number;
   closedOn: Day;
+  /** Its vouchers are only looked at. */
+  isLocked: boolean;
 }
 
 const titles = new Map(ledgerAccountList().map(({ id, title }) => [id, translateTitle(title, (key) => key)]));
@@ -194,6 +196,7 @@ export function ledgerRows(
     found: count + 2,
     closing: closing / 100,
     closedOn,
+    isLocked: !canChange,
   };
   if (question.keys) {
     const keys = new Set(question.keys);

@@ -21,6 +21,12 @@ export interface PartyRow extends ListRow {
   narration: string;
 }
 
+/** How somebody can be reached, for lists that find their documents by it. */
+export const contactOf = (account: Account | undefined): string => {
+  const { contactPersonName, number, email } = account?.clientEntity ?? {};
+  return [contactPersonName, number, email].filter(Boolean).join('\n');
+};
+
 export const parties: ListKind<PartyRow> = {
   stores: ['account'],
   rowOf: (_, record, _source, { words }) => {

@@ -6,7 +6,10 @@ import { ownersOfPayments } from '../records/deletion.ts';
 import type { Office } from '../records/office.ts';
 import type { Source } from '../records/source.ts';
 import { voucherOwners } from '../records/money/vouchers.ts';
+import { contactOf } from './parties.ts';
 import type { ListKind, ListRow } from './prepared-list.ts';
+
+const repaidWithInterest = 37;
 
 /** What payments and their receipts show alike. */
 interface MoneyRow extends ListRow {
@@ -14,6 +17,8 @@ interface MoneyRow extends ListRow {
   partyName: string;
   accountName: string;
   amount: number;
+  /** How the customer or supplier can be reached. */
+  contact: string;
 }
 
 export interface PaymentRow extends MoneyRow {
@@ -28,10 +33,14 @@ export interface PaymentRow extends MoneyRow {
   /** The record that bears its voucher, as ledgers name it. */
   voucher: string;
   hasReceipt: boolean;
+  /** A loan came back with its interest: no receipt is written for that. */
+  isRepaid: boolean;
 }
 
 export interface ReceiptRow extends MoneyRow {
   paymentNumber: string;
+  /** Its payment is not there any more: it can only be deleted. */
+  isLeftBehind: boolean;
 }
 
 /** Who paid, or was paid. What belongs to nobody is called by the other accounts of its voucher. */
@@ -56,6 +65,7 @@ function otherSide(payment: Row | undefined, { office }: Source, { words }: Word
     accounts: [money, ...others],
     partyName: others.map(nameOf).join(', '),
     accountName: nameOf(money),
+    contact: contactOf(office.account(party)),
   };
 }
 
@@ -91,6 +101,7 @@ export const payments: ListKind<PaymentRow> = {
       isPart: !!record['transactionType'],
       ...placesOf(record, source),
       hasReceipt: source.isNamed(key, 'receipt'),
+      isRepaid: record['transactionType'] >= repaidWithInterest,
     };
   },
   columns: [
@@ -105,7 +116,7 @@ export const payments: ListKind<PaymentRow> = {
     },
     { field: 'notes', titleKey: 'NOTE', kind: 'text', isLong: true },
   ],
-  alsoSearched: [],
+  alsoSearched: ['contact'],
   parts: { '1': ({ side }) => side === 1, '2': ({ side }) => side === 2 },
 };
 
@@ -124,6 +135,7 @@ export const receipts: ListKind<ReceiptRow> = {
       partyName: record['clientName'] || other.partyName,
       number: record['receiptNo'] ?? '',
       paymentNumber: payment?.['paymentNo'] ?? '',
+      isLeftBehind: !payment,
       amount: round2(record['total']),
       notes: record['description'] ?? '',
     };
@@ -137,5 +149,5 @@ export const receipts: ListKind<ReceiptRow> = {
     { field: 'amount', titleKey: 'AMT_LABEL', kind: 'money', width: 116, isSummed: true },
     { field: 'notes', titleKey: 'NOTE', kind: 'text', isLong: true },
   ],
-  alsoSearched: [],
+  alsoSearched: ['contact'],
 };

@@ -1,5 +1,5 @@
 import { dayOf, dayOfMoment } from '../core/days.ts';
-import type { Mark } from '../core/table.ts';
+import type { Column, Mark } from '../core/table.ts';
 import type { Product } from '../records/record-types.ts';
 import { noDocument, type ListKind, type ListRow } from './prepared-list.ts';
 
@@ -18,6 +18,13 @@ export interface ProductRow extends ListRow {
   rate: number;
   description: string;
 }
+
+/** Only those who count their stock see it; a workbook always has it. */
+const counted: readonly Column<ProductRow>[] = [
+  { field: 'openingStockQty', titleKey: 'OPENING_STOCK', kind: 'quantity', zero: '–' },
+  { field: 'openingDay', titleKey: 'OPENING_DAY', kind: 'day', weight: 'soft' },
+  { field: 'minStockQty', titleKey: 'MINIMUM_STOCK', kind: 'quantity', zero: '–' },
+];
 
 export const products: ListKind<ProductRow> = {
   stores: ['product'],
@@ -47,15 +54,15 @@ export const products: ListKind<ProductRow> = {
   },
   columns: [
     { field: 'name', titleKey: 'PRODUCT_SERVICES_NAME', kind: 'text', weight: 'strong' },
-    { field: 'code', titleKey: 'PRODUCT_SERVICES_CODE', kind: 'text', width: 130, weight: 'soft' },
-    { field: 'unit', titleKey: 'MEASUREMENT_UNIT', kind: 'text', width: 90, weight: 'soft' },
-    { field: 'tag', titleKey: 'INVENTORY_STATUS', kind: 'tag', width: 110, needs: 'inventoryEnable' },
-    { field: 'purchaseRate', titleKey: 'PURCHASE_RATE', kind: 'money', width: 120, zero: '–' },
-    { field: 'rate', titleKey: 'SALE_RATE', kind: 'money', width: 120, zero: '–' },
-    { field: 'minStockQty', titleKey: 'MINIMUM_STOCK', kind: 'quantity', isLong: true },
-    { field: 'openingStockQty', titleKey: 'OPENING_STOCK', kind: 'quantity', isLong: true },
+    { field: 'notes', titleKey: 'DESCRIPTION', kind: 'text', width: 96, weight: 'soft', needs: 'inventoryEnable' },
+    { field: 'code', titleKey: 'PRODUCT_SERVICES_CODE', kind: 'text', width: 84, weight: 'soft' },
+    { field: 'unit', titleKey: 'MEASUREMENT_UNIT', kind: 'text', width: 52, weight: 'soft' },
+    { field: 'tag', titleKey: 'INVENTORY_STATUS', kind: 'tag', width: 84, needs: 'inventoryEnable' },
+    ...counted.map((column) => ({ ...column, needs: 'inventoryEnable' }) as const),
+    { field: 'purchaseRate', titleKey: 'PURCHASE_RATE', kind: 'money', width: 80, zero: '–' },
+    { field: 'rate', titleKey: 'SALE_RATE', kind: 'money', width: 80, zero: '–' },
+    ...counted.map((column) => ({ ...column, isLong: true }) as const),
     { field: 'openingStockRate', titleKey: 'OPENING_STOCK_RATE', kind: 'money', isLong: true },
-    { field: 'openingDay', titleKey: 'OPENING_DATE', kind: 'day', isLong: true },
     { field: 'description', titleKey: 'DESCRIPTION', kind: 'text', isLong: true },
   ],
   alsoSearched: [],

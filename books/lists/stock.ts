@@ -74,6 +74,7 @@ export const stock: ListKind<StockRow> = {
   },
   columns: [
     { field: 'name', titleKey: 'PRODUCT_SERVICES_NAME', kind: 'text', weight: 'strong' },
+    { field: 'notes', titleKey: 'DESCRIPTION', kind: 'text', weight: 'soft' },
     { field: 'code', titleKey: 'PRODUCT_SERVICES_CODE', kind: 'text', width: 130, weight: 'soft' },
     { field: 'minStockQty', titleKey: 'MINIMUM_STOCK', kind: 'quantity', width: 120, zero: '–' },
     { field: 'begunWith', titleKey: 'OPENING_STOCK', kind: 'quantity', zero: '–', isLong: true },

@@ -23,11 +23,14 @@ const link = (uniqueKeyLink: string, uniqueKeyFKPaymentEntity: string, uniqueKey
 });
 
 const books: Partial<Record<EntityStore, Row[]>> = {
+  expense: [{ uniqueKeyExpensesEntity: 'fuel', uniqueKeyClientEntity: 'supplier' }],
   capitalTransaction: [{ uniqueKeyCapitalTransaction: 'loan' }, { uniqueKeyCapitalTransaction: 'asset' }],
   payment: [
     payment('of the loan', 'loan', 17),
     payment('of the customer', 'invoice', 0, 'customer'),
     payment('for the asset', 'asset', 0, 'supplier'),
+    payment('for fuel', 'fuel', 0, 'supplier'),
+    payment("another supplier's now", 'fuel', 0, 'other'),
   ],
   paymentLink: [
     link('paid', 'of the customer', 'invoice'),
@@ -35,13 +38,14 @@ const books: Partial<Record<EntityStore, Row[]>> = {
     link('set off', 'invoice', 'return'),
     link('loan paid out', 'of the loan', 'loan'),
     link('asset paid', 'for the asset', 'asset'),
+    link('fuel paid', 'for fuel', 'fuel'),
   ],
   writeOff: [{ uniqueKeyWriteOff: 'write-off', uniqueKeyOtherFK: 'invoice' }],
   orderSaleMapping: [{ uniqueSOMappingId: 'delivered', uniqueSaleOrderId: 'order', uniqueKeySales: 'invoice' }],
   receipt: [{ uniqueKeyReceipt: 'receipt', uniqueKeyFKPayment: 'of the customer' }],
 };
 
-test.each<[string, EntityStore, string, Record<string, string[]>]>([
+test.each<[string, EntityStore, string, Record<string, string[]>, boolean?]>([
   [
     'an invoice gives everything back: payments, returns and orders are free again',
     'sale',
@@ -77,8 +81,21 @@ test.each<[string, EntityStore, string, Record<string, string[]>]>([
     'asset',
     { capitalTransactionIdList: ['asset'], paymentLinkIdList: ['asset paid'] },
   ],
-])('%s', (_, store, key, expected) => {
-  expect(deletionOf([[store, [key]]], new HeldBooks(1, books))).toEqual(expected);
+  [
+    'an expense takes what its supplier was paid for it',
+    'expense',
+    'fuel',
+    { expenseIdList: ['fuel'], paymentIdList: ['for fuel'], paymentLinkIdList: ['fuel paid'] },
+  ],
+  [
+    'one that is ticked in a ledger leaves that as an advance',
+    'expense',
+    'fuel',
+    { expenseIdList: ['fuel'], paymentLinkIdList: ['fuel paid'] },
+    true,
+  ],
+])('%s', (_, store, key, expected, isAlone) => {
+  expect(deletionOf([[store, [key], isAlone]], new HeldBooks(1, books))).toEqual(expected);
 });
 
 test('what was only made by a slip of the pen goes; what was changed or is named stays', () => {

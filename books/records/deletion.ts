@@ -1,3 +1,4 @@
+import type { RecordKeys } from '../../protocol/books.ts';
 import { entityOfStore, type EntityStore } from '../../protocol/entities.ts';
 import type { KeyLists, Row } from '../../protocol/rows.ts';
 import type { Office, ReadableBooks, Saving } from './office.ts';
@@ -25,15 +26,18 @@ function ownerOf(key: string, books: Books, takesOwner: TakesOwner): [EntityStor
   });
 }
 
+/** What the supplier was paid for an expense. A payment that somebody else has got since has nothing to do with it. */
+function paidFor(expense: string, books: Books): string[] {
+  const supplier = books.row('expense', expense)?.['uniqueKeyClientEntity'];
+  const payments = books.naming('payment', expense).filter((payment) => payment['otherUniqueKeyFK'] === expense);
+  return payments.filter((row) => row['uniqueKeyClient'] === supplier).map((row) => row['uniqueKeyPayment']);
+}
+
 /** The records with everything that only exists because of them, as one deletion. */
-export function deletionOf(
-  records: readonly (readonly [EntityStore, readonly string[]])[],
-  books: Books,
-  takesOwner: TakesOwner = () => true,
-): KeyLists {
+export function deletionOf(records: RecordKeys, books: Books, takesOwner: TakesOwner = () => true): KeyLists {
   const gone = new Map<EntityStore, Set<string>>();
   const waiting = [...records];
-  for (const [from, named] of waiting) {
+  for (const [from, named, isAlone] of waiting) {
     const known = gone.get(from) ?? new Set();
     const fresh = [...new Set(named)].filter((key) => !known.has(key));
     if (!fresh.length) continue;
@@ -42,6 +46,7 @@ export function deletionOf(
       for (const [other, rows] of rowsWith(key, (store, named) => books.naming(store, named))) {
         waiting.push([other, rows.map((row) => row[entityOfStore(other)!.key])]);
       }
+      if (from === 'expense' && !isAlone) waiting.push(['payment', paidFor(key, books)]);
       if (from === 'payment') waiting.push(...ownerOf(key, books, takesOwner));
     }
   }

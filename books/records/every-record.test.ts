@@ -291,7 +291,7 @@ function settleSomething(): void {
     () => {
       const item = openItems(account, side, office())[0];
       if (!item) return;
-      const form = { party, side, record: item.record, useAdvances: false, paid: null, writeOff: { date: day() } };
+      const form = { party, side, record: item.record, advances: [], paid: null, writeOff: { date: day() } };
       const paid = { ...paidMoney(), amount: round2(item.open / 2) || item.open };
       keep(savings.documentPayment(side === debit ? { ...form, paid } : { ...form, paid, writeOff: null }, office()));
       if (side === debit) expect(books.facts.restOf(item.record || party)).toBe(0);

@@ -4,7 +4,8 @@ import { bank, cash } from '../core/account-types.ts';
 import type { Account } from '../core/accounts.ts';
 import { joinEdits } from '../core/joining.ts';
 import { round2 } from '../core/rounding.ts';
-import { emptyTaxForm, rulesOf, saleTax, taxFormOf } from '../core/tax-accounts.ts';
+import { discountPlace } from '../core/settings.ts';
+import { emptyTaxForm, purchaseTax, rulesOf, saleTax, taxFormOf } from '../core/tax-accounts.ts';
 import { getBalanceType, type AccountForm } from './people/accounts.ts';
 import type { ClientPaymentForm, Settled } from './money/client-payments.ts';
 import { openDocument, type DocumentForm } from './documents/document-form.ts';
@@ -36,7 +37,7 @@ export function withAllFields(
 /** What an editor shows of a document that says nothing about it. */
 const usual = (name: DocumentKindName, office: Office) => ({
   paidFrom: usualMoney(name, office),
-  discountOnFlag: office.settings.discountTypeSetting,
+  discountOnFlag: discountPlace(office.settings, documentKind(name).taxType === purchaseTax),
   customFields: office.settings.userCustomFields.map((key) => ({ key })),
   lines: [] as DocumentForm['lines'],
 });

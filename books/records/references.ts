@@ -56,6 +56,15 @@ export function keysNamedBy(store: StoreName, row: Row): string[] {
   return [...new Set(keys.filter((key): key is string => !!key))];
 }
 
+export const needsOthers = (store: EntityStore): boolean => going.some((reference) => reference.store === store);
+
+/** The keys of the records without which a row cannot stay. */
+export const keysNeededBy = (store: EntityStore, row: Row): string[] =>
+  going
+    .filter((reference) => reference.store === store && (reference.goes === true || reference.goes!(row)))
+    .flatMap((reference) => keysAt(reference, row) as string[])
+    .filter((key) => !!key);
+
 /** The rows that cannot stay without a record, by their stores. */
 export function rowsWith(
   key: string,

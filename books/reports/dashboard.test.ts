@@ -93,7 +93,7 @@ const accounts = [
   account(9, 'interest'),
   account(7, 'bank', 500),
   account(11, 'till', 100),
-  account(8, 'vat', 0, { taxDetailEntity: { taxType: 1 } }),
+  account(8, 'vat', -5, { taxDetailEntity: { taxType: 1 } }),
   account(8, 'input vat', 0, { taxDetailEntity: { taxType: 2, taxCredit: 1 } }),
   account(8, 'road tax', 0, { taxDetailEntity: { taxType: 2, taxCredit: 0 } }),
   account(12, 'cafe', 80),
@@ -129,6 +129,7 @@ test.each<[string, RecordLists, typeof april | typeof always, Partial<Dashboard>
     {
       saleList: [sale('s1', '2026-04-01', 100), sale('s2', '2026-04-30', 50.1), sale('s3', '2026-05-01', 7)],
       saleReturnList: [{ uniqueKeySalesReturn: 'r1', createDate: stampOf('2026-04-12'), amount: 20 }],
+      paymentList: [{ uniqueKeyPayment: 'p1', amount: 40 }],
       paymentLinkList: [link('p1', 's1', 40), link('s1', 'r1', 20)],
     },
     april,
@@ -192,10 +193,16 @@ test.each<[string, RecordLists, typeof april | typeof always, Partial<Dashboard>
     },
   ],
   [
-    'more tax paid than collected comes back',
+    'of a period only its own taxes count',
     { saleList: [sale('s1', '2026-04-03', 118, 18)], purchaseList: [purchase('b1', '2026-03-03', 140, 33)] },
     april,
-    { tax: { collected: 18, input: 33, due: -15 } },
+    { tax: { collected: 18, input: 0, due: 18 } },
+  ],
+  [
+    'of all time also what was owed before; more tax paid than collected comes back',
+    { saleList: [sale('s1', '2026-04-03', 118, 18)], purchaseList: [purchase('b1', '2026-03-03', 140, 33)] },
+    always,
+    { tax: { collected: 23, input: 33, due: -10 } },
   ],
   [
     'orders are done when every line is delivered; cancelled ones only count in the total',

@@ -2,7 +2,7 @@ import type { StoreName } from '../../protocol/entities.ts';
 import { bank, cash, expenseTypes, parties, tax } from '../core/account-types.ts';
 import type { Account } from '../core/accounts.ts';
 import type { Wording } from '../core/table.ts';
-import { isCostlyTax } from '../core/tax-accounts.ts';
+import { isCostlyTax, purchaseTax, saleTax } from '../core/tax-accounts.ts';
 import { nameOf } from '../lists/ledger.ts';
 import { sumOf } from '../records/documents/amounts.ts';
 import { balanceOf, signed } from '../records/money/balances.ts';
@@ -41,7 +41,7 @@ export interface Dashboard {
   /** The largest first. */
   expenses: { total: number; rows: readonly NamedAmount[] };
   money: readonly NamedAmount[];
-  /** `due` is negative for what comes back. */
+  /** Of all time, how the taxes stand; of a period, only what it has brought. `due` is negative for what comes back. */
   tax: { collected: number; input: number; due: number };
   saleOrders: Ordered;
   purchaseOrders: Ordered;
@@ -99,19 +99,26 @@ function expensesOf(books: Source, accounts: readonly Account[], { from, to }: S
   };
 }
 
+function taxesOf(books: Source, accounts: readonly Account[], { from, to }: Span, isAllTime: boolean) {
+  const moved = books.movedBetween(from, to);
+  const centsOn = (account: Account) =>
+    toCents(signed(balanceOf(account, moved.get(account.uniqueKeyOfAccount), isAllTime)));
+  const taxes = (taxType: number) =>
+    accounts.filter(
+      ({ accountType, taxDetailEntity }) => accountType === tax && taxDetailEntity?.['taxType'] === taxType,
+    );
+  const collected = sumOf(taxes(saleTax), (account) => -centsOn(account));
+  const claimable = taxes(purchaseTax).filter(({ taxDetailEntity }) => taxDetailEntity!['taxCredit']);
+  const input = sumOf(claimable, centsOn);
+  return { collected: collected / 100, input: input / 100, due: (collected - input) / 100 };
+}
+
 /** What accounts come to at the end of the period. */
 function balances(books: Source, accounts: readonly Account[], { to }: Span, wording: Wording) {
   const moved = books.movedBetween(books.firstDay, to);
   const centsOn = (account: Account) => toCents(signed(balanceOf(account, moved.get(account.uniqueKeyOfAccount))));
   const used = accounts.filter((account) => !account.enable || centsOn(account));
   const people = used.filter(({ accountType }) => parties.includes(accountType)).map(centsOn);
-  const taxes = (taxType: number) =>
-    accounts.filter(
-      ({ accountType, taxDetailEntity }) => accountType === tax && taxDetailEntity?.['taxType'] === taxType,
-    );
-  const collected = sumOf(taxes(1), (account) => -centsOn(account));
-  const claimable = taxes(2).filter(({ taxDetailEntity }) => taxDetailEntity!['taxCredit']);
-  const input = sumOf(claimable, centsOn);
   return {
     // Whoever has paid ahead is owed something, whatever he is called.
     owed: {
@@ -123,7 +130,6 @@ function balances(books: Source, accounts: readonly Account[], { to }: Span, wor
         .filter(({ accountType }) => accountType === type)
         .map((account) => ({ name: nameOf(account, wording), amount: centsOn(account) / 100 })),
     ),
-    tax: { collected: collected / 100, input: input / 100, due: (collected - input) / 100 },
   };
 }
 
@@ -139,6 +145,7 @@ export function dashboard(books: Source, { wording, ...asked }: DashboardQuestio
     ...dealings(books.turnoverBetween(span.from, span.to)),
     ...balances(books, accounts, span, wording),
     expenses: expensesOf(books, accounts, span, wording),
+    tax: taxesOf(books, accounts, span, !asked.from && !asked.to),
   };
 }
 

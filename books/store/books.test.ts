@@ -185,6 +185,23 @@ test('rows of other programs have their shape when they are read, and lie in the
   file.close();
 });
 
+test('a later version may have more kinds of records, wherever it lists them', async () => {
+  books.storeMultipleDataToDB({
+    saleList: [sale('a')],
+    paymentLinkList: [{ uniqueKeyLink: 'l', uniqueKeyLinkWithAccountEntity: 'a', amount: 4 }],
+  });
+  books.close();
+  vi.resetModules();
+  vi.doMock('../../protocol/entities.ts', async (original) => {
+    const present = await original<typeof import('../../protocol/entities.ts')>();
+    return { ...present, storeNames: ['voucherTemplate', ...present.storeNames] };
+  });
+  const later = await import('./books.ts');
+  vi.doUnmock('../../protocol/entities.ts');
+  books = new later.Books(path(), 1);
+  expect([books.naming('paymentLink', 'a').length, books.facts.restOf('a')]).toEqual([1, 6]);
+});
+
 test('what is open of a record follows its links, and a stock its last count', () => {
   const paid = { uniqueKeyPayment: 'p', uniqueKeyClient: 'asha', amount: 100 };
   const link = {
@@ -193,7 +210,11 @@ test('what is open of a record follows its links, and a stock its last count', (
     uniqueKeyLinkWithAccountEntity: 'a',
     amount: 99.99,
   };
-  books.storeMultipleDataToDB({ paymentList: [paid], paymentLinkList: [link] });
+  books.storeMultipleDataToDB({
+    saleList: [{ uniqueKeySales: 'a', amount: 100 }],
+    paymentList: [paid],
+    paymentLinkList: [link],
+  });
   expect(books.unsettled('payment', 'asha')).toHaveLength(1);
   books.storeMultipleDataToDB({ paymentLinkList: [{ ...link, amount: 100 }] });
   expect(books.unsettled('payment', 'asha')).toEqual([]);

@@ -36,6 +36,8 @@ export interface UnsentRecord {
   size: number;
   /** Whether the server knows the record as it was before. */
   isEdit: boolean;
+  /** By this device's clock. */
+  savedAt: number;
 }
 
 const sentStores: readonly StoreName[] = [...entities.map(({ store }) => store), ...singletonStores, 'deleteRecord'];
@@ -61,11 +63,17 @@ export class Books implements ReadableBooks {
   constructor(path: string, orgId: number) {
     this.orgId = orgId;
     this.file = new BooksFile(path);
-    this.facts = new Facts(this.file);
-    if (this.facts.isOutdated()) this.facts.makeAnew();
-    this.kept = new Map(
-      keptStores.map((store) => [store, new KeptRows(this.file.rows(store), (row) => keyOf(store, row))]),
-    );
+    try {
+      this.facts = new Facts(this.file);
+      if (this.facts.isOutdated()) this.facts.makeAnew();
+      this.kept = new Map(
+        keptStores.map((store) => [store, new KeptRows(this.file.rows(store), (row) => keyOf(store, row))]),
+      );
+    } catch (error) {
+      // Whoever puts a damaged file aside has to rename it, which Windows does with none that is open.
+      this.file.close();
+      throw error;
+    }
   }
 
   get path(): string {
@@ -123,10 +131,13 @@ export class Books implements ReadableBooks {
   /** What was made or changed here and the server does not know. */
   unsent(store: StoreName): UnsentRecord[] {
     // Left to itself, SQLite would go through all records to have them in their order.
-    const sql = `SELECT key, length(record), base IS NOT NULL FROM ${store} INDEXED BY ${store}_unsent
-      WHERE unsent ORDER BY _uuid`;
-    const found = this.file.all(sql) as [string, number, number][];
-    return found.map(([key, size, isEdit]) => ({ key, size, isEdit: isEdit === 1 }));
+    const sql = `SELECT key, length(record), base IS NOT NULL, json_extract(record, '$.device_modified_on')
+      FROM ${store} INDEXED BY ${store}_unsent WHERE unsent ORDER BY _uuid`;
+    const found = this.file.all(sql) as [string, number, number, unknown][];
+    return found.map(([key, size, isEdit, savedAt]) => ({
+      ...{ key, size, isEdit: isEdit === 1 },
+      savedAt: Number(savedAt) || 0,
+    }));
   }
 
   /** Those of the given records that are still unsent, by their keys, as they lie in the file. */
@@ -140,6 +151,15 @@ export class Books implements ReadableBooks {
   levelOf(store: StoreName, key: string): number | undefined {
     const sql = `SELECT json_extract(record, '$.serverUpdatedTime') FROM ${store} WHERE key = ?`;
     return this.file.one(sql, key)?.[0] as number | undefined;
+  }
+
+  /** The same of all that have not been changed here since, some at a time. */
+  *levels(store: StoreName): Generator<[key: string, changed: number][]> {
+    const sql = `SELECT key, iif(json_valid(record), json_extract(record, '$.serverUpdatedTime'), 0), _uuid FROM ${store}
+      WHERE _uuid > ? AND NOT unsent ORDER BY _uuid LIMIT 1000`;
+    for (let part = this.file.all(sql, 0); part.length; part = this.file.all(sql, part.at(-1)![2])) {
+      yield part.map(([key, changed]) => [key as string, changed as number]);
+    }
   }
 
   /** Records, and unless only some stores are asked for also deletions and settings. */

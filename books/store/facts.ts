@@ -1,4 +1,4 @@
-import { storeNames, type StoreName } from '../../protocol/entities.ts';
+import { entities, entityOfStore, storeNames, type StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { sumOf } from '../records/documents/amounts.ts';
 import { announcedStores, announcementOf, ordersDeliveredBy } from '../records/documents/deliveries.ts';
@@ -29,13 +29,20 @@ import { quantity } from '../records/stock/stock.ts';
 import { fileStores, keyOf, type BooksFile, type Stored } from './file.ts';
 
 /** To be raised whenever facts are worked out otherwise: each file then makes its own anew. */
-const version = 7;
+const version = 8;
 
 /** After so many records other work may go on, a few hundredths of a second later. */
 const step = 500;
 
+/** Most that is looked for can be settled. */
+const anyRecord = `SELECT 1 FROM open WHERE key = ?1 UNION ALL
+  ${entities.map(({ store }) => `SELECT 1 FROM ${store} WHERE key = ?1`).join(' UNION ALL ')} LIMIT 1`;
+
 const codeOf = (store: StoreName): number => storeNames.indexOf(store);
 const linkCode = codeOf('paymentLink');
+
+/** Facts name a kind of record by its place among all: when that list changes, they are others, too. */
+const madeAs = [version, ...storeNames].join(' ');
 
 const tables = `
   -- Accounts, products, customers and suppliers are named by a number where there are many rows.
@@ -96,9 +103,9 @@ export class Facts {
   /** Whether they are those of an earlier version, or of another time zone. */
   isOutdated(): boolean {
     const zone = Intl.DateTimeFormat().resolvedOptions().timeZone;
-    this.file.exec('CREATE TABLE IF NOT EXISTS state (version INTEGER NOT NULL, zone TEXT)');
+    this.file.exec('CREATE TABLE IF NOT EXISTS state (version TEXT NOT NULL, zone TEXT)');
     const [known, writtenIn] = this.file.one('SELECT version, zone FROM state') ?? [0, null];
-    return known !== version || (writtenIn !== null && writtenIn !== zone);
+    return known !== madeAs || (writtenIn !== null && writtenIn !== zone);
   }
 
   /** From the records alone. */
@@ -117,7 +124,7 @@ export class Facts {
     file.begin();
     try {
       for (const name of names) file.exec(`DROP TABLE IF EXISTS ${name}`);
-      file.exec(`${tables}; DELETE FROM state; INSERT INTO state (version) VALUES (${version})`);
+      file.exec(`${tables}; DELETE FROM state; INSERT INTO state (version) VALUES ('${madeAs}')`);
       this.ids.clear();
       for (const store of stores) {
         for (const [uuid] of file.all(`SELECT _uuid FROM ${store}`)) {
@@ -248,23 +255,29 @@ export class Facts {
   }
 
   /**
-   * Links count nothing once their document or payment is somebody else's, or the opening balance that they settle is
-   * gone or stands on the other side.
+   * Links count nothing while their document or payment is missing or somebody else's, or the opening balance that they
+   * settle is gone or stands on the other side.
    */
   private releaseOthers(store: StoreName, before: Row | undefined, after: Row | undefined, touched: Set<string>): void {
-    // Links may be known before what they name.
     const whose = (row: Row | undefined) =>
       row && String([row['accountOpeningBalance']?.crDrType, ...entriesOf(row).map(({ account }) => account)]);
-    const isSettled = after && (store === 'account' || worthOf(store, after));
-    const isOthersNow = isSettled && whose(before) !== whose(after);
-    const links = isOthersNow ? this.rowsNaming('paymentLink', keyOf(store, after)) : [];
+    const isEnd = store !== 'paymentLink' && entityOfStore(store) && whose(before) !== whose(after);
+    const links = isEnd ? this.rowsNaming('paymentLink', keyOf(store, (after ?? before)!)) : [];
     for (const link of store === 'paymentLink' && after ? [after] : links) {
-      if (!this.isOfOthers(link)) continue;
+      const isCounted = !this.isMissing(link) && !this.isOfOthers(link);
+      // One whose ends are all there at last counts again.
+      if (isCounted && (before || store === 'paymentLink')) continue;
       const cut = 'INSERT OR REPLACE INTO cut SELECT _uuid, ? FROM paymentLink WHERE key = ?';
-      this.file.run(cut, settledBy('paymentLink', link), link['uniqueKeyLink']);
+      if (!isCounted) this.file.run(cut, settledBy('paymentLink', link), link['uniqueKeyLink']);
       for (const key of keysNamedBy('paymentLink', link)) touched.add(key);
     }
   }
+
+  /** Whether anything that a link names is not there: deleted elsewhere, or yet to come. */
+  private isMissing = (link: Row): boolean => keysNamedBy('paymentLink', link).some((key) => !this.isThere(key));
+
+  /** Whether there is any record with this key. */
+  isThere = (key: string): boolean => this.file.one(anyRecord, key) !== undefined;
 
   /** Whether it joins what was posted on others, or an opening balance that does not stand on its side any more. */
   private isOfOthers(link: Row): boolean {
@@ -276,7 +289,9 @@ export class Facts {
     if (account && account['accountOpeningBalance']?.crDrType !== side) return true;
     return keysNamedBy('paymentLink', link).some((key) => {
       const code = this.file.one('SELECT store FROM open WHERE key = ?', key)?.[0] as number | undefined;
-      const entries = code === undefined ? [] : entriesOf(this.file.find(storeNames[code], key)!.row);
+      // What was paid at once, as somebody has changed it elsewhere, is nobody's to pay. A write-off is open to nobody.
+      if (code === undefined) return !this.file.find('writeOff', key);
+      const entries = entriesOf(this.file.find(storeNames[code], key)!.row);
       return entries.length > 0 && entries.every(({ account }) => account !== party);
     });
   }
@@ -331,7 +346,7 @@ export class Facts {
     for (const [uuid, row] of [...links].sort(madeFirst)) {
       const ends = keysNamedBy('paymentLink', row).filter((key) => left.has(key));
       const claimed = settledBy('paymentLink', row);
-      const most = this.isOfOthers(row) ? 0 : claimed;
+      const most = this.isMissing(row) || this.isOfOthers(row) ? 0 : claimed;
       const counts = Math.max(0, Math.min(most, ...ends.map((key) => left.get(key)!)));
       for (const key of ends) left.set(key, left.get(key)! - counts);
       file.run('DELETE FROM cut WHERE uuid = ?', uuid);
@@ -498,6 +513,12 @@ export class Facts {
       ...[id, day, firstDay],
     )!;
     return quantity(counted + (moved as number));
+  }
+
+  /** Whether a product was counted on a day or after it. */
+  isCountedSince(product: string, day: number): boolean {
+    const sql = `SELECT 1 FROM movement WHERE product = ? AND sort = ${movementOrder.count} AND day >= ? LIMIT 1`;
+    return this.file.one(sql, this.known(product) ?? 0, day) !== undefined;
   }
 
   /** Everything that has moved a product, or all of them one after the other, each in order. */

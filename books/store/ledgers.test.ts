@@ -101,6 +101,17 @@ const shown = (...asked: Parameters<typeof ledgerOf>) =>
     [typeof what === 'string' ? what : what.say, debit, credit, balance].join(' '),
   );
 
+test('whoever has put away capital accounts only looks at their ledgers', () => {
+  store(account('till', 11), account('what the owner put in', 6));
+  const settings = new Office(books).settings;
+  const lockedWith = (isShow: number) => {
+    const deviceSettings = JSON.stringify({ ...settings, featureSetting: [{ widgetUniqueKey: 109, isShow }] });
+    books.write((draft) => draft.put('setting', { deviceSettings }));
+    return ['till', 'what the owner put in'].filter((key) => ledgerOf(key).isLocked);
+  };
+  expect([lockedWith(0), lockedWith(1)]).toEqual([['what the owner put in'], []]);
+});
+
 test('a ledger brings its balance along and carries it on, whatever is shown of it', () => {
   store(account('till', 11, 1000), party('cafe', 12), party('mill', 13));
   pay(credit, 40, '2026-04-05', 'mill');

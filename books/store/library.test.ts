@@ -1,6 +1,7 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { closeSync, existsSync, mkdtempSync, openSync, rmSync, writeSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
 import { expect, test, vi } from 'vitest';
 import { Library } from './library.ts';
 
@@ -16,5 +17,26 @@ test('what only damaged books had is still found when there was no room to mend 
   expect(mended).toMatchObject({ unsent: 1, saved: 1 });
   expect(books.rows('product')).toHaveLength(1);
   books.close();
+  rmSync(folder, { recursive: true });
+});
+
+test('books that cannot be read are let go of: whoever puts them aside has to rename the file', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quirewell-library-'));
+  const library = new Library(folder);
+  (await library.open(1)).close();
+  const path = library.pathOf(1);
+  const file = new DatabaseSync(path);
+  const { size } = file.prepare('SELECT page_size AS size FROM pragma_page_size').get() as { size: number };
+  const { root } = file.prepare(`SELECT rootpage AS root FROM sqlite_schema WHERE name = 'account'`).get() as {
+    root: number;
+  };
+  file.close();
+  const bytes = openSync(path, 'r+');
+  writeSync(bytes, Buffer.alloc(size, 'x'), 0, size, (root - 1) * size);
+  closeSync(bytes);
+
+  await expect(library.open(1)).rejects.toThrow('malformed');
+  // It lies there as long as anybody has the books open.
+  expect(existsSync(`${path}-shm`)).toBe(false);
   rmSync(folder, { recursive: true });
 });

@@ -1,9 +1,10 @@
-import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as breathe } from 'node:timers/promises';
 import { Books } from './books.ts';
 import { Facts } from './facts.ts';
 import { BooksFile, isDamaged, isDiskFull } from './file.ts';
+import { whenLetGo } from './held-files.ts';
 import { salvage } from './salvage.ts';
 import { keepRoom, withRoom } from './spare-room.ts';
 
@@ -11,12 +12,14 @@ import { keepRoom, withRoom } from './spare-room.ts';
 const parts = ['', '-wal', '-shm'];
 
 function move(from: string, to: string): void {
-  for (const part of parts) if (existsSync(from + part)) renameSync(from + part, to + part);
+  for (const part of parts) {
+    if (existsSync(from + part)) whenLetGo(() => renameSync(from + part, to + part));
+  }
 }
 
-/** What became of a damaged file: where it lies now, and what only this device had. */
+/** What became of a damaged file: where it lies now, if there was anything in it, and what only this device had. */
 export interface Mended {
-  file: string;
+  file: string | null;
   unsent: number;
   saved: number;
 }
@@ -34,6 +37,9 @@ export class Library {
   pathOf = (orgId: number): string => join(this.folder, `${orgId}.db`);
 
   has = (orgId: number): boolean => existsSync(this.pathOf(orgId));
+
+  /** Somebody has deleted or emptied the file, with what had not been sent. */
+  isLost = (orgId: number): boolean => this.isEmpty(orgId) && this.unsentOf(orgId) > 0;
 
   /** Opens an organisation's books, or begins them. What has to be made before is told, share by share. */
   async open(orgId: number, tell: (share: number) => void = () => undefined): Promise<Books> {
@@ -65,6 +71,7 @@ export class Library {
     const path = this.pathOf(orgId);
     const day = new Date().toISOString().replace(/\..*/, '').replaceAll(':', '-');
     const file = join(this.folder, `${orgId} damaged ${day}.db`);
+    const isEmpty = this.isEmpty(orgId);
     move(path, file);
     let books: Books | undefined;
     try {
@@ -74,11 +81,11 @@ export class Library {
       books.write((draft) => {
         for (const { store, rows } of stores) for (const row of rows) draft.put(store, row);
       });
-      return { books, mended: { file, unsent: Math.max(unsent, known), saved } };
+      return { books, mended: { file: isEmpty ? null : file, unsent: Math.max(unsent, known), saved } };
     } catch (error) {
       // On a full disk, for example. Next time what was only there has to be found again.
       books?.close();
-      for (const part of parts) rmSync(path + part, { force: true });
+      for (const part of parts) whenLetGo(() => rmSync(path + part, { force: true }));
       move(file, path);
       throw error;
     }
@@ -99,9 +106,11 @@ export class Library {
   }
 
   remove(orgId: number): void {
-    for (const part of parts) rmSync(this.pathOf(orgId) + part, { force: true });
+    for (const part of parts) whenLetGo(() => rmSync(this.pathOf(orgId) + part, { force: true }));
     rmSync(this.notePath(orgId), { force: true });
   }
+
+  private isEmpty = (orgId: number): boolean => !statSync(this.pathOf(orgId), { throwIfNoEntry: false })?.size;
 
   private notePath = (orgId: number): string => join(this.folder, `${orgId}.unsent`);
 }

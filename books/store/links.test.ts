@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { seededRandom } from '../records/testing.ts';
-import type { Row } from '../../protocol/rows.ts';
+import type { KeyLists, RecordLists, Row } from '../../protocol/rows.ts';
 import { Books } from './books.ts';
 
 const client = 'client';
@@ -74,6 +74,20 @@ test('a payment settles no opening balance that was turned round or taken away e
   }
 });
 
+test.each<[string, string, string, KeyLists, RecordLists]>([
+  ['its invoice', 'p', 'p', { saleIdList: ['a'] }, { saleList: [sale('a')] }],
+  ['its write-off', 'w', 'a', { writeOffIdList: ['w'] }, { writeOffList: [{ uniqueKeyWriteOff: 'w' }] }],
+])('a link that outlives %s settles nothing until that is there again', (_, from, other, gone, back) => {
+  const { books } = restsAfter([link(1, from, 'a')]);
+  const rests = [
+    () => books.storeMultipleDataToDB(back),
+    () => books.deleteMultipleDataToDB(gone),
+    () => books.facts.makeAnew(),
+    () => books.storeMultipleDataToDB(back),
+  ].map((change) => (change(), books.facts.restOf(other)));
+  expect(rests).toEqual([0, 100, 100, 0]);
+});
+
 test('what was cut counts again when there is room, and forms see it as it counts', () => {
   const { books } = restsAfter([link(1, 'p', 'a'), link(2, 'p', 'b', 60)]);
   const counting = () => books.naming('paymentLink', 'b').map((row) => row['amount']);
@@ -96,6 +110,8 @@ test('however links come and go, the facts are those of the records, and nothing
     const made = link(Math.floor(random() * 50), ...ends, Math.ceil(random() * 90));
     const row = { ...made, uniqueKeyClientAccountEntity: pick(['cafe', 'cafe', 'school']) };
     if (random() < 0.3) books.deleteMultipleDataToDB({ paymentLinkIdList: [row.uniqueKeyLink] });
+    else if (random() < 0.1) books.deleteMultipleDataToDB({ paymentIdList: [ends[0]], saleIdList: [ends[1]] });
+    else if (random() < 0.2) books.storeMultipleDataToDB({ paymentList: [payment(ends[0])] });
     else if (random() < 0.1)
       books.storeMultipleDataToDB({
         saleList: [{ ...sale(ends[1]), ...of(pick(['cafe', 'school'])), amount: 20 + round }],
@@ -106,7 +122,7 @@ test('however links come and go, the facts are those of the records, and nothing
     expect(books.facts.dump()).toEqual(written);
     for (const key of ['a', 'b', 'c', 'p', 'q']) {
       const used = books.naming('paymentLink', key).reduce((sum, { amount }) => sum + amount, 0);
-      const worth = books.row('payment', key) ?? books.row('sale', key)!;
+      const worth = books.row('payment', key) ?? books.row('sale', key) ?? { amount: 0 };
       expect(Math.round((worth['amount'] - used) * 100), key).toBe(Math.round(books.facts.restOf(key) * 100));
     }
   }

@@ -35,7 +35,9 @@ const customer = (name: string, clientType = 1) =>
       uniqueKeyOfAccount: name,
       uniqueKeyFKOtherTable: `client ${name}`,
     },
-    clientEntity: { uniqueKeyClient: `client ${name}`, orgName: name, clientType } as Account['clientEntity'],
+    clientEntity: {
+      ...{ uniqueKeyClient: `client ${name}`, orgName: name, clientType, email: `hello@${name}.example` },
+    } as Account['clientEntity'],
   });
 const accounts = getDefaultAccounts(1);
 const [goodsAccount, , till] = accounts.map((row) => row.uniqueKeyOfAccount);
@@ -60,6 +62,7 @@ test('every list of money follows what is paid, matched, given up, written and d
   const deviceSettings = JSON.stringify(defaultDeviceSettings(stampOf('2026-01-01')));
   books.write((draft) => draft.put('setting', { deviceSettings }));
   books.storeMultipleDataToDB({ accountList: [...accounts, customer('Asha'), customer('Ben', 11)] });
+  reader.refresh(['Asha', 'Ben', till]);
   const office = () => new Office(books);
   for (const [place, party] of ['Asha', 'Asha', 'Ben'].entries()) {
     const form = {
@@ -88,7 +91,7 @@ test('every list of money follows what is paid, matched, given up, written and d
     [
       'what nobody expects',
       () => {
-        const form = { party: 'Ben', side: debit, record: 'sale 2', useAdvances: false, paid: null };
+        const form = { party: 'Ben', side: debit, record: 'sale 2', advances: [], paid: null };
         keep(savings.documentPayment({ ...form, writeOff: { date } }, office()));
       },
       {},
@@ -108,6 +111,10 @@ test('every list of money follows what is paid, matched, given up, written and d
     expect(JSON.stringify(rows), name).not.toBe(before);
     expect(Object.fromEntries(names.map((list, place) => [list, rows[place].length])), name).toMatchObject(counts);
   }
+
+  // Somebody remembers no number, but who wrote.
+  const query = { ...everything, term: 'hello@ben' };
+  expect(lists.rows({ list: 'payments', query, wording, from: 0, to: 99 }).rows).toMatchObject([{ key: 'b' }]);
 
   // A payment from before the books is no part of them; whoever looks for its receipt still finds that.
   const { total } = sliceOf(lists, 'payments');

@@ -81,6 +81,7 @@ const records: RecordLists = {
     // No calendar has such a day.
     sale(7, '2026-04-13', 30, { createDate: 1e20 }),
   ],
+  paymentList: [{ uniqueKeyPayment: 'payment', amount: 9999 }],
   // It is set off against invoice 1.
   saleReturnList: [saleReturn(8, '2026-04-11', 20, 's1')],
   paymentLinkList: [
@@ -186,7 +187,7 @@ test('where payments are not tracked, late invoices count as unpaid, and only a 
 
 test('bills are read by the names of their own fields', () => {
   const bill = { ...document(9, '2026-04-12', 500), uniqueKeyPurchase: 'p9', purchaseNo: 'BILL-9' };
-  books.storeMultipleDataToDB({ purchaseList: [bill], paymentLinkList: [link('f', 'p9', 'r', 200)] });
+  books.storeMultipleDataToDB({ purchaseList: [bill], paymentLinkList: [link('f', 'payment', 'p9', 200)] });
   expect(rowsFor({}, 'purchases')).toMatchObject([{ key: 'p9', number: 'BILL-9', balance: 300, tag: 'PARTIAL_PAID' }]);
 });
 

@@ -1,7 +1,8 @@
 import { renameSync, writeFileSync } from 'node:fs';
+import { whenLetGo } from './held-files.ts';
 
 /** Writes the file whole beside the old one, so that a power cut leaves one or the other. Only its owner can read it. */
 export function writeWholeFile(file: string, text: string): void {
   writeFileSync(`${file}.new`, text, { flush: true, mode: 0o600 });
-  renameSync(`${file}.new`, file);
+  whenLetGo(() => renameSync(`${file}.new`, file));
 }

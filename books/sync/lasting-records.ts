@@ -93,9 +93,11 @@ export function keepUsed(books: Books, draft: Draft, entity: Entity, row: Row, k
   // The server has it as it is, or nothing more of it. That deletion may be heard of again when a run breaks off.
   const base = draft.find(store, row[key]) ? { ...before, ...openingSince(before, before).fields } : row;
   draft.rebase(store, changed(row, fields), base);
-  // Whatever was settled with it is open again.
-  const links = books.naming('paymentLink', row[key]).map((link) => link['uniqueKeyLink']);
-  draft.remove(entityOfStore('paymentLink')!, links, true);
+  // Whatever was settled with it is open again, and nothing of it was given up.
+  const links = books.naming('paymentLink', row[key]);
+  const keysOf = (field: string) => links.map((link) => link[field]);
+  draft.remove(entityOfStore('paymentLink')!, keysOf('uniqueKeyLink'), true);
+  draft.remove(entityOfStore('writeOff')!, keysOf('uniqueKeyFKPaymentEntity'), true);
   return true;
 }
 

@@ -107,6 +107,9 @@ export function mergeCategories(
  */
 function repairWriteOffs(books: Books): { lists: RecordLists; remove: KeyLists } {
   const cut = books.facts.cutShort().flatMap((link) => {
+    const document = link['uniqueKeyLinkWithAccountEntity'];
+    // It may be on its way, or wait on another device to be put right.
+    if (document && !books.facts.isThere(document)) return [];
     const writeOff = books.row('writeOff', link['uniqueKeyFKPaymentEntity']);
     return writeOff ? [{ link, writeOff, amount: link['amount'] }] : [];
   });

@@ -5,6 +5,7 @@ import { status, type Headers, type Reply } from '../../protocol/wire.ts';
 import type { Books } from '../store/books.ts';
 import type { Draft } from '../store/draft.ts';
 import type { ServerClient } from './server-client.ts';
+import { changeSyncState, syncStateOf } from './sync-settings.ts';
 
 export type TellNews = <K extends keyof SyncNews>(name: K, value: SyncNews[K]) => void;
 
@@ -29,6 +30,8 @@ export class Exchange {
   readonly tell: TellNews;
   /** The name by which the server knows this device. */
   readonly device: string;
+  /** The server's mark of the last change that it has told of, from which it knows whether it has lost something since. */
+  mark: string | undefined;
   private readonly unanswered: Map<string, string>;
   private readonly client: ServerClient;
   private readonly accessToken: string;
@@ -52,6 +55,7 @@ export class Exchange {
     this.signal = way.signal;
     this.device = way.device ?? '';
     this.unanswered = way.unanswered ?? new Map();
+    this.mark = syncStateOf(this).mark;
     this.tell = (name, value) => {
       if (this.signal.aborted) return;
       try {
@@ -72,11 +76,14 @@ export class Exchange {
   }
 
   private async ask<Fields>(method: string, path: string, headers: Headers, body?: object): Promise<Reply & Fields> {
-    const options = { headers: { ...headers, accessToken: this.accessToken }, body, signal: this.signal };
+    const shown = { ...headers, ...(this.mark && { mark: this.mark }), accessToken: this.accessToken };
+    const options = { headers: shown, body, signal: this.signal };
     const answer = await this.client.request<Fields>(method, path, options);
     this.signal.throwIfAborted();
     if (answer.status !== status.done) throw new SyncFailure(answer.status, answer.httpError ?? answer);
-    return answer as Reply & Fields;
+    const reply = answer as Reply & Fields;
+    this.mark = reply.mark ?? this.mark;
+    return reply;
   }
 
   /**
@@ -100,16 +107,25 @@ export class Exchange {
     if (name) this.tell('editYielded', name);
   }
 
-  /** One transaction. Nothing is stored any more once the user has left. */
+  /**
+   * One transaction, in which the mark is stored together with what the server has said. Nothing is stored any more once
+   * the user has left.
+   */
   write<Answer>(work: (draft: Draft) => Answer, options = { outlivesPowerCut: false }): Answer {
     this.signal.throwIfAborted();
     try {
-      return this.books.write(work, options);
+      return this.books.write((draft) => {
+        if (this.mark !== syncStateOf(this).mark) changeSyncState(draft, this.orgId, () => ({ mark: this.mark }));
+        return work(draft);
+      }, options);
     } catch (error) {
       throw new SyncFailure(-1, error);
     }
   }
 }
+
+/** The records of one save bear nearly the same time, whatever the clock of its device says. */
+export const isSameSave = (one: number, other: number): boolean => !(Math.abs(one - other) > 1000);
 
 export function* slices<T>(list: readonly T[], size: number): Generator<T[]> {
   for (let from = 0; from < list.length; from += size) yield list.slice(from, from + size);

@@ -1,41 +1,26 @@
 import { setImmediate as breathe } from 'node:timers/promises';
-import { entities, entityOfIdList, entityOfStore, singletonStores, type Entity } from '../../protocol/entities.ts';
+import { entities, entityOfIdList, type Entity } from '../../protocol/entities.ts';
 import { batch, paths, type ChangedKeys, type ReturnedRecord } from '../../protocol/wire.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
-import { readJson } from '../core/json-text.ts';
 import { deletionOf } from '../records/deletion.ts';
+import { keysNeededBy, needsOthers } from '../records/references.ts';
 import { bringBack, findNamed, isLasting, keepUsed } from './lasting-records.ts';
-import { slices, type Exchange } from './sync-exchange.ts';
+import { isSameSave, slices, type Exchange } from './sync-exchange.ts';
 import { levelRow } from './sync-push.ts';
-import { changeSyncState, type SyncState } from './sync-settings.ts';
-
-/** Up to where the server's changes are here, and the newest of them, which it has to know as long as it is here. */
-export type Level = Pick<SyncState, 'serverTime' | 'newest'>;
 
 const keysIn = (changes: ChangedKeys, { id }: Entity) => (changes[id] ?? []) as string[];
 
-function newestIn(changes: ChangedKeys): Level['newest'] {
-  const last = entities.flatMap((entity) => {
-    const key = keysIn(changes, entity).at(-1);
-    return key === undefined ? [] : { store: entity.store, key, time: changes.times[entity.id].at(-1)! };
-  });
-  return last.toSorted((a, b) => b.time - a.time)[0];
-}
-
-/** Fetches what changed on the server since a level, and answers the level up to which that is everything. */
-export async function pullChanges(exchange: Exchange, { serverTime: after = 0, newest }: Level): Promise<Level> {
+/** Fetches what changed on the server after a time, and answers the time up to which that is everything. */
+export async function pullChanges(exchange: Exchange, after: number): Promise<number> {
   exchange.tell('pullReceiveRecordResponse', { showLoader: true, pullRecordList: null });
-  const sinceNewest = ({ store }: Entity) => (store === newest?.store ? Math.min(after, newest.time - 1) : after);
-  const watermarks = Object.fromEntries(entities.map((entity) => [entity.watermark, sinceNewest(entity)]));
+  const watermarks = Object.fromEntries(entities.map(({ watermark }) => [watermark, after]));
   const changes = await exchange.post<ChangedKeys>(paths.changes, { ...watermarks, deleteEpoch: after });
-  if (newest && isMissing(exchange, newest, changes)) {
-    await sendAgain(exchange, after);
-    return pullChanges(exchange, {});
-  }
 
   const lists = entities
     .map((entity) => ({ entity, keys: newerKeys(exchange, entity, changes) }))
-    .filter(({ keys }) => keys.length);
+    .filter(({ keys }) => keys.length)
+    // Links settle nothing before all is here that they name.
+    .toSorted((a, b) => Number(a.entity.store === 'paymentLink') - Number(b.entity.store === 'paymentLink'));
   const pullRecordList = Object.fromEntries(lists.map(({ entity, keys }) => [entity.store, keys.length]));
   exchange.tell('pullReceiveRecordResponse', { showLoader: false, pullRecordList });
   exchange.tell('pullEntityData', pullRecordList);
@@ -55,63 +40,16 @@ export async function pullChanges(exchange: Exchange, { serverTime: after = 0, n
     }
     exchange.tell('currentEndPullEntity', entity.entityId);
   }
+  const deletedIds = await deletionsFor(exchange, changes, after);
   // After the changes: what goes with a deleted payment is told by the records as they are now. Last what others name.
   const place = ({ store }: Entity) => Number(isLasting(store));
   for (const entity of entities.toSorted((a, b) => place(a) - place(b))) {
-    for (const keys of slices(changes.deletedIds[entity.entityId] ?? [], batch)) {
+    for (const keys of slices(deletedIds[entity.entityId] ?? [], batch)) {
       await deleteHere(exchange, entity, keys, changes.serverTime);
       await breathe();
     }
   }
-  // When it was deleted, the newest of all that is left takes its place.
-  const newestNow = newestIn(changes) ?? newestIn(await exchange.post<ChangedKeys>(paths.changes, {}));
-  return { serverTime: changes.serverTime, newest: newestNow };
-}
-
-/** Whether the server has forgotten what it had told: somebody has put an earlier copy of its data in their place. */
-function isMissing({ books }: Exchange, { store, key }: NonNullable<Level['newest']>, changes: ChangedKeys): boolean {
-  const entity = entityOfStore(store)!;
-  const isTold = keysIn(changes, entity).includes(key) || changes.deletedIds[entity.entityId]?.includes(key);
-  return !isTold && books.levelOf(entity.store, key) !== undefined;
-}
-
-/**
- * Marks what is newer here than there: all of it or nothing, since once the newest has been sent nobody would notice that
- * anything else is missing. What was deleted since that copy was made comes back, on all devices: they are told of it
- * like of a change. Only what others have deleted there by now stays so; that is later than anything heard of here.
- */
-async function sendAgain(exchange: Exchange, heardUntil: number): Promise<void> {
-  const changes = await exchange.post<ChangedKeys>(paths.changes, { deleteEpoch: heardUntil });
-  const back: (readonly [Entity, Row[]])[] = [];
-  for (const entity of entities) {
-    const gone = keysIn(changes, entity).filter((key) => exchange.books.levelOf(entity.store, key) === undefined);
-    for (const keys of slices(gone, batch)) {
-      back.push([entity, (await fetchRecords(exchange, entity, keys)).map(levelRow)]);
-    }
-  }
-  exchange.write((draft) => {
-    for (const entity of entities) {
-      const { store, key } = entity;
-      const there = new Map(keysIn(changes, entity).map((known, place) => [known, changes.times[entity.id][place]]));
-      for (const deleted of changes.deletedIds[entity.entityId] ?? []) there.set(deleted, Infinity);
-      const isLost = (row: Row | null): row is Row =>
-        !!row && !isUnsent(row) && row.serverUpdatedTime! > (there.get(row[key]) ?? 0);
-      for (const texts of exchange.books.texts(store)) {
-        const lost = texts.map((text) => readJson<Row>(text)).filter(isLost);
-        for (const row of lost) draft.put(store, { ...row, syncFlag: 2 });
-      }
-    }
-    const deleted = draft.deletedKeys();
-    for (const [{ store, key }, rows] of back) {
-      for (const row of rows) if (!deleted.has(row[key]) && !draft.find(store, row[key])) draft.rebase(store, row, row);
-    }
-    for (const store of singletonStores) {
-      const row = draft.singleton(store);
-      if (row) draft.put(store, { ...row, syncFlag: 1 });
-    }
-    changeSyncState(draft, exchange.orgId, () => ({ serverTime: 0, newest: undefined }));
-  });
-  exchange.tell('serverPutBack', true);
+  return changes.serverTime;
 }
 
 function fetchRecords(exchange: Exchange, entity: Entity, keys: string[]): Promise<ReturnedRecord[]> {
@@ -151,6 +89,36 @@ const isOverruled = ({ overruled }: ReturnedRecord, device: string) => !!device 
 const isNewer = (row: Row, other: Row) => (row.serverUpdatedTime ?? 0) > other.serverUpdatedTime!;
 
 /**
+ * What was deleted since the last pull, and earlier, if something has come since that cannot stay without it: whoever
+ * sent that did not know, and may never come back to clear it away.
+ */
+async function deletionsFor(
+  exchange: Exchange,
+  changes: ChangedKeys,
+  after: number,
+): Promise<ChangedKeys['deletedIds']> {
+  const { books } = exchange;
+  // Whoever fetches the books anew hears of every deletion anyway.
+  const late = after ? entities.filter(({ store }) => needsOthers(store)) : [];
+  const missing = new Set<string>();
+  for (const entity of late) {
+    for (const keys of slices(keysIn(changes, entity), batch)) {
+      const rows = keys.flatMap((key) => books.row(entity.store, key) ?? []);
+      const needed = rows.flatMap((row) => keysNeededBy(entity.store, row));
+      for (const key of needed) if (!books.facts.isThere(key)) missing.add(key);
+      await breathe();
+    }
+  }
+  if (!missing.size) return changes.deletedIds;
+  const nothingElse = Object.fromEntries(entities.map(({ watermark }) => [watermark, changes.serverTime]));
+  const all = await exchange.post<ChangedKeys>(paths.changes, { ...nothingElse, deleteEpoch: 0 });
+  const earlier = (list: string) => (all.deletedIds[list] ?? []).filter((key) => missing.has(key));
+  return Object.fromEntries(
+    entities.map(({ entityId: list }) => [list, [...(changes.deletedIds[list] ?? []), ...earlier(list)]]),
+  );
+}
+
+/**
  * Applies deletions made elsewhere, except where the record was changed here or made anew since; of an account or a
  * product a change is not enough, it has to be used. What this device has made for the record meanwhile, such as its
  * payment's link, goes along; the server has to hear of that.
@@ -167,7 +135,7 @@ async function deleteHere(exchange: Exchange, entity: Entity, keys: string[], un
       // One that never arrived may have left its payment's link here.
       return !row || (!isWanted(row, key) && (row.serverUpdatedTime ?? 0) <= until);
     });
-    const deletion = deletionOf([[store, gone]], books, savedTogether);
+    const deletion = deletionOf([[store, gone, true]], books, savedTogether);
     const named = namedNow();
     const used = gone.filter((key) => {
       const row = isLasting(store) && draft.find(store, key);
@@ -204,8 +172,5 @@ export async function takeBack(exchange: Exchange, deletions: readonly Row[]): P
   }
 }
 
-/**
- * The records of one save bear nearly the same time, whatever the clock of its device says. One that was saved again
- * since is on credit now, or has another payment: it outlives this one.
- */
-const savedTogether = (a: Row, b: Row) => !(Math.abs(a['device_modified_on'] - b['device_modified_on']) > 1000);
+/** One that was saved again since is on credit now, or has another payment: it outlives this one. */
+const savedTogether = (a: Row, b: Row) => isSameSave(a['device_modified_on'], b['device_modified_on']);

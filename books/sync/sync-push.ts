@@ -2,29 +2,57 @@ import { entities, entityOfStore, type Entity } from '../../protocol/entities.ts
 import type { Row } from '../../protocol/rows.ts';
 import { batch, paths, type ReturnedRecord } from '../../protocol/wire.ts';
 import { joinEdits } from '../core/joining.ts';
+import { sumOf } from '../records/documents/amounts.ts';
 import { readable } from '../core/row-shapes.ts';
 import { generateUUID } from '../core/keys.ts';
 import type { Draft } from '../store/draft.ts';
 import type { UnsentRecord } from '../store/books.ts';
 import { isLasting } from './lasting-records.ts';
-import { slices, type Exchange } from './sync-exchange.ts';
+import { isSameSave, slices, type Exchange } from './sync-exchange.ts';
 
 /** In characters: a slow line carries as much before the request counts as unanswered. */
-const largestBatch = 1_000_000;
+const largestRequest = 1_000_000;
+/** So many records of one save go at once. */
+const mostTogether = 5 * batch;
 
-/** Fewer records at once where they are large, or one long invoice after the other would hold up all books for ever. */
-function* batches(records: readonly UnsentRecord[]): Generator<UnsentRecord[]> {
-  let part: UnsentRecord[] = [];
-  let size = 0;
-  for (const record of records) {
-    if (part.length === batch || (part.length && size + record.size > largestBatch)) {
-      yield part;
-      [part, size] = [[], 0];
-    }
-    part.push(record);
-    size += record.size;
+interface Waiting {
+  entity: Entity;
+  record: UnsentRecord;
+}
+
+const sizeOf = (records: readonly Waiting[]) => sumOf(records, ({ record }) => record.size);
+
+/** One save after the other, accounts and products before what names them. */
+function saves(records: readonly Waiting[]): Waiting[][] {
+  const place = ({ entity }: Waiting) => Number(!isLasting(entity.store));
+  const inOrder = records.toSorted((a, b) => place(a) - place(b) || a.record.savedAt - b.record.savedAt);
+  const all: Waiting[][] = [];
+  for (const next of inOrder) {
+    const last = all.at(-1)?.at(-1);
+    if (last && isSameSave(last.record.savedAt, next.record.savedAt)) all.at(-1)!.push(next);
+    else all.push([next]);
   }
-  if (part.length) yield part;
+  return all;
+}
+
+/**
+ * What was saved together goes in one request: when the line breaks, no other device has half of it. Fewer records go at
+ * once where they are large, or one long invoice after the other would hold up all books for ever.
+ */
+function* requests(records: readonly Waiting[]): Generator<Waiting[]> {
+  let request: Waiting[] = [];
+  for (const save of saves(records)) {
+    const isWhole = save.length <= mostTogether && sizeOf(save) <= largestRequest;
+    for (const part of isWhole ? [save] : save.map((one) => [one])) {
+      const isFull = request.length + part.length > batch || sizeOf(request) + sizeOf(part) > largestRequest;
+      if (request.length && isFull) {
+        yield request;
+        request = [];
+      }
+      request.push(...part);
+    }
+  }
+  if (request.length) yield request;
 }
 
 const counts = (lists: readonly { entity: Entity; count: number }[]) =>
@@ -52,19 +80,25 @@ export async function pushRecords(
 
   const refused: { entity: Entity; records: ReturnedRecord[] }[] = [];
   let hasOutdated = false;
-  for (const { entity, records } of lists) {
-    for (const part of batches(records)) {
-      const keys = part.map(({ key }) => key);
-      const sent = exchange.textsToSend(entity.store, exchange.books.unsentTexts(entity.store, keys));
-      if (!sent.size) continue;
-      const records = [...sent.values()].map((text) => withoutMarks(JSON.parse(text), exchange.device));
-      const body = { [entity.entityName]: records };
-      const reply = await exchange.post<Record<string, ReturnedRecord[]>>(paths.add, body, { edits: 'joined' });
+  const waiting = lists.flatMap(({ entity, records }) => records.map((record) => ({ entity, record })));
+  for (const request of requests(waiting)) {
+    const sent = [...Map.groupBy(request, ({ entity }) => entity)]
+      .map(([entity, part]) => {
+        const keys = part.map(({ record }) => record.key);
+        return { entity, texts: exchange.textsToSend(entity.store, exchange.books.unsentTexts(entity.store, keys)) };
+      })
+      .filter(({ texts }) => texts.size);
+    if (!sent.length) continue;
+    const recordsOf = (texts: ReadonlyMap<string, string>) =>
+      [...texts.values()].map((text) => withoutMarks(JSON.parse(text), exchange.device));
+    const body = Object.fromEntries(sent.map(({ entity, texts }) => [entity.entityName, recordsOf(texts)]));
+    const reply = await exchange.post<Record<string, ReturnedRecord[]>>(paths.add, body, { edits: 'joined' });
+    for (const { entity, texts } of sent) {
       const returned = reply[entity.entityName] ?? [];
       hasOutdated ||= returned.some(({ outdated }) => outdated);
-      const parked = await settle(exchange, entity, sent, returned);
+      const parked = await settle(exchange, entity, texts, returned);
       if (parked.length) refused.push({ entity, records: parked });
-      exchange.tell('postResponseData', { [entity.store]: sent.size });
+      exchange.tell('postResponseData', { [entity.store]: texts.size });
     }
   }
   if (refused.length) await report(exchange, refused);

@@ -6,6 +6,7 @@ import type { Books } from '../store/books.ts';
 import type { ServerClient } from './server-client.ts';
 import { Exchange, SyncFailure, type TellNews } from './sync-exchange.ts';
 import { isLasting } from './lasting-records.ts';
+import { isUnmarked, sendAgain } from './put-back.ts';
 import { pullChanges, takeBack } from './sync-pull.ts';
 import { pushDeletions, pushRecords } from './sync-push.ts';
 import { changeSyncState, levelSettings, syncStateOf, Unprepared } from './sync-settings.ts';
@@ -87,7 +88,7 @@ export class SyncRun {
     return end === 'failed' && !tokenRefused.includes(this.failure);
   }
 
-  private async once(): Promise<SyncEnd> {
+  private async once(isPutBack = false): Promise<SyncEnd> {
     const exchange = new Exchange({
       ...this.options,
       signal: this.cancelled.signal,
@@ -99,6 +100,7 @@ export class SyncRun {
     exchange.tell('syncProcessFailed', false);
     this.failure = null;
     try {
+      if (isPutBack || isUnmarked(exchange)) await sendAgain(exchange, isPutBack);
       // What is deleted from now on waits for the next run, which first sends the records saved with it.
       const deletions = exchange.books.rows('deleteRecord').filter(isUnsent);
       const lasting = deletions.filter((note) => isLasting(note['entityType']));
@@ -117,6 +119,7 @@ export class SyncRun {
     } catch (error) {
       if (this.cancelled.signal.aborted) return 'cancelled';
       this.failure = error instanceof SyncFailure ? error.status : -1;
+      if (this.failure === status.putBack && !isPutBack) return this.once(true);
       exchange.tell('syncProcessStart', false);
       exchange.tell('syncProcessFailed', true);
       return error instanceof Unprepared ? 'unprepared' : 'failed';
@@ -131,14 +134,14 @@ export class SyncRun {
 
   /** Only now that all of it is stored do the books count as level up to the server's time. */
   private async pull(exchange: Exchange): Promise<void> {
-    const { begun, ...before } = syncStateOf(exchange);
-    const level = await pullChanges(exchange, before);
+    const { begun, serverTime: before } = syncStateOf(exchange);
+    const serverTime = await pullChanges(exchange, before ?? 0);
     const accounts = begun ? (this.options.firstData()?.accounts ?? []) : this.missingAccounts();
     exchange.write(
       (draft) => {
         const missing = accounts.filter((row) => !draft.find('account', row['uniqueKeyOfAccount']));
         draft.upsert([['account', missing]]);
-        changeSyncState(draft, exchange.orgId, () => ({ ...level, begun: false }));
+        changeSyncState(draft, exchange.orgId, () => ({ serverTime, begun: false }));
       },
       { outlivesPowerCut: true },
     );

@@ -1,4 +1,3 @@
-import type { EntityStore } from '../../protocol/entities.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import type { Draft } from '../store/draft.ts';
 import type { FirstData } from './first-data.ts';
@@ -10,8 +9,8 @@ import type { Exchange } from './sync-exchange.ts';
 export interface SyncState extends Row {
   /** Everything that changed on the server up to this time is here. */
   serverTime?: number;
-  /** The newest change that the server has told of. */
-  newest?: { store: EntityStore; key: string; time: number };
+  /** The server's mark of the last change that is told of here; empty when it gives none. */
+  mark?: string;
   /** The settings rows as the server last told them. */
   known?: Partial<Record<string, Row>>;
   /** Settings rows that were sent and whose answers have not arrived. */

@@ -156,6 +156,25 @@ export function settlementOf(
   };
 }
 
+/** What an advance pays of a document or, without a record, of an opening balance: a part that it has paid before grows. */
+export function advanceLink(
+  { payment, amount }: Advance,
+  document: { record: string; transactionLinkType: number; party: string; side: Side },
+  present: readonly PaymentLink[],
+  office: Office,
+  deviceCreateDate = Date.now(),
+): PaymentLink {
+  const { record, transactionLinkType, party, side } = document;
+  const earlier = present.find((link) =>
+    payment ? link.uniqueKeyFKPaymentEntity === payment.uniqueKeyPayment : link.linkType === side,
+  );
+  if (earlier) return changed(earlier, { amount: round2(earlier.amount + amount) });
+  const ends = payment
+    ? { ...linkTo(record, transactionLinkType, payment, amount), linkType: record ? 0 : opposite(side) }
+    : { uniqueKeyLinkWithAccountEntity: record, transactionLinkType, linkType: side, amount };
+  return paymentLink(office, { uniqueKeyClientAccountEntity: party, deviceCreateDate, ...ends });
+}
+
 /** The payments made with a document, and the links that settle it from now on. */
 export function settlementRecords(
   kind: PayableKindName,
@@ -177,19 +196,11 @@ export function settlementRecords(
 
   const ofParty = { uniqueKeyClientAccountEntity: party.uniqueKeyOfAccount };
   const kept = new Map(settlement.kept.map((link) => [link.uniqueKeyLink, link]));
-  const advanceLinks = settlement.fromAdvances.map(({ source: { payment }, amount }) => {
-    const earlier = settlement.kept.find((link) =>
-      payment ? link.uniqueKeyFKPaymentEntity === payment.uniqueKeyPayment : link.linkType === side,
-    );
-    if (earlier) {
-      kept.delete(earlier.uniqueKeyLink);
-      return changed(earlier, { amount: round2(earlier.amount + amount) });
-    }
-    const ends = payment
-      ? linkTo(key, transactionLinkType, payment, amount)
-      : { uniqueKeyLinkWithAccountEntity: key, transactionLinkType, linkType: side, amount };
-    return paymentLink(office, { ...ofParty, ...ends });
-  });
+  const settled = { record: key, transactionLinkType, party: party.uniqueKeyOfAccount, side };
+  const advanceLinks = settlement.fromAdvances.map(({ source: { payment }, amount }) =>
+    advanceLink({ payment, amount }, settled, settlement.kept, office),
+  );
+  for (const link of advanceLinks) kept.delete(link.uniqueKeyLink);
   const cut = [...kept.values()].filter(
     (link) => office.row('paymentLink', link.uniqueKeyLink)?.amount !== link.amount,
   );

@@ -97,7 +97,11 @@ test('a document is paid by what was paid ahead, by new money, and the rest is g
     sale: [sale('a', 1, ben, 100)],
     payment: [advance('first', ben, debit, 50), advance('given back', ben, credit, 20)],
   });
-  const form = { party: 'ben', side: debit, record: 'a', useAdvances: true, writeOff: { date: 0 } };
+  const advances = [
+    { record: '', amount: 10 },
+    { record: 'first', amount: 50 },
+  ];
+  const form = { party: 'ben', side: debit, record: 'a', advances, writeOff: { date: 0 } };
   const made = listsOf(documentPaymentRecords({ ...form, paid: { ...money, amount: 15 } }, office));
   expect(made.paymentLinkList.map((link) => [link['amount'], link['linkType'], link['transactionLinkType']])).toEqual([
     [10, 1, 1],
@@ -109,6 +113,38 @@ test('a document is paid by what was paid ahead, by new money, and the rest is g
   expect(made.writeOffList[0].ledgerEntity.ledgerDetailList).toMatchObject([{ amount: 25 }, { amount: 25 }]);
   const tooMuch = { ...form, paid: { ...money, amount: 40.01 } };
   expect(() => documentPaymentRecords(tooMuch, office)).toThrow('ENTER_AMOUNT_IS_GREATER_THAN_BALANCE');
+});
+
+test('what an advance has paid of a document grows, and an opening balance has paid on its own day', () => {
+  const rows = { sale: [sale('a', 1, ben, 100)], payment: [advance('first', ben, debit, 50)] };
+  const form = { party: 'ben', side: debit, record: 'a', paid: null, writeOff: null };
+  const using = (amount: number) => ({ ...form, advances: ['', 'first'].map((record) => ({ record, amount })) });
+  const { paymentLinkList: made } = listsOf(documentPaymentRecords(using(20), books(rows)));
+  expect(made).toMatchObject([{ amount: 20, deviceCreateDate: 0 }, { amount: 20 }]);
+
+  const office = books({ ...rows, paymentLink: made });
+  const { paymentLinkList: grown } = listsOf(documentPaymentRecords(using(10), office));
+  expect(grown).toMatchObject(made.map(({ uniqueKeyLink }) => ({ uniqueKeyLink, amount: 30 })));
+  expect(() => documentPaymentRecords(using(10.01), office)).toThrow('SETTLED_MEANWHILE');
+});
+
+test('nothing finds its documents any more once payments are not linked to them', () => {
+  const rows = { account, sale: [sale('a', 1, anna, 60)], payment: [advance('ahead', anna, debit, 50)] };
+  const office = officeWith(rows, { invoicePaymentTracking: 0 });
+  const form = {
+    party: 'anna',
+    side: debit,
+    record: 'a',
+    advances: [],
+    paid: { ...money, amount: 10 },
+    writeOff: null,
+  };
+  for (const make of [
+    () => mappingRecords({ side: debit, parties: ['anna'] }, office),
+    () => documentPaymentRecords(form, office),
+  ]) {
+    expect(make).toThrow('PAYMENT_TRACKING_IS_DISABLED');
+  }
 });
 
 test('an advance finds bills and expenses, the oldest first, and is used once', () => {

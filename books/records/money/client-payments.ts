@@ -1,7 +1,7 @@
 import type { Account } from '../../core/accounts.ts';
 import { round2 } from '../../core/rounding.ts';
 import { sumOf } from '../documents/amounts.ts';
-import { advancesOf } from '../documents/document-payments.ts';
+import { advanceLink, advancesOf } from '../documents/document-payments.ts';
 import { changed, type Office, type Saving } from '../office.ts';
 import { openItems, takenBy, type OpenItem } from './open-items.ts';
 import {
@@ -38,8 +38,16 @@ function partyOf(key: string, office: Office): Account {
   return party;
 }
 
-/** The items that are to be settled. Somebody else may have done so since the form was opened. */
-function stillOpen(settles: readonly Settled[], items: readonly OpenItem[]): { item: OpenItem; amount: number }[] {
+/** What can only be done while payments belong to documents: that may have been switched off since the form was opened. */
+function mustLinkPayments(office: Office): void {
+  if (!office.linksPayments) throw new Refused('PAYMENT_TRACKING_IS_DISABLED');
+}
+
+/** The items that are to be settled, or used. Somebody else may have done so since the form was opened. */
+function stillOpen<Item extends Pick<OpenItem, 'record' | 'open'>>(
+  settles: readonly Settled[],
+  items: readonly Item[],
+): { item: Item; amount: number }[] {
   return settles
     .filter(({ amount }) => amount > 0)
     .map(({ record, amount }) => {
@@ -95,8 +103,8 @@ export interface DocumentPaymentForm {
   party: string;
   side: Side;
   record: string;
-  /** What the party has paid ahead pays for it first. */
-  useAdvances: boolean;
+  /** So much of what the party has paid ahead pays for it first: by payment or, without one, the opening balance. */
+  advances: readonly Settled[];
   paid: MoneyPaid | null;
   /** Nobody expects the rest any more. */
   writeOff: { date: number } | null;
@@ -104,13 +112,17 @@ export interface DocumentPaymentForm {
 
 export function documentPaymentRecords(form: DocumentPaymentForm, office: Office): Saving {
   const { side, record, paid } = form;
+  mustLinkPayments(office);
   const party = partyOf(form.party, office);
   const item = openItems(party, side, office).find((row) => row.record === record);
   if (!item) throw new Refused('SETTLED_MEANWHILE');
-  const fromAdvances = allocate(form.useAdvances ? advancesOf(party, side, office) : [], [{ amount: item.open }]);
-  const due = round2(item.open - sumOf(fromAdvances, ({ amount }) => amount));
+  const free = advancesOf(party, side, office).map(({ payment, amount }) => ({
+    ...{ payment, record: payment?.uniqueKeyPayment ?? '', open: amount },
+  }));
+  const fromAdvances = stillOpen(form.advances, free);
+  const due = round2(item.open - sumOf(fromAdvances, (part) => part.amount));
   const amount = round2(paid?.amount ?? 0);
-  if (amount > due) throw new Refused('ENTER_AMOUNT_IS_GREATER_THAN_BALANCE');
+  if (due < 0 || amount > due) throw new Refused('ENTER_AMOUNT_IS_GREATER_THAN_BALANCE');
   if (amount && !office.account(paid!.account)) throw new Refused('PLEASE_ADD_CASH_BANK_ACCOUNT');
   const rest = form.writeOff ? round2(due - amount) : 0;
   if (!fromAdvances.length && !amount && !rest) throw new Refused('PLEASE_ADD_AMOUNT');
@@ -119,10 +131,17 @@ export function documentPaymentRecords(form: DocumentPaymentForm, office: Office
     lists: (numbers) => {
       const belongs = { party, accountType: item.accountType, owner: record };
       const payments = amount ? [paymentRecord(office, side, paymentNumber(paid!, side, numbers), paid!, belongs)] : [];
+      const settled = { ...item, party: form.party, side };
+      const key = record || form.party;
+      const present = office.linksOf([key]).of(key);
       const links = [
-        ...fromAdvances.map(({ source, amount: used }) => advanceLink(item, source.payment, used, party, side)),
-        ...payments.map((payment) => linkFor(item, payment, amount, party, side)),
-      ].map((ends) => paymentLink(office, ends));
+        ...fromAdvances.map(({ item: { payment }, amount: used }) => {
+          // An opening balance has paid on the day on which it stood.
+          const since = payment ? undefined : party.accountOpeningBalance!.createDate;
+          return advanceLink({ payment, amount: used }, settled, present, office, since);
+        }),
+        ...payments.map((payment) => paymentLink(office, linkFor(item, payment, amount, party, side))),
+      ];
       const lost = rest
         ? writeOffRecords(
             { party: form.party, amount: rest, date: form.writeOff!.date, document: record },
@@ -135,18 +154,6 @@ export function documentPaymentRecords(form: DocumentPaymentForm, office: Office
     remove: {},
   };
 }
-
-/** So much of an advance is used; without a payment it is the party's opening balance. */
-const advanceLink = (item: OpenItem, payment: Payment | null, amount: number, party: Account, side: Side) =>
-  payment
-    ? linkFor(item, payment, amount, party, side)
-    : {
-        uniqueKeyLinkWithAccountEntity: item.record,
-        transactionLinkType: item.transactionLinkType,
-        uniqueKeyClientAccountEntity: party.uniqueKeyOfAccount,
-        linkType: side,
-        amount,
-      };
 
 /** Customers (debit) or suppliers whose advances are to pay for what is open. */
 export interface MappingForm {
@@ -163,6 +170,7 @@ export function mappedAdvances(party: Account, side: Side, office: Office) {
 }
 
 export function mappingRecords({ side, parties }: MappingForm, office: Office): Saving {
+  mustLinkPayments(office);
   const paymentLinkList = parties.flatMap((key) => {
     const party = partyOf(key, office);
     const { parts } = mappedAdvances(party, side, office);

@@ -104,7 +104,12 @@ export type Wishes = ReadonlyMap<string, number>;
  * What a payment settles: without wishes the oldest items, as far as the money reaches; otherwise what is wished, and of
  * the item that was typed last only what the others leave.
  */
-export function takenBy(items: readonly OpenItem[], amount: number, wishes: Wishes | null, last?: string): Wishes {
+export function takenBy(
+  items: readonly Pick<OpenItem, 'record' | 'open'>[],
+  amount: number,
+  wishes: Wishes | null,
+  last?: string,
+): Wishes {
   const wanted = items
     .map((item) => ({
       record: item.record,

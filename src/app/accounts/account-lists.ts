@@ -1,4 +1,5 @@
 import { BreakpointObserver } from '@angular/cdk/layout';
+import { NgTemplateOutlet } from '@angular/common';
 import {
   afterRenderEffect,
   Component,
@@ -33,6 +34,7 @@ import {
 import { everyRow } from '../../../books/lists/lists.ts';
 import { Books } from '../core/books/books.ts';
 import { SessionCache } from '../core/caches.ts';
+import { Empty } from '../core/look/empty.ts';
 import { Icon } from '../core/look/icon.ts';
 import { SearchField } from '../core/look/search-field.ts';
 import { shortcutTo } from '../core/places.ts';
@@ -59,9 +61,11 @@ const wide = '(min-width: 1200px)';
 @Component({
   selector: 'app-account-list',
   imports: [
+    Empty,
     Icon,
     LedgerPanel,
     MatMenuModule,
+    NgTemplateOutlet,
     NotYet,
     RouterLink,
     RouterLinkActive,
@@ -120,6 +124,7 @@ export class AccountListComponent {
       : []),
     { field: 'balance', titleKey: 'BALANCE', kind: this.what().sign ? 'money' : 'balance', width: 100 },
   ]);
+  protected readonly isEmpty = computed(() => this.list()?.count === 0 && !this.term());
   /** "42,192.37 · accounts: 4" */
   protected readonly total = computed(() => {
     const { sum: balance, count } = this.list()!;

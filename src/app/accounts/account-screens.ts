@@ -13,8 +13,9 @@ interface AccountScreen {
   newKey: string;
   /** What is recorded from here. */
   forms?: readonly Tab[];
-  /** What to do while there are none. */
+  /** What is said while there are none, and what they are for. */
   emptyKey?: string;
+  emptyTextKey?: string;
 }
 
 const owed = {
@@ -33,6 +34,7 @@ export const accountScreens: Record<AccountPart, AccountScreen> = {
     formType: 'tax-account',
     newType: tax,
     emptyKey: 'NO_TAX_ACCOUNTS',
+    emptyTextKey: 'NO_TAX_ACCOUNTS_TXT',
     newKey: 'NEW_TAX',
     forms: [
       { titleKey: 'INPUT_CREDIT_TAX_ON_PURCHASE', address: '/accounts/add-input-credit-tax' },

@@ -45,7 +45,7 @@ export class LedgerPanel extends LedgerView<LedgerRow, LedgerAnswer, { account: 
   protected askKeys = (wanted: Wanted<'ledgerKeys'>) => this.desk.ask('ledgerKeys', wanted);
 
   protected open({ key }: LedgerRow): void {
-    if (key) void this.vouchers.open({ key, isFixed: this.isFixed() });
+    if (key) void this.vouchers.open({ key, isFixed: this.isLocked() });
   }
 
   protected remove = (keys: readonly string[]): Promise<boolean> => this.vouchers.delete(keys);

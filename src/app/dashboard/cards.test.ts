@@ -1,6 +1,15 @@
 import { expect, test } from 'vitest';
+import type { Dashboard } from '../../../books/reports/dashboard.ts';
 import { defaultDeviceSettings, type DeviceSettings, type WidgetSetting } from '../../../books/core/settings.ts';
 import { cardsOf } from './cards.ts';
+
+const none = { total: 0, paid: 0, unpaid: 0, pending: 0, completed: 0, count: 0 };
+const emptyFigures: Dashboard = {
+  ...{ sales: none, purchases: none, saleOrders: none, purchaseOrders: none },
+  ...{ payments: { received: 0, paid: 0 }, owed: { byCustomers: 0, toSuppliers: 0 } },
+  ...{ expenses: { total: 0, rows: [] }, money: [], tax: { collected: 0, input: 0, due: 0 } },
+  estimates: { pending: none, approved: none },
+};
 
 const rows = (...keys: number[]): WidgetSetting[] =>
   keys.map((widgetUniqueKey, place) => ({ widgetUniqueKey, widgetSequence: place, isShow: true, isEnabled: true }));
@@ -30,4 +39,19 @@ test.each<[string, Partial<DeviceSettings>, string[]]>([
   const settings = { ...defaultDeviceSettings(0), ...changes };
   const cards = cardsOf({ figures: null, profit: null, isAllTime: true, settings });
   expect(cards.map(({ titleKey, place }) => `${titleKey} ${place}`)).toEqual(expected);
+});
+
+test.each([
+  ['sales of which a third is paid', 0, 100.8, 33.4, 67.4, [33, 68]],
+  ['what is hardly open', 0, 100.6, 100.3, 0.3, [100, 1]],
+  ['to the cent', 2, 100.8, 33.4, 67.4, [33.4, 67.4]],
+])('what is shown adds up: %s', (_, dashBoardRoundOff, total, paid, unpaid, shown) => {
+  const settings = { ...defaultDeviceSettings(0), dashBoardRoundOff };
+  const figures = { sales: { total, paid, unpaid } } as Dashboard;
+  const profit = { net: 1.6, sales: 307.5, goods: 300.3, expenses: 5.6, otherIncome: 0, otherExpenses: 0 };
+  const cards = cardsOf({ figures: { ...emptyFigures, ...figures }, profit, isAllTime: true, settings });
+  const amounts = (titleKey: string) =>
+    cards.find((card) => card.titleKey === titleKey)!.lines!.map((line) => line.amount);
+  expect(amounts('SALES')).toEqual(shown);
+  expect(amounts('PROFIT')).toEqual(dashBoardRoundOff ? [307.5, -300.3, -5.6] : [308, -300, -6]);
 });

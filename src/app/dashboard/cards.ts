@@ -1,5 +1,7 @@
 import { dashboardWidget } from '../../../books/core/dashboard-widgets.ts';
+import { roundToEven } from '../../../books/core/rounding.ts';
 import type { DeviceSettings } from '../../../books/core/settings.ts';
+import { sumOf } from '../../../books/records/documents/amounts.ts';
 import type { Dashboard, Invoiced, NamedAmount, Ordered, ProfitFigures } from '../../../books/reports/dashboard.ts';
 import { isWanted, type Place } from '../core/places.ts';
 
@@ -46,14 +48,31 @@ export interface Figures {
 
 type Widget = (shown: Figures) => (Card & Pick<Place, 'needs'>)[];
 
+/** Rounded so that what is shown adds up; what is left over goes to the largest line but the first, which stands elsewhere, too. */
+function addingUp(total: number | undefined, lines: Line[], { dashBoardRoundOff: places }: DeviceSettings): Line[] {
+  if (total === undefined) return lines;
+  const amounts = lines.map(({ amount = 0 }) => roundToEven(amount, places));
+  const rest = roundToEven(total, places) - sumOf(amounts, (amount) => amount);
+  const [, ...others] = amounts.map(Math.abs);
+  const taker = 1 + others.indexOf(Math.max(...others));
+  return lines.map((line, place) => ({
+    ...line,
+    amount: roundToEven(amounts[place] + (place === taker ? rest : 0), places),
+  }));
+}
+
 const invoiced = (figures: Invoiced | undefined, { settings }: Figures) => ({
   figure: { titleKey: '', amount: figures?.total },
   ...(settings.invoicePaymentTracking === 1 && {
     share: figures && figures.total > 0 ? Math.max(0, Math.min(1, figures.paid / figures.total)) : 0,
-    lines: [
-      { titleKey: 'PAID', amount: figures?.paid },
-      { titleKey: 'UNPAID', amount: figures?.unpaid },
-    ],
+    lines: addingUp(
+      figures?.total,
+      [
+        { titleKey: 'PAID', amount: figures?.paid },
+        { titleKey: 'UNPAID', amount: figures?.unpaid },
+      ],
+      settings,
+    ),
   }),
 });
 
@@ -67,17 +86,28 @@ const ordered = (orders: Ordered | undefined) => ({
 
 const endKey = ({ isAllTime }: Figures) => (isAllTime ? undefined : 'AT_THE_END_OF_THE_PERIOD');
 
-/** What adds up to the profit: costs are taken off. */
-function profitLines(profit: ProfitFigures | null, { inventoryEnable }: DeviceSettings): Line[] {
+/**
+ * What adds up to the profit: costs are taken off. Invoices and bills come to something else, with their taxes, discounts
+ * and rounding.
+ */
+function profitLines(profit: ProfitFigures | null, settings: DeviceSettings): Line[] {
   const taken = (amount: number | undefined) => amount && -amount;
-  return [
-    { titleKey: 'SALES', amount: profit?.sales },
-    { titleKey: inventoryEnable ? 'COST_OF_GOODS_SOLD' : 'PURCHASES', amount: taken(profit?.goods) },
+  const goodsKey = settings.inventoryEnable ? 'COST_OF_GOODS_SOLD' : 'GOODS_AND_SERVICES_BOUGHT';
+  const lines = [
+    { titleKey: 'GOODS_AND_SERVICES_SOLD', amount: profit?.sales },
+    { titleKey: goodsKey, amount: taken(profit?.goods) },
     { titleKey: 'EXPENSES', amount: taken(profit?.expenses) },
     ...(profit?.otherIncome ? [{ titleKey: 'OTHER_INCOMES', amount: profit.otherIncome }] : []),
     ...(profit?.otherExpenses ? [{ titleKey: 'RUNNING_COSTS', amount: -profit.otherExpenses }] : []),
   ];
+  return addingUp(profit?.net, lines, settings);
 }
+
+/** What is paid to the state follows from all periods together: first the words for one, then for all time. */
+const taxWords = [
+  ['MORE_TAX_PAID', 'MORE_TAX_COLLECTED'],
+  ['TAX_TO_GET_BACK', 'TAX_TO_PAY'],
+] as const;
 
 /** By the keys under which the settings know them. */
 const widgets: Record<number, Widget> = {
@@ -96,8 +126,8 @@ const widgets: Record<number, Widget> = {
     {
       ...{ titleKey: 'WHO_OWES_WHOM', address: '/accounts/receivable-payable/1', noteKey: endKey(shown) },
       halves: [
-        { titleKey: 'CUSTOMERS_OWE', amount: shown.figures?.owed.byCustomers },
-        { titleKey: 'OWED_TO_SUPPLIERS', amount: shown.figures?.owed.toSuppliers },
+        { titleKey: 'THEY_OWE_US', amount: shown.figures?.owed.byCustomers },
+        { titleKey: 'WE_OWE_THEM', amount: shown.figures?.owed.toSuppliers },
       ],
     },
   ],
@@ -122,11 +152,11 @@ const widgets: Record<number, Widget> = {
       lines: profitLines(profit, settings),
     },
   ],
-  6: ({ figures }) => [
+  6: ({ figures, isAllTime }) => [
     {
       ...{ titleKey: 'TAX', address: '/accounts/tax-account', needs: 110 },
       figure: {
-        titleKey: !figures?.tax.due ? '' : figures.tax.due > 0 ? 'TAX_TO_PAY' : 'TAX_TO_GET_BACK',
+        titleKey: figures?.tax.due ? taxWords[Number(isAllTime)][Number(figures.tax.due > 0)] : '',
         amount: figures ? Math.abs(figures.tax.due) : undefined,
       },
       lines: [

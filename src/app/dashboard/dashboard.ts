@@ -25,7 +25,7 @@ import { colourOf, ExpenseChart } from './expense-chart.ts';
 import { FirstSteps } from './first-steps.ts';
 
 const controls = { showDurationList: true, showRecalculateBtn: true };
-const begun = ['CREATE_NEW_SALE', 'NEW_EXPENSE', 'NEW_CUSTOMER'].map(placeNamed);
+const begun = ['CREATE_NEW_SALE', 'NEW_PURCHASE', 'NEW_PAYMENT', 'NEW_EXPENSE', 'NEW_CUSTOMER'].map(placeNamed);
 const tillAddress = '/sales/pos-sale-add';
 
 /** Of more accounts the others are scrolled to. */

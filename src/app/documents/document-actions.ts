@@ -2,18 +2,24 @@ import { inject, Injectable } from '@angular/core';
 import { Router } from '@angular/router';
 import type { DocumentRow } from '../../../books/lists/invoices.ts';
 import { documentKind, returnsOf } from '../../../books/records/documents/document-kinds.ts';
+import type { Way } from '../core/look/more-menu.ts';
+import { NotificationService } from '../core/services/notification.ts';
+import { RecordDesk } from '../forms/services/record-desk.ts';
 import { Settling } from '../forms/settling.ts';
 import type { RowAction } from '../lists/list-screen.ts';
 import { Vouchers } from '../lists/vouchers.ts';
 import { PaperService } from '../output/paper-service.ts';
 import { paperOf } from '../output/paper-kinds.ts';
+import type { PaperAction } from '../output/preview.ts';
 import { placeOf, type DocumentScreen } from './document-screen.ts';
 
 /** What every list of documents can do with its rows. */
 @Injectable({ providedIn: 'root' })
 export class DocumentActions {
   private readonly router = inject(Router);
+  private readonly notices = inject(NotificationService);
   private readonly paper = inject(PaperService);
+  private readonly records = inject(RecordDesk);
   private readonly settling = inject(Settling);
   private readonly vouchers = inject(Vouchers);
 
@@ -22,56 +28,80 @@ export class DocumentActions {
     places,
     paper,
     isUnique,
+    deletes,
+    texts,
   }: DocumentScreen): {
     open: (row: Row) => void;
     actions: RowAction<Row>[];
+    /** What can be done with the document that is open, beside changing, printing and deleting it. */
+    waysWith: (row: Row) => Way[];
   } {
     const fits = (row: Row) => row.isEditable;
     const { store, voucher } = documentKind(name);
-    const show = ({ key, isReturn }: Row, action?: Parameters<PaperService['preview']>[1]) =>
-      void this.paper.preview({ exportType: isReturn ? paperOf(returnsOf(name)!) : paper, key }, action);
+    const show = ({ key, isReturn }: Row, action: 'PREVIEW' | PaperAction, ways?: readonly Way[]) =>
+      void this.paper.preview({ exportType: isReturn ? paperOf(returnsOf(name)!) : paper, key }, action, ways);
     const go = (address: string) => void this.router.navigateByUrl(address);
+    const paying: RowAction<Row>[] = [
+      {
+        titleKey: 'ENTER_PAYMENT',
+        icon: 'payments',
+        keys: 'Ctrl+M',
+        fits: ({ balance, isReturn }) => balance > 0 && !isReturn,
+        run: (row) => void this.settling.pay(row, documentKind(name).side),
+      },
+      {
+        titleKey: 'ENTER_REFUND',
+        icon: 'payments',
+        keys: 'Ctrl+M',
+        fits: ({ balance, isReturn }) => balance > 0 && !!isReturn,
+        run: (row) => void this.settling.pay(row, documentKind(returnsOf(name)!).side),
+      },
+    ];
+    const setOff: RowAction<Row> = {
+      titleKey: 'SET_OFF_RETURN',
+      icon: 'link',
+      fits: ({ isReturn }) => !!isReturn && this.settling.isTracked(),
+      run: (row) => void this.settling.setOff(row),
+    };
+    const others: RowAction<Row>[] = [
+      {
+        ...this.vouchers.showing(({ key, isReturn, isEditable }: Row) => ({
+          key: `${isReturn ? returnsOf(name) : store} ${key}`,
+          editor: isEditable ? placeOf(places.edit, key) : undefined,
+        })),
+        fits: () => !!voucher,
+      },
+      {
+        titleKey: 'CREATE_DUPLICATE',
+        icon: 'content_copy',
+        keys: 'Ctrl+Shift+D',
+        fits: (row) => !isUnique && fits(row),
+        run: ({ key }) => go(places.new.replace(/add$/, `${key}/add`)),
+      },
+    ];
+    const waysWith = (row: Row): Way[] =>
+      [...paying, setOff, ...others]
+        .filter((action) => action.fits!(row))
+        .map((action) => ({
+          titleKey: action.titleKey,
+          icon: action.icon,
+          isNext: paying.includes(action),
+          run: () => action.run(row),
+        }));
+    const remove = ({ key, isDeletable }: Row) =>
+      isDeletable ? void this.records.deleteOnDemand(deletes, [key]) : this.notices.error(texts.stays!, true);
     return {
-      open: (row) => show(row),
+      open: (row) =>
+        show(row, 'PREVIEW', [...waysWith(row), { titleKey: 'DELETE', icon: 'delete', run: () => remove(row) }]),
+      waysWith,
       actions: [
         { titleKey: 'EDIT', icon: 'edit', keys: 'Ctrl+E', fits, run: ({ key }) => go(placeOf(places.edit, key)) },
-        {
-          titleKey: 'ENTER_PAYMENT',
-          icon: 'payments',
-          keys: 'Ctrl+M',
-          fits: ({ balance, isReturn }) => balance > 0 && !isReturn,
-          run: (row) => void this.settling.pay(row, documentKind(name).side),
-        },
-        {
-          titleKey: 'ENTER_REFUND',
-          icon: 'payments',
-          keys: 'Ctrl+M',
-          fits: ({ balance, isReturn }) => balance > 0 && !!isReturn,
-          run: (row) => void this.settling.pay(row, documentKind(returnsOf(name)!).side),
-        },
-        {
-          titleKey: 'SET_OFF_RETURN',
-          icon: 'link',
-          fits: ({ isReturn }) => !!isReturn && this.settling.isTracked(),
-          run: (row) => void this.settling.setOff(row),
-        },
+        ...paying,
+        setOff,
         { titleKey: 'PREVIEW_PDF', icon: 'picture_as_pdf', keys: 'Ctrl+V', run: (row) => show(row, 'PREVIEW_PDF') },
         { titleKey: 'PRINT', icon: 'print', keys: 'Ctrl+P', run: (row) => show(row, 'PRINT') },
         { titleKey: 'DOWNLOAD', icon: 'download', keys: 'Ctrl+D', run: (row) => show(row, 'DOWNLOAD') },
-        {
-          ...this.vouchers.showing(({ key, isReturn, isEditable }: Row) => ({
-            key: `${isReturn ? returnsOf(name) : store} ${key}`,
-            editor: isEditable ? placeOf(places.edit, key) : undefined,
-          })),
-          fits: () => !!voucher,
-        },
-        {
-          titleKey: 'CREATE_DUPLICATE',
-          icon: 'content_copy',
-          keys: 'Ctrl+Shift+D',
-          fits: (row) => !isUnique && fits(row),
-          run: ({ key }) => go(places.new.replace(/add$/, `${key}/add`)),
-        },
+        ...others,
       ],
     };
   }

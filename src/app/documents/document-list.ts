@@ -3,14 +3,14 @@ import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute } from '@angular/router';
 import type { DocumentRow } from '../../../books/lists/invoices.ts';
 import type { ListName } from '../../../books/lists/lists.ts';
-import { isPayable } from '../../../books/records/documents/document-kinds.ts';
+import { documentKind, isPayable } from '../../../books/records/documents/document-kinds.ts';
 import { ListFrame } from '../lists/list-frame.ts';
 import type { ListScreen } from '../lists/list-screen.ts';
 import { DocumentActions } from './document-actions.ts';
 import { DOCUMENT_SCREEN } from './document-screen.ts';
 
 /** What accountants want of invoices and bills. */
-const fields = ['day', 'number', 'shares', 'partyName', 'balance', 'grandTotal', 'notes'] as const;
+const fields = ['day', 'number', 'shares', 'costs', 'partyName', 'balance', 'grandTotal', 'notes', 'remarks'] as const;
 
 /** The list of a kind of document, the newest first. */
 @Component({
@@ -27,7 +27,8 @@ export class DocumentList {
     inject(ActivatedRoute).snapshot.data['beginning'];
 
   protected readonly screen = computed<ListScreen<ListName, DocumentRow>>(() => {
-    const { name, rows, tabs, texts, places, deletes, workbook } = this.kind;
+    const { name, rows, tabs, texts, places, deletes, workbook, file } = this.kind;
+    const hasDueDay = !documentKind(name).asks.paidFrom;
     return {
       ...this.actions,
       list: rows,
@@ -35,14 +36,25 @@ export class DocumentList {
       tabs,
       titleKey: texts.list,
       searchKey: 'SEARCH_DOCUMENTS',
-      controls: { showDurationList: true, showClientList: true, showPaymentStatusList: isPayable(name) },
+      controls: {
+        showDurationList: true,
+        showClientList: true,
+        showPaymentStatusList: isPayable(name) && hasDueDay,
+        showExpensePaymentStatusList: isPayable(name) && !hasDueDay,
+      },
       create: { address: places.new, titleKey: texts.new },
       emptyTitleKey: texts.none,
       emptyTextKey: texts.begin,
       deletes: { kind: deletes, refusalKey: texts.stays },
       notesKey: rows,
       ...this.beginning,
-      report: { titleKey: texts.list, name: workbook, ...(isPayable(name) && { fields }), ...this.beginning.report },
+      report: {
+        titleKey: texts.list,
+        name: workbook,
+        file,
+        ...(isPayable(name) && { fields }),
+        ...this.beginning.report,
+      },
     };
   });
 }

@@ -43,6 +43,8 @@ export interface DocumentScreen {
   rows: ListName;
   /** What their workbook is called, in whatever language. */
   workbook: string;
+  /** The same for its file, where that is another name. */
+  file?: string;
   deletes: DeletableKind;
   /** Where they are listed, begun, changed and shown; in the last two a colon stands for the document. */
   places: { list: string; new: string; edit: string; view: string };

@@ -3,7 +3,7 @@ import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { DialogFrame } from '../core/look/dialog-frame.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
-import { counterKey, documentNumber, prefixKey, splitNumber, type Series } from '../../../books/core/numbering.ts';
+import { counterKey, numberIn, prefixKey, splitNumber, type Series } from '../../../books/core/numbering.ts';
 import { Books } from '../core/books/books.ts';
 import { CommonService } from '../core/services/common.ts';
 import {
@@ -130,7 +130,9 @@ export class ChangeNumberComponent {
   protected readonly number = signal(this.question.number);
   protected readonly prefix = signal(splitNumber(this.question.number).prefix);
   protected readonly counter = signal(String(Number(splitNumber(this.question.number).number)));
-  protected readonly preview = computed(() => documentNumber(this.prefix(), Number(this.counter()) || 1));
+  protected readonly preview = computed(() =>
+    numberIn(this.question.series, this.prefix(), Number(this.counter()) || 1),
+  );
   protected readonly problem = signal<string | null>(null);
   /** A number that another record bears; asked for once more, it is used all the same. */
   protected readonly given = signal('');

@@ -1,14 +1,15 @@
 import { Component, computed, effect, inject, signal, untracked } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
-import { TranslocoPipe } from '@jsverse/transloco';
-import { dayOf, stampOf } from '../../../books/core/days.ts';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import { dayOf, stampOf, type Day } from '../../../books/core/days.ts';
 import { generateUUID } from '../../../books/core/keys.ts';
 import { moneyText } from '../../../books/core/money-text.ts';
 import { round2 } from '../../../books/core/rounding.ts';
+import { dayLabel } from '../../../books/core/typed-day.ts';
 import { sumOf } from '../../../books/records/documents/amounts.ts';
 import { advancesOf } from '../../../books/records/documents/document-payments.ts';
 import { Office } from '../../../books/records/office.ts';
-import { openItems } from '../../../books/records/money/open-items.ts';
+import { openItems, sumOfWishes, takenBy, type Wishes } from '../../../books/records/money/open-items.ts';
 import { credit, debit } from '../../../books/records/record-types.ts';
 import { Books } from '../core/books/books.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
@@ -30,11 +31,50 @@ import { aroundDocument, type SettlingQuestion } from './settling.ts';
     <form novalidate (submit)="$event.preventDefault(); submit()">
       <app-dialog [heading]="(isRefund ? 'REFUND_NAMED' : 'PAY_NAMED') | transloco: { number: document.number }">
         <p class="soft">{{ document.partyName }}, {{ 'STILL_OPEN' | transloco: { amount: money(open()) } }}</p>
-        @if (ahead()) {
-          <label class="ticked">
-            <input #uses type="checkbox" [checked]="useAdvances()" (change)="useAdvances.set(uses.checked)" />
-            {{ 'USE_PAID_AHEAD' | transloco: { amount: money(ahead()) } }}
-          </label>
+        @if (advances().length) {
+          <table class="table">
+            <thead>
+              <tr>
+                <th class="box"></th>
+                <th>{{ 'PAID_AHEAD' | transloco }}</th>
+                <th>{{ 'DATE' | transloco }}</th>
+                <th>{{ 'CASH_BANK' | transloco }}</th>
+                <th class="num">{{ 'ADVANCE' | transloco }}</th>
+                <th class="num">{{ 'PAID_NOW' | transloco }}</th>
+              </tr>
+            </thead>
+            <tbody>
+              @for (advance of advances(); track advance.record) {
+                @let taken = takes().get(advance.record) ?? 0;
+                @let name = advance.number || ('OPENING_BALANCE' | transloco);
+                <tr>
+                  <td>
+                    <input
+                      #box
+                      type="checkbox"
+                      [attr.aria-label]="name"
+                      [checked]="taken > 0"
+                      [disabled]="!taken && !due()"
+                      (change)="use(advance, box.checked)"
+                    />
+                  </td>
+                  <td>{{ name }}</td>
+                  <td class="soft">{{ dayText(advance.day) }}</td>
+                  <td class="soft cut">{{ advance.account }}</td>
+                  <td class="num">{{ plain(advance.open) }}</td>
+                  <td class="num">{{ taken ? plain(taken) : '–' }}</td>
+                </tr>
+              }
+            </tbody>
+            <tfoot>
+              <tr>
+                <td></td>
+                <td colspan="3">{{ 'STAYS_AS_ADVANCE' | transloco }}: {{ plain(staying()) }}</td>
+                <td class="num">{{ plain(ahead()) }}</td>
+                <td class="num">{{ plain(used()) }}</td>
+              </tr>
+            </tfoot>
+          </table>
         }
         <div class="fields">
           <label class="field">
@@ -90,6 +130,15 @@ import { aroundDocument, type SettlingQuestion } from './settling.ts';
       gap: var(--s3);
       margin: var(--s3) 0;
     }
+    .table {
+      margin-top: var(--s3);
+    }
+    .box {
+      width: 40px;
+    }
+    tfoot td {
+      font-weight: 600;
+    }
     .ticked {
       margin-top: var(--s2);
     }
@@ -106,6 +155,7 @@ export class PayDocumentDialog {
   protected readonly lookups = inject(Lookups);
   private readonly books = inject(Books);
   private readonly notices = inject(NotificationService);
+  private readonly texts = inject(TranslocoService);
   private readonly asked = new AskedDossier(() => aroundDocument(this.document), this.question.first);
   private readonly office = computed(() => new Office(this.asked.books()));
   private readonly key = generateUUID('PaymentEntity');
@@ -119,17 +169,27 @@ export class PayDocumentDialog {
       .find(({ record }) => record === this.document.key);
   });
   protected readonly open = computed(() => this.item()?.open ?? 0);
-  /** What the party has paid ahead, as far as it is of use here. */
-  protected readonly ahead = computed(() => {
+  /** What the party has paid ahead: the opening balance is used first, then the oldest payment. */
+  private readonly free = computed(() => {
     const item = this.item();
-    if (!item) return 0;
-    const free = sumOf(advancesOf(item.party, item.side, this.office()), ({ amount }) => amount);
-    return round2(Math.min(free, item.open));
+    const free = item ? advancesOf(item.party, item.side, this.office()) : [];
+    return free.map(({ payment, amount }) => ({
+      record: payment?.uniqueKeyPayment ?? '',
+      number: payment?.paymentNo,
+      day: dayOf(payment?.dateOfPayment ?? item!.party.accountOpeningBalance!.createDate),
+      account: payment ? this.lookups.nameOf(this.office().account(payment.uniqueKeyFKAccount)) : '',
+      open: amount,
+    }));
   });
+  protected readonly advances = computed(() => this.free().toSorted((a, b) => a.day.localeCompare(b.day)));
   protected readonly isRefund = !!this.document.isReturn;
   /** Goods that came back are mostly refunded in money, also when there is something else to set off. */
-  protected readonly useAdvances = signal(!this.isRefund);
-  private readonly due = computed(() => round2(this.open() - (this.useAdvances() ? this.ahead() : 0)));
+  private readonly chosen = signal<Wishes | null>(this.isRefund ? new Map() : null);
+  protected readonly takes = computed(() => takenBy(this.free(), this.open(), this.chosen()));
+  protected readonly ahead = computed(() => round2(sumOf(this.free(), ({ open }) => open)));
+  protected readonly used = computed(() => sumOfWishes(this.takes()));
+  protected readonly staying = computed(() => round2(this.ahead() - this.used()));
+  protected readonly due = computed(() => round2(this.open() - this.used()));
 
   protected readonly typed = signal<number | null>(null);
   protected readonly amount = computed(() => this.typed() ?? this.due());
@@ -156,6 +216,14 @@ export class PayDocumentDialog {
   }
 
   protected money = (amount: number): string => moneyText(amount, this.office().settings).trim();
+  protected plain = (amount: number): string => moneyText(amount, this.office().settings, false, 2, false).trim();
+
+  protected dayText = (day: Day): string =>
+    dayLabel(day, this.office().settings.dateFormat === 1, this.texts.getActiveLang());
+
+  protected use({ record, open }: { record: string; open: number }, isUsed: boolean): void {
+    this.chosen.set(new Map(this.takes()).set(record, isUsed ? Math.min(open, this.due()) : 0));
+  }
 
   protected async submit(): Promise<void> {
     this.isTried.set(true);
@@ -166,7 +234,7 @@ export class PayDocumentDialog {
     const [amount, account] = [this.amount(), this.account()!];
     const saved = await this.books.save('documentPayment', {
       ...{ party: this.document.party, side: item.side, record: item.record },
-      useAdvances: this.useAdvances(),
+      advances: [...this.takes()].map(([record, used]) => ({ record, amount: used })),
       paid: amount ? { key: this.key, account, amount, date, note: this.note() } : null,
       writeOff: this.givesUp() && this.rest() > 0 ? { date } : null,
     });

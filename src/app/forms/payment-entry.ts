@@ -2,6 +2,7 @@ import {
   afterNextRender,
   Component,
   computed,
+  ElementRef,
   inject,
   input,
   linkedSignal,
@@ -15,6 +16,7 @@ import { dayOf, stampOf } from '../../../books/core/days.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
 import { DayInput } from '../core/look/day-input.ts';
 import { Picker } from '../core/look/picker.ts';
+import { UnreadAmounts } from '../core/services/unread-amounts.ts';
 import { round2 } from '../../../books/core/rounding.ts';
 import { QuickCreate } from './quick-create.ts';
 import type { MoneyPaid } from '../../../books/records/money/payment-records.ts';
@@ -109,6 +111,8 @@ export class PaymentEntry {
   readonly left = output<void>();
 
   protected readonly lookups = inject(Lookups);
+  private readonly amounts = inject(UnreadAmounts);
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly quickCreate = inject(QuickCreate);
   private readonly amount = viewChild.required<AmountInput>('amount');
 
@@ -155,6 +159,7 @@ export class PaymentEntry {
   }
 
   protected add(): void {
+    if (this.amounts.hold(this.host)) return;
     const payment = { ...this.payment(), amount: round2(this.payment().amount) };
     this.problem.set(this.problemOf(payment));
     if (!this.problem()) this.paid.emit(payment);

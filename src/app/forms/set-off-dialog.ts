@@ -132,8 +132,12 @@ export class SetOffDialog {
 
   protected async submit(): Promise<void> {
     if (this.isSaving()) return;
-    this.isSaving.set(true);
     const against = [...this.takes()].map(([record, amount]) => ({ record, amount }));
+    // Whoever takes back what was set off before changes something, too.
+    if (!against.length && !this.found().present.length) {
+      return this.notices.error('PLEASE_ADJUST_RETURN_WITH_INVOICES', true);
+    }
+    this.isSaving.set(true);
     const saved = await this.books.save('setOff', { record: this.returned.key, against });
     this.isSaving.set(false);
     if (saved.status !== 200) return this.notices.error(saved.refusal ?? 'SOMETHING_WENT_WRONG', true);

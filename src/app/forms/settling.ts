@@ -47,7 +47,7 @@ export class Settling {
   async pay(document: SettledDocument, side: Side): Promise<void> {
     if (this.isTracked()) {
       const { PayDocumentDialog } = await import('./pay-document.ts');
-      return this.open(PayDocumentDialog, document, '480px');
+      return this.open(PayDocumentDialog, document, '600px');
     }
     await this.router.navigate(['/payments', side, 'add'], { queryParams: { party: document.party } });
   }

@@ -13,8 +13,10 @@ import {
 import { TranslocoPipe } from '@jsverse/transloco';
 import { fold } from '../../../books/core/choices.ts';
 import type { Product } from '../../../books/records/record-types.ts';
+import { Empty } from '../core/look/empty.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { SearchField } from '../core/look/search-field.ts';
+import type { Place } from '../core/places.ts';
 import { LeavesByEscape } from './leaves-by-escape.ts';
 import { SavesPage } from './saves-page.ts';
 import { TypedTable, type TypedColumn, type TypedRow, type TypedRows } from './typed-table.ts';
@@ -33,7 +35,7 @@ export function byName<Row extends TypedRow>(rows: readonly Row[]): Row[] {
 @Component({
   selector: 'app-typed-page',
   hostDirectives: [{ directive: LeavesByEscape, outputs: ['leave'] }],
-  imports: [LoadingBtn, SavesPage, SearchField, TranslocoPipe, TypedTable],
+  imports: [Empty, LoadingBtn, SavesPage, SearchField, TranslocoPipe, TypedTable],
   template: `
     <header class="page-head">
       <div>
@@ -41,10 +43,12 @@ export function byName<Row extends TypedRow>(rows: readonly Row[]): Row[] {
         <p class="soft">{{ hintKey() | transloco }}</p>
       </div>
     </header>
-    <div class="filters">
-      <app-search-field [label]="'SEARCH_NAME_OR_CODE' | transloco" (typed)="term.set($event)" />
-      <ng-content />
-    </div>
+    @if (rows().length || !isThere()) {
+      <div class="filters">
+        <app-search-field [label]="'SEARCH_NAME_OR_CODE' | transloco" (typed)="term.set($event)" />
+        <ng-content />
+      </div>
+    }
     @if (rows().length) {
       @if (found().length) {
         <app-typed-table
@@ -60,9 +64,9 @@ export function byName<Row extends TypedRow>(rows: readonly Row[]): Row[] {
         <p class="sheet empty">{{ 'NOTHING_FOUND' | transloco }}</p>
       }
     } @else if (isThere()) {
-      <p class="sheet empty">{{ emptyKey() | transloco }}</p>
+      <app-empty [titleKey]="emptyKey()" [begin]="begin()" />
     }
-    <footer>
+    <footer [hidden]="!rows().length">
       <button type="button" class="btn bare" (click)="escape.leave.emit()">
         {{ 'CANCEL' | transloco }} <kbd>Esc</kbd>
       </button>
@@ -88,7 +92,9 @@ export class TypedPage<Row extends TypedRow> {
   readonly hintKey = input.required<string>();
   /** What the rows are, as the key of a text. */
   readonly ofKey = input('PRODUCT_SERVICES_NAME');
+  /** Of a page without rows: what it lacks, and where that comes from. */
   readonly emptyKey = input.required<string>();
+  readonly begin = input<Pick<Place, 'address' | 'titleKey'>>();
   /** Says how many rows it saves. */
   readonly saveKey = input.required<string>();
   readonly rows = input.required<readonly Row[]>();
@@ -118,6 +124,12 @@ export class TypedPage<Row extends TypedRow> {
           .map(({ row }) => row)
       : this.rows();
   });
+
+  /** Goes to a field, wherever its row is. */
+  focus(key: string, field: string): void {
+    const place = this.found().findIndex((row) => row.key === key);
+    if (place >= 0) this.table()?.focus(place, field);
+  }
 
   constructor() {
     // Typing begins as soon as there is something to type in.

@@ -26,6 +26,8 @@ export interface TypedRow {
   name: string;
   /** Stands beside the name. */
   note?: string;
+  /** What may have been forgotten about it, as the key of a text. */
+  warningKey?: string;
   /** Why nothing can be typed here, as the key of a text. What was typed before can still be taken back. */
   closedKey?: string;
   /** Names the rows below it, and shows what they come to. */

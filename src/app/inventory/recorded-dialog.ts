@@ -12,7 +12,7 @@ import { DialogFrame } from '../core/look/dialog-frame.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { CommonService } from '../core/services/common.ts';
 import { NotificationService } from '../core/services/notification.ts';
-import { earliestDay, pastDay } from '../forms/services/first-date.ts';
+import { earliestDay, pastDayRefusal } from '../forms/services/first-date.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import { ListDesk } from '../lists/list-desk.ts';
 
@@ -41,7 +41,7 @@ export interface RecordedEntry {
           <app-day-input
             required
             [earliest]="firstDay"
-            [fitting]="past"
+            [refusal]="notPast"
             [value]="day()"
             [invalid]="!!problem()"
             (valueChange)="day.set($event!); problem.set(null)"
@@ -89,7 +89,7 @@ export class RecordedDialog {
   private readonly settings = this.desk.office().settings;
 
   protected readonly firstDay = earliestDay(this.desk.office());
-  protected readonly past = (day: Day): Day => pastDay(day, this.desk.office());
+  protected readonly notPast = (day: Day) => pastDayRefusal(day, this.desk.office());
   private readonly recordedOn = dayOfCount(this.entry.record.createdDate);
   protected readonly day = signal<Day>(this.recordedOn);
   protected readonly problem = signal<string | null>(null);

@@ -1,10 +1,12 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
-import { stampOf, today, type Day } from '../../../books/core/days.ts';
+import { addDays, dayOf, stampOf, type Day } from '../../../books/core/days.ts';
+import { dayLabel } from '../../../books/core/typed-day.ts';
 import { DayInput } from '../core/look/day-input.ts';
+import { placeNamed } from '../core/places.ts';
 import { CommonService, firstNames } from '../core/services/common.ts';
-import { earliestDay, pastDay } from '../forms/services/first-date.ts';
+import { earliestDay, firstDate, pastDayRefusal } from '../forms/services/first-date.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import { byName, noteOf, TypedPage } from '../forms/typed-page.ts';
 import type { TypedRows } from '../forms/typed-table.ts';
@@ -23,6 +25,7 @@ const namesOf = (entries: readonly { row: ShelfRow }[]) => ({ list: firstNames(e
       [titleKey]="work().titleKey"
       [hintKey]="work().hintKey"
       [emptyKey]="work().emptyKey"
+      [begin]="tracking"
       [saveKey]="work().saveKey"
       [rows]="rows()"
       [columns]="columns()"
@@ -34,13 +37,24 @@ const namesOf = (entries: readonly { row: ShelfRow }[]) => ({ list: firstNames(e
       (leave)="leave()"
     >
       <app-day-input
+        #date
         required
         [label]="'DATE' | transloco"
         [earliest]="firstDay()"
-        [fitting]="past"
+        [refusal]="notPast"
         [value]="day()"
-        (valueChange)="day.set($event!)"
+        (valueChange)="choose($event!, date)"
       />
+      @if (work().holdsKey; as key) {
+        <p class="soft">
+          {{ key | transloco: { day: label(day()) } }}
+          @if (day() > firstDay()) {
+            <button type="button" class="btn bare" (click)="day.set(dayBefore())">
+              {{ 'COUNTED_BEFORE_OPENING' | transloco: { day: label(dayBefore()) } }}
+            </button>
+          }
+        </p>
+      }
     </app-typed-page>
   `,
   styles: `
@@ -50,11 +64,19 @@ const namesOf = (entries: readonly { row: ShelfRow }[]) => ({ list: firstNames(e
     app-day-input {
       width: 160px;
     }
+    p {
+      flex-basis: 100%;
+    }
+    p > .btn {
+      padding: 0 var(--s1);
+      color: var(--accent);
+    }
   `,
 })
 export class ShelfPage {
   readonly work = input.required<ShelfWork>();
 
+  protected readonly tracking = placeNamed('TRACKED_PRODUCTS');
   private readonly common = inject(CommonService);
   private readonly desk = inject(RecordDesk);
   private readonly lists = inject(ListDesk);
@@ -63,8 +85,11 @@ export class ShelfPage {
   private readonly say = (key: string, of?: object): string => this.texts.translate<string>(key, of);
 
   protected readonly firstDay = computed(() => earliestDay(this.desk.office()));
-  protected readonly past = (day: Day): Day => pastDay(day, this.desk.office());
-  protected readonly day = signal<Day>(this.past(today()));
+  protected readonly notPast = (day: Day) => pastDayRefusal(day, this.desk.office());
+  protected readonly day = signal<Day>(dayOf(firstDate(this.desk.office())));
+  protected readonly dayBefore = computed(() => addDays(this.day(), -1));
+  /** As long as somebody is asked to which day the entries belong. */
+  private choosing: Promise<boolean> | null = null;
   protected readonly asked = new AskedSlice(
     () => ({ day: this.day() }),
     (desk, asked) => desk.ask('shelves', asked),
@@ -102,15 +127,57 @@ export class ShelfPage {
     return found;
   });
 
+  protected label(day: Day): string {
+    const { dateFormat } = this.desk.office().settings;
+    return dayLabel(day, dateFormat === 1, this.texts.getActiveLang());
+  }
+
+  protected async choose(day: Day, field: DayInput): Promise<void> {
+    // It was put back after the question.
+    if (day === this.day()) return;
+    this.choosing = this.mayTurnTo(day).catch((error) => {
+      console.error(error);
+      return this.common.processResponse({ status: 0 });
+    });
+    if (await this.choosing) this.day.set(day);
+    else field.value.set(this.day());
+    this.choosing = null;
+  }
+
+  /** Entries were made for the day that stood there, unless that was a mistake: only the user knows. */
+  private async mayTurnTo(day: Day): Promise<boolean> {
+    const count = this.entries().length;
+    if (!count) return true;
+    const isFor = await this.common.ask<'before' | 'now'>({
+      title: this.say('ENTRIES_OF_WHICH_DAY'),
+      body: [this.say('ENTRIES_OF_WHICH_DAY_TXT', { count, day: this.label(this.day()) })],
+      buttons: [
+        { text: this.say('TAKE_ALONG_TO', { day: this.label(day) }), result: 'now' },
+        { text: this.say('SAVE_FOR', { day: this.label(this.day()) }), result: 'before', main: true },
+      ],
+    });
+    return isFor === 'before' ? this.save() : isFor === 'now';
+  }
+
+  /** Stores what was entered, and leads on. */
+  protected readonly store = async (): Promise<boolean> => {
+    if (this.choosing && !(await this.choosing)) return false;
+    const { next } = this.work();
+    if (!(await this.save()) || !next) return false;
+    if (!this.router.currentNavigation()) void this.router.navigateByUrl(next);
+    return true;
+  };
+
   /** Stores the entries if nothing is wrong with them. */
-  protected readonly store = async (): Promise<boolean | void> => {
+  private async save(): Promise<boolean> {
     // The day may have been changed a moment ago, and the rows still be those of the other one.
     this.asked.slice.set(await this.lists.ask('shelves', { day: this.day() }));
     this.isChecked.set(true);
     const recorded = this.entries().filter(({ row }) => row.isRecorded);
     if (recorded.length) await this.common.showAlert([namesOf(recorded)], this.say('ALREADY_RECORDED'));
     else if (this.entries().length && !this.problems().size && (await this.isMeant())) return this.send();
-  };
+    return false;
+  }
 
   private async send(): Promise<boolean> {
     const date = stampOf(this.day());
@@ -120,12 +187,10 @@ export class ShelfPage {
       ...this.work().formOf(typed, this.say),
     }));
     const saved = await this.desk.save('counts', forms);
-    const { doneKey, next } = this.work();
-    if (!this.common.processResponse(saved, { key: doneKey, of: { count: forms.length } })) return false;
+    if (!this.common.processResponse(saved, { key: this.work().doneKey, of: { count: forms.length } })) return false;
     this.typed.set(new Map());
     this.isChecked.set(false);
-    if (next && !this.router.currentNavigation()) void this.router.navigateByUrl(next);
-    return !!next;
+    return true;
   }
 
   /** Who counts nothing of a product that should be there may have meant not to count it. */

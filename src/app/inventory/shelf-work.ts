@@ -16,6 +16,8 @@ export interface ShelfWork {
   emptyKey: string;
   saveKey: string;
   doneKey: string;
+  /** Says how long an entry holds, where that matters; it may then count for the evening before. */
+  holdsKey?: string;
   /** The column that makes an entry of a row. */
   field: 'counted' | 'lost';
   columns: (say: (key: string) => string) => readonly TypedColumn<ShelfRow>[];
@@ -38,6 +40,7 @@ export const stockTake: ShelfWork = {
   emptyKey: 'NO_TRACKED_PRODUCTS',
   saveKey: 'SAVE_COUNTS',
   doneKey: 'COUNTS_SAVED',
+  holdsKey: 'COUNT_HOLDS_FOR',
   field: 'counted',
   columns: () => [
     { field: 'there', titleKey: 'SHOULD_BE_THERE', width: 120, kind: 'figure', value: ({ qty }) => qty },

@@ -17,7 +17,9 @@ import { everyRow, type Slice } from '../../../books/lists/lists.ts';
 import { everything, type Query } from '../../../books/lists/prepared-list.ts';
 import { stock, type StockRow } from '../../../books/lists/stock.ts';
 import { stockRules } from '../../../books/records/stock/stock.ts';
+import { Empty } from '../core/look/empty.ts';
 import { SearchField } from '../core/look/search-field.ts';
+import { placeNamed } from '../core/places.ts';
 import { pressedKeys } from '../core/pressed-keys.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
@@ -37,7 +39,7 @@ const byName: Query['sort'] = { field: 'name', ascending: true };
 /** What is there and what it is worth, with everything that has moved one of the products beside it. */
 @Component({
   selector: 'app-stock-page',
-  imports: [NotYet, RouterLink, SearchField, StockLedger, TableView, TakeAlong, TranslocoPipe],
+  imports: [Empty, NotYet, RouterLink, SearchField, StockLedger, TableView, TakeAlong, TranslocoPipe],
   templateUrl: './stock-page.html',
   styleUrl: '../lists/beside.css',
   styles: `
@@ -76,6 +78,12 @@ export class StockPage {
       (desk, query) => desk.rows({ list: 'stock', query, from: 0, to: 0 }),
     ).slice,
   }));
+  /** Nothing has ever been counted. */
+  protected readonly isEmpty = computed(() => {
+    const counts = this.parts.filter(({ part }) => part !== 'untracked').map(({ counted }) => counted()?.found);
+    return !this.term() && counts.every((count) => count === 0);
+  });
+  protected readonly tracking = placeNamed('TRACKED_PRODUCTS');
   protected readonly sort = signal(byName);
   protected readonly view = signal(firstView);
   private readonly wanted = computed(() => ({

@@ -3,6 +3,7 @@ import { Router } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
 import type { TrackingForm } from '../../../books/records/stock/product-records.ts';
 import type { Product } from '../../../books/records/record-types.ts';
+import { placeNamed } from '../core/places.ts';
 import { CommonService } from '../core/services/common.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
 import { byName, noteOf, TypedPage } from '../forms/typed-page.ts';
@@ -14,6 +15,10 @@ interface TrackedRow extends TypedRow {
 
 const isTracked = ({ stored }: TrackedRow, typed: Typed): boolean =>
   (typed['isTracked'] as boolean | undefined) ?? Boolean(stored.enableInvoice);
+
+/** Perhaps there really was none of it; perhaps it was forgotten, and profit and stock are wrong. */
+const hasNoStart = ({ enableInvoice, openingStockQty, openingStockRate }: Product): boolean =>
+  Boolean(enableInvoice) && !(openingStockQty && openingStockRate);
 
 const figure = (
   field: 'openingStockQty' | 'openingStockRate' | 'minStockQty',
@@ -38,6 +43,7 @@ const figure = (
       titleKey="TRACKED_PRODUCTS"
       hintKey="TRACKED_PRODUCTS_HINT"
       emptyKey="NO_PRODUCT_SERVICE_TXT"
+      [begin]="begin"
       saveKey="SAVE_PRODUCTS"
       [rows]="rows()"
       [columns]="columns"
@@ -55,6 +61,7 @@ export class TrackedProducts {
   private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
 
+  protected readonly begin = placeNamed('NEW_PRODUCT');
   protected readonly columns: readonly TypedColumn<TrackedRow>[] = [
     { field: 'isTracked', titleKey: 'TRACKED', width: 44, kind: 'tick', value: (row) => isTracked(row, {}) },
     figure('openingStockQty', 'OPENING_STOCK', 0),
@@ -66,7 +73,13 @@ export class TrackedProducts {
     return byName(
       products
         .filter((product) => !product.enable)
-        .map((stored) => ({ key: stored.uniqueKeyProduct, name: stored.productName, note: noteOf(stored), stored })),
+        .map((stored) => ({
+          key: stored.uniqueKeyProduct,
+          name: stored.productName,
+          note: noteOf(stored),
+          warningKey: hasNoStart(stored) ? 'BEGAN_WITHOUT_STOCK' : undefined,
+          stored,
+        })),
     );
   });
   protected readonly typed = signal<TypedRows>(new Map());

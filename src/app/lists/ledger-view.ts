@@ -32,6 +32,7 @@ import { Ticks } from './ticks.ts';
 interface LedgerPart<Row extends object> extends Table<Row> {
   from: number;
   found: number;
+  isLocked?: boolean;
 }
 
 interface LedgerSpan {
@@ -97,6 +98,7 @@ export abstract class LedgerView<Row extends Line, Answer extends LedgerPart<Row
     (_, asked) => this.ask(asked),
   );
   protected readonly ledger: Signal<Answer | null> = this.asked.slice;
+  protected readonly isLocked = computed(() => this.isFixed() || !!this.ledger()?.isLocked);
   protected readonly columns = computed(() => this.ledger()!.columns.filter(({ isLong }) => !isLong));
   protected readonly sort = computed(() => ({ field: 'day', ascending: !this.isNewestFirst() }));
   protected readonly ticks = new Ticks();
@@ -144,7 +146,7 @@ export abstract class LedgerView<Row extends Line, Answer extends LedgerPart<Row
     if (!isHere || isControl || event.defaultPrevented || this.common.hasDialog()) return;
     const keys = pressedKeys(event);
     const row = this.table()?.focusedRow();
-    if (keys === 'Delete' && !this.isFixed()) {
+    if (keys === 'Delete' && !this.isLocked()) {
       if (this.ticks.count()) void this.removeTicked();
       else if (row?.isDeletable) void this.remove([row.key]);
     } else if (!this.table()?.press(keys)) return;

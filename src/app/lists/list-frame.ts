@@ -19,6 +19,7 @@ import { everyRow, listKinds, type ListName } from '../../../books/lists/lists.t
 import { everything, newestFirst, type ListRow, type Query } from '../../../books/lists/prepared-list.ts';
 import { Office } from '../../../books/records/office.ts';
 import { Books } from '../core/books/books.ts';
+import { Empty } from '../core/look/empty.ts';
 import { Icon } from '../core/look/icon.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { SearchField } from '../core/look/search-field.ts';
@@ -41,6 +42,7 @@ import { Ticks } from './ticks.ts';
 @Component({
   selector: 'app-list',
   imports: [
+    Empty,
     Icon,
     ListFilterComponent,
     LoadingBtn,

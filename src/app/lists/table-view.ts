@@ -159,6 +159,14 @@ export class TableView<Row extends object> {
   /** The place of the row that the keys work on; −1 for none. */
   readonly focused = signal(-1);
   readonly focusedRow = computed(() => this.shown().rows[this.focused() - this.shown().from] as Row | undefined);
+  /** Where Tab leads: whoever chooses from an index comes to what is chosen, and never to a heading. */
+  protected readonly entrance = computed(() => {
+    const { from, rows } = this.shown();
+    if (this.focusedRow()) return this.focused();
+    const chosen = this.chosen() ? rows.findIndex(({ key }) => key === this.chosen()) : -1;
+    return from + Math.max(0, chosen < 0 ? rows.findIndex((row) => !this.isHeading(row)) : chosen);
+  });
+  private isHeading = (row: Row): boolean => this.isIndex() && !!lookOf(row);
   /** The key of the row whose notes are open. */
   protected readonly opened = signal('');
 
@@ -242,9 +250,15 @@ export class TableView<Row extends object> {
     const row = this.focusedRow() as (Row & ShownRow) | undefined;
     switch (keys) {
       case 'ArrowDown':
-      case 'ArrowUp':
-        this.focus(this.focused() + (keys === 'ArrowDown' ? 1 : -1));
+      case 'ArrowUp': {
+        const step = keys === 'ArrowDown' ? 1 : -1;
+        const { from, rows } = this.shown();
+        let next = this.focused() + step;
+        while (rows[next - from] && this.isHeading(rows[next - from])) next += step;
+        // Above the first one there is only its heading.
+        this.focus(next < 0 ? this.entrance() : next);
         return true;
+      }
       case 'Enter':
       case 'ArrowRight':
       case 'ArrowLeft': {

@@ -53,7 +53,8 @@ export class TakeAlong<Row extends object> {
   protected async take(form: Form): Promise<void> {
     this.taking.set(form);
     try {
-      const table = await this.whole()();
+      const whole = await this.whole()();
+      const table = { ...whole, columns: whole.columns.filter(({ onlyIn = form }) => onlyIn === form) };
       if (!table.rows.length) this.notices.error('NO_DATA_TO_EXPORT', true);
       else if (form === 'paper') await this.paper.printTable(table, this.desk.wording());
       else await this.saveWorkbook(table);

@@ -14,7 +14,7 @@ export class Vouchers {
   /** Shows one with all its lines; from there it can be changed and deleted. */
   async open(data: VoucherDialogData): Promise<void> {
     const wish = await this.common.showDialog<'delete'>(VoucherDialog, data, { width: '640px' }).result;
-    if (wish === 'delete') await this.delete([data.key]);
+    if (wish === 'delete') await this.delete([data.key], false);
   }
 
   /** For lists of records that bear vouchers. */
@@ -22,11 +22,14 @@ export class Vouchers {
     return { titleKey: 'SHOW_VOUCHER', icon: 'menu_book', keys: 'Ctrl+L', run: (row) => void this.open(dataOf(row)) };
   }
 
-  /** Answers whether they are gone, with the records that bore them. */
-  delete(keys: readonly string[]): Promise<boolean> {
+  /**
+   * Answers whether they are gone, with the records that bore them. Whoever ticks lines of a ledger means these: what a
+   * supplier was paid for an expense is a voucher of its own.
+   */
+  delete(keys: readonly string[], areAlone = true): Promise<boolean> {
     const records = Map.groupBy(keys.map(ownerOf), ([store]) => store);
     return this.desk.deleteRecords(
-      [...records].map(([store, owners]) => [store, owners.map(([, key]) => key)]),
+      [...records].map(([store, owners]) => [store, owners.map(([, key]) => key), areAlone]),
       'TRANSACTION_NOT_DELETED',
     );
   }

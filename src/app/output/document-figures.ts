@@ -42,7 +42,10 @@ const isAdded = (tax: TaxLine) => tax.taxInclExcl !== 1;
 const isIncluded = (tax: TaxLine) => tax.taxInclExcl === 1;
 const taxTotal = (taxes: readonly TaxLine[]) => sumOf(taxes, (tax) => tax.calculateTax);
 
-/** What has been settled of a document, each part by itself, and what is open today. */
+/**
+ * What has been settled of a document, each part by itself, and what is open today. Where payments are not linked to
+ * documents nobody can tell that: another payment may have been meant for it.
+ */
 function settlingOf(form: Row, office: Office) {
   const key: string = form.uniqueKeySales;
   let paid: { amount: number; date: number }[] = [];
@@ -64,7 +67,7 @@ function settlingOf(form: Row, office: Office) {
     writtenOff: round2(writtenOff),
     /** By a return, or by what the party had paid before the books began. */
     setOff: round2(setOff),
-    open: Math.max(0, round2(form.amount - settled)),
+    open: office.linksPayments ? Math.max(0, round2(form.amount - settled)) : null,
   };
 }
 

@@ -5,6 +5,7 @@ import { firstValueFrom } from 'rxjs';
 import { hasScreen } from '../core/built-places.ts';
 import { readDeviceSettings } from '../../../books/core/settings.ts';
 import type { TitledTable, Wording } from '../../../books/core/table.ts';
+import type { Way } from '../core/look/more-menu.ts';
 import { CommonService } from '../core/services/common.ts';
 import { NotificationService } from '../core/services/notification.ts';
 import { HeldBooks } from '../../../books/records/held-books.ts';
@@ -32,7 +33,11 @@ export class PaperService {
   private readonly texts = inject(TranslocoService);
 
   /** A document as it stands in the books; what is open of it is reckoned now. */
-  async preview(document: StoredDocument, action: 'PREVIEW' | PaperAction = 'PREVIEW'): Promise<void> {
+  async preview(
+    document: StoredDocument,
+    action: 'PREVIEW' | PaperAction = 'PREVIEW',
+    ways: readonly Way[] = [],
+  ): Promise<void> {
     await this.open(action, async () => {
       const { exportType, key } = document;
       const { rows } = await this.books.dossier({ records: [[storeOf(exportType), key]] });
@@ -41,7 +46,7 @@ export class PaperService {
       const kind: PaperKind = paperKinds[exportType];
       const sheet = documentSheet(form, books, await this.words());
       const editor = kind.editor?.(document.key, !!form.isFromPOSMode);
-      return { sheet, editor: editor && hasScreen(this.router.config, editor) ? editor : undefined };
+      return { sheet, ways, editor: editor && hasScreen(this.router.config, editor) ? editor : undefined };
     });
   }
 
@@ -76,7 +81,7 @@ export class PaperService {
 
   private async open(
     action: 'PREVIEW' | PaperAction,
-    prepare: () => Promise<Pick<InvoicePreviewData, 'sheet' | 'editor'>>,
+    prepare: () => Promise<Omit<InvoicePreviewData, 'run'>>,
   ): Promise<void> {
     try {
       const prepared = await prepare();

@@ -47,7 +47,7 @@ const mostDecimals = 4;
 export class PaperWords {
   readonly text: (key: string) => string;
   private readonly settings: DeviceSettings;
-  private readonly language: string;
+  readonly language: string;
 
   constructor(settings: DeviceSettings, language: string, translate: (key: string) => string) {
     this.settings = settings;

@@ -5,6 +5,7 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { DialogFrame } from '../core/look/dialog-frame.ts';
 import { Icon } from '../core/look/icon.ts';
 import type { IconName } from '../core/look/icons.ts';
+import { MoreMenu, type Way } from '../core/look/more-menu.ts';
 import { PaperView } from './paper-view.ts';
 import type { Sheet } from './sheet.ts';
 
@@ -14,6 +15,8 @@ export interface InvoicePreviewData {
   sheet: Sheet;
   /** Where the document can be changed. */
   editor?: string;
+  /** What else can be done with it. */
+  ways?: readonly Way[];
   /** Answers, when the action is over, whether it was done. */
   run: (action: PaperAction) => Promise<boolean>;
 }
@@ -21,7 +24,7 @@ export interface InvoicePreviewData {
 /** Shows a sheet as it will be on paper, with all that can be done with it. */
 @Component({
   selector: 'app-preview',
-  imports: [DialogFrame, Icon, PaperView, TranslocoPipe],
+  imports: [DialogFrame, Icon, MoreMenu, PaperView, TranslocoPipe],
   templateUrl: './preview.html',
   styleUrl: './preview.css',
   host: { '(keydown)': 'press($event)' },
@@ -33,11 +36,20 @@ export class PreviewComponent {
     { name: 'PREVIEW_PDF', icon: 'picture_as_pdf', letter: 'V' },
     { name: 'PRINT', icon: 'print', letter: 'P' },
   ];
+  protected readonly next = this.data.ways?.filter(({ isNext }) => isNext) ?? [];
+  protected readonly others = this.data.ways?.filter(({ isNext }) => !isNext) ?? [];
   private readonly dialog = inject(MatDialogRef);
   private readonly router = inject(Router);
 
   protected async run(action: PaperAction): Promise<void> {
-    if (await this.data.run(action)) this.dialog.close();
+    const isDone = this.data.run(action);
+    // A PDF takes its time, and nobody has to wait here for it.
+    if (action !== 'PRINT' || (await isDone)) this.dialog.close();
+  }
+
+  protected go(way: Way): void {
+    this.dialog.close();
+    way.run();
   }
 
   protected edit(): void {

@@ -1,8 +1,7 @@
 import { CSP_NONCE, DOCUMENT, inject, Injectable } from '@angular/core';
-import { TranslocoService } from '@jsverse/transloco';
-import { overlay } from '../core/look/overlay.ts';
 import { downloadPDF, previewPDF } from '../core/save-file.ts';
 import { DesktopBridgeService } from '../core/services/desktop-bridge.ts';
+import { NotificationService } from '../core/services/notification.ts';
 import { exportName } from './file-name.ts';
 import { sheetPage } from './sheet-page.ts';
 import type { Sheet } from './sheet.ts';
@@ -11,9 +10,11 @@ import type { Sheet } from './sheet.ts';
 @Injectable({ providedIn: 'root' })
 export class Printer {
   private readonly shell = inject(DesktopBridgeService);
-  private readonly texts = inject(TranslocoService);
+  private readonly notices = inject(NotificationService);
   private readonly window = inject(DOCUMENT);
   private readonly nonce = inject(CSP_NONCE) ?? '';
+  /** Pressed twice, a PDF is made once. */
+  private readonly wishes = new Set<string>();
 
   /** Opens the print dialog once the page is complete. */
   async print(sheet: Sheet): Promise<void> {
@@ -37,12 +38,15 @@ export class Printer {
 
   /** Opens the PDF, and on demand saves it, too. Where no shell can make one, there is the print dialog. */
   async openPdf(sheet: Sheet, isSaved: boolean): Promise<void> {
-    overlay(this.texts.translate('PREPARING_PDF'));
-    const html = this.pageOf(sheet);
-    const pdf = await this.shell.sendMessage('page-to-pdf', { html }).finally(() => overlay());
+    const name = exportName(sheet.file);
+    const wish = `${name} ${isSaved}`;
+    if (this.wishes.has(wish)) return;
+    const made = this.shell.sendMessage('page-to-pdf', { html: this.pageOf(sheet) });
+    this.wishes.add(wish);
+    const pdf = await this.notices.during('PREPARING_PDF', made).finally(() => this.wishes.delete(wish));
     if (!pdf) return this.print(sheet);
     const isOpen = previewPDF(pdf);
-    if (isSaved || !isOpen) downloadPDF(pdf, exportName(sheet.file));
+    if (isSaved || !isOpen) downloadPDF(pdf, name);
   }
 
   private pageOf(sheet: Sheet): string {

@@ -210,9 +210,9 @@ describe('what is settled', () => {
     expectToAddUp(sum);
   });
 
-  test('where payments are not linked, those made with the document count', () => {
+  test('where payments are not linked, those made with the document are told, and nobody knows what is open', () => {
     const { sum } = print(form, booksWith(stores, { invoicePaymentTracking: 0 }));
-    expect(sum.slice(2).map(plain)).toEqual(['(-) Paid (3 May 2026) 50.00', 'Balance $ 50.00']);
+    expect(sum.slice(2).map(plain)).toEqual(['(-) Paid (3 May 2026) 50.00']);
   });
 });
 

@@ -81,7 +81,7 @@ export const credits: TotalRows = ({ settling }, words) => [
 ];
 
 export const balance: TotalRows = ({ settling }, words) =>
-  settling ? [{ label: words.label('balance'), amount: settling.open, look: 'strong' }] : [];
+  settling && settling.open !== null ? [{ label: words.label('balance'), amount: settling.open, look: 'strong' }] : [];
 
 /** The sum at a document's end, its rows in a template's order. */
 export const totals =

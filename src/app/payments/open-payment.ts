@@ -84,7 +84,9 @@ export class OpenPayment {
   private readonly before = this.opened && draftOf(this.opened);
   private readonly start: PaymentDraft = this.before ? this.usingAdvance(this.before) : this.newDraft();
   readonly draft = signal<PaymentDraft>(this.start);
-  readonly isTouched = computed(() => this.draft() !== this.start);
+  /** The draft as it stood when nothing was to be lost. */
+  private readonly safe = signal(this.start);
+  readonly isTouched = computed(() => this.draft() !== this.safe());
 
   readonly party = computed(() => this.office().account(this.draft().party));
   private readonly ownLinks = computed(() =>
@@ -179,6 +181,11 @@ export class OpenPayment {
     if (amount > 0) wishes.set(record, round2(amount));
     else wishes.delete(record);
     this.change({ wishes, last: record });
+  }
+
+  /** Something else was done for the customer, and is stored: without an amount or a note nothing was written here. */
+  settledOtherwise(): void {
+    if (!this.total() && !this.draft().note) this.safe.set(this.draft());
   }
 
   /** Answers whether it can be saved; if not, the reason shows at its place. */

@@ -14,6 +14,7 @@ import { AmountInput } from '../core/look/amount-input.ts';
 import { DayInput } from '../core/look/day-input.ts';
 import { Icon } from '../core/look/icon.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
+import { MoreMenu, type Way } from '../core/look/more-menu.ts';
 import { Picker } from '../core/look/picker.ts';
 import { pressedKeys } from '../core/pressed-keys.ts';
 import { CommonService } from '../core/services/common.ts';
@@ -21,8 +22,10 @@ import { NotificationService } from '../core/services/notification.ts';
 import { DocumentNumbers } from '../forms/change-number.ts';
 import { Lookups } from '../forms/lookups.ts';
 import { QuickCreate } from '../forms/quick-create.ts';
+import { RecordDesk } from '../forms/services/record-desk.ts';
 import { Settling } from '../forms/settling.ts';
 import { UnsavedEntries } from '../forms/unsaved-entries.ts';
+import { Vouchers } from '../lists/vouchers.ts';
 import { OpenPayment } from './open-payment.ts';
 import { WriteOffDialog } from './write-off-dialog.ts';
 
@@ -33,7 +36,7 @@ const noReceiptsKey = 'isDisableReceiptCreation';
 @Component({
   selector: 'app-payment-editor',
   providers: [OpenPayment],
-  imports: [AmountInput, DayInput, Icon, LoadingBtn, Picker, TranslocoPipe],
+  imports: [AmountInput, DayInput, Icon, LoadingBtn, MoreMenu, Picker, TranslocoPipe],
   templateUrl: './payment-editor.html',
   styleUrls: ['../forms/editor-page.css', './payment-editor.css'],
   host: { '(document:keydown)': 'press($event)' },
@@ -45,9 +48,11 @@ export class PaymentEditor {
   private readonly notices = inject(NotificationService);
   private readonly numbers = inject(DocumentNumbers);
   private readonly quickCreate = inject(QuickCreate);
+  private readonly records = inject(RecordDesk);
   private readonly router = inject(Router);
   private readonly settling = inject(Settling);
   private readonly texts = inject(TranslocoService);
+  private readonly vouchers = inject(Vouchers);
 
   private readonly party = viewChild<Picker>('party');
   private readonly amount = viewChild<AmountInput>('amount');
@@ -73,6 +78,26 @@ export class PaymentEditor {
     return this.isReceived() && !!party() && isOwed;
   });
   protected readonly day = computed(() => dayOf(this.open.draft().date));
+  /** What can be done with a stored payment beside changing it. */
+  protected readonly ways = computed((): readonly Way[] => {
+    const { isStored, isMissing, office, draft } = this.open;
+    const { key, side } = draft();
+    if (!isStored || isMissing) return [];
+    const receipt: Way = {
+      titleKey: office().naming('receipt', key).length ? 'SHOW_THE_RECEIPT' : 'WRITE_A_RECEIPT',
+      icon: 'receipt',
+      run: () => void this.router.navigateByUrl(`/payments/1/${key}/add-receipt`),
+    };
+    return [
+      ...(side === debit ? [receipt] : []),
+      {
+        titleKey: 'SHOW_VOUCHER',
+        icon: 'menu_book',
+        run: () => void this.vouchers.open({ key: `payment ${key}`, isFixed: true }),
+      },
+      { titleKey: 'DELETE', icon: 'delete', run: () => void this.remove(key) },
+    ];
+  });
   protected readonly tags = paymentTags;
   protected readonly tones = tagTones;
   protected readonly stampOf = stampOf;
@@ -120,11 +145,13 @@ export class PaymentEditor {
   protected async writeOff(): Promise<void> {
     const question = { party: this.open.party()!, items: this.open.items(), balance: this.open.stillOwed() };
     await this.common.showDialog(WriteOffDialog, question, { width: '440px' }).result;
+    this.open.settledOtherwise();
   }
 
-  protected setOff({ record: key, number }: OpenItem): void {
+  protected async setOff({ record: key, number }: OpenItem): Promise<void> {
     const { uniqueKeyOfAccount: party, nameOfAccount: partyName } = this.open.party()!;
-    void this.settling.setOff({ key, number, party, partyName });
+    await this.settling.setOff({ key, number, party, partyName });
+    this.open.settledOtherwise();
   }
 
   protected setReceipt(isWritten: boolean): void {
@@ -147,6 +174,13 @@ export class PaymentEditor {
     // The field that is being typed in takes what it holds.
     this.focusSave();
     this.submit();
+  }
+
+  private async remove(key: string): Promise<void> {
+    if (!(await this.records.deleteOnDemand('payment', [key]))) return;
+    // Of what is gone nothing can be lost.
+    this.entries.isDone = true;
+    this.leave();
   }
 
   protected leave(): void {

@@ -8,8 +8,8 @@ import type { ListScreen } from '../lists/list-screen.ts';
 import { Vouchers } from '../lists/vouchers.ts';
 
 const sides = {
-  1: { titleKey: 'PAYMENTS_RECEIVED', emptyTitleKey: 'NOTHING_RECEIVED_YET', name: 'Payment Received Report' },
-  2: { titleKey: 'PAYMENTS_MADE', emptyTitleKey: 'NOTHING_PAID_YET', name: 'Payment Paid Report' },
+  1: { titleKey: 'PAYMENTS_RECEIVED', emptyTitleKey: 'NOTHING_RECEIVED_YET', name: 'Payment Received' },
+  2: { titleKey: 'PAYMENTS_MADE', emptyTitleKey: 'NOTHING_PAID_YET', name: 'Payment Paid' },
 } as const;
 
 /** Money that came in, or went out. */
@@ -61,13 +61,13 @@ export class PaymentList {
         {
           titleKey: 'WRITE_A_RECEIPT',
           icon: 'receipt',
-          fits: ({ hasReceipt }) => side === 1 && !hasReceipt,
+          fits: ({ hasReceipt, isRepaid }) => side === 1 && !hasReceipt && !isRepaid,
           run: ({ key }) => go(key, 'add-receipt'),
         },
         {
           titleKey: 'SHOW_THE_RECEIPT',
           icon: 'receipt',
-          fits: ({ hasReceipt }) => side === 1 && hasReceipt,
+          fits: ({ hasReceipt, isRepaid }) => side === 1 && hasReceipt && !isRepaid,
           run: ({ key }) => go(key, 'add-receipt'),
         },
       ],
@@ -77,7 +77,12 @@ export class PaymentList {
           rows.map(({ key }) => key),
           rows.some(({ isPart }) => isPart) ? 'PAYMENTS_TAKE_THEIR_RECORDS' : undefined,
         ),
-      report: { titleKey, name, fields: ['day', 'number', 'partyName', 'accountName', 'amount', 'notes'] },
+      report: {
+        titleKey,
+        name,
+        file: `${name} Report`,
+        fields: ['day', 'number', 'partyName', 'accountName', 'amount', 'notes'],
+      },
       notesKey: 'payments',
     };
   });

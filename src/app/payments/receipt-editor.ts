@@ -10,10 +10,11 @@ import { NotificationService } from '../core/services/notification.ts';
 import { AskedDossier } from '../forms/asked-dossier.ts';
 import { DocumentNumbers } from '../forms/change-number.ts';
 import { FormPage } from '../forms/form-page.ts';
+import { RecordDesk } from '../forms/services/record-desk.ts';
 import { UnsavedEntries } from '../forms/unsaved-entries.ts';
 import { PaperService } from '../output/paper-service.ts';
 import type { PaperWords } from '../output/paper-words.ts';
-import { receiptLetter } from './receipt-letter.ts';
+import { receiptLeftBehind, receiptLetter } from './receipt-letter.ts';
 
 /** The letter that thanks a customer for a payment. It is written already, and can be written otherwise. */
 @Component({
@@ -78,7 +79,14 @@ import { receiptLetter } from './receipt-letter.ts';
       <section class="empty">
         <app-icon name="info" />
         <h2>{{ 'PAYMENT_GONE' | transloco }}</h2>
-        <button type="button" class="btn" (click)="leave()">{{ 'BACK_TO_LIST' | transloco }}</button>
+        <div class="row">
+          <button type="button" class="btn" (click)="leave()">{{ 'BACK_TO_LIST' | transloco }}</button>
+          @if (stored()) {
+            <button type="button" class="btn main" (click)="remove()">
+              {{ 'DELETE_THE_RECEIPT' | transloco }}
+            </button>
+          }
+        </div>
       </section>
     }
   `,
@@ -125,6 +133,7 @@ export class ReceiptEditor {
   private readonly notices = inject(NotificationService);
   private readonly numbers = inject(DocumentNumbers);
   private readonly paper = inject(PaperService);
+  private readonly records = inject(RecordDesk);
   private readonly router = inject(Router);
   private readonly params = inject(ActivatedRoute).snapshot.params as {
     editPaymentId?: string;
@@ -145,7 +154,7 @@ export class ReceiptEditor {
   private readonly office = computed(() => new Office(this.asked.books()));
   private readonly newKey = generateUUID('ReceiptEntity');
   /** A payment has one receipt: whoever writes another one changes it. */
-  private readonly stored = computed(() => {
+  protected readonly stored = computed(() => {
     const { editPaymentId, editReceiptId } = this.params;
     return this.office().row('receipt', editReceiptId) ?? this.office().naming('receipt', editPaymentId ?? '')[0];
   });
@@ -199,6 +208,11 @@ export class ReceiptEditor {
 
   protected leave(): Promise<boolean> {
     return this.router.navigateByUrl(this.params.editPaymentId ? '/payments/1' : '/receipts');
+  }
+
+  protected async remove(): Promise<void> {
+    const keys = [this.stored()!.uniqueKeyReceipt];
+    if (await this.records.deleteOnDemand('receipt', keys, receiptLeftBehind)) await this.leave();
   }
 
   protected submit(): void {

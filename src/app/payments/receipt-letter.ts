@@ -8,6 +8,9 @@ import { settledStores } from '../../../books/records/money/open-items.ts';
 import type { Payment, PaymentLink, RecordStore } from '../../../books/records/record-types.ts';
 import type { PaperWords } from '../output/paper-words.ts';
 
+/** Asked about a receipt whose payment is gone: it can only go, too. */
+export const receiptLeftBehind = 'PAYMENT_OF_THIS_RECEIPT_IS_NOT_PRESENT_DO_YOU_WANT_TO_DELETE';
+
 /** What the receipt of a payment says: thanks, what was paid for, and what stays to the customer's credit. */
 export function receiptLetter(payment: Payment, office: Office, words: PaperWords): string {
   // What is a part of another record, such as a refund of taxes, pays for nothing else and leaves nothing.
@@ -22,7 +25,8 @@ export function receiptLetter(payment: Payment, office: Office, words: PaperWord
   };
   const paid = links.filter(({ amount }) => amount).map((link) => `${nameOf(link)}: ${words.money(link.amount)}`);
   const left = round2(payment.amount - sumOf(links, ({ amount }) => amount));
-  const inWords = amountInWords(payment.amount, office.settings.invoiceThemeSettings);
+  // Amounts have words in English only.
+  const inWords = words.language === 'en' && amountInWords(payment.amount, office.settings.invoiceThemeSettings);
   const party = office.accountOfClient(payment.uniqueKeyClient);
   const isAdvance = !isPart && office.linksPayments && left > 0 && !(party && goesBack(party, payment.crDrType));
   return [

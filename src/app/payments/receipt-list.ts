@@ -1,9 +1,11 @@
 import { Component, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import type { ReceiptRow } from '../../../books/lists/payments.ts';
+import { RecordDesk } from '../forms/services/record-desk.ts';
 import { ListFrame } from '../lists/list-frame.ts';
 import type { ListScreen } from '../lists/list-screen.ts';
 import { PaperService } from '../output/paper-service.ts';
+import { receiptLeftBehind } from './receipt-letter.ts';
 
 /** What was written to customers about the money that they have paid. */
 @Component({
@@ -15,6 +17,7 @@ import { PaperService } from '../output/paper-service.ts';
 export class ReceiptList {
   private readonly router = inject(Router);
   private readonly paper = inject(PaperService);
+  private readonly records = inject(RecordDesk);
 
   protected readonly screen: ListScreen<'receipts'> = {
     list: 'receipts',
@@ -29,7 +32,10 @@ export class ReceiptList {
         titleKey: 'EDIT',
         icon: 'edit',
         keys: 'Ctrl+E',
-        run: ({ key }: ReceiptRow) => void this.router.navigate(['/receipts', key, 'editReceipt']),
+        run: ({ key, isLeftBehind }: ReceiptRow) =>
+          isLeftBehind
+            ? void this.records.deleteOnDemand('receipt', [key], receiptLeftBehind)
+            : void this.router.navigate(['/receipts', key, 'editReceipt']),
       },
       {
         titleKey: 'PRINT',

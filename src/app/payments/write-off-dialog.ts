@@ -121,7 +121,7 @@ export class WriteOffDialog {
   protected submitFrom(list: HTMLSelectElement, press: Event): void {
     if (list.matches(':open')) return;
     press.preventDefault();
-    void this.submit();
+    list.form!.requestSubmit();
   }
 
   protected async submit(): Promise<void> {
@@ -132,7 +132,7 @@ export class WriteOffDialog {
     const date = stampOf(this.day());
     const saved = await (this.question.items.length
       ? this.books.save('documentPayment', {
-          ...{ party, side: debit, record: this.record(), useAdvances: false, paid: null },
+          ...{ party, side: debit, record: this.record(), advances: [], paid: null },
           writeOff: { date },
         })
       : this.books.save('writeOff', { party, amount: this.amount()!, date }));

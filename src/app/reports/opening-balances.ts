@@ -1,13 +1,15 @@
-import { Component, computed, inject, input, signal } from '@angular/core';
+import { Component, computed, effect, inject, input, signal, untracked, viewChild } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { accountTypeList, accountTypeOrderList } from '../../../books/core/account-kinds.ts';
+import { capital } from '../../../books/core/account-types.ts';
 import type { Account } from '../../../books/core/accounts.ts';
 import { fold } from '../../../books/core/choices.ts';
 import { moneyText } from '../../../books/core/money-text.ts';
 import { round2 } from '../../../books/core/rounding.ts';
 import { sumOf } from '../../../books/records/documents/amounts.ts';
 import type { OpeningsForm } from '../../../books/records/money/opening-records.ts';
+import { isBuiltIn } from '../../../books/records/people/accounts.ts';
 import { credit, debit, type Product } from '../../../books/records/record-types.ts';
 import { CommonService, firstNames } from '../core/services/common.ts';
 import { RecordDesk } from '../forms/services/record-desk.ts';
@@ -56,7 +58,7 @@ function openingOf(row: OpeningRow, typed: Typed): Opening {
   template: `
     <app-typed-page
       titleKey="OPENING_BALANCES"
-      hintKey="OPENING_BALANCES_HINT"
+      [hintKey]="isProposed() ? 'OWNERS_MONEY_PROPOSED' : 'OPENING_BALANCES_HINT'"
       emptyKey="NOTHING_FOUND"
       saveKey="SAVE_OPENING_BALANCES"
       ofKey="PARTICULAR"
@@ -69,12 +71,15 @@ function openingOf(row: OpeningRow, typed: Typed): Opening {
       (leave)="leave()"
     >
       <p class="total" role="status">
-        {{ 'DEBIT' | transloco }} <b>{{ money(total().debit) }}</b> · {{ 'CREDIT' | transloco }}
+        {{ 'IT_HAD' | transloco }} <b>{{ money(total().debit) }}</b> · {{ 'IT_OWED' | transloco }}
         <b>{{ money(total().credit) }}</b>
         <span class="tag {{ difference() ? 'warn' : 'good' }}">
           {{ (difference() ? 'DIFFERENCE_OF' : 'BALANCED') | transloco: { amount: money(Math.abs(difference())) } }}
         </span>
       </p>
+      @if (difference() > 0 && owner()) {
+        <button type="button" class="btn" (click)="bringIn()">{{ 'OWNER_PUT_IT_IN' | transloco }}</button>
+      }
     </app-typed-page>
   `,
   styles: `
@@ -92,15 +97,19 @@ function openingOf(row: OpeningRow, typed: Typed): Opening {
 export class ManageOpeningBalanceComponent {
   /** Where it was opened from, and leads back to. */
   readonly back = input.required<string>();
+  /** Begins with the amount that is missing, where the owner's money stands. */
+  readonly proposes = input(false);
 
   private readonly common = inject(CommonService);
   private readonly desk = inject(RecordDesk);
   private readonly listDesk = inject(ListDesk);
   private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
+  private readonly page = viewChild.required<TypedPage<OpeningRow>>(TypedPage);
   protected readonly Math = Math;
 
   protected readonly typed = signal<TypedRows>(new Map());
+  protected readonly isProposed = signal(false);
 
   /** The products whose stock reports count: of deleted ones those that any record names. */
   private readonly counted = new AskedSlice(
@@ -171,11 +180,38 @@ export class ManageOpeningBalanceComponent {
   });
   protected readonly difference = computed(() => round2(this.total().debit - this.total().credit));
 
+  protected readonly owner = computed(() =>
+    this.rows().find(({ account }) => account?.accountType === capital && isBuiltIn(account)),
+  );
+
+  constructor() {
+    // What is missing is known once all stock is.
+    const proposing = effect(() => {
+      if (!this.counted.slice()) return;
+      untracked(() => {
+        if (this.proposes() && this.difference() > 0 && !this.typed().size) this.bringIn();
+      });
+      proposing.destroy();
+    });
+  }
+
+  /** What the business had and did not owe to anybody else was its owner's. */
+  protected bringIn(): void {
+    const owner = this.owner();
+    if (!owner) return;
+    const before = openingOf(owner, this.typed().get(owner.key) ?? {});
+    const owed = round2(before.credit - before.debit + this.difference());
+    const typed = { debit: Math.max(0, -owed) || null, credit: Math.max(0, owed) || null };
+    this.typed.update((rows) => new Map(rows).set(owner.key, typed));
+    this.isProposed.set(true);
+    this.page().focus(owner.key, 'credit');
+  }
+
   protected readonly columns = computed<TypedColumn<OpeningRow>[]>(() => {
     const sums = this.sums();
-    const side = (field: 'debit' | 'credit', sign: 1 | -1): TypedColumn<OpeningRow> => ({
+    const side = (field: 'debit' | 'credit', titleKey: string, sign: 1 | -1): TypedColumn<OpeningRow> => ({
       field,
-      titleKey: field.toUpperCase(),
+      titleKey,
       width: 150,
       kind: 'amount',
       decimals: 2,
@@ -195,7 +231,7 @@ export class ManageOpeningBalanceComponent {
     });
     const hasStock = this.rows().some(({ product }) => product);
     return [
-      ...[side('debit', 1), side('credit', -1)],
+      ...[side('debit', 'IT_HAD', 1), side('credit', 'IT_OWED', -1)],
       ...(hasStock ? [stock('qty', 'OPENING_STOCK'), stock('rate', 'OPENING_STOCK_RATE')] : []),
     ];
   });

@@ -1,4 +1,4 @@
-import { setInventory } from '../../../books/core/setting-changes.ts';
+import { countStock } from '../../../books/core/setting-changes.ts';
 import type { Chosen } from '../../../books/core/chosen.ts';
 import type { SettingsScreen } from './frame/screen.ts';
 
@@ -14,7 +14,7 @@ export const inventorySettings: SettingsScreen = {
           name: 'settings.inventoryEnable',
           labelKey: 'COUNT_STOCK',
           noteKey: 'COUNT_STOCK_NOTE',
-          change: ({ settings }, isOn: boolean) => ({ settings: setInventory(settings, isOn) }),
+          change: (_, isOn: boolean) => ({ settings: countStock(isOn) }),
         },
         {
           name: 'settings.inventoryStockAlert',

@@ -5,6 +5,7 @@ import { SessionCache } from '../core/caches.ts';
 import { overlay } from '../core/look/overlay.ts';
 import { BooksLine } from '../core/books/books-line.ts';
 import { SessionService } from '../core/books/session.ts';
+import { Installation } from '../core/services/installation.ts';
 import { Language } from './language.ts';
 import { takeOver } from './take-over.ts';
 
@@ -46,6 +47,10 @@ export class OpenedBooks {
   readonly ready = this.open();
 
   private async open(): Promise<boolean> {
+    if (inject(Installation).isClosed) {
+      this.session.obstacle.set('BROWSER_NOT_LET_IN');
+      return false;
+    }
     const line = inject(BooksLine);
     const tell = (share: number) => overlay(this.texts.translate('MOVING_BOOKS', { share: Math.round(share * 100) }));
     // Whoever was signed in there is signed in here from now on.

@@ -40,7 +40,7 @@ export class SessionService {
   /** Who is signed in on this device; a window before sign-in does not go by it yet. */
   stored: LoginInfo | null = null;
   /** Why the books stay closed. */
-  readonly obstacle = signal<Obstacle | null>(null);
+  readonly obstacle = signal<Obstacle | 'BROWSER_NOT_LET_IN' | null>(null);
 
   /** Settles when this window has heard of the books for the first time. */
   readonly opened = new Promise<void>((resolve) => {
@@ -84,12 +84,16 @@ export class SessionService {
     await this.router.navigateByUrl(hasOthers ? '/home/switch-user' : '/home/login');
   }
 
-  /** Only the server lets anybody in again. */
+  /** Only the server lets anybody in again, and only who is signed in sends what is new here. */
   private async mayLeave(): Promise<boolean> {
     const { trouble, unknownToServer } = this.status;
-    if (!this.login() || !(trouble() || unknownToServer())) return true;
+    const unsent = this.status.unsent();
+    const text: string[] = [];
+    if (unsent) text.push(this.texts.translate('SIGN_OUT_UNSENT', { unsent }));
+    if (this.login() && (trouble() || unknownToServer())) text.push(this.texts.translate('SIGN_OUT_WITHOUT_SERVER'));
+    if (!text.length) return true;
     return this.common.openConfirm({
-      text: this.texts.translate<string>('SIGN_OUT_WITHOUT_SERVER'),
+      text,
       confirmButtonText: this.texts.translate('LOGOUT'),
       danger: true,
     });
@@ -145,7 +149,7 @@ export class SessionService {
     const isOther = here !== now && !this.isChanging;
     if (isOther && here !== undefined) return this.leave(login);
     // Whoever is just typing a password goes on, until they look at this window again.
-    if (isOther && this.isSettled) return;
+    if (isOther && this.isSettled) return this.books.standing.set(standing);
     // The books are open: what covered the window while they were being prepared goes.
     if (this.isSettled) overlay();
     this.isSettled = true;

@@ -2,9 +2,11 @@ import {
   booleanAttribute,
   Component,
   computed,
-  type ElementRef,
+  DestroyRef,
+  ElementRef,
   inject,
   input,
+  linkedSignal,
   model,
   output,
   signal,
@@ -12,13 +14,14 @@ import {
 } from '@angular/core';
 import { numberText } from '../../../../books/core/money-text.ts';
 import { DISPLAY_SETTINGS } from '../services/display-settings.ts';
+import { UnreadAmounts } from '../services/unread-amounts.ts';
 import { amountFromText } from './typed-amount.ts';
 import { WholeText } from './whole-text.ts';
 
 /** The currency formats that write decimals after a point. */
 const withPoint = [0, 1];
 
-/** A field for money, rates and quantities, in the organisation's number layout. What is no number is not taken. */
+/** A field for money, rates and quantities, in the organisation's number layout. What is no number is marked. */
 @Component({
   selector: 'app-amount-input',
   imports: [WholeText],
@@ -30,12 +33,12 @@ const withPoint = [0, 1];
       inputmode="decimal"
       autocomplete="off"
       [attr.aria-label]="label() || null"
-      [attr.aria-invalid]="invalid() || null"
+      [attr.aria-invalid]="invalid() || unread() !== null || null"
       [placeholder]="placeholder()"
       [disabled]="disabled()"
       [value]="text()"
       (input)="type(field)"
-      (keydown.enter)="finish()"
+      (keydown.enter)="goOn($event)"
       (blur)="finish(); touch.emit()"
     />
   `,
@@ -59,29 +62,64 @@ export class AmountInput {
   readonly invalid = input(false, { transform: booleanAttribute });
   readonly touch = output<void>();
 
+  private readonly amounts = inject(UnreadAmounts);
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly settings = inject(DISPLAY_SETTINGS);
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
   private readonly typed = signal<string | null>(null);
-  protected readonly text = computed(() => this.typed() ?? this.shown());
+  /** What was there when typing began. */
+  private before: number | null = null;
+  /** What was typed and is no number; another value takes its place. */
+  protected readonly unread = linkedSignal<number | null, string | null>({
+    source: this.value,
+    computation: () => null,
+  });
+  protected readonly text = computed(() => this.typed() ?? this.unread() ?? this.shown());
 
   private readonly shown = computed(() => {
     const value = this.value();
     return value === null ? '' : numberText(value, this.settings(), this.decimals());
   });
 
+  constructor() {
+    const { host, unread } = this;
+    inject(DestroyRef).onDestroy(this.amounts.watch({ host, unread, focus: () => this.focus() }));
+  }
+
   focus(): void {
     this.field().nativeElement.focus();
   }
 
-  /** Totals follow while someone types. */
+  /** Forgets what cannot be read. */
+  clear(): void {
+    this.typed.set(null);
+    this.unread.set(null);
+  }
+
+  /** Totals follow while someone types; what cannot be read changes nothing. */
   protected type(field: HTMLInputElement): void {
     if (!this.signed()) field.value = field.value.replace(/[-−]/g, '');
+    if (this.typed() === null) this.before = this.value();
     this.typed.set(field.value);
-    const amount = amountFromText(field.value, withPoint.includes(this.settings().currencyFormat) ? '.' : ',');
-    if (amount !== undefined) this.value.set(amount);
+    const amount = this.read(field.value);
+    this.value.set(amount === undefined ? this.before : amount);
+    if (amount !== undefined) this.unread.set(null);
   }
 
   protected finish(): void {
+    const typed = this.typed();
+    if (typed === null) return;
     this.typed.set(null);
+    this.unread.set(this.read(typed) === undefined ? typed : null);
   }
+
+  /** Enter leads nowhere from what cannot be read. */
+  protected goOn(event: Event): void {
+    this.finish();
+    if (!this.amounts.hold(this.host)) return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  private read = (text: string) => amountFromText(text, withPoint.includes(this.settings().currencyFormat) ? '.' : ',');
 }

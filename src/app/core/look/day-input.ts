@@ -3,9 +3,11 @@ import {
   booleanAttribute,
   Component,
   computed,
-  type ElementRef,
+  DestroyRef,
+  ElementRef,
   inject,
   input,
+  linkedSignal,
   model,
   output,
   signal,
@@ -13,14 +15,18 @@ import {
 } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
-import type { Day } from '../../../../books/core/days.ts';
+import { today, type Day } from '../../../../books/core/days.ts';
 import { DISPLAY_SETTINGS } from '../services/display-settings.ts';
+import { UnreadAmounts } from '../services/unread-amounts.ts';
 import { Calendar } from './calendar.ts';
 import { Icon } from './icon.ts';
 import { dayFromText, dayLabel } from '../../../../books/core/typed-day.ts';
 import { WholeText } from './whole-text.ts';
 
-/** A day, typed in any usual way or picked from a calendar (Alt and arrow down). What is no day is not taken. */
+/**
+ * A day, typed in any usual way or picked from a calendar (Alt and arrow down). What is no day stays as it was typed and
+ * says so, and no form in which it stands is saved.
+ */
 @Component({
   selector: 'app-day-input',
   imports: [Calendar, CdkConnectedOverlay, CdkOverlayOrigin, Icon, TranslocoPipe, WholeText],
@@ -32,11 +38,11 @@ import { WholeText } from './whole-text.ts';
         autocomplete="off"
         aria-haspopup="dialog"
         [attr.aria-label]="label() || null"
-        [attr.aria-invalid]="invalid() || null"
+        [attr.aria-invalid]="invalid() || !!problem() || null"
         [placeholder]="placeholder()"
         [disabled]="disabled()"
         [value]="text()"
-        (input)="typed.set(field.value)"
+        (input)="typed.set(field.value); refused.set(null)"
         (keydown.enter)="finish()"
         (keydown.alt.arrowdown)="isOpen.set(true); $event.preventDefault()"
         (blur)="finish(); touch.emit()"
@@ -53,6 +59,9 @@ import { WholeText } from './whole-text.ts';
         <app-icon name="calendar_today" />
       </button>
     </span>
+    @if (problem(); as key) {
+      <p class="error" role="alert">{{ key | transloco: { example: example() } }}</p>
+    }
     <ng-template
       cdkConnectedOverlay
       [cdkConnectedOverlayOffsetY]="4"
@@ -68,7 +77,7 @@ import { WholeText } from './whole-text.ts';
           [attr.aria-label]="'CALENDAR' | transloco"
           [day]="value()"
           [min]="earliest()"
-          (picked)="value.set(fitting()($event)); close()"
+          (picked)="pick($event)"
         />
       }
     </ng-template>
@@ -81,14 +90,19 @@ import { WholeText } from './whole-text.ts';
     app-calendar {
       width: 280px;
     }
+    .error {
+      margin: var(--s1) 0 0;
+      font-size: var(--text-s);
+      color: var(--bad);
+    }
   `,
 })
 export class DayInput {
   readonly value = model<Day | null>(null);
   /** The first day that the calendar offers. */
   readonly earliest = input<Day | null>(null);
-  /** What is taken in place of a day that nobody can mean here, such as tomorrow for what has happened. */
-  readonly fitting = input<(day: Day) => Day>((day) => day);
+  /** Why nobody can mean a day here, such as tomorrow for what has happened, as the key of a text. */
+  readonly refusal = input<(day: Day) => string | null>(() => null);
   /** There must be a day: an emptied field keeps the one that it had. */
   readonly required = input(false, { transform: booleanAttribute });
   readonly placeholder = input('');
@@ -103,26 +117,46 @@ export class DayInput {
   private readonly monthFirst = computed(() => this.settings().dateFormat === 1);
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
 
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+
   protected readonly isOpen = signal(false);
-  protected readonly typed = signal<string | null>(null);
-  protected readonly text = computed(() => {
-    const day = this.value();
-    return this.typed() ?? (day ? dayLabel(day, this.monthFirst(), this.language()) : '');
-  });
+  protected readonly typed = linkedSignal<Day | null, string | null>({ source: this.value, computation: () => null });
+  protected readonly refused = signal<string | null>(null);
+  protected readonly problem = computed(() => (this.typed() === null ? null : this.refused()));
+  protected readonly text = computed(() => this.typed() ?? this.labelOf(this.value()));
+  protected readonly example = computed(() => this.labelOf(today()));
+
+  constructor() {
+    const unread = () => this.problem() && this.typed();
+    const field = { host: this.host, unread, isTold: true, focus: () => this.focus() };
+    inject(DestroyRef).onDestroy(inject(UnreadAmounts).watch(field));
+  }
 
   focus(): void {
     this.field().nativeElement.focus();
   }
 
   protected finish(): void {
-    const day = this.typed() === null ? undefined : dayFromText(this.typed()!, this.monthFirst(), this.language());
-    if (day) this.value.set(this.fitting()(day));
-    else if (day === null && !this.required()) this.value.set(null);
+    const typed = this.typed();
+    if (typed === null) return;
+    const refusal = this.refusal();
+    const day = dayFromText(typed, this.monthFirst(), this.language(), (meant) => !refusal(meant));
+    this.refused.set(day === undefined ? 'DAY_NOT_READ' : day && refusal(day));
+    if (this.refused()) return;
+    if (day || !this.required()) this.value.set(day!);
     this.typed.set(null);
+  }
+
+  protected pick(day: Day): void {
+    this.typed.set(this.labelOf(day));
+    this.finish();
+    this.close();
   }
 
   protected close(): void {
     this.isOpen.set(false);
     this.focus();
   }
+
+  private labelOf = (day: Day | null): string => (day ? dayLabel(day, this.monthFirst(), this.language()) : '');
 }

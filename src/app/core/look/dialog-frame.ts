@@ -5,7 +5,7 @@ import { Icon } from './icon.ts';
 
 /**
  * The parts of every dialog and drawer: a title with a way out, a body that scrolls, and the buttons, marked
- * `foot`. Inside a `<form>` Enter presses its submit button.
+ * `foot`; what is done with the record that is shown stands beside its title, marked `head`. Inside a `<form>` Enter presses its submit button.
  */
 @Component({
   selector: 'app-dialog',
@@ -13,6 +13,7 @@ import { Icon } from './icon.ts';
   template: `
     <header>
       <h2 mat-dialog-title>{{ heading() }}</h2>
+      <ng-content select="[head]" />
       <button type="button" class="btn bare" [attr.aria-label]="'CLOSE' | transloco" (click)="dialog.close()">
         <app-icon name="close" />
       </button>

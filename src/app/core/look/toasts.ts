@@ -4,7 +4,7 @@ import { NotificationService, type Toast } from '../services/notification.ts';
 import { Icon } from './icon.ts';
 import type { IconName } from './icons.ts';
 
-const icons: Record<Toast['kind'], IconName> = {
+const icons: Record<Exclude<Toast['kind'], 'busy'>, IconName> = {
   success: 'check_circle',
   error: 'error',
   info: 'info',
@@ -19,9 +19,13 @@ const icons: Record<Toast['kind'], IconName> = {
   template: `
     @for (toast of notices.toasts(); track toast) {
       <div [class]="toast.kind" (animationend)="notices.close(toast)">
-        <app-icon [name]="icons[toast.kind]" />
+        @if (toast.kind === 'busy') {
+          <span class="spinner" aria-hidden="true"></span>
+        } @else {
+          <app-icon [name]="icons[toast.kind]" />
+        }
         <p>
-          @if (toast.kind !== 'success') {
+          @if (toast.title && toast.kind !== 'success') {
             <strong>{{ toast.title }}</strong>
           }
           {{ toast.message }}

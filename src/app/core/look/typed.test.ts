@@ -36,7 +36,12 @@ test.each([
   ['2024-02-29', true, '2024-02-29'],
   ['3 may', true, '2026-05-03'],
   ['May 3, 2025', false, '2025-05-03'],
+  ['15.12.2026', true, '2026-12-15'],
+  ['12/15/2026', false, '2026-12-15'],
   ['29/2/2025', false, undefined],
+  ['13/13/2026', true, undefined],
+  ['15.12.206', false, undefined],
+  ['15 dez', false, undefined],
   ['soon', false, undefined],
   ['', false, null],
 ])('the day "%s", month first: %s', (text, monthFirst, day) => {
@@ -59,4 +64,14 @@ test.each(['en', 'es', 'hi', 'pt'])('a day shown in "%s" is read back in every m
       expect(dayFromText(dayLabel(day, monthFirst, language), monthFirst, language)).toBe(day);
     }
   }
+});
+
+test('without a year, what has happened was last year rather than it will be this year', () => {
+  const isPast = (day: string) => day <= '2026-04-20';
+  const typed = ['30 dec', '18/4', '30 dec 2026'];
+  expect(typed.map((text) => dayFromText(text, false, 'en', isPast))).toEqual([
+    '2025-12-30',
+    '2026-04-18',
+    '2026-12-30',
+  ]);
 });

@@ -10,6 +10,7 @@ import {
 } from '../../../../protocol/shell.ts';
 import { SessionCache } from '../caches.ts';
 import { Line } from '../line.ts';
+import { ownSocket } from '../own-socket.ts';
 import { Installation } from './installation.ts';
 
 /** The way to the desktop shell. In a browser build there is none: nothing is sent and nothing heard. */
@@ -17,7 +18,7 @@ import { Installation } from './installation.ts';
 export class DesktopBridgeService {
   private readonly inDesktop = inject(Installation).settings.buildType === 'DESKTOP';
   private readonly line = new Line<ShellRequests, ShellMessages>(
-    () => new WebSocket(`ws://${location.host}${socketPath}`),
+    () => ownSocket(socketPath),
     () => this.leave(),
   );
   private readonly texts = inject(TranslocoService);

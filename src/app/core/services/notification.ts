@@ -9,7 +9,7 @@ const titles = {
 };
 
 export interface Toast {
-  kind: keyof typeof titles;
+  kind: keyof typeof titles | 'busy';
   title: string;
   message: string;
 }
@@ -25,11 +25,18 @@ export class NotificationService {
   info = (message: string, translate = false) => this.show('info', message, translate);
   warn = (message: string, translate = false, of?: object) => this.show('warning', message, translate, of);
 
+  /** Tells what is being done for as long as it takes; people go on working meanwhile. */
+  during<Result>(message: string, work: Promise<Result>): Promise<Result> {
+    const toast: Toast = { kind: 'busy', title: '', message: this.texts.translate(message) };
+    this.toasts.update((toasts) => [...toasts, toast]);
+    return work.finally(() => this.close(toast));
+  }
+
   close(toast: Toast): void {
     this.toasts.update((toasts) => toasts.filter((other) => other !== toast));
   }
 
-  private show(kind: Toast['kind'], text: string, translate: boolean, of?: object): void {
+  private show(kind: keyof typeof titles, text: string, translate: boolean, of?: object): void {
     const message = translate ? this.texts.translate(text, of) : text;
     const title = translate ? this.texts.translate(titles[kind].titleKey) : titles[kind].title;
     // Whoever presses a button again sees one message, not a pile of them; and only what was done last is news.

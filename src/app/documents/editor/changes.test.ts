@@ -3,7 +3,15 @@ import type { Account } from '../../../../books/core/accounts.ts';
 import { defaultDeviceSettings } from '../../../../books/core/settings.ts';
 import type { Discount, Tax } from '../../../../books/records/documents/amounts.ts';
 import { emptyDocument, type DocumentForm } from '../../../../books/records/documents/document-form.ts';
-import { changedLine, lineFrom, withChangedTax, withDiscountOn, withLine, withoutLine } from './changes.ts';
+import {
+  changedLine,
+  lineFrom,
+  withChangedTax,
+  withDiscountOn,
+  withLine,
+  withoutLine,
+  withTaxOnLines,
+} from './changes.ts';
 import { emptyLine, entered } from './lines/line-draft.ts';
 
 const settings = defaultDeviceSettings(0);
@@ -40,6 +48,17 @@ describe('a tax that is changed while a document carries it', () => {
     expect(after.taxes.map((row) => row.account)).toEqual(onBill);
     expect(after.lines[1]).toBe(form.lines[1]);
   });
+});
+
+test('a tax is put on every line and taken off again; a line that bears it keeps its rate and figures', () => {
+  const form = {
+    ...emptyDocument('sale'),
+    lines: [line('taxed', 1, 100, null, tax('vat', 5)), line('free', 1, 10, null)],
+  };
+  const taxed = withTaxOnLines(form, tax('vat', 20), true, settings);
+  expect(totals(taxed)).toEqual([105, 12]);
+  expect(taxed.lines[0]).toBe(form.lines[0]);
+  expect(totals(withTaxOnLines(taxed, tax('vat', 20), false, settings))).toEqual([100, 10]);
 });
 
 test('a line keeps its figures until one of them is touched, however amounts are rounded by now', () => {

@@ -79,6 +79,21 @@ export function withTax(taxes: readonly Tax[], tax: Tax): Tax[] {
 export const withoutTax = (taxes: readonly Tax[], account: string): Tax[] =>
   taxes.filter((tax) => tax.account !== account);
 
+/** With a tax, which keeps the rate that it may have there, or without it. */
+export const turned = (taxes: readonly Tax[], tax: Tax, isOn: boolean): readonly Tax[] => {
+  const isKnown = taxes.some(({ account }) => account === tax.account);
+  return isKnown === isOn ? taxes : isOn ? [...taxes, tax] : withoutTax(taxes, tax.account);
+};
+
+/** Puts a tax on each line, or takes it off; lines for which nothing changes keep their figures. */
+export function withTaxOnLines(document: DocumentForm, tax: Tax, isOn: boolean, decimals: Decimals): DocumentForm {
+  const lines = document.lines.map((line) => {
+    const taxes = turned(line.taxes, tax, isOn);
+    return taxes === line.taxes ? line : touch(line, { taxes }, decimals);
+  });
+  return { ...document, lines };
+}
+
 /**
  * The document after one of its taxes was changed in its account: it takes the new kind, and leaves where it
  * does not belong any more. Rates stay as they were given.

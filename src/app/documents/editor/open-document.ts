@@ -3,6 +3,7 @@ import { ActivatedRoute, type ActivatedRouteSnapshot, type ResolveFn } from '@an
 import type { Dossier } from '../../../../protocol/books.ts';
 import type { StoreName } from '../../../../protocol/entities.ts';
 import { CommonService } from '../../core/services/common.ts';
+import type { Account } from '../../../../books/core/accounts.ts';
 import type { Choice } from '../../../../books/core/choices.ts';
 import { dayOf } from '../../../../books/core/days.ts';
 import { dayLabel } from '../../../../books/core/typed-day.ts';
@@ -30,12 +31,13 @@ import { AskedDossier } from '../../forms/asked-dossier.ts';
 import { Lookups } from '../../forms/lookups.ts';
 import type { Payable } from '../../forms/payments/payable.ts';
 import { DOCUMENT_SCREEN, type DocumentScreen } from '../document-screen.ts';
+import { turned, withTaxOnLines } from './changes.ts';
 import { LineDialog, type LineAnswer, type LineQuestion } from './lines/line-dialog.ts';
 import { draftAmounts, emptyLine, isBegun, type LineDraft } from './lines/line-draft.ts';
 import { problemOf, type Problem } from './problems.ts';
 import { newLineKey, sourceKind, startOf, usesTaxes, type Source } from './start.ts';
 import { besideLine } from './lines/stock.ts';
-import { offeredTaxes, taxesOf, usualTaxes, type TaxScope } from './totals/taxes.ts';
+import { freshTax, offeredTaxes, scopeOf, taxesOf, usualTaxes, type TaxScope } from './totals/taxes.ts';
 
 /** A kind of document with its texts and its places. */
 export type OpenKind = DocumentKind & DocumentScreen;
@@ -169,9 +171,13 @@ export class OpenDocument implements Payable {
     () => this.taxesFor(1, []).length > 0 || this.form().lines.some((line) => line.taxes.length),
   );
   /** A stored document is taxed as it was; whatever is added to a new one begins with the usual taxes. */
-  readonly usualLineTaxes = computed(() =>
-    this.usesTaxes() && !['edit', 'estimate'].includes(this.source.origin) ? usualTaxes(this.taxAccounts(), 1) : [],
-  );
+  readonly usualLineTaxes = computed(() => {
+    const isNew = !['edit', 'estimate'].includes(this.source.origin);
+    const usual: readonly Tax[] = this.usesTaxes() && isNew ? usualTaxes(this.taxAccounts(), 1) : [];
+    return this.turnedTaxes().reduce((taxes, { tax, isOn }) => turned(taxes, tax, isOn), usual);
+  });
+  /** What was said of the taxes of all lines also holds for those to come. */
+  private readonly turnedTaxes = signal<readonly { tax: Tax; isOn: boolean }[]>([]);
 
   /** The line that is being written. */
   readonly draft: WritableSignal<LineDraft> = signal(this.emptyLine());
@@ -193,6 +199,24 @@ export class OpenDocument implements Payable {
 
   change(changes: Partial<DocumentForm>): void {
     this.form.update((form) => ({ ...form, ...changes }));
+  }
+
+  /** Whether the document, or each of its lines, bears a tax. */
+  carries(account: Account): 'all' | 'some' | null {
+    const { lines, taxes } = this.form();
+    const draft = this.isLineBegun() || !lines.length ? [this.draft()] : [];
+    const places = scopeOf(account) ? [...lines, ...draft] : [{ taxes }];
+    const taxed = places.filter((place) => place.taxes.some((tax) => tax.account === account.uniqueKeyOfAccount));
+    return taxed.length ? (taxed.length === places.length ? 'all' : 'some') : null;
+  }
+
+  /** Puts a tax on the document or, when it stands on lines, on each of them; or takes it off. */
+  turnTax(account: Account, isOn: boolean): void {
+    const tax = freshTax(account);
+    if (!scopeOf(account)) return this.change({ taxes: turned(this.form().taxes, tax, isOn) });
+    this.form.update((form) => withTaxOnLines(form, tax, isOn, this.decimals()));
+    this.draft.update((draft) => ({ ...draft, taxes: turned(draft.taxes, tax, isOn) }));
+    this.turnedTaxes.update((all) => [...all, { tax, isOn }]);
   }
 
   /** Answers whether the document can be saved; if not, the reason shows at its place. */

@@ -20,7 +20,8 @@ export const expenseScreen: DocumentScreen = {
   },
   isUnique: true,
   rows: 'expenses',
-  workbook: 'Expense Report',
+  workbook: 'Expense List',
+  file: 'Expense Report',
   deletes: 'expense',
   places: {
     list: '/expenses',

@@ -5,6 +5,7 @@ import { ActivatedRoute, Router, RouterLink } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { dayOfMoment, stampOf, today } from '../../../../books/core/days.ts';
 import { Icon } from '../../core/look/icon.ts';
+import { MoreMenu } from '../../core/look/more-menu.ts';
 import { SearchField } from '../../core/look/search-field.ts';
 import { searchRows } from '../../../../books/core/search.ts';
 import { EventHub } from '../../core/services/events.ts';
@@ -20,6 +21,7 @@ import { documentKind, returnsOf, type DocumentKindName } from '../../../../book
 import { shortcutTo } from '../../core/places.ts';
 import { keysText } from '../../core/pressed-keys.ts';
 import { paperOf } from '../../output/paper-kinds.ts';
+import { DocumentActions } from '../document-actions.ts';
 import { DOCUMENT_SCREEN, placeOf } from '../document-screen.ts';
 import { PaperService } from '../../output/paper-service.ts';
 import { PaperWords } from '../../output/paper-words.ts';
@@ -34,7 +36,7 @@ import { RecordDesk } from '../../forms/services/record-desk.ts';
 /** Where every save ends: what was written today, and the document that was saved in full. */
 @Component({
   selector: 'app-document-view',
-  imports: [Icon, RouterLink, ScrollingModule, SearchField, TranslocoPipe],
+  imports: [Icon, MoreMenu, RouterLink, ScrollingModule, SearchField, TranslocoPipe],
   templateUrl: './document-view.html',
   styleUrl: './document-view.css',
 })
@@ -45,6 +47,7 @@ export class DocumentView {
   private readonly returns = returnsOf(this.screen.name);
   private readonly params = toSignal(inject(ActivatedRoute).params, { requireSync: true });
 
+  private readonly actions = inject(DocumentActions).of(this.screen);
   protected readonly placeOf = placeOf;
   protected readonly newKeys = keysText(shortcutTo(this.screen.places.new));
   private readonly desk = inject(ListDesk);
@@ -71,6 +74,9 @@ export class DocumentView {
     ...searchRows(this.rows(), this.term(), ['number', 'partyName', 'about']),
   ]);
   protected readonly row = computed(() => this.rows()?.find(({ key }) => key === this.active()));
+  private readonly ways = computed(() => (this.row() ? this.actions.waysWith(this.row()!) : []));
+  protected readonly next = computed(() => this.ways().filter(({ isNext }) => isNext));
+  protected readonly others = computed(() => this.ways().filter(({ isNext }) => !isNext));
 
   protected readonly words = computed(() => {
     const { language } = this.desk.wording();

@@ -7,8 +7,8 @@ export const earliestDay = ({ settings }: Office): Day => dayOf(settings.bookKee
 /** Today, unless the books begin later. */
 export const firstDate = (office: Office): number => Math.max(stampOf(today()), stampOf(earliestDay(office)));
 
-/** For what has happened: nobody knows what will be there tomorrow. */
-export function pastDay(day: Day, office: Office): Day {
-  const [first, last] = [earliestDay(office), dayOf(firstDate(office))];
-  return day < first ? first : day > last ? last : day;
+/** Why nothing can have happened on a day, as the key of a text: nobody knows what will be there tomorrow. */
+export function pastDayRefusal(day: Day, office: Office): string | null {
+  if (day < earliestDay(office)) return 'DATE_BEFORE_BOOKS';
+  return day > dayOf(firstDate(office)) ? 'DAY_NOT_YET_COME' : null;
 }

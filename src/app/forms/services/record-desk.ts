@@ -63,7 +63,9 @@ export class RecordDesk {
   /** The same for records of several kinds, which go together or not at all; the warning says what goes with them. */
   async deleteRecords(records: RecordKeys, failedKey: string, warningKey?: string): Promise<boolean> {
     const going = await this.books.summariesOf(records).catch(() => []);
-    if (!(await this.common.openConfirm(this.questionAbout(going, warningKey)))) return false;
+    const takesPayments = records.some(([store, , isAlone]) => store === 'expense' && !isAlone);
+    const warning = warningKey ?? (takesPayments ? 'EXPENSE_TAKES_PAYMENTS' : undefined);
+    if (!(await this.common.openConfirm(this.questionAbout(going, warning)))) return false;
     const isGone = (await this.books.delete(records)).status === 200;
     const names = firstNames(namesOf(going), 3).join(', ');
     if (isGone) this.notices.success('DELETED_NAMED', true, { names });
@@ -71,11 +73,15 @@ export class RecordDesk {
     return isGone;
   }
 
-  /** Says what goes: which ones, how many, and how much they come to. */
+  /** Says what goes: which ones, how many, and how much they come to; and what follows from that. */
   private questionAbout(going: readonly RecordSummary[], warningKey?: string): Question {
     const say = (key: string, of?: object) => this.texts.translate<string>(key, of);
     const total = sumOf(going, ({ amount }) => amount ?? 0);
     const amount = total ? moneyText(total, this.office().settings) : '';
+    const following = (key: string, of: 'opens' | 'receipts') => {
+      const names = new Set(going.flatMap((row) => row[of]).map((name) => name || say('OPENING_BALANCE')));
+      return names.size ? [say(key, { names: firstNames([...names], 5).join(', ') })] : [];
+    };
     const isOne = going.length === 1;
     return {
       title: isOne
@@ -87,6 +93,8 @@ export class RecordDesk {
         ...(isOne ? [] : [{ list: firstNames(namesOf(going)) }]),
         ...(amount ? [{ strong: isOne ? amount : say('IN_ALL', { amount }) }] : []),
         ...(warningKey ? [say(warningKey)] : []),
+        ...following('OPEN_AGAIN', 'opens'),
+        ...following('RECEIPTS_GO_TOO', 'receipts'),
         say('DO_YOU_WANT_TO_DELETE_TXT'),
       ],
       confirmButtonText: say('YES_DELETE_IT'),

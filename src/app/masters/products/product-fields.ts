@@ -6,8 +6,10 @@ import { LoadingBtn } from '../../core/look/loading-btn.ts';
 import { Picker } from '../../core/look/picker.ts';
 import { PictureSlot } from '../../core/pictures/picture-slot.ts';
 import { CommonService } from '../../core/services/common.ts';
+import { countStock } from '../../../../books/core/setting-changes.ts';
 import type { ProductCategory } from '../../../../books/records/record-types.ts';
 import { TillMode } from '../../forms/services/till-mode.ts';
+import { SettingService } from '../../forms/services/setting.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
 import { StockQuestions } from '../../forms/stock-questions.ts';
 import { AddEditProductCategoryComponent, type CategoryDialogData } from './category-dialog.ts';
@@ -29,6 +31,7 @@ export class ProductFields {
   protected readonly picture = inject(ProductPicture);
   private readonly desk = inject(RecordDesk);
   private readonly common = inject(CommonService);
+  private readonly service = inject(SettingService);
   private readonly name = viewChild.required<ElementRef<HTMLInputElement>>('name');
 
   protected readonly form = this.open.form;
@@ -50,6 +53,13 @@ export class ProductFields {
 
   focus(): void {
     this.name().nativeElement.focus();
+  }
+
+  /** Whoever looks for the opening stock of a product goes on with that. */
+  protected async countStock(): Promise<void> {
+    const isOn = await this.service.changeSettings(countStock(true));
+    if (this.common.processResponse({ status: isOn ? 200 : 0 }, { key: 'SETTINGS_SAVED' }))
+      this.open.change({ inventoryEnable: true });
   }
 
   protected choose(key: string | null): void {

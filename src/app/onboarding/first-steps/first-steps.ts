@@ -10,6 +10,7 @@ import {
   type CompanyForm,
 } from '../../../../books/core/new-organisation.ts';
 import { languages } from '../../core/services/language.ts';
+import { UnreadAmounts } from '../../core/services/unread-amounts.ts';
 import { firstSettings } from '../../../../books/core/setting-changes.ts';
 import { defaultWebSettings, type DeviceSettings } from '../../../../books/core/settings.ts';
 import { ProfilePictureService } from '../../forms/services/profile-pictures.ts';
@@ -26,6 +27,7 @@ const expenseTextKey = (name: string) => `EXPENSE_${name.toUpperCase().replace(/
 /** What the first steps have asked so far. It is kept while someone goes back and forth, and stored at the end. */
 @Injectable()
 export class FirstSteps {
+  private readonly amounts = inject(UnreadAmounts);
   private readonly server = inject(Server);
   private readonly entry = inject(AccountEntry);
   private readonly profilePictures = inject(ProfilePictureService);
@@ -98,6 +100,7 @@ export class FirstSteps {
 
   /** Stores everything and opens the books; when something could not be stored, nothing counts as done. */
   async submitOnboardingInfo(): Promise<void> {
+    if (this.amounts.hold()) return;
     this.isSaving.set(true);
     const failure = await this.store();
     this.problem.set(failure === undefined ? null : this.entry.problem(failure ? 'SETTINGS_NOT_SAVED' : 'NO_INTERNET'));

@@ -11,7 +11,9 @@ import { SessionService } from '../../core/books/session.ts';
     <h1>{{ 'OOPS' | transloco }}</h1>
     <p class="soft">{{ obstacle() ?? 'BOOKS_UNREADABLE' | transloco }}</p>
     <a class="btn main" href="/">{{ 'TRY_AGAIN' | transloco }}</a>
-    <button type="button" class="btn" (click)="help.showFeedback()">{{ 'CONTACT_US' | transloco }}</button>
+    @if (obstacle() !== 'BROWSER_NOT_LET_IN') {
+      <button type="button" class="btn" (click)="help.showFeedback()">{{ 'CONTACT_US' | transloco }}</button>
+    }
   `,
   styleUrl: './access.css',
 })

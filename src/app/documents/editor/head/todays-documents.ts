@@ -22,7 +22,7 @@ const [titleHeight, rowHeight] = [20, 48];
   imports: [RouterLink, TranslocoPipe],
   template: `
     @if (shown().length) {
-      <h2>{{ 'TODAY' | transloco }}</h2>
+      <h2>{{ 'CHANGED_TODAY' | transloco }}</h2>
       @for (row of shown(); track row.key) {
         <a [routerLink]="placeOf(open.kind.places.view, row.key)">
           <span class="cut">{{ row.about ?? row.partyName }}</span>

@@ -46,7 +46,7 @@ export class LineDesk {
    * it back. Null when there is none in the end.
    */
   async makeProduct(draft: LineDraft, rateField: 'rate' | 'purchaseRate', more: Partial<ProductForm>) {
-    const { productName, description, unit, rate } = draft;
+    const { productName, description, unit, rate, listItemCustomField } = draft;
     const namesake = productNamed(this.desk.office().rows('product'), productName);
     if (namesake && !namesake.enable) return namesake;
     if (namesake && !(await this.wantsBack(productName))) return null;
@@ -55,6 +55,7 @@ export class LineDesk {
       productName,
       description: description || (namesake?.description ?? ''),
       unit: unit || (namesake?.unit ?? ''),
+      listItemCustomField: listItemCustomField || (namesake?.listItemCustomField ?? ''),
       [rateField]: rate,
       ...more,
     };

@@ -18,6 +18,7 @@ import { draftAmounts, lineProblem, type LineDraft } from './line-draft.ts';
 import { LineFields } from './line-fields.ts';
 import { longFigure } from './long-figure.ts';
 import { LongFigureNote } from './long-figure-note.ts';
+import { stockNote } from './stock.ts';
 import { TaxTicks } from '../totals/tax-ticks.ts';
 import type { OfferedTax } from '../totals/taxes.ts';
 
@@ -84,11 +85,11 @@ export class LineDialog {
 
   /** What stays on the shelf after the document. */
   protected readonly left = computed(() => {
-    const { inStock, movesStock = 1 } = this.question;
-    return inStock === undefined ? null : quantity(inStock + movesStock * this.figures().qty);
+    const { inStock, movesStock = 1, product } = this.question;
+    if (inStock === undefined) return null;
+    const note = stockNote(quantity(inStock + movesStock * this.figures().qty), product?.minStockQty ?? 0);
+    return { ...note, stock: numberText(note.amount, this.settings()) };
   });
-  protected readonly leftText = computed(() => numberText(this.left() ?? 0, this.settings()));
-  protected readonly isLow = computed(() => (this.left() ?? 0) < Math.max(0, this.question.product?.minStockQty ?? 0));
 
   protected change(changes: Partial<LineDraft>): void {
     this.draft.update((draft) => ({ ...draft, ...changes }));

@@ -15,6 +15,7 @@ import { AmountInput } from '../../../core/look/amount-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
 import { Picker } from '../../../core/look/picker.ts';
 import { NotificationService } from '../../../core/services/notification.ts';
+import { UnreadAmounts } from '../../../core/services/unread-amounts.ts';
 import { quantity } from '../../../../../books/records/stock/stock.ts';
 import { productNamed, sameName } from '../../../../../books/records/people/names.ts';
 import { lineFrom, withLine } from '../changes.ts';
@@ -26,6 +27,7 @@ import { LineFields } from './line-fields.ts';
 import { longFigure, longFigureTexts } from './long-figure.ts';
 import { LongFigureNote } from './long-figure-note.ts';
 import { OpenDocument } from '../open-document.ts';
+import { stockNote } from './stock.ts';
 import { TaxTicks } from '../totals/tax-ticks.ts';
 
 /** Stands for a product that will be made together with its line. */
@@ -53,6 +55,7 @@ export class LineEntry {
   readonly done = output<void>();
 
   protected readonly open = inject(OpenDocument);
+  private readonly amounts = inject(UnreadAmounts);
   private readonly desk = inject(LineDesk);
   private readonly notices = inject(NotificationService);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -61,6 +64,7 @@ export class LineEntry {
   private readonly product = viewChild.required<Picker>('product');
   private readonly qty = viewChild<AmountInput>('qty');
   private readonly rate = viewChild.required<AmountInput>('rate');
+  private readonly discount = viewChild(DiscountInput);
 
   protected readonly draft = this.open.draft;
   /** The kinds of account that lines stand on; goods have none. */
@@ -95,7 +99,7 @@ export class LineEntry {
     const inStock = this.inStock();
     if (inStock === undefined) return null;
     const left = quantity(inStock + this.open.kind.movesStock! * this.figures().qty);
-    return { left, isLow: left < Math.max(0, this.stored()!.minStockQty) };
+    return stockNote(left, this.stored()!.minStockQty);
   });
 
   focus(): void {
@@ -182,6 +186,7 @@ export class LineEntry {
   }
 
   protected add(): void {
+    if (this.amounts.hold(this.host)) return;
     const draft = this.draft();
     if (!isBegun(draft)) return this.focus();
     const problem = lineProblem(draft, this.figures(), !this.accountTypes);
@@ -251,6 +256,7 @@ export class LineEntry {
   }
 
   private begin(): void {
+    for (const field of [this.qty(), this.rate(), this.discount()]) field?.clear();
     this.change(this.open.emptyLine());
     this.focus();
   }

@@ -20,3 +20,10 @@ export function besideLine(
   const now = sumOf(form.lines, (other) => (other.product === product && other.key !== line ? other.qty : 0));
   return movesStock * (now - before);
 }
+
+/** How it is said what stays on the shelf after the document. */
+export function stockNote(left: number, least: number): { textKey: string; amount: number; isLow: boolean } {
+  if (left < 0) return { textKey: 'STOCK_MISSING_AFTER', amount: -left, isLow: true };
+  const isLow = left < least;
+  return { textKey: isLow ? 'BELOW_MIN_STOCK' : 'BAL_STOCK_AFTER_INVOICE', amount: left, isLow };
+}

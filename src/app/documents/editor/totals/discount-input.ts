@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, model } from '@angular/core';
+import { Component, computed, inject, input, model, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { DISPLAY_SETTINGS } from '../../../core/services/display-settings.ts';
@@ -55,4 +55,9 @@ export class DiscountInput {
   protected readonly isFlat = computed(() => !!this.value()?.flat);
   protected readonly other = computed(() => (this.isFlat() ? 'DISCOUNT_IN_PERCENT' : 'DISCOUNT_AS_AMOUNT'));
   protected readonly isTooMuch = computed(() => (this.value()?.value ?? 0) > (this.isFlat() ? this.from() : 100));
+  private readonly amount = viewChild.required<AmountInput>('amount');
+
+  clear(): void {
+    this.amount().clear();
+  }
 }

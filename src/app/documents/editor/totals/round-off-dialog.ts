@@ -14,20 +14,22 @@ import { roundOffSuggestions, type RoundOff } from './round-off.ts';
     <app-dialog [heading]="'ROUND_OFF' | transloco">
       <p class="soft">{{ 'ACTUAL_AMOUNT' | transloco }} {{ total | CurrencyPipe: settings() }}</p>
       @for (suggestion of suggestions; track suggestion.change) {
-        <button type="button" class="btn" (click)="dialog.close(suggestion)">
+        <button type="button" class="btn offer" (click)="dialog.close(suggestion)">
           <b>{{ suggestion.total | CurrencyPipe: settings() }}</b>
           <span [class]="suggestion.change > 0 ? 'more' : 'less'">
-            {{ suggestion.change > 0 ? '+' : '−'
-            }}{{ suggestion.change | CurrencyPipe: settings() : false : 2 : false }}
+            {{ suggestion.change > 0 ? '(+)' : '(-)' }} {{ suggestion.change | CurrencyPipe: settings() }}
           </span>
         </button>
       } @empty {
         <p>{{ 'NOTHING_TO_ROUND' | transloco }}</p>
       }
+      <ng-container foot>
+        <button type="button" class="btn" (click)="dialog.close()">{{ 'CLOSE' | transloco }} <kbd>Esc</kbd></button>
+      </ng-container>
     </app-dialog>
   `,
   styles: `
-    .btn {
+    .offer {
       display: flex;
       justify-content: space-between;
       width: 100%;

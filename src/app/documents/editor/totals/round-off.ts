@@ -1,22 +1,18 @@
-import { round2 } from '../../../../../books/core/rounding.ts';
-
 export interface RoundOff {
   total: number;
   /** What it adds; negative when it takes off. */
   change: number;
 }
 
-const steps = [1, 5, 10, 50, 100];
+const steps = [0.1, 0.5, 1, 5, 10, 50];
 
-/** Nobody rounds a bill by more than this part of it, except to the next whole amount. */
-const most = 0.01;
+const inCents = (amount: number): number => Number(amount.toFixed(2));
 
-/** The whole amounts beside a total, then the rounder ones near it, each only once. */
+/** The totals below and above that somebody may round to, from the nearest step to the widest, each change only once. */
 export function roundOffSuggestions(total: number): RoundOff[] {
-  const near = steps
+  const suggestions = (total > 100 ? [...steps, 100] : steps)
     .flatMap((step) => [Math.floor(total / step) * step, Math.ceil(total / step) * step])
-    .filter((rounded) => rounded && (Math.abs(rounded - total) < 1 || Math.abs(rounded - total) <= total * most));
-  return [...new Set(near)]
-    .map((rounded) => ({ total: rounded, change: round2(rounded - total) }))
-    .filter(({ change }) => change);
+    .map((rounded) => ({ total: inCents(rounded), change: inCents(rounded - total) }))
+    .filter((rounded) => rounded.total && rounded.change);
+  return suggestions.filter(({ change }, place) => suggestions.findIndex((other) => other.change === change) === place);
 }

@@ -6,14 +6,15 @@ import { DialogFrame } from '../../../core/look/dialog-frame.ts';
 import { Icon } from '../../../core/look/icon.ts';
 import { CommonService } from '../../../core/services/common.ts';
 import { NotificationService } from '../../../core/services/notification.ts';
-import { getTaxRateList, isCostlyTax } from '../../../../../books/core/tax-accounts.ts';
+import { withDiscountPlace } from '../../../../../books/core/settings.ts';
+import { getTaxRateList, isCostlyTax, purchaseTax } from '../../../../../books/core/tax-accounts.ts';
 import { QuickCreate } from '../../../forms/quick-create.ts';
 import { SettingService } from '../../../forms/services/setting.ts';
 import { withChangedTax, withDiscountOn } from '../changes.ts';
 import type { OpenDocument } from '../open-document.ts';
 import { isInclusive, scopeOf } from './taxes.ts';
 
-/** Where discounts stand, and how each tax is reckoned. What is changed here shows on the document at once. */
+/** Where discounts stand, which taxes the document bears, and how each is reckoned. What is changed here shows on the document at once. */
 @Component({
   selector: 'app-document-taxes',
   imports: [DialogFrame, Icon, TranslocoPipe],
@@ -38,13 +39,24 @@ import { isInclusive, scopeOf } from './taxes.ts';
       }
       @for (tax of taxes(); track tax.key) {
         <div class="row tax">
-          <span class="grow">
-            {{ tax.name }}
-            <small
-              >{{ tax.kindKey | transloco }} · {{ tax.scopeKey | transloco }} · {{ tax.rates
-              }}{{ tax.isCost ? ' · ' + ('TAX_IS_COST' | transloco) : '' }}</small
-            >
-          </span>
+          <label class="ticked grow">
+            <input
+              #box
+              type="checkbox"
+              [attr.aria-label]="tax.name"
+              [checked]="tax.carried === 'all'"
+              [indeterminate]="tax.carried === 'some'"
+              [disabled]="open.isLocked() || (tax.isOff && !tax.carried)"
+              (change)="open.turnTax(tax.account, box.checked)"
+            />
+            <span>
+              {{ tax.name }}
+              <small
+                >{{ tax.kindKey | transloco }} · {{ tax.scopeKey | transloco }} · {{ tax.rates
+                }}{{ tax.isCost ? ' · ' + ('TAX_IS_COST' | transloco) : '' }}</small
+              >
+            </span>
+          </label>
           @if (tax.isOff) {
             <span class="tag">{{ 'SWITCHED_OFF' | transloco }}</span>
           }
@@ -126,6 +138,7 @@ export class DocumentTaxesComponent {
         .join(', '),
       isCost: isCostlyTax(account),
       isOff: !!account.enable,
+      carried: this.open.carries(account),
     })),
   );
 
@@ -146,7 +159,9 @@ export class DocumentTaxesComponent {
       draft.set(before.draft);
       return;
     }
-    if (!this.open.isOwn || (await this.settings.changeSettings({ discountTypeSetting: flag }))) return;
+    const isPurchase = this.open.kind.taxType === purchaseTax;
+    const places = withDiscountPlace(settings(), isPurchase, flag);
+    if (!this.open.isOwn || (await this.settings.changeSettings(places))) return;
     this.notices.error('SOMETHING_WENT_WRONG', true);
   }
 

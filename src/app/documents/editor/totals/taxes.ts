@@ -60,6 +60,10 @@ export const taxFrom = ({ account, inclusive, usualRate }: OfferedTax): Tax => (
   rate: usualRate,
 });
 
+/** A tax as it is reckoned where it was not carried before. */
+export const freshTax = (account: Account): Tax =>
+  taxFrom(offeredTaxes([{ ...account, enable: 0 }], scopeOf(account), [])[0]);
+
 /** The taxes that a new document, or a new line, begins with. */
 export const usualTaxes = (accounts: readonly Account[], scope: TaxScope): Tax[] =>
   offeredTaxes(

@@ -1,0 +1,88 @@
+import { once } from 'node:events';
+import { mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { paths, status } from '../protocol/wire.ts';
+import { Session } from './session.ts';
+
+const tell = vi.fn();
+let folder: string;
+let server: Server;
+/** What the server says of the login, when it has refused it for everything else. */
+let verdict: { code?: number; body: string };
+let session: Session;
+
+function open(): Session {
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+  return new Session({ folder, server: address, geolocationUrl: '', version: '1', facts: {} as never }, tell);
+}
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'quirewell-session-'));
+  const login = { access_token: 't', registered_email: 'a@b.example', isOnboardingCompleted: true, user: { orgId: 1 } };
+  writeFileSync(
+    join(folder, 'signed-in.json'),
+    JSON.stringify({ login, accounts: [{ email: 'a@b.example', orgId: 1 }] }),
+  );
+  verdict = { body: '<html>' };
+  server = createServer((request, response) => {
+    const { code = 200, body } = request.url!.includes(paths.validateToken)
+      ? verdict
+      : { body: JSON.stringify({ status: status.tokenInvalid }) };
+    response.writeHead(code).end(body);
+  }).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  session = open();
+  await session.begin();
+  session.books.storeMultipleDataToDB({ productList: [{ uniqueKeyProduct: 'tea', syncFlag: 1 }] });
+  tell.mockClear();
+});
+afterEach(async () => {
+  await session.end();
+  server.close();
+  rmSync(folder, { recursive: true });
+});
+
+test.each([
+  ['a gateway without its server', { code: 502, body: '{"status":403}' }],
+  ['a gateway that refuses by itself', { code: 403, body: '' }],
+  ['a server that is asked too often', { code: 429, body: '' }],
+  ['the same as a reply', { body: '{"status":429}' }],
+  ['somebody else’s page', { body: '{}' }],
+])('%s ends no login', async (_, answer) => {
+  verdict = answer;
+  await vi.waitFor(async () => expect(await session.sync()).toMatchObject({ end: 'failed' }));
+  expect(await session.renew()).toBe(false);
+  await session.whenReady();
+  expect(session.login).not.toBeNull();
+  expect(session.accounts).toHaveLength(1);
+  expect(tell).not.toHaveBeenCalledWith('notice', expect.anything());
+});
+
+test('a login that the server has ended is over, and whoever still has something to send hears of it', async () => {
+  verdict = { body: JSON.stringify({ status: status.tokenInvalid }) };
+  await session.renew();
+  await session.whenReady();
+  expect(session.login).toBeNull();
+  const notices = tell.mock.calls.filter(([channel]) => channel === 'notice');
+  expect(notices).toEqual([['notice', { key: 'SIGN_IN_AGAIN_TO_SEND', of: { unsent: 1 }, isGrave: true }]]);
+});
+
+test.each([
+  ['deleted', (file: string) => rmSync(file)],
+  ['cut to nothing', (file: string) => truncateSync(file)],
+])('books whose file was %s begin anew, and say what is lost', async (_, lose) => {
+  await session.end();
+  lose(join(folder, '1.db'));
+  session = open();
+  await session.begin();
+  expect(session.takeNotice()).toMatchObject({ key: 'BOOKS_LOST', of: { unsent: 1 }, isGrave: true });
+  expect(session.books.rows('product')).toEqual([]);
+  // Told once.
+  session.books.storeMultipleDataToDB({ productList: [{ uniqueKeyProduct: 'tea', syncFlag: 3 }] });
+  await session.end();
+  expect(readFileSync(join(folder, '1.unsent'), 'utf8')).toBe('0');
+});

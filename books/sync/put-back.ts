@@ -1,0 +1,59 @@
+import { setImmediate as breathe } from 'node:timers/promises';
+import { entities, singletonStores, type EntityStore } from '../../protocol/entities.ts';
+import { isUnsent, type Row } from '../../protocol/rows.ts';
+import { paths, type ChangedKeys } from '../../protocol/wire.ts';
+import { readJson } from '../core/json-text.ts';
+import type { Exchange } from './sync-exchange.ts';
+import { changeSyncState, syncStateOf } from './sync-settings.ts';
+
+/** Whether these books come from a version that knew of no marks: nobody can say what their server has lost since. */
+export function isUnmarked(exchange: Exchange): boolean {
+  const { serverTime, mark } = syncStateOf(exchange);
+  return !!serverTime && mark === undefined;
+}
+
+/**
+ * After the server was put back to an earlier copy: what is newer here than there is to be sent again, all of it or
+ * nothing. What was deleted since that copy was made comes back on every device, unless it has been deleted once more.
+ */
+export async function sendAgain(exchange: Exchange, isPutBack: boolean): Promise<void> {
+  exchange.mark = undefined;
+  const lost = await findLost(exchange, await exchange.post<ChangedKeys>(paths.changes, {}));
+  // A server of an earlier version gives none.
+  exchange.mark ??= '';
+  const isBehind = isPutBack || lost.length > 0;
+  exchange.write((draft) => {
+    for (const [store, key] of lost) {
+      const row = readJson<Row>(draft.textOf(store, key));
+      if (row && !isUnsent(row)) draft.put(store, { ...row, syncFlag: 2 });
+    }
+    if (!isBehind) return;
+    for (const store of singletonStores) {
+      const row = draft.singleton(store);
+      if (row) draft.put(store, { ...row, syncFlag: 1 });
+    }
+    // What has changed there since is looked for among everything: its times may be earlier than that.
+    changeSyncState(draft, exchange.orgId, () => ({ serverTime: 0 }));
+  });
+  if (isBehind) exchange.tell('serverPutBack', true);
+}
+
+/** What the server has told of and does not know any more, or only as it was before. */
+async function findLost({ books }: Exchange, changes: ChangedKeys): Promise<(readonly [EntityStore, string])[]> {
+  const lost: (readonly [EntityStore, string])[] = [];
+  for (const { store, id, entityId } of entities) {
+    const there = new Map<string, number>();
+    const note = (name: string, keys: readonly string[] = []) => {
+      // A server of an earlier version does not say when something was deleted.
+      for (const [place, key] of keys.entries()) there.set(key, changes.times[name]?.[place] ?? Infinity);
+    };
+    note(id, changes[id] as string[] | undefined);
+    note(entityId, changes.deletedIds[entityId]);
+    for (const levels of books.levels(store)) {
+      const newer = levels.filter(([key, changed]) => changed > (there.get(key) ?? 0));
+      lost.push(...newer.map(([key]) => [store, key] as const));
+      await breathe();
+    }
+  }
+  return lost;
+}

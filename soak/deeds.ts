@@ -1,0 +1,243 @@
+/** What somebody does all day with the program's own forms. */
+import { entityOfStore, type EntityStore } from '../protocol/entities.ts';
+import type { Row } from '../protocol/rows.ts';
+import { bank, cash, customer, expense, otherIncome, purchase, sale, supplier } from '../books/core/account-types.ts';
+import type { Account } from '../books/core/accounts.ts';
+import { generateUUID } from '../books/core/keys.ts';
+import { round2 } from '../books/core/rounding.ts';
+import { lineAmounts } from '../books/records/documents/amounts.ts';
+import { emptyDocument, openDocument, type DocumentForm } from '../books/records/documents/document-form.ts';
+import type { DocumentKindName } from '../books/records/documents/document-kinds.ts';
+import { openItems } from '../books/records/money/open-items.ts';
+import type { MoneyPaid } from '../books/records/money/payment-records.ts';
+import { accountFormOf, inEditor, paymentFormOf, productFormOf } from '../books/records/opened-forms.ts';
+import { credit, debit, type Payment, type Product, type Side } from '../books/records/record-types.ts';
+import type { Till } from './till.ts';
+
+const amount = ({ world }: Till, most = 500) => round2(world.random() * most + 0.01);
+
+/** One of a few, so that the devices often meet at one record. */
+function one<Item>({ world }: Till, rows: readonly Item[]): Item | undefined {
+  return world.pick(world.chance(0.7) ? rows.slice(-5) : rows);
+}
+
+const accountsOf = (till: Till, type: number) =>
+  till.office.rows('account').filter(({ accountType, enable }) => accountType === type && !enable);
+const partyOf = (till: Till, side: Side) => one(till, accountsOf(till, side === debit ? customer : supplier))!;
+const keyOfType = (till: Till, type: number) => accountsOf(till, type)[0].uniqueKeyOfAccount;
+
+const money = (till: Till): MoneyPaid => ({
+  ...{ account: keyOfType(till, cash), amount: amount(till), date: till.today, note: '' },
+});
+
+function line(till: Till): DocumentForm['lines'][number] {
+  const { uniqueKeyProduct: product, productName } = one(till, till.office.rows('product'))!;
+  const typed = { qty: 1 + till.world.upTo(9), rate: amount(till, 90), discount: null, taxes: [] };
+  const texts = { productName, productCode: '', description: '', unit: '', listItemCustomField: '' };
+  return { key: generateUUID('Line'), product, ...texts, ...typed, ...lineAmounts(typed, till.office.settings) };
+}
+
+const sides: Partial<Record<DocumentKindName, Side>> = { purchase: credit, expense: credit, purchaseOrder: credit };
+
+/** What was bought without goods, from a supplier or for cash. */
+const costs = (till: Till): Partial<DocumentForm> => {
+  const isOwed = till.world.chance(0.5);
+  const typed = { qty: 1, rate: amount(till), taxes: [] };
+  const account = one(till, accountsOf(till, expense))!;
+  const texts = { productName: account.nameOfAccount, productCode: '', description: '', unit: '' };
+  const cost = { ...texts, discount: null, listItemCustomField: '', ...lineAmounts(typed, till.office.settings) };
+  return {
+    ...(!isOwed && { party: null, paidFrom: keyOfType(till, cash), paidNow: [], useAdvances: false }),
+    lines: [{ key: generateUUID('Line'), product: account.uniqueKeyOfAccount, ...cost }],
+  };
+};
+
+function write(till: Till, kind: DocumentKindName): void {
+  const { world } = till;
+  const side = sides[kind] ?? debit;
+  const isPaid = ['sale', 'purchase', 'expense'].includes(kind);
+  till.save(kind as 'sale', {
+    ...emptyDocument(kind),
+    createDate: till.today,
+    party: partyOf(till, side).uniqueKeyOfAccount,
+    goodsAccount: keyOfType(till, side === debit ? sale : purchase),
+    lines: world.chance(0.5) ? [line(till)] : [line(till), line(till)],
+    paidNow: isPaid && world.chance(0.4) ? [money(till)] : [],
+    useAdvances: isPaid && world.chance(0.5),
+    ...(kind === 'expense' && costs(till)),
+  });
+}
+
+function deliver(till: Till): void {
+  const order = one(till, till.office.rows('saleOrder'));
+  if (!order) return;
+  const ordered = openDocument('saleOrder', order as never, till.office);
+  const { settings } = till.office;
+  const lines = ordered.lines.map((row) => {
+    const part = { ...row, qty: Math.max(1, till.world.upTo(row.qty + 1)) };
+    return { ...part, ...lineAmounts(part, settings), key: generateUUID('Line'), orderLine: row.key };
+  });
+  const document = { ...emptyDocument('sale'), createDate: till.today, goodsAccount: keyOfType(till, sale) };
+  till.save('sale', { ...document, party: ordered.party, order: ordered.key, lines });
+}
+
+function pay(till: Till): void {
+  const side = till.world.pick([debit, credit]);
+  const party = partyOf(till, side).uniqueKeyOfAccount;
+  till.save('payment', { ...money(till), key: generateUUID('PaymentEntity'), side, party, settles: null });
+}
+
+/** Something open is paid in part, and nobody expects the rest any more. */
+function giveUp(till: Till): void {
+  const party = partyOf(till, debit);
+  const item = one(till, openItems(party, debit, till.office));
+  if (!item) return;
+  const paid = till.world.chance(0.4) && item.open > 1 ? { ...money(till), amount: round2(item.open / 2) } : null;
+  const form = { party: party.uniqueKeyOfAccount, side: debit, record: item.record, advances: [], paid };
+  till.save('documentPayment', { ...form, writeOff: { date: till.today } });
+}
+
+function match(till: Till): void {
+  const side = till.world.pick([debit, credit]);
+  till.save('mapping', { side, parties: [partyOf(till, side).uniqueKeyOfAccount] });
+}
+
+function mergeParties(till: Till): void {
+  const type = till.world.pick([customer, supplier]);
+  const [kept, duplicate] = [0, 1].map(() => till.world.pick(accountsOf(till, type)));
+  if (kept === duplicate || accountsOf(till, type).length < 4) return;
+  till.save('mergedAccounts', { kept: accountFormOf(kept, duplicate), duplicate: duplicate.uniqueKeyOfAccount });
+}
+
+function mergeProducts(till: Till): void {
+  const products = till.office.rows('product').filter(({ enable }) => !enable);
+  const [kept, duplicate] = [0, 1].map(() => till.world.pick(products));
+  if (kept === duplicate || products.length < 4) return;
+  till.save('mergedProducts', { kept: productFormOf(kept), duplicate: duplicate.uniqueKeyProduct });
+}
+
+function count(till: Till): void {
+  const { uniqueKeyProduct: product } = one(till, till.office.rows('product'))!;
+  const counted = { product, qty: till.world.upTo(50), comment: '', date: till.today };
+  till.save('counts', [till.world.chance(0.5) ? counted : { ...counted, lossReason: 'Damaged' }]);
+}
+
+export function addParty(till: Till, accountType: number = till.world.pick([customer, supplier])): void {
+  const accountName = `Party ${till.name} ${till.world.history.length}`;
+  const openingBalance = till.world.chance(0.5) ? amount(till, 900) : null;
+  till.save('account', { accountName, accountType, narration: '', openingBalance, balanceType: debit });
+}
+
+export function addProduct(till: Till): void {
+  const productName = `Product ${till.name} ${till.world.history.length}`;
+  till.save('product', {
+    productName,
+    inventoryEnable: true,
+    openingStockQty: till.world.upTo(50),
+    openingStockRate: 2,
+  });
+}
+
+function correctOpening(till: Till): void {
+  const { uniqueKeyOfAccount: key } = partyOf(till, till.world.pick([debit, credit]));
+  const opening = {
+    key,
+    amount: till.world.chance(0.3) ? 0 : amount(till, 900),
+    side: till.world.pick([debit, credit]),
+  };
+  till.save('openings', { accounts: [opening], products: [] });
+}
+
+function postOther(till: Till): void {
+  const header = { key: generateUUID('Transaction'), number: null, date: till.today, notes: '' };
+  const counterpart = till.world.chance(0.5) ? keyOfType(till, cash) : partyOf(till, debit).uniqueKeyOfAccount;
+  if (till.world.chance(0.7))
+    return till.save('income', { ...header, account: keyOfType(till, otherIncome), counterpart, amount: amount(till) });
+  till.save('transfer', { ...header, from: keyOfType(till, cash), to: keyOfType(till, bank), amount: amount(till) });
+}
+
+const documents = ['sale', 'purchase', 'expense', 'saleOrder', 'estimate'] as const;
+
+/** What can be open in an editor, and the form that this shows. */
+const opening: Partial<Record<EntityStore, (row: Row, till: Till) => object>> = {
+  ...Object.fromEntries(
+    documents.map((kind) => [
+      kind,
+      (row: Row, { office }: Till) => inEditor(kind, openDocument(kind, row, office), office),
+    ]),
+  ),
+  payment: (row, { office }) => paymentFormOf(row as unknown as Payment, office),
+  account: (row) => accountFormOf(row as unknown as Account),
+  product: (row) => productFormOf(row as unknown as Product),
+};
+
+function openEditor(till: Till): void {
+  const kind = till.world.pick<EntityStore>(['sale', 'sale', ...(Object.keys(opening) as EntityStore[])]);
+  const isEditable = (row: Row) =>
+    kind === 'account' ? row['clientEntity'] && !row['systemAccountKey'] : !row['transactionType'];
+  const row = one(till, till.books.rows(kind).filter(isEditable));
+  if (row) till.editors.push({ kind: kind as 'sale', opened: opening[kind]!(row, till) });
+}
+
+/** Whatever has become of the record since, the form is saved as it was filled in. */
+function saveEditor(till: Till): void {
+  const [editor] = till.editors.splice(till.world.upTo(till.editors.length), 1);
+  if (!editor) return;
+  const { kind, opened } = editor;
+  const note = `changed by ${till.name} at ${till.world.history.length}`;
+  const changes: Record<string, () => object> = {
+    payment: () => till.world.pick([{ note }, { amount: amount(till), settles: null }]),
+    account: () => ({ narration: note }),
+    product: () => till.world.pick([{ description: note }, { rate: amount(till) }]),
+    expense: () => till.world.pick([{ notes: note }, costs(till)]),
+  };
+  const ofDocument = () =>
+    till.world.pick([
+      { notes: note },
+      { lines: [...(opened as DocumentForm).lines, line(till)] },
+      { lines: [line(till)], withoutWriteOffs: true },
+      { party: partyOf(till, sides[kind as 'sale'] ?? debit).uniqueKeyOfAccount },
+    ]);
+  till.save(kind, { ...opened, ...(changes[kind] ?? ofDocument)() } as never, opened);
+}
+
+const deletable: EntityStore[] = [
+  ...['sale', 'purchase', 'expense', 'saleOrder', 'estimate', 'payment', 'writeOff', 'otherIncome', 'fundTransfer'],
+  ...['reconcile', 'sale', 'payment', 'writeOff'],
+] as EntityStore[];
+
+function remove(till: Till): void {
+  const store = till.world.pick(deletable);
+  const row = one(till, till.books.rows(store));
+  if (row) till.delete(store, row[entityOfStore(store)!.key]);
+}
+
+function removeLasting(till: Till): void {
+  if (till.world.chance(0.5)) return till.save('noAccount', { key: partyOf(till, debit).uniqueKeyOfAccount });
+  const { uniqueKeyProduct: product } = one(till, till.office.rows('product'))!;
+  till.save('noProduct', [{ product, endsTracking: till.world.chance(0.5) }]);
+}
+
+/** How often each happens. */
+export const deeds: readonly [number, (till: Till) => void][] = [
+  [20, (till) => write(till, 'sale')],
+  [8, (till) => write(till, 'purchase')],
+  [5, (till) => write(till, 'expense')],
+  [4, (till) => write(till, 'saleOrder')],
+  [2, (till) => write(till, 'estimate')],
+  [5, deliver],
+  [10, pay],
+  [7, giveUp],
+  [3, match],
+  [3, mergeParties],
+  [2, mergeProducts],
+  [4, count],
+  [3, (till) => addParty(till)],
+  [2, addProduct],
+  [2, correctOpening],
+  [4, postOther],
+  [14, openEditor],
+  [14, saveEditor],
+  [9, remove],
+  [1, removeLasting],
+];

@@ -1,0 +1,8 @@
+import { keyName } from '../../../protocol/shell.ts';
+import { LocalCache } from './caches.ts';
+
+/** What lets this browser's pages in for as long as the program runs. */
+export const runKey = (): string => LocalCache.getLocalCache(keyName) ?? 'none';
+
+/** A socket to a program on this machine. */
+export const ownSocket = (path: string): WebSocket => new WebSocket(`ws://${location.host}${path}`, runKey());

@@ -1,0 +1,45 @@
+import { inject, Injectable } from '@angular/core';
+import { NotificationService } from './notification.ts';
+
+interface AmountField {
+  host: HTMLElement;
+  /** What was typed there and is no number; nothing when all is well. */
+  unread: () => string | null;
+  /** Of a field that says itself what is wrong. */
+  isTold?: boolean;
+  focus: () => void;
+}
+
+/** What was typed for an amount and is none, such as "12abc", stays where it is, and nothing is saved until it is mended. */
+@Injectable({ providedIn: 'root' })
+export class UnreadAmounts {
+  private readonly notices = inject(NotificationService);
+  private readonly fields = new Set<AmountField>();
+
+  constructor() {
+    // Dialogs and pages with one form end here; what is typed in rows asks for itself.
+    const hold = (event: Event) => {
+      if (!this.hold(event.target as HTMLElement)) return;
+      event.preventDefault();
+      event.stopPropagation();
+    };
+    document.addEventListener('submit', hold, { capture: true });
+  }
+
+  /** Answers how to forget it. */
+  watch(field: AmountField): () => void {
+    this.fields.add(field);
+    return () => this.fields.delete(field);
+  }
+
+  isAny = (): boolean => [...this.fields].some(({ unread }) => unread() !== null);
+
+  /** Whether there is one in this part of the window; the user is led to it. */
+  hold(place: Element = [...document.querySelectorAll('mat-dialog-container')].at(-1) ?? document.body): boolean {
+    const field = [...this.fields].find(({ host, unread }) => unread() !== null && place.contains(host));
+    if (!field) return false;
+    if (!field.isTold) this.notices.error('NOT_AN_AMOUNT', true, { text: field.unread() });
+    field.focus();
+    return true;
+  }
+}
