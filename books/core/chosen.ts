@@ -18,16 +18,17 @@ export type ChosenKind = keyof Chosen;
 export type ChosenParts = { [Kind in ChosenKind]?: Partial<Chosen[Kind]> };
 
 /** In which row each lies, and how it is read there. */
-export const chosenRows: { readonly [Kind in ChosenKind]: { store: SingletonStore; read: (row: Row) => Chosen[Kind] } } =
-  {
-    settings: { store: 'setting', read: (row) => readDeviceSettings(row['deviceSettings']) },
-    printing: { store: 'setting', read: (row) => readWebSettings(row['webSettings']) },
-    profile: { store: 'organization', read: (row) => row as Row & Organisation },
-    numbering: {
-      store: 'transactionNo',
-      read: (row) => ({ ...defaultNumbering(), ...readNumbering(row['formatNameSettings']) }),
-    },
-  };
+export const chosenRows: {
+  readonly [Kind in ChosenKind]: { store: SingletonStore; read: (row: Row) => Chosen[Kind] };
+} = {
+  settings: { store: 'setting', read: (row) => readDeviceSettings(row['deviceSettings']) },
+  printing: { store: 'setting', read: (row) => readWebSettings(row['webSettings']) },
+  profile: { store: 'organization', read: (row) => row as Row & Organisation },
+  numbering: {
+    store: 'transactionNo',
+    read: (row) => ({ ...defaultNumbering(), ...readNumbering(row['formatNameSettings']) }),
+  },
+};
 const kinds = Object.keys(chosenRows) as ChosenKind[];
 
 export const readChosen = (rowOf: (store: SingletonStore) => Row | undefined): Chosen =>

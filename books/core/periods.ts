@@ -23,6 +23,15 @@ export const months = (year: number, first: number, count: number): Period => ({
 export const financialYear = (firstMonth: number, day = today()): Period =>
   months(yearOf(day) - (monthOf(day) < firstMonth ? 1 : 0), firstMonth, 12);
 
+/** The twelve financial years, by their first month: "1 Apr – 31 Mar". */
+export function yearNames(language: string): string[] {
+  const format = new Intl.DateTimeFormat(language, { day: 'numeric', month: 'short', timeZone: 'UTC' });
+  return Array.from({ length: 12 }, (_, firstMonth) => {
+    const { startDate, endDate } = financialYear(firstMonth, '2025-01-01');
+    return [startDate, endDate].map((day) => format.format(new Date(day))).join(' – ');
+  });
+}
+
 function week(day: Day): Period {
   const sinceMonday = (new Date(day).getUTCDay() + 6) % 7;
   return { startDate: addDays(day, -sinceMonday), endDate: addDays(day, 6 - sinceMonday) };

@@ -23,15 +23,10 @@ export interface Sheet {
 export const themeColour = ({ isInvoiceThemeColor, color }: InvoiceThemeSettings): string =>
   isInvoiceThemeColor ? `#${decimalHexTwosComplement(color)}` : '#808080';
 
-/** A document in the organisation's template and colour, unless others are tried on. */
-export function documentSheet(
-  form: PrintedForm,
-  books: ReadableBooks,
-  words: PaperWords,
-  tried?: { template: number; colour: string },
-): Sheet {
+/** A document in the organisation's template and colour. */
+export function documentSheet(form: PrintedForm, books: ReadableBooks, words: PaperWords): Sheet {
   const document = prepareDocument(form, books);
-  const { bands } = templateOf(tried?.template ?? document.theme.invoiceThemeId);
+  const { bands } = templateOf(document.theme.invoiceThemeId);
   const body = bands.map(({ look, columns }) => {
     const filled = columns
       .map((blocks) => blocks.map((block) => block(document, words)).filter((part) => part))
@@ -43,7 +38,7 @@ export function documentSheet(
     name: `${words.label(document.kind.title)} ${document.number}`,
     file: `${form.exportType}_${document.number}_${document.organisation.name}`,
     look: 'document',
-    colour: tried?.colour ?? themeColour(document.theme),
+    colour: themeColour(document.theme),
     body: markup`${body}`,
   };
 }

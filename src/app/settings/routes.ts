@@ -24,6 +24,10 @@ export const routes: Routes = [
   {
     path: '',
     loadComponent: () => import('./frame/settings-area.ts').then((file) => file.SettingsArea),
-    children: [{ path: '', pathMatch: 'full', redirectTo: 'inventory' }, ...entries.flatMap(routeOf)],
+    children: [
+      { path: '', pathMatch: 'full', redirectTo: 'primary' },
+      { path: 'invoice-theme-settings', redirectTo: 'invoice-theme' },
+      ...entries.flatMap(routeOf),
+    ],
   },
 ];

@@ -113,8 +113,7 @@ export class Books implements ReadableBooks {
 
   delete = (records: RecordKeys) => this.settled(this.line.ask('delete', records));
 
-  choose = (changes: ChosenParts, opened?: ChosenParts) =>
-    this.settled(this.line.ask('choose', { changes, opened }));
+  choose = (changes: ChosenParts, opened?: ChosenParts) => this.settled(this.line.ask('choose', { changes, opened }));
 
   dossier = (question: DossierQuestion): Promise<Dossier> => this.line.ask('dossier', question);
 

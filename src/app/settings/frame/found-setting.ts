@@ -12,6 +12,7 @@ export class FoundSetting {
   show(name: string | null): void {
     clearTimeout(this.timer);
     this.name.set(name);
+    this.timer = window.setTimeout(() => this.name.set(null), marked);
   }
 
   /** For a page whose entries bear their names as ids. */
@@ -21,7 +22,6 @@ export class FoundSetting {
       if (!entry) return;
       entry.scrollIntoView({ block: 'center', behavior: 'smooth' });
       entry.querySelector<HTMLElement>('input, select, textarea, button')?.focus({ preventScroll: true });
-      this.timer = window.setTimeout(() => this.name.set(null), marked);
     });
     return this.name;
   }

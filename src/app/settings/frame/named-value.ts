@@ -20,7 +20,7 @@ export const readField = (field: ValueField, chosen: Chosen): Value =>
   field.read ? field.read(chosen) : (valueNamed(chosen, field.name as ChosenName) as Value);
 
 /** All as it is when the field has another value. */
-export const changeField = (field: ValueField, chosen: Chosen, value: Value): Chosen =>
+export const changeField = (field: ValueField, chosen: Chosen, value: Value, stored: Chosen): Chosen =>
   field.change
-    ? withParts(chosen, field.change(chosen, value as never))
+    ? withParts(chosen, field.change(chosen, value as never, stored))
     : withNamed(chosen, field.name as ChosenName, value);

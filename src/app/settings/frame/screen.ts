@@ -14,6 +14,9 @@ export type ChosenName = NameIn<Chosen>;
 
 export type Value = string | number | boolean | null;
 
+/** Whether it may be so; or how everything is then, where more follows from the answer. */
+export type Agreement = Chosen | boolean | Promise<Chosen | boolean>;
+
 export interface SettingChoice {
   value: Value;
   /** The key of its name, or a name that is the same in all languages. */
@@ -29,21 +32,22 @@ interface Row {
   wordKeys?: readonly string[];
   /** Only there while this holds. */
   isShown?: (chosen: Chosen) => boolean;
-  isLocked?: (chosen: Chosen) => boolean;
+  /** Why it cannot be changed now, as the key of a text. */
+  lockKey?: (chosen: Chosen) => string | null;
 }
 
 interface Field extends Row {
   /** What is chosen with it; a box to tick, where it does not say. */
   as?: 'tick' | 'text' | 'lines' | 'day' | 'time' | 'radio' | 'list';
   /** For a radio and a list, and what a text proposes. */
-  choices?: readonly SettingChoice[] | ((chosen: Chosen) => readonly SettingChoice[]);
+  choices?: readonly SettingChoice[] | ((chosen: Chosen, language: string) => readonly SettingChoice[]);
   /** What stands in an empty text. */
   placeholderKey?: string;
   longest?: number;
   /** Why it cannot be saved so, as the key of a text. */
   problem?: (chosen: Chosen) => string | null;
   /** Asked when it was changed; without agreement all is as it was before. It may inject what it needs. */
-  agree?: (now: Chosen, before: Chosen) => Promise<boolean> | boolean;
+  agree?: (now: Chosen, before: Chosen) => Agreement;
 }
 
 /** Usually a choice lies where its name says. Others say how they are read, and what they change. */
@@ -51,13 +55,13 @@ export type SettingField =
   | (Field & {
       name: ChosenName;
       read?: (chosen: Chosen) => Value;
-      /** What changes along with it. */
-      change?: (chosen: Chosen, value: never) => ChosenParts;
+      /** What changes along with it; `stored` is how it was before this page. */
+      change?: (chosen: Chosen, value: never, stored: Chosen) => ChosenParts;
     })
   | (Field & {
       name: string;
       read: (chosen: Chosen) => Value;
-      change: (chosen: Chosen, value: never) => ChosenParts;
+      change: (chosen: Chosen, value: never, stored: Chosen) => ChosenParts;
     })
   /** A component of its own, which finds everything in the `Draft`. */
   | (Row & { name: string; component: Type<unknown> });
@@ -92,6 +96,8 @@ export interface SettingsEntry {
   screen?: () => Promise<SettingsScreen>;
   /** or one of another kind. */
   component?: () => Promise<Type<unknown>>;
+  /** or none: something that is done at once. Only the search offers it. It may inject what it needs. */
+  run?: () => Promise<void>;
   tagKey?: string;
   /** Other words that people look for, as keys of texts. */
   wordKeys?: readonly string[];

@@ -1,4 +1,4 @@
-import { Component, computed, inject, resource, signal, viewChild } from '@angular/core';
+import { Component, computed, inject, Injector, runInInjectionContext, signal, viewChild } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { NavigationEnd, Router, RouterLink, RouterOutlet } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
@@ -8,8 +8,10 @@ import { SearchField } from '../../core/look/search-field.ts';
 import { RecordDesk } from '../../forms/services/record-desk.ts';
 import { settingsGroups } from '../pages.ts';
 import { FoundSetting } from './found-setting.ts';
-import type { SettingsEntry } from './screen.ts';
+import type { SettingsEntry, SettingsScreen } from './screen.ts';
 import { findSettings, type FoundEntry, type SearchablePage } from './search.ts';
+
+const withoutQuery = (url: string) => url.split(/[?#]/)[0];
 
 /** All pages of settings on the left, with their search, and the one that is chosen on the right. */
 @Component({
@@ -21,6 +23,7 @@ import { findSettings, type FoundEntry, type SearchablePage } from './search.ts'
 export class SettingsArea {
   private readonly desk = inject(RecordDesk);
   private readonly found = inject(FoundSetting);
+  private readonly injector = inject(Injector);
   private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
   private readonly search = viewChild.required(SearchField);
@@ -29,9 +32,9 @@ export class SettingsArea {
   protected readonly address = toSignal(
     this.router.events.pipe(
       filter((event) => event instanceof NavigationEnd),
-      map(() => this.addressNow()),
+      map(({ urlAfterRedirects }) => withoutQuery(urlAfterRedirects)),
     ),
-    { initialValue: this.addressNow() },
+    { initialValue: withoutQuery(this.router.url) },
   );
   protected readonly groups = computed(() => {
     const { settings } = this.desk.office();
@@ -39,7 +42,8 @@ export class SettingsArea {
       .map(({ titleKey, entries }) => ({
         titleKey,
         entries: entries.filter(
-          ({ address, isOffered }) => hasScreen(this.router.config, address) && (isOffered?.(settings) ?? true),
+          ({ address, isOffered, run }) =>
+            (run || hasScreen(this.router.config, address)) && (isOffered?.(settings) ?? true),
         ),
       }))
       .filter(({ entries }) => entries.length);
@@ -47,14 +51,9 @@ export class SettingsArea {
 
   private readonly language = toSignal(this.texts.langChanges$, { initialValue: this.texts.getActiveLang() });
   private readonly english = toSignal(this.texts.selectTranslation('en'), { initialValue: {} });
-  /** What stands on each page, once somebody searches for it. */
-  private readonly screens = resource({
-    params: () => (this.term() ? 'wanted' : undefined),
-    loader: async () => {
-      const entries = settingsGroups.flatMap((group) => group.entries);
-      return new Map(await Promise.all(entries.map(async (entry) => [entry, await entry.screen?.()] as const)));
-    },
-  });
+  /** What stands on each page. */
+  private readonly screens = signal<ReadonlyMap<SettingsEntry, SettingsScreen | undefined>>(new Map());
+  private readonly reading = this.readScreens();
   private readonly pages = computed<SearchablePage[]>(() => {
     this.language();
     const entries = this.groups().flatMap((group) => group.entries);
@@ -62,8 +61,15 @@ export class SettingsArea {
   });
   protected readonly results = computed(() => (this.term() ? findSettings(this.pages(), this.term()) : null));
 
+  private async readScreens(): Promise<void> {
+    const entries = settingsGroups.flatMap((group) => group.entries);
+    this.screens.set(
+      new Map(await Promise.all(entries.map(async (entry) => [entry, await entry.screen?.()] as const))),
+    );
+  }
+
   private fieldsOf(entry: SettingsEntry): SearchablePage['fields'] {
-    const parts = (this.screens.hasValue() && this.screens.value().get(entry)?.parts) || [];
+    const parts = this.screens().get(entry)?.parts ?? [];
     return parts.flatMap(({ fields }) => fields).map((field) => ({ name: field.name, ...this.named(field) }));
   }
 
@@ -76,20 +82,27 @@ export class SettingsArea {
 
   protected async open({ address, name }: FoundEntry): Promise<void> {
     this.search().clear();
+    const entry = this.groups()
+      .flatMap((group) => group.entries)
+      .find((offered) => offered.address === address);
+    if (entry?.run) return runInInjectionContext(this.injector, entry.run);
     if (address === this.address() || (await this.router.navigateByUrl(address))) this.found.show(name);
   }
 
-  /** Arrows go through what was found, Enter takes the first. */
-  protected press(event: KeyboardEvent, panel: HTMLElement | undefined): void {
-    const links = [...(panel?.querySelectorAll<HTMLElement>('button') ?? [])];
+  /** Enter takes the first, also when it was faster than the pages. */
+  protected async openFirst(): Promise<void> {
+    await this.reading;
+    const first = this.results()?.[0];
+    if (first) await this.open(first);
+  }
+
+  /** Arrows go through what was found. */
+  protected press(event: KeyboardEvent, panel: HTMLElement): void {
+    const links = [...panel.querySelectorAll<HTMLElement>('button')];
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    const isTyping = event.target instanceof HTMLInputElement;
-    if (!links.length || !(step || (event.key === 'Enter' && isTyping))) return;
+    if (!links.length || !step) return;
     event.preventDefault();
-    if (!step) return links[0].click();
     const place = links.indexOf(document.activeElement as HTMLElement) + step;
     if (place >= 0) links[Math.min(place, links.length - 1)].focus();
   }
-
-  private addressNow = () => this.router.url.split(/[?#]/)[0];
 }

@@ -1,5 +1,6 @@
 import { NgComponentOutlet } from '@angular/common';
 import {
+  afterNextRender,
   Component,
   computed,
   ElementRef,
@@ -13,6 +14,7 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { CommonService } from '../../core/services/common.ts';
 import { FormPage } from '../../forms/form-page.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
+import { SamplePaper } from '../../output/sample-paper.ts';
 import { Draft } from './draft.ts';
 import { FoundSetting } from './found-setting.ts';
 import type { SettingsScreen } from './screen.ts';
@@ -21,7 +23,7 @@ import { SettingFieldComponent } from './setting-field.ts';
 /** The page of every group of settings. It stores what was changed on it, and nothing else. */
 @Component({
   selector: 'app-settings-page',
-  imports: [FormPage, NgComponentOutlet, SettingFieldComponent, TranslocoPipe],
+  imports: [FormPage, NgComponentOutlet, SamplePaper, SettingFieldComponent, TranslocoPipe],
   providers: [Draft],
   templateUrl: './settings-page.html',
   styleUrl: './settings-page.css',
@@ -35,7 +37,8 @@ export class SettingsPage {
   protected readonly draft = inject(Draft);
   protected readonly found = inject(FoundSetting).shownIn(this.element);
 
-  protected readonly entries = inject(UnsavedEntries).watch(() => this.draft.isChanged());
+  private readonly unsaved = inject(UnsavedEntries);
+  protected readonly entries = this.unsaved.watch(() => this.draft.isChanged());
   protected readonly isChecked = linkedSignal({ source: () => this.draft.isChanged(), computation: () => false });
   protected readonly parts = computed(() => {
     const chosen = this.draft.chosen();
@@ -43,6 +46,18 @@ export class SettingsPage {
       .parts.filter((part) => part.isShown?.(chosen) ?? true)
       .map((part) => ({ ...part, fields: part.fields.filter((field) => field.isShown?.(chosen) ?? true) }));
   });
+
+  constructor() {
+    afterNextRender(() => {
+      if (!this.found())
+        this.element.querySelector<HTMLElement>('.fields :is(button, input, select, textarea)')?.focus();
+    });
+  }
+
+  /** Escape is easily pressed: what was changed goes only after a question. */
+  protected async giveUp(): Promise<void> {
+    if (await this.unsaved.mayLeave()) this.draft.reset();
+  }
 
   protected readonly store = async (): Promise<void> => {
     const [now, before] = [this.draft.chosen(), this.draft.stored()];
