@@ -58,9 +58,9 @@ export class Device {
   private fill(): void {
     const books = new StoredBooks(this.path, this.orgId);
     // What lies before the books begin is not shown.
-    choose(books, 'settings', { bookKeepingStartDate: stampOf(firstDay), inventoryEnable: true });
+    choose(books, { settings: { bookKeepingStartDate: stampOf(firstDay), inventoryEnable: true } });
     const next = this.invoices + 1;
-    choose(books, 'numbering', { saleFormatNo: next, purchaseFormatNo: next, paymentReceiveFormatNo: next });
+    choose(books, { numbering: { saleFormatNo: next, purchaseFormatNo: next, paymentReceiveFormatNo: next } });
     for (const { store, rows } of business(this.orgId, this.invoices)) {
       books.write((draft) => draft.upsert([[store, rows]]), { outlivesPowerCut: false });
     }

@@ -13,7 +13,7 @@ import { summariesOf } from './records/summaries.ts';
 import { Refused } from './records/money/voucher.ts';
 import { withoutTokens, type Session } from './session.ts';
 import type { SaveResult } from './store/stored-books.ts';
-import { choose, type ChoiceKind } from './store/choices.ts';
+import { choose } from './store/choices.ts';
 import { countedGoods } from './store/counted-goods.ts';
 import { dossier } from './store/dossier.ts';
 import type { Draft } from './store/draft.ts';
@@ -110,8 +110,8 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
       const deleted = books.deleteMultipleDataToDB(deletionOf(records, books));
       return { status: deleted.status, ...('error' in deleted && { refusal: session.explain(deleted.error) }) };
     },
-    choose({ of, changes }) {
-      const chosen = choose(session.books, of as ChoiceKind, changes);
+    choose({ changes, opened }) {
+      const chosen = choose(session.books, changes, opened);
       return { status: chosen.status, ...('error' in chosen && { refusal: session.explain(chosen.error) }) };
     },
     dossier: (question) => dossier(session.books, question),

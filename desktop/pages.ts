@@ -44,9 +44,9 @@ export class Pages {
 
   answer(path: string, request: IncomingMessage, response: ServerResponse): void {
     const type = extname(path);
-    // Every address without an ending belongs to the interface's own routes.
-    if (!type || path === '/index.html') return this.answerIndex(response);
     const file = this.files.get(path);
+    // What ends like no file belongs to the interface's own routes, as "/settings/banking-paypal.me" does.
+    if (path === '/index.html' || (!file && !types[type])) return this.answerIndex(response);
     if (!file) {
       response.writeHead(404).end();
       return;

@@ -73,6 +73,7 @@ test('the page runs only its own scripts, and styles that carry this answer’s 
 test.each([
   ['/', 200, 'no-store'],
   ['//', 400, null],
+  ['/settings/banking-paypal.me', 200, 'no-store'],
   ['/main-ABCD1234.js', 200, 'public, max-age=31536000, immutable'],
   ['/assets/en.json', 200, 'no-cache'],
   ['/main-OLD00000.js', 404, null],

@@ -48,3 +48,10 @@ export async function enter(
   await page.keyboard.press('Enter');
   await page.getByRole('heading', { name: dashboard }).waitFor();
 }
+
+/** To another screen as the browser's own buttons lead there, without beginning anew. */
+export const go = (page: Page, address: string) =>
+  page.evaluate((to) => {
+    history.pushState(null, '', to);
+    dispatchEvent(new PopStateEvent('popstate'));
+  }, address);

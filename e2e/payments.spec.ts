@@ -10,7 +10,7 @@ import { credit, debit } from '../books/records/record-types.ts';
 import { listsOf, officeWith } from '../books/records/testing.ts';
 import { voucher } from '../books/records/money/voucher.ts';
 import { balances } from './ledger.ts';
-import { enter, openOffice, type Office } from './office.ts';
+import { enter, go, openOffice, type Office } from './office.ts';
 import { expect, expectNoBarriers, test } from './quirewell.ts';
 
 const customer = {
@@ -54,12 +54,6 @@ const rowOf = (page: Page, name: string) => page.getByRole('row', { name: new Re
 const money = (amount: number) => (amount ? amount.toFixed(2) : '–');
 /** Figures side by side, the last one open or nothing. */
 const figures = (total: number, open: number) => new RegExp(`${total.toFixed(2)}\\s+${money(open)}`);
-/** To another screen as the browser's own buttons lead there, without beginning anew. */
-const go = (page: Page, address: string) =>
-  page.evaluate((to) => {
-    history.pushState(null, '', to);
-    dispatchEvent(new PopStateEvent('popstate'));
-  }, address);
 
 /** All lists, the invoice and its paper say the same, and the ledger balances. */
 async function expectOpen(page: Page, open: readonly number[], looked: number): Promise<void> {

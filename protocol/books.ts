@@ -183,8 +183,11 @@ export interface BooksRequests {
   save(asked: { id: string; kind: string; form: unknown; opened?: unknown }): Saved;
   /** With everything that only existed because of them. */
   delete(records: RecordKeys): { status: 200 } | NotSaved;
-  /** Changes what the organisation has chosen: only the given fields. */
-  choose(choice: { of: string; changes: object }): { status: 200 } | NotSaved;
+  /**
+   * Changes what the organisation has chosen: only the given fields, by where they are kept. With these as they were
+   * opened, only what differs from that.
+   */
+  choose(choice: { changes: Record<string, object>; opened?: Record<string, object> }): { status: 200 } | NotSaved;
   dossier(question: DossierQuestion): Dossier;
   /** Whether a record bears this number. */
   'is-given'(asked: { series: string; number: string }): boolean;

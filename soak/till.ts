@@ -136,7 +136,7 @@ export class Till {
 
   choose(of: string, changes: object): void {
     this.world.note(`chooses ${JSON.stringify(changes)}`);
-    this.services.choose({ of, changes });
+    this.services.choose({ changes: { [of]: changes } });
   }
 
   delete(store: EntityStore, key: string): void {

@@ -1,3 +1,5 @@
+import type { DeviceSettings, WidgetSetting } from './settings.ts';
+
 /** Key, title and identifier of the dashboard's widgets. */
 const widgets: [widgetUniqueKey: number, widgetUniqueName: string, widgetUniqueKeyId: string][] = [
   [1, 'SALE_PURCHASE', 'SALE_PURCHASE'],
@@ -20,4 +22,39 @@ export const dashboardWidget = () =>
     isEnabled: true,
     isShow: true,
     widgetSequence: widgetUniqueKey,
+  }));
+
+/** The features that a card is about; the others have no card without which nobody needs them. */
+const features: Readonly<Record<number, readonly number[]>> = { 6: [110], 8: [106, 107], 9: [108] };
+
+export const cardIsFor = (card: number, { featureSetting }: Pick<DeviceSettings, 'featureSetting'>): boolean =>
+  !features[card]?.every((feature) =>
+    featureSetting.some(({ widgetUniqueKey, isShow }) => widgetUniqueKey === feature && !isShow),
+  );
+
+/** All cards in the organisation's order. Those that it has never arranged come first. */
+export function arrangedCards(settings: Pick<DeviceSettings, 'dashboardWidgetSetting' | 'featureSetting'>) {
+  const { dashboardWidgetSetting: rows } = settings;
+  const placeOf = (card: number) => rows.find(({ widgetUniqueKey }) => widgetUniqueKey === card)?.widgetSequence ?? 0;
+  return dashboardWidget()
+    .map(({ widgetUniqueKey, widgetUniqueName }) => {
+      const isEnabled = cardIsFor(widgetUniqueKey, settings);
+      const row = rows.find((stored) => stored.widgetUniqueKey === widgetUniqueKey);
+      return { widgetUniqueKey, widgetUniqueName, isEnabled, isShow: isEnabled && (row?.isShow ?? true) };
+    })
+    .sort((a, b) => placeOf(a.widgetUniqueKey) - placeOf(b.widgetUniqueKey));
+}
+export type ArrangedCard = ReturnType<typeof arrangedCards>[number];
+
+/** As the settings keep them: first what is shown, at the end what is of no use now. */
+export const withPlaces = (cards: readonly ArrangedCard[]): WidgetSetting[] =>
+  [
+    ...cards.filter(({ isShow }) => isShow),
+    ...cards.filter(({ isShow, isEnabled }) => !isShow && isEnabled),
+    ...cards.filter(({ isShow, isEnabled }) => !isShow && !isEnabled),
+  ].map(({ isEnabled, isShow, widgetUniqueKey }, place) => ({
+    isEnabled,
+    isShow,
+    widgetSequence: place + 1,
+    widgetUniqueKey,
   }));

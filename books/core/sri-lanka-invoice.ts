@@ -10,7 +10,7 @@ import {
 import type { DeviceSettings } from './settings.ts';
 
 /** The country's id in the country table, and the invoice template's in the theme settings. */
-export const SRI_LANKA_COUNTRY_ID = 175;
+export const SRI_LANKA_COUNTRY_ID = 178;
 export const SRI_LANKA_TEMPLATE_ID = 9;
 export const DEFAULT_INVOICE_THEME_ID = 1;
 
@@ -26,6 +26,12 @@ export const resolveSriLankaInvoicePrefix = (prefix: string): string =>
 /** Any document number as a tax invoice would carry it. */
 export const normalizeSriLankaInvoiceNumber = (number: string): string =>
   documentNumber(sriLankaPrefix, fetchLastinStringumber(number));
+
+/** The labels that this template prints as the organisation names them. */
+export const sriLankaSupportedFieldKeys: readonly string[] = [
+  ...['estimate', 'salesOrder', 'purchaseRecord', 'purchaseOrder', 'bankingDetails', 'otherDetails'],
+  ...['thankYouMessage', 'receipt', 'invoiceRefNo', 'purchaseRefNo', 'termsCondition'],
+];
 
 /** Brings the sale series in line with the switch; true when that changed it. */
 export function applySriLankaInvoiceFormat(numbering: FormatNameSettings, settings: Switch): boolean {

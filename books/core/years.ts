@@ -20,3 +20,12 @@ export const months = (year: number, first: number, count: number): Period => ({
 /** The financial year that begins in the given month (0 for January) and contains the day. */
 export const financialYear = (firstMonth: number, day = today()): Period =>
   months(yearOf(day) - (monthOf(day) < firstMonth ? 1 : 0), firstMonth, 12);
+
+/** The twelve financial years, by their first month: "1 Apr – 31 Mar". */
+export function yearNames(language: string): string[] {
+  const format = new Intl.DateTimeFormat(language, { day: 'numeric', month: 'short', timeZone: 'UTC' });
+  return Array.from({ length: 12 }, (_, firstMonth) => {
+    const { startDate, endDate } = financialYear(firstMonth, '2025-01-01');
+    return [startDate, endDate].map((day) => format.format(new Date(day))).join(' – ');
+  });
+}

@@ -1,74 +1,64 @@
 import type { SingletonStore } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
+import { chosenRows, type Chosen, type ChosenKind, type ChosenParts } from '../core/chosen.ts';
 import { readJson } from '../core/json-text.ts';
-import type { Organisation } from '../core/new-organisation.ts';
-import {
-  defaultNumbering,
-  furthest,
-  goOnFrom,
-  reachedBy,
-  readNumbering,
-  type FormatNameSettings,
-} from '../core/numbering.ts';
-import { readDeviceSettings, readWebSettings, type DeviceSettings, type WebSettings } from '../core/settings.ts';
+import { merge } from '../core/merge.ts';
+import { furthest, goOnFrom, reachedBy } from '../core/numbering.ts';
 import type { StoredBooks } from './stored-books.ts';
 
+/** The order form of the online store, and how its orders are numbered. */
 export interface StoreSettings {
   siteSettings?: Record<string, unknown>;
   transactionNumber?: number;
   ecomSaleOrderPrefix?: string;
 }
+interface AllChosen extends Chosen {
+  store: StoreSettings;
+}
+type Choices = ChosenParts & { store?: StoreSettings };
 
-interface Choice<Changes> {
+interface Choice<Value> {
   store: SingletonStore;
-  /** The fields of the row that change, from the row as it stands now. */
-  fields: (row: Row, changes: Changes, orgId: number) => Row;
+  read: (row: Row) => Value;
+  /** The fields of the row that hold it. */
+  fields: (chosen: Value, row: Row, orgId: number) => Row;
 }
 
-const choice = <Changes>(store: SingletonStore, fields: Choice<Changes>['fields']): Choice<Changes> => ({
-  store,
+const choice = <Kind extends ChosenKind>(kind: Kind, fields: Choice<Chosen[Kind]>['fields']) => ({
+  ...chosenRows[kind],
   fields,
 });
 
-/** What an organisation chooses, by its kind, and how that lies in the rows of its settings. */
-const choices = {
-  settings: choice<Partial<DeviceSettings>>('setting', (row, changes) => ({
-    deviceSettings: JSON.stringify({ ...readDeviceSettings(row['deviceSettings']), ...changes }),
-  })),
+const choices: { [Kind in keyof AllChosen]: Choice<AllChosen[Kind]> } = {
+  settings: choice('settings', (chosen) => ({ deviceSettings: JSON.stringify(chosen) })),
   /** A series with a prefix that was in use goes on behind its last number, so that none is given twice. */
-  numbering: choice<FormatNameSettings>('transactionNo', (row, changes, orgId) => {
-    const numbering = { ...defaultNumbering(), ...readNumbering(row['formatNameSettings']), ...changes };
+  numbering: choice('numbering', (numbering, row, orgId) => {
     const goingOn = goOnFrom(numbering, furthest(row['reached'], reachedBy(numbering)));
     return { orgId: String(orgId), formatNameSettings: JSON.stringify(goingOn) };
   }),
-  /** How documents and receipts are printed. */
-  printing: choice<Partial<WebSettings>>('setting', (row, changes) => ({
-    webSettings: JSON.stringify({ ...readWebSettings(row['webSettings']), ...changes }),
-  })),
-  /** The organisation's name, address and whatever else it says of itself. */
-  profile: choice<Partial<Organisation>>('organization', (_, changes, orgId) => ({
-    id: orgId,
-    device_modified_on: Date.now(),
-    ...changes,
-  })),
-  /** The order form of the online store, and how its orders are numbered. */
-  store: choice<StoreSettings>('ecommSetting', (row, { siteSettings, ...changes }) => {
-    const site = { ...readJson<object>(row['siteSettings']), ...siteSettings };
-    return { ...changes, siteSettings: JSON.stringify(site) };
-  }),
+  printing: choice('printing', (chosen) => ({ webSettings: JSON.stringify(chosen) })),
+  profile: choice('profile', (chosen, _, orgId) => ({ ...chosen, id: orgId, device_modified_on: Date.now() })),
+  store: {
+    store: 'ecommSetting',
+    read: (row) => ({ ...row, siteSettings: readJson(row['siteSettings']) ?? {} }),
+    fields: (chosen) => ({ ...chosen, siteSettings: JSON.stringify(chosen.siteSettings) }),
+  },
 };
-export type ChoiceKind = keyof typeof choices;
-export type ChangesOf<Kind extends ChoiceKind> = Parameters<(typeof choices)[Kind]['fields']>[1];
 
 /**
- * Only the given fields are written, onto the row as it stands in the file, so that nobody puts back what another
- * window or device has changed meanwhile.
+ * Only what was changed is written, down to the single nested field, onto the rows as they stand in the file, so that
+ * nobody puts back what another window or device has changed meanwhile. `opened` is how it stood before; without it
+ * all that is given counts as changed.
  */
-export function choose<Kind extends ChoiceKind>(books: StoredBooks, kind: Kind, changes: ChangesOf<Kind>) {
-  const { store, fields } = choices[kind] as unknown as Choice<ChangesOf<Kind>>;
+export function choose(books: StoredBooks, changes: Choices, opened: Choices = {}) {
   return books.attempt((draft) => {
-    const row: Row = draft.singleton(store) ?? { orgId: books.orgId };
-    draft.put(store, { ...row, ...fields(row, changes, books.orgId), syncFlag: 1, deviceModifiedDate: Date.now() });
+    for (const kind of Object.keys(changes) as (keyof Choices)[]) {
+      const { store, read, fields } = choices[kind] as Choice<object>;
+      const row: Row = draft.singleton(store) ?? { orgId: books.orgId };
+      const chosen = merge(opened[kind], changes[kind], read(row)) as object;
+      const written = { ...row, ...fields(chosen, row, books.orgId) };
+      draft.put(store, { ...written, syncFlag: 1, deviceModifiedDate: Date.now() });
+    }
     return { status: 200 } as const;
   });
 }

@@ -102,7 +102,6 @@ const groups = {
   reports: [{ address: '/reports/profit-loss/1', titleKey: 'REPORTS', keys: 'Shift+R' }],
   settings: [
     { address: '/settings/primary', titleKey: 'SETTINGS', keys: 'Shift+S' },
-    { address: '/settings/inventory', titleKey: 'STOCK_SETTINGS' },
     { address: '/device-management/1', titleKey: 'DEVICES' },
     { address: '/unsync-records', titleKey: 'UNSENT_RECORDS', keys: 'Shift+U' },
     { address: '/thorough-syncing', titleKey: 'THOROUGH_SYNCING', keys: 'Shift+T' },

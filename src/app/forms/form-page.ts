@@ -4,21 +4,26 @@ import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { LeavesByEscape } from './leaves-by-escape.ts';
 import { SavesPage } from './saves-page.ts';
 
-/** A page with one form: what it is about, the fields, and the buttons always in reach. Enter saves, and Ctrl+S. */
+/** A page with one form: what it is about, the fields, what is shown `beside` them, and the buttons always in reach. Enter saves, and Ctrl+S. */
 @Component({
   selector: 'app-form-page',
   hostDirectives: [{ directive: LeavesByEscape, outputs: ['leave'] }],
   imports: [LoadingBtn, SavesPage, TranslocoPipe],
   template: `
     <form novalidate (submit)="$event.preventDefault(); save.emit()">
-      <div class="page-head">
-        <h1>{{ heading() }}</h1>
-      </div>
-      <div class="sheet">
-        @if (hint()) {
-          <p class="hint">{{ hint() }}</p>
-        }
-        <ng-content />
+      <div class="columns">
+        <div class="entries">
+          <div class="page-head">
+            <h1>{{ heading() }}</h1>
+          </div>
+          <div class="sheet">
+            @if (hint()) {
+              <p class="hint">{{ hint() }}</p>
+            }
+            <ng-content />
+          </div>
+        </div>
+        <ng-content select="[beside]" />
       </div>
       <footer>
         <button type="button" class="btn bare" (click)="escape.leave.emit()">

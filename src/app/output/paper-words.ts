@@ -7,7 +7,7 @@ import type { DeviceSettings } from '../../../books/core/settings.ts';
 import { translateTitle } from '../../../books/core/translate-title.ts';
 
 /** The printed labels; the organisation may have words of its own for them (`customFields`). */
-const labels = {
+export const printedLabels = {
   amount: 'AMT_LABEL',
   balance: 'BALANCE_LABEL',
   bankingDetails: 'BANK_DETAIL_LABEL',
@@ -39,7 +39,7 @@ const labels = {
   taxId: 'BUSINESS_ID',
   termsCondition: 'TERMS_AND_CONDITIONS',
 } as const;
-export type LabelName = keyof typeof labels;
+export type LabelName = keyof typeof printedLabels;
 
 /** No quantity, rate or percentage can be given more. */
 const mostDecimals = 4;
@@ -48,7 +48,7 @@ const mostDecimals = 4;
 export class PaperWords {
   readonly text: (key: string) => string;
   private readonly settings: DeviceSettings;
-  private readonly language: string;
+  readonly language: string;
 
   constructor(settings: DeviceSettings, language: string, translate: (key: string) => string) {
     this.settings = settings;
@@ -57,7 +57,7 @@ export class PaperWords {
   }
 
   label(name: LabelName): string {
-    return (this.settings.customFields as Partial<Record<LabelName, string>>)[name] || this.text(labels[name]);
+    return (this.settings.customFields as Partial<Record<LabelName, string>>)[name] || this.text(printedLabels[name]);
   }
 
   /** The name of an account or a charge, which the system may have named itself. */

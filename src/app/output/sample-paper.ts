@@ -1,38 +1,63 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
+import type { Chosen } from '../../../books/core/chosen.ts';
 import { Books } from '../core/books/books.ts';
 import { PaperService } from './paper-service.ts';
 import { PaperView } from './paper-view.ts';
-import type { PaperWords } from './paper-words.ts';
+import { PaperWords } from './paper-words.ts';
 import { getDefaultTemplateObj } from './sample-document.ts';
 import { documentSheet } from './sheet.ts';
 
-/** The sample document in a template and a colour that someone tries on. */
+/** The sample document as it looks with what someone tries on, as large as there is room. */
 @Component({
   selector: 'app-sample-paper',
   imports: [PaperView],
   template: `
-    @if (sheet(); as shown) {
-      <app-paper [sheet]="shown" />
+    <svg viewBox="0 0 794 1123" aria-hidden="true">
+      <foreignObject width="794" height="1123">
+        @if (sheet(); as shown) {
+          <app-paper [sheet]="shown" />
+        }
+      </foreignObject>
+    </svg>
+  `,
+  styles: `
+    :host,
+    svg {
+      display: block;
+    }
+    svg {
+      width: 100%;
+      text-align: start;
     }
   `,
 })
 export class SamplePaper {
-  /** Its number, as the setting `invoiceThemeId` holds it. */
-  readonly template = input.required<number>();
-  /** "#" and six digits. */
-  readonly colour = input.required<string>();
+  readonly chosen = input.required<Chosen>();
 
   private readonly books = inject(Books);
   private readonly words = signal<PaperWords | null>(null);
   protected readonly sheet = computed(() => {
     const words = this.words();
-    const look = { template: this.template(), colour: this.colour() };
-    return words && documentSheet(getDefaultTemplateObj(words.text), this.books, words, look);
+    return words && documentSheet(getDefaultTemplateObj(words.text), this.tried(), this.wordsFor(words));
   });
 
   constructor() {
     void inject(PaperService)
       .words()
       .then((words) => this.words.set(words));
+  }
+
+  private wordsFor = ({ language, text }: PaperWords) => new PaperWords(this.chosen().settings, language, text);
+
+  /** The books with these settings. */
+  private tried() {
+    const { settings, profile } = this.chosen();
+    const singleton: Books['singleton'] = (store) => {
+      if (store === 'organization') return profile;
+      const row = this.books.singleton(store);
+      return store === 'setting' ? { ...row, deviceSettings: settings } : row;
+    };
+    const { orgId, rows, row, naming, unsettled, holding } = this.books;
+    return { orgId, rows: rows.bind(this.books), row: row.bind(this.books), naming, unsettled, holding, singleton };
   }
 }

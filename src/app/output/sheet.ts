@@ -19,15 +19,10 @@ export interface Sheet {
   body: Markup;
 }
 
-/** A document in the organisation's template and colour, unless others are tried on. */
-export function documentSheet(
-  form: PrintedForm,
-  books: ReadableBooks,
-  words: PaperWords,
-  tried?: { template: number; colour: string },
-): Sheet {
+/** A document in the organisation's template and colour. */
+export function documentSheet(form: PrintedForm, books: ReadableBooks, words: PaperWords): Sheet {
   const document = prepareDocument(form, books);
-  const { look, opening, lines, closing } = templateOf(tried?.template ?? document.theme.invoiceThemeId);
+  const { look, opening, lines, closing } = templateOf(document.theme.invoiceThemeId);
   const drawn = (bands: readonly Band[]) =>
     markup`${bands.map((band) => {
       const filled = band.columns
@@ -41,7 +36,7 @@ export function documentSheet(
     name: `${words.label(document.kind.title)} ${document.number}`,
     file: `${form.exportType}_${document.number}_${document.organisation.name}`,
     look,
-    colour: tried?.colour ?? themeColour(document.theme),
+    colour: themeColour(document.theme),
     body: markup`${drawn(opening)}${document.lines.length ? lines(document, words, end) : end}`,
   };
 }

@@ -1,25 +1,38 @@
 import { countStock } from '../../../books/core/setting-changes.ts';
-import type { SettingsScreen } from '../forms/settings-page.ts';
+import type { Chosen } from '../../../books/core/chosen.ts';
+import type { SettingsScreen } from './frame/screen.ts';
+
+const countsStock = ({ settings }: Chosen) => settings.inventoryEnable;
 
 /** Whether stock is counted, when somebody is warned, and what it is worth. */
 export const inventorySettings: SettingsScreen = {
-  titleKey: 'STOCK_SETTINGS',
-  fields: [
+  titleKey: 'INVENTORY_SETTING',
+  parts: [
     {
-      field: 'inventoryEnable',
-      labelKey: 'COUNT_STOCK',
-      noteKey: 'COUNT_STOCK_NOTE',
-      brings: (isOn) => countStock(!!isOn),
-    },
-    { field: 'inventoryStockAlert', labelKey: 'LOW_STOCK_ALERTS', noteKey: 'LOW_STOCK_NOTE', needs: 'inventoryEnable' },
-    { field: 'negativeInvStockAlert', labelKey: 'NEGATIVE_STOCK_ALERT', needs: 'inventoryEnable' },
-    {
-      field: 'inventoryValuationMethod',
-      labelKey: 'VALUATION_METHOD',
-      needs: 'inventoryEnable',
-      choices: [
-        { value: 0, labelKey: 'FIRST_IN_FIRST_OUT', noteKey: 'FIRST_IN_FIRST_OUT_NOTE' },
-        { value: 1, labelKey: 'AVERAGE_COST', noteKey: 'AVERAGE_COST_NOTE' },
+      fields: [
+        {
+          name: 'settings.inventoryEnable',
+          labelKey: 'COUNT_STOCK',
+          noteKey: 'COUNT_STOCK_NOTE',
+          change: (_, isOn: boolean) => ({ settings: countStock(isOn) }),
+        },
+        {
+          name: 'settings.inventoryStockAlert',
+          labelKey: 'LOW_STOCK_ALERTS',
+          noteKey: 'LOW_STOCK_NOTE',
+          isShown: countsStock,
+        },
+        { name: 'settings.negativeInvStockAlert', labelKey: 'NEGATIVE_STOCK_ALERT', isShown: countsStock },
+        {
+          name: 'settings.inventoryValuationMethod',
+          labelKey: 'VALUATION_METHOD',
+          as: 'radio',
+          isShown: countsStock,
+          choices: [
+            { value: 0, labelKey: 'FIRST_IN_FIRST_OUT', noteKey: 'FIRST_IN_FIRST_OUT_NOTE' },
+            { value: 1, labelKey: 'AVERAGE_COST', noteKey: 'AVERAGE_COST_NOTE' },
+          ],
+        },
       ],
     },
   ],

@@ -1,14 +1,33 @@
 import type { Route, Routes } from '@angular/router';
-import type { SettingsScreen } from '../forms/settings-page.ts';
 import { asksBeforeLeaving } from '../forms/unsaved-entries.ts';
-import { inventorySettings } from './inventory.ts';
+import type { SettingsEntry } from './frame/screen.ts';
+import { settingsGroups } from './pages.ts';
 
-const page = (path: string, title: string, screen: SettingsScreen): Route => ({
-  path,
-  title: `${title} - Quirewell`,
-  data: { screen },
-  ...asksBeforeLeaving,
-  loadComponent: () => import('../forms/settings-page.ts').then((file) => file.SettingsPage),
-});
+const entries = settingsGroups.flatMap((group) => group.entries);
 
-export const routes: Routes = [page('inventory', 'Inventory Setting', inventorySettings)];
+function routeOf({ address, title, screen, component }: SettingsEntry): Route[] {
+  if (!screen && !component) return [];
+  const page = () => import('./frame/settings-page.ts').then((file) => file.SettingsPage);
+  return [
+    {
+      path: address.replace('/settings/', ''),
+      title: `${title} - Quirewell`,
+      ...asksBeforeLeaving,
+      ...(screen && { resolve: { screen } }),
+      loadComponent: component ?? page,
+    },
+  ];
+}
+
+/** Below "settings": the menu, and beside it the page that is chosen. */
+export const routes: Routes = [
+  {
+    path: '',
+    loadComponent: () => import('./frame/settings-area.ts').then((file) => file.SettingsArea),
+    children: [
+      { path: '', pathMatch: 'full', redirectTo: 'primary' },
+      { path: 'invoice-theme-settings', redirectTo: 'invoice-theme' },
+      ...entries.flatMap(routeOf),
+    ],
+  },
+];

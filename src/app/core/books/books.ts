@@ -14,6 +14,7 @@ import {
 } from '../../../../protocol/books.ts';
 import { keyColumn, type SingletonStore, type StoreName } from '../../../../protocol/entities.ts';
 import type { Row } from '../../../../protocol/rows.ts';
+import type { ChosenParts } from '../../../../books/core/chosen.ts';
 import { KeptRows } from '../../../../books/core/kept-rows.ts';
 import { today } from '../../../../books/core/days.ts';
 import type { Series } from '../../../../books/core/numbering.ts';
@@ -112,7 +113,7 @@ export class Books implements ReadableBooks {
 
   delete = (records: RecordKeys) => this.settled(this.line.ask('delete', records));
 
-  choose = (of: string, changes: object) => this.settled(this.line.ask('choose', { of, changes }));
+  choose = (changes: ChosenParts, opened?: ChosenParts) => this.settled(this.line.ask('choose', { changes, opened }));
 
   dossier = (question: DossierQuestion): Promise<Dossier> => this.line.ask('dossier', question);
 

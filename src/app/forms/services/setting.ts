@@ -1,7 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import type { Organisation } from '../../../../books/core/new-organisation.ts';
-import type { FormatNameSettings } from '../../../../books/core/numbering.ts';
-import type { DeviceSettings, WebSettings } from '../../../../books/core/settings.ts';
+import { changedParts, type Chosen } from '../../../../books/core/chosen.ts';
 import { Books } from '../../core/books/books.ts';
 
 /** Changes what the organisation has chosen: only the given fields. Each answers whether it is stored. */
@@ -9,13 +7,17 @@ import { Books } from '../../core/books/books.ts';
 export class SettingService {
   private readonly books = inject(Books);
 
-  changeSettings = (changes: Partial<DeviceSettings>) => this.change('settings', changes);
-  changeNumbering = (changes: FormatNameSettings) => this.change('numbering', changes);
-  /** How documents and receipts are printed. */
-  changePrinting = (changes: Partial<WebSettings>) => this.change('printing', changes);
-  /** The organisation's name, address and whatever else it says of itself. */
-  changeProfile = (changes: Partial<Organisation>) => this.change('profile', changes);
+  changeSettings = (settings: Partial<Chosen['settings']>) => this.change({ settings });
+  changeNumbering = (numbering: Chosen['numbering']) => this.change({ numbering });
+  changePrinting = (printing: Partial<Chosen['printing']>) => this.change({ printing });
+  changeProfile = (profile: Partial<Chosen['profile']>) => this.change({ profile });
 
-  private change = async (of: string, changes: object): Promise<boolean> =>
-    (await this.books.choose(of, changes)).status === 200;
+  /** Whatever differs from what was opened, all of it or nothing. */
+  changeFrom(opened: Chosen, now: Chosen): Promise<boolean> {
+    const parts = changedParts(opened, now);
+    return this.change(parts.changes, parts.opened);
+  }
+
+  private change = async (...choice: Parameters<Books['choose']>): Promise<boolean> =>
+    (await this.books.choose(...choice)).status === 200;
 }

@@ -4,7 +4,7 @@ import { countryOf, hasPayPalMe, india, nameOfCountry, otherCountry } from '../.
 import { dayOf, stampOf, type Day } from '../../../../books/core/days.ts';
 import { DayInput } from '../../core/look/day-input.ts';
 import { Icon } from '../../core/look/icon.ts';
-import { financialYear } from '../../../../books/core/years.ts';
+import { yearNames } from '../../../../books/core/years.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
 import {
   chooseCountry,
@@ -43,7 +43,7 @@ export class CountryStep {
   });
   protected readonly currencyFormats = settingOptions('currencyFormat');
   protected readonly firstMonth = computed(() => Number(dayOf(this.steps.settings().fyYearFromDate).slice(5, 7)) - 1);
-  protected readonly years = Array.from({ length: 12 }, (_, month) => this.yearName(month));
+  protected readonly years = yearNames(this.texts.getActiveLang());
   protected readonly opening = computed(() => dayOf(this.steps.settings().bookKeepingStartDate));
 
   protected async selectCountryOption(): Promise<void> {
@@ -93,15 +93,5 @@ export class CountryStep {
   protected openBooksOn(day: Day | null, field: DayInput): void {
     if (day) this.steps.set('bookKeepingStartDate', stampOf(day));
     else field.value.set(this.opening());
-  }
-
-  private yearName(firstMonth: number): string {
-    const format = new Intl.DateTimeFormat(this.texts.getActiveLang(), {
-      day: 'numeric',
-      month: 'short',
-      timeZone: 'UTC',
-    });
-    const { startDate, endDate } = financialYear(firstMonth, '2025-01-01');
-    return [startDate, endDate].map((day) => format.format(stampOf(day as Day))).join(' – ');
   }
 }

@@ -1,0 +1,30 @@
+import { discountPlace, withDiscountPlace } from '../../../books/core/settings.ts';
+import type { SettingField, SettingsScreen } from './frame/screen.ts';
+
+const place = (name: string, labelKey: string, isPurchase: boolean): SettingField => ({
+  name,
+  labelKey,
+  wordKeys: ['DIS_LABEL'],
+  as: 'radio',
+  choices: [
+    { value: 0, labelKey: 'ON_OVERALL_INV' },
+    { value: 1, labelKey: 'ON_PER_ITEM' },
+  ],
+  read: ({ settings }) => discountPlace(settings, isPurchase),
+  change: ({ settings }, chosen: number) => ({ settings: withDiscountPlace(settings, isPurchase, chosen) }),
+});
+
+/** Where a new document has its discount. */
+export const discountSettings: SettingsScreen = {
+  titleKey: 'DISCOUNT_AND_TAXES',
+  parts: [
+    {
+      titleKey: 'WHERE_DISCOUNTS_STAND',
+      inColumns: true,
+      fields: [
+        place('discount', 'DISCOUNT_ON_SALES', false),
+        place('purchase-discount', 'DISCOUNT_ON_PURCHASES', true),
+      ],
+    },
+  ],
+};

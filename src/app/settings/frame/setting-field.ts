@@ -1,0 +1,58 @@
+import { afterNextRender, Component, computed, inject, Injector, input, runInInjectionContext } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import { dayOf, stampOf, type Day } from '../../../../books/core/days.ts';
+import { DayInput } from '../../core/look/day-input.ts';
+import { Notices } from '../../core/services/notices.ts';
+import { Draft } from './draft.ts';
+import { changeField, readField, type ValueField } from './named-value.ts';
+import type { Value } from './screen.ts';
+
+/** One thing that the organisation chooses. */
+@Component({
+  selector: 'app-setting-field',
+  imports: [DayInput, TranslocoPipe],
+  templateUrl: './setting-field.html',
+  styleUrl: './setting-field.css',
+})
+export class SettingFieldComponent {
+  readonly field = input.required<ValueField>();
+  /** Somebody has tried to save. */
+  readonly isChecked = input(false);
+
+  private readonly draft = inject(Draft);
+  private readonly injector = inject(Injector);
+  private readonly notices = inject(Notices);
+  private readonly language = toSignal(inject(TranslocoService).langChanges$, { requireSync: true });
+
+  protected readonly value = computed(() => readField(this.field(), this.draft.chosen()));
+  protected readonly day = computed(() => (this.value() ? dayOf(Number(this.value())) : null));
+  protected readonly lock = computed(() => this.field().lockKey?.(this.draft.chosen()) ?? null);
+  protected readonly problem = computed(() =>
+    this.isChecked() ? (this.field().problem?.(this.draft.chosen()) ?? null) : null,
+  );
+  protected readonly choices = computed(() => {
+    const { choices = [] } = this.field();
+    return typeof choices === 'function' ? choices(this.draft.chosen(), this.language()) : choices;
+  });
+
+  /** It shows at once, and goes back when the user does not agree to what it means. */
+  protected async change(value: Value): Promise<void> {
+    const before = this.draft.chosen();
+    const now = changeField(this.field(), before, value, this.draft.stored());
+    this.draft.take(now);
+    const agreed = await runInInjectionContext(this.injector, () => this.field().agree?.(now, before) ?? true);
+    if (agreed === true) return;
+    // The control goes back only from what it has shown.
+    afterNextRender(() => this.draft.take(agreed || before), { injector: this.injector });
+  }
+
+  protected changeDay(day: Day | null): void {
+    if (day) void this.change(stampOf(day));
+  }
+
+  protected tellLock(): void {
+    const key = this.lock();
+    if (key) this.notices.warn(key, true);
+  }
+}

@@ -1,0 +1,108 @@
+import { Component, computed, inject, Injector, runInInjectionContext, signal, viewChild } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { NavigationEnd, Router, RouterLink, RouterOutlet } from '@angular/router';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import { filter, map } from 'rxjs';
+import { hasScreen } from '../../core/built-places.ts';
+import { SearchField } from '../../core/look/search-field.ts';
+import { Records } from '../../forms/services/records.ts';
+import { settingsGroups } from '../pages.ts';
+import { FoundSetting } from './found-setting.ts';
+import type { SettingsEntry, SettingsScreen } from './screen.ts';
+import { findSettings, type FoundEntry, type SearchablePage } from './search.ts';
+
+const withoutQuery = (url: string) => url.split(/[?#]/)[0];
+
+/** All pages of settings on the left, with their search, and the one that is chosen on the right. */
+@Component({
+  selector: 'app-settings',
+  imports: [RouterLink, RouterOutlet, SearchField, TranslocoPipe],
+  templateUrl: './settings-area.html',
+  styleUrl: './settings-area.css',
+})
+export class SettingsArea {
+  private readonly desk = inject(Records);
+  private readonly found = inject(FoundSetting);
+  private readonly injector = inject(Injector);
+  private readonly router = inject(Router);
+  private readonly texts = inject(TranslocoService);
+  private readonly search = viewChild.required(SearchField);
+
+  protected readonly term = signal('');
+  protected readonly address = toSignal(
+    this.router.events.pipe(
+      filter((event) => event instanceof NavigationEnd),
+      map(({ urlAfterRedirects }) => withoutQuery(urlAfterRedirects)),
+    ),
+    { initialValue: withoutQuery(this.router.url) },
+  );
+  protected readonly groups = computed(() => {
+    const { settings } = this.desk.office();
+    return settingsGroups
+      .map(({ titleKey, entries }) => ({
+        titleKey,
+        entries: entries.filter(
+          ({ address, isOffered, run }) =>
+            (run || hasScreen(this.router.config, address)) && (isOffered?.(settings) ?? true),
+        ),
+      }))
+      .filter(({ entries }) => entries.length);
+  });
+
+  private readonly language = toSignal(this.texts.langChanges$, { initialValue: this.texts.getActiveLang() });
+  private readonly english = toSignal(this.texts.selectTranslation('en'), { initialValue: {} });
+  /** What stands on each page. */
+  private readonly screens = signal<ReadonlyMap<SettingsEntry, SettingsScreen | undefined>>(new Map());
+  private readonly reading = this.readScreens();
+  private readonly pages = computed<SearchablePage[]>(() => {
+    this.language();
+    const entries = this.groups().flatMap((group) => group.entries);
+    return entries.map((entry) => ({ address: entry.address, ...this.named(entry), fields: this.fieldsOf(entry) }));
+  });
+  protected readonly results = computed(() => (this.term() ? findSettings(this.pages(), this.term()) : null));
+
+  private async readScreens(): Promise<void> {
+    const entries = settingsGroups.flatMap((group) => group.entries);
+    this.screens.set(
+      new Map(await Promise.all(entries.map(async (entry) => [entry, await entry.screen?.()] as const))),
+    );
+  }
+
+  private fieldsOf(entry: SettingsEntry): SearchablePage['fields'] {
+    const parts = this.screens().get(entry)?.parts ?? [];
+    return parts.flatMap(({ fields }) => fields).map((field) => ({ name: field.name, ...this.named(field) }));
+  }
+
+  private named({ wordKeys = [], ...row }: { titleKey?: string; labelKey?: string; wordKeys?: readonly string[] }) {
+    const key = (row.titleKey ?? row.labelKey)!;
+    const english: Record<string, string> = this.english();
+    const words = [key, ...wordKeys].flatMap((word) => [this.texts.translate<string>(word), english[word] ?? '']);
+    return { title: words[0], words: words.filter((word) => word) };
+  }
+
+  protected async open({ address, name }: FoundEntry): Promise<void> {
+    this.search().clear();
+    const entry = this.groups()
+      .flatMap((group) => group.entries)
+      .find((offered) => offered.address === address);
+    if (entry?.run) return runInInjectionContext(this.injector, entry.run);
+    if (address === this.address() || (await this.router.navigateByUrl(address))) this.found.show(name);
+  }
+
+  /** Enter takes the first, also when it was faster than the pages. */
+  protected async openFirst(): Promise<void> {
+    await this.reading;
+    const first = this.results()?.[0];
+    if (first) await this.open(first);
+  }
+
+  /** Arrows go through what was found. */
+  protected press(event: KeyboardEvent, panel: HTMLElement): void {
+    const links = [...panel.querySelectorAll<HTMLElement>('button')];
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (!links.length || !step) return;
+    event.preventDefault();
+    const place = links.indexOf(document.activeElement as HTMLElement) + step;
+    if (place >= 0) links[Math.min(place, links.length - 1)].focus();
+  }
+}

@@ -1,0 +1,132 @@
+import { inject } from '@angular/core';
+import { featureTitleList, shownFeatures } from '../../../books/core/features.ts';
+import type { DeviceSettings } from '../../../books/core/settings.ts';
+import { SRI_LANKA_COUNTRY_ID } from '../../../books/core/sri-lanka-invoice.ts';
+import type { SettingsGroup } from './frame/screen.ts';
+import { PasswordMail } from './password-mail.ts';
+
+const purchases = featureTitleList().find(({ routes }) => routes === '/purchases')!.id;
+const buys = (settings: DeviceSettings) => shownFeatures(settings).some(({ id }) => id === purchases);
+
+/** The menu of the settings. The first page is the one that opens. */
+export const settingsGroups: readonly SettingsGroup[] = [
+  {
+    titleKey: 'YOUR_BUSINESS',
+    entries: [
+      {
+        address: '/settings/primary',
+        titleKey: 'PRIMARY_SETTINGS',
+        title: 'Primary Settings',
+        screen: () => import('./primary/primary.ts').then((file) => file.primarySettings),
+      },
+      { address: '/settings/profile', titleKey: 'USER_PROFILE' },
+      { address: '/settings/numbering', titleKey: 'TRANSACTION_NO_SETTING' },
+      {
+        address: '/settings/banking-paypal.me',
+        titleKey: 'BANKING_DETAILS_PAYPAL_ME',
+        title: 'Banking & Paypal.Me',
+        screen: () => import('./paper/banking.ts').then((file) => file.bankingSettings),
+      },
+    ],
+  },
+  {
+    titleKey: 'DOCUMENTS',
+    entries: [
+      {
+        address: '/settings/invoice-theme',
+        titleKey: 'INVOICE_THEME',
+        title: 'Invoice Theme Settings',
+        screen: () => import('./paper/look.ts').then((file) => file.lookSettings),
+      },
+      {
+        address: '/settings/custom-fields',
+        titleKey: 'MANAGE_FIELDS_IN_DOCUMENTS',
+        title: 'Custom Field',
+        screen: () => import('./paper/labels.ts').then((file) => file.labelSettings),
+      },
+      {
+        address: '/settings/show-hide-fields',
+        titleKey: 'SHOW_HIDE_FIELDS',
+        title: 'Show / Hide Fields',
+        screen: () => import('./visibility.ts').then((file) => file.visibilitySettings),
+      },
+      {
+        address: '/settings/terms-condition',
+        titleKey: 'TERMS_AND_CONDITIONS',
+        isOffered: ({ fieldVisibility }) => fieldVisibility.showTermsCondition,
+      },
+      {
+        address: '/settings/tax-invoice-setting',
+        titleKey: 'TAX_INVOICE_SETTINGS',
+        title: 'Tax Invoice Settings',
+        screen: () => import('./paper/tax-invoice.ts').then((file) => file.taxInvoiceSettings),
+        isOffered: ({ country }) => country.id === SRI_LANKA_COUNTRY_ID,
+      },
+      { address: '/settings/printer-settings', titleKey: 'PRINTER_SETTINGS' },
+    ],
+  },
+  {
+    titleKey: 'MONEY_AND_STOCK',
+    entries: [
+      {
+        address: '/settings/discount-taxes',
+        titleKey: 'DISCOUNT_AND_TAXES',
+        title: 'Discount and Taxes',
+        screen: () => import('./discounts.ts').then((file) => file.discountSettings),
+      },
+      {
+        address: '/settings/payments',
+        titleKey: 'PAYMENT_TRACKING',
+        title: 'Payment Tracking',
+        screen: () => import('./payment-tracking.ts').then((file) => file.paymentTrackingSettings),
+      },
+      {
+        address: '/settings/inventory',
+        titleKey: 'INVENTORY_SETTING',
+        title: 'Inventory Setting',
+        screen: () => import('./inventory.ts').then((file) => file.inventorySettings),
+        isOffered: buys,
+      },
+      { address: '/settings/product-categorization', titleKey: 'PRODUCT_CATEGORIES' },
+      { address: '/settings/balance-sheet-setting', titleKey: 'BALANCE_SHEET_SETTING' },
+    ],
+  },
+  {
+    titleKey: 'THE_PROGRAM',
+    entries: [
+      {
+        address: '/settings/enable-disable-feature',
+        titleKey: 'ENABLE_DISABLE_FEATURE',
+        title: 'Enable / Disable Feature',
+        screen: () => import('./features.ts').then((file) => file.featureSettings),
+      },
+      {
+        address: '/settings/customize-dashboard',
+        titleKey: 'CUSTOMIZE_DASHBOARD',
+        title: 'Customize Dashboard',
+        screen: () => import('./dashboard/dashboard.ts').then((file) => file.dashboardSettings),
+      },
+      {
+        address: '/settings/language',
+        titleKey: 'LANGUAGE_SETTINGS',
+        title: 'Language Settings',
+        screen: () => import('./language.ts').then((file) => file.languageSettings),
+      },
+      {
+        address: 'password',
+        titleKey: 'FORGOT_PASSWORD',
+        wordKeys: ['PASSWORD'],
+        run: () => inject(PasswordMail).offer(),
+      },
+      { address: '/settings/enable-store', titleKey: 'ECOMMERCE_SETTING', tagKey: 'BETA' },
+    ],
+  },
+  {
+    titleKey: 'YOUR_DATA',
+    entries: [
+      { address: '/settings/merge-account/1', titleKey: 'FIX_DUPLICATE_ACCOUNT' },
+      { address: '/batch-upload/client', titleKey: 'BATCH_UPLOAD' },
+      { address: '/settings/reset-account', titleKey: 'RESET_DATA' },
+    ],
+  },
+];

@@ -1,0 +1,92 @@
+import { inject, Injectable } from '@angular/core';
+import { TranslocoService } from '@jsverse/transloco';
+import { withParts, type Chosen } from '../../../../books/core/chosen.ts';
+import { dayOf, type Day } from '../../../../books/core/days.ts';
+import { monthOf } from '../../../../books/core/years.ts';
+import { currencyOf, yearBeginningIn } from '../../../../books/core/setting-changes.ts';
+import type { DeviceSettings } from '../../../../books/core/settings.ts';
+import { dayLabel } from '../../../../books/core/typed-day.ts';
+import { Books } from '../../core/books/books.ts';
+import { Dialogs } from '../../core/services/dialogs.ts';
+import { Notices } from '../../core/services/notices.ts';
+
+/** What is asked before the books of a business that has long begun are read in another way. */
+@Injectable({ providedIn: 'root' })
+export class BookQuestions {
+  private readonly books = inject(Books);
+  private readonly dialogs = inject(Dialogs);
+  private readonly notices = inject(Notices);
+  private readonly texts = inject(TranslocoService);
+
+  /** Whether the books may open on that day: what lies before it counts no more. */
+  async mayOpenOn(now: DeviceSettings, before: DeviceSettings): Promise<boolean> {
+    const { fyYearToDate } = yearBeginningIn(monthOf(dayOf(now.fyYearFromDate)));
+    if (now.bookKeepingStartDate > fyYearToDate) {
+      this.notices.error('BOOKS_OPEN_AFTER_YEAR', true);
+      return false;
+    }
+    const [day, opened] = [now, before].map((settings) => dayOf(settings.bookKeepingStartDate));
+    if (day === opened) return true;
+    return this.dialogs.confirm({
+      title: this.text('BOOK_OPENING_DATE'),
+      text: [this.text('CHANGING_BOOK_OPENING_DATE'), ...(await this.hiddenBefore(day, now))],
+      confirmButtonText: this.text('CHANGE_IT'),
+    });
+  }
+
+  /** The opening day moves along with the financial year only when the user wants it. */
+  async openWithYear(now: Chosen): Promise<Chosen | boolean> {
+    const { bookKeepingStartDate, fyYearFromDate } = now.settings;
+    if (bookKeepingStartDate === fyYearFromDate) return true;
+    const [opened, day] = [bookKeepingStartDate, fyYearFromDate].map((stamp) => dayOf(stamp));
+    const moves = await this.dialogs.ask({
+      title: this.text('BOOK_OPENING_DATE'),
+      body: [
+        this.text('OPEN_BOOKS_WITH_YEAR', {
+          day: this.label(day, now.settings),
+          opened: this.label(opened, now.settings),
+        }),
+        ...(await this.hiddenBefore(day, now.settings)),
+      ],
+      buttons: [
+        { text: this.text('MOVE_OPENING_DAY'), result: true },
+        { text: this.text('LEAVE_OPENING_DAY'), result: false, main: true },
+      ],
+    });
+    if (moves === undefined) return false;
+    return moves ? withParts(now, { settings: { bookKeepingStartDate: fyYearFromDate } }) : true;
+  }
+
+  /** Nothing is converted. */
+  async mayChangeCurrency(now: DeviceSettings, before: DeviceSettings): Promise<boolean> {
+    const [from, to] = [before, now].map((settings) => currencyOf(settings));
+    if (from === to || !(await this.books.ask('recordedDays', {})).first) return true;
+    return this.dialogs.confirm({
+      title: this.text('CURRENCY_CHANGES'),
+      text: this.text('CURRENCY_CHANGES_TXT', { from, to }),
+      confirmButtonText: this.text('CHANGE_IT'),
+    });
+  }
+
+  wantsTaxInvoices(): Promise<boolean> {
+    return this.dialogs.confirm({
+      title: this.text('NEW_TAX_INVOICE_TEMPLATE_TITLE'),
+      text: ['TAX_INVOICE_INFO_INTRO', 'TAX_INVOICE_INFO_DETAILS', 'TAX_INVOICE_ENABLED_FOOTER_NOTE'].map((key) =>
+        this.text(key),
+      ),
+      confirmButtonText: this.text('ENABLE_TAX_INVOICE'),
+    });
+  }
+
+  private async hiddenBefore(day: Day, settings: DeviceSettings): Promise<string[]> {
+    const { first } = await this.books.ask('recordedDays', {});
+    if (!first || first >= day) return [];
+    const days = { first: this.label(first, settings), day: this.label(day, settings) };
+    return [this.text('HIDDEN_BEFORE_OPENING', days)];
+  }
+
+  private label = (day: Day, { dateFormat }: DeviceSettings) =>
+    dayLabel(day, dateFormat === 1, this.texts.getActiveLang());
+
+  private text = (key: string, of: object = {}): string => this.texts.translate(key, of as never);
+}
