@@ -30,6 +30,15 @@ test('from an account to its ledger, to a voucher, and back without it', async (
   await expect(ledger.getByRole('row').nth(1)).toContainText('Brought forward');
   await expect(ledger.getByRole('row').last()).toContainText('Carried forward');
   await expectNoBarriers(page);
+  const { width, height } = page.viewportSize()!;
+  await page.setViewportSize({ width: 1024, height });
+  await expect(
+    ledger.getByRole('columnheader', { name: 'Balance' }),
+    'What is left is never out of sight',
+  ).toBeInViewport({
+    ratio: 1,
+  });
+  await page.setViewportSize({ width, height });
   const paid = ledger.getByRole('row', { name: /PAY-sale-2/ });
 
   await ledger.getByRole('button', { name: 'Date' }).click();

@@ -269,8 +269,10 @@ test('what is missing is said at its field, and nothing typed is lost', async ({
 
 test('an impatient hand on the keys saves an invoice once, and as it was typed', async ({ page, program }) => {
   await begin(page, await openOffice(program));
-  // Money first: whose it is can still be said.
+  // Money first: whose it is can still be said. In a low window its button is in sight, too.
+  await page.setViewportSize({ width: 1366, height: 650 });
   await page.getByRole('button', { name: 'Add a payment' }).click();
+  await expect(page.getByRole('button', { name: 'Add Enter', exact: true })).toBeInViewport({ ratio: 1 });
   await page.keyboard.press('Control+S');
   await expect(page.getByRole('alert')).toHaveText('Please add this payment first, or cancel it.');
   await type(page, page.getByLabel('Amount', { exact: true }), '10');

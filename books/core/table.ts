@@ -35,6 +35,8 @@ export interface Column<Row = ReportRow> {
   width?: number;
   /** Never cut short, as figures are not: numbers of documents differ at their end. */
   isWhole?: true;
+  /** In a narrow window it is left out, so that the names and the others can be read; the last of them goes first. */
+  givesWay?: true;
   /** How it stands out from the others. */
   weight?: 'strong' | 'soft';
   /** What is unusual about a row is shown here; without one, beside what is strong. */

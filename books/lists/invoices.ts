@@ -146,7 +146,7 @@ const invoiceList = (name: InvoiceKindName, partyKey: string): ListKind<InvoiceR
     { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
     { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 122, weight: 'strong', isWhole: true },
     { field: 'partyName', titleKey: partyKey, kind: 'text' },
-    { field: 'accountName', titleKey: 'ACCOUNT', kind: 'text', width: 130, weight: 'soft' },
+    { field: 'accountName', titleKey: 'ACCOUNT', kind: 'text', weight: 'soft', givesWay: true },
     {
       field: 'tag',
       titleKey: 'STATUS',

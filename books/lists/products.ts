@@ -21,8 +21,8 @@ export interface ProductRow extends ListRow {
 
 /** Only those who count their stock see it; a workbook always has it. */
 const counted: readonly Column<ProductRow>[] = [
-  { field: 'openingStockQty', titleKey: 'OPENING_STOCK', kind: 'quantity', zero: '–' },
-  { field: 'openingDay', titleKey: 'OPENING_DAY', kind: 'day', weight: 'soft' },
+  { field: 'openingStockQty', titleKey: 'OPENING_STOCK', kind: 'quantity', zero: '–', givesWay: true },
+  { field: 'openingDay', titleKey: 'OPENING_DAY', kind: 'day', weight: 'soft', givesWay: true },
   { field: 'minStockQty', titleKey: 'MINIMUM_STOCK', kind: 'quantity', zero: '–' },
 ];
 
@@ -54,7 +54,10 @@ export const products: ListKind<ProductRow> = {
   },
   columns: [
     { field: 'name', titleKey: 'PRODUCT_SERVICES_NAME', kind: 'text', weight: 'strong' },
-    { field: 'notes', titleKey: 'DESCRIPTION', kind: 'text', width: 96, weight: 'soft', needs: 'inventoryEnable' },
+    {
+      ...{ field: 'notes', titleKey: 'DESCRIPTION', kind: 'text', width: 96, weight: 'soft' },
+      ...{ needs: 'inventoryEnable', givesWay: true },
+    },
     { field: 'code', titleKey: 'PRODUCT_SERVICES_CODE', kind: 'text', width: 84, weight: 'soft' },
     { field: 'unit', titleKey: 'MEASUREMENT_UNIT', kind: 'text', width: 52, weight: 'soft' },
     { field: 'tag', titleKey: 'INVENTORY_STATUS', kind: 'tag', width: 84, needs: 'inventoryEnable' },

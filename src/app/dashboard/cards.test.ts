@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Dashboard } from '../../../books/reports/dashboard.ts';
 import { defaultDeviceSettings, type DeviceSettings, type WidgetSetting } from '../../../books/core/settings.ts';
-import { cardsOf } from './cards.ts';
+import { columnsOf } from './cards.ts';
 
 const none = { total: 0, paid: 0, unpaid: 0, pending: 0, completed: 0, count: 0 };
 const emptyFigures: Dashboard = {
@@ -16,29 +16,30 @@ const rows = (...keys: number[]): WidgetSetting[] =>
 const without = (...features: number[]) =>
   defaultDeviceSettings(0).featureSetting.map((row) => ({ ...row, isShow: !features.includes(row.widgetUniqueKey) }));
 
-test.each<[string, Partial<DeviceSettings>, string[]]>([
+test.each<[string, Partial<DeviceSettings>, string[][]]>([
   [
-    'the order is that of the settings, and a card without a neighbour waits for the next one',
+    'the order is that of the settings, and a card goes where there is most room',
     { dashboardWidgetSetting: rows(3, 2, 4, 5) },
-    ['EXPENSES first', 'PAYMENTS first', 'WHO_OWES_WHOM second', 'CASH_AND_BANK second', 'PROFIT side'],
+    [['EXPENSES'], ['PAYMENTS', 'WHO_OWES_WHOM', 'CASH_AND_BANK'], ['PROFIT']],
   ],
   [
-    'what is switched off leaves its place to the other half',
-    { dashboardWidgetSetting: rows(1, 6, 8, 9), featureSetting: without(102, 106, 107, 108) },
-    ['SALES whole', 'TAX side'],
+    'what is switched off leaves no hole',
+    { dashboardWidgetSetting: rows(1, 6, 8, 2), featureSetting: without(102, 107, 108) },
+    [['SALES'], ['PAYMENTS', 'WHO_OWES_WHOM'], ['TAX', 'SALE_ORDERS']],
   ],
   [
     'an empty list means all of them; those without a card change nothing',
     { dashboardWidgetSetting: [], featureSetting: without(106, 107, 108, 110) },
     [
-      ...['SALES first', 'PURCHASES second', 'PAYMENTS first', 'WHO_OWES_WHOM second'],
-      ...['EXPENSES first', 'CASH_AND_BANK second', 'PROFIT side'],
+      ['SALES', 'PAYMENTS', 'CASH_AND_BANK'],
+      ['PURCHASES', 'WHO_OWES_WHOM'],
+      ['PROFIT', 'EXPENSES'],
     ],
   ],
 ])('%s', (_, changes, expected) => {
   const settings = { ...defaultDeviceSettings(0), ...changes };
-  const cards = cardsOf({ figures: null, profit: null, isAllTime: true, settings });
-  expect(cards.map(({ titleKey, place }) => `${titleKey} ${place}`)).toEqual(expected);
+  const columns = columnsOf({ figures: null, profit: null, isAllTime: true, settings });
+  expect(columns.map((column) => column.map(({ titleKey }) => titleKey))).toEqual(expected);
 });
 
 test.each([
@@ -49,7 +50,7 @@ test.each([
   const settings = { ...defaultDeviceSettings(0), dashBoardRoundOff };
   const figures = { sales: { total, paid, unpaid } } as Dashboard;
   const profit = { net: 1.6, sales: 307.5, goods: 300.3, expenses: 5.6, otherIncome: 0, otherExpenses: 0 };
-  const cards = cardsOf({ figures: { ...emptyFigures, ...figures }, profit, isAllTime: true, settings });
+  const cards = columnsOf({ figures: { ...emptyFigures, ...figures }, profit, isAllTime: true, settings }).flat();
   const amounts = (titleKey: string) =>
     cards.find((card) => card.titleKey === titleKey)!.lines!.map((line) => line.amount);
   expect(amounts('SALES')).toEqual(shown);

@@ -29,13 +29,12 @@ export interface Card {
   parts?: readonly NamedAmount[];
   accounts?: readonly NamedAmount[];
   isProfit?: true;
-  /** It takes as much room as two others. */
-  isTall?: true;
-}
-
-/** Narrow cards stand beside the others, which stand two by two; one without a neighbour takes the whole width. */
-export interface PlacedCard extends Card {
-  place: 'first' | 'second' | 'whole' | 'side';
+  /** About how high it is, in lines. */
+  height: number;
+  /** What the others are weighed against stands together, in the last column. */
+  isAside?: true;
+  /** Two of them stand side by side. */
+  isHalf?: boolean;
 }
 
 export interface Figures {
@@ -62,6 +61,7 @@ function addingUp(total: number | undefined, lines: Line[], { dashBoardRoundOff:
 }
 
 const invoiced = (figures: Invoiced | undefined, { settings }: Figures) => ({
+  height: 5,
   figure: { titleKey: '', amount: figures?.total },
   ...(settings.invoicePaymentTracking === 1 && {
     share: figures && figures.total > 0 ? Math.max(0, Math.min(1, figures.paid / figures.total)) : 0,
@@ -77,6 +77,7 @@ const invoiced = (figures: Invoiced | undefined, { settings }: Figures) => ({
 });
 
 const ordered = (orders: Ordered | undefined) => ({
+  ...{ height: 3, isAside: true as const },
   figure: { titleKey: '', amount: orders?.total },
   lines: [
     { titleKey: 'PENDING', count: orders?.pending },
@@ -117,14 +118,14 @@ const widgets: Record<number, Widget> = {
   ],
   2: (shown) => [
     {
-      ...{ titleKey: 'PAYMENTS', address: '/payments/1' },
+      ...{ titleKey: 'PAYMENTS', address: '/payments/1', height: 3 },
       halves: [
         { titleKey: 'RECEIVED', amount: shown.figures?.payments.received },
         { titleKey: 'PAID', amount: shown.figures?.payments.paid },
       ],
     },
     {
-      ...{ titleKey: 'WHO_OWES_WHOM', address: '/accounts/receivable-payable/1', noteKey: endKey(shown) },
+      ...{ titleKey: 'WHO_OWES_WHOM', address: '/accounts/receivable-payable/1', noteKey: endKey(shown), height: 3 },
       halves: [
         { titleKey: 'THEY_OWE_US', amount: shown.figures?.owed.byCustomers },
         { titleKey: 'WE_OWE_THEM', amount: shown.figures?.owed.toSuppliers },
@@ -133,14 +134,14 @@ const widgets: Record<number, Widget> = {
   ],
   3: ({ figures }) => [
     {
-      ...{ titleKey: 'EXPENSES', address: '/expenses', isTall: true },
+      ...{ titleKey: 'EXPENSES', address: '/expenses', height: 8 },
       figure: { titleKey: '', amount: figures?.expenses.total },
       parts: figures?.expenses.rows,
     },
   ],
   4: (shown) => [
     {
-      ...{ titleKey: 'CASH_AND_BANK', address: '/cash-bank-transfer', noteKey: endKey(shown), isTall: true },
+      ...{ titleKey: 'CASH_AND_BANK', address: '/cash-bank-transfer', noteKey: endKey(shown), height: 5 },
       accounts: shown.figures?.money,
     },
   ],
@@ -148,13 +149,14 @@ const widgets: Record<number, Widget> = {
     {
       ...{ titleKey: (profit?.net ?? 0) < 0 ? 'LOSS' : 'PROFIT', address: '/reports/profit-loss/1' },
       noteKey: !profit && hasProfitFailed ? 'SOMETHING_WENT_WRONG' : undefined,
-      ...{ isProfit: true, isTall: true, figure: { titleKey: '', amount: profit ? Math.abs(profit.net) : undefined } },
+      ...{ isProfit: true, isAside: true, height: 7 },
+      figure: { titleKey: '', amount: profit ? Math.abs(profit.net) : undefined },
       lines: profitLines(profit, settings),
     },
   ],
   6: ({ figures, isAllTime }) => [
     {
-      ...{ titleKey: 'TAX', address: '/accounts/tax-account', needs: 110 },
+      ...{ titleKey: 'TAX', address: '/accounts/tax-account', needs: 110, height: 4, isAside: true },
       figure: {
         titleKey: figures?.tax.due ? taxWords[Number(isAllTime)][Number(figures.tax.due > 0)] : '',
         amount: figures ? Math.abs(figures.tax.due) : undefined,
@@ -171,7 +173,7 @@ const widgets: Record<number, Widget> = {
   ],
   9: ({ figures }) => [
     {
-      ...{ titleKey: 'ESTIMATES', address: '/estimates', needs: 108 },
+      ...{ titleKey: 'ESTIMATES', address: '/estimates', needs: 108, height: 3 },
       lines: (['pending', 'approved'] as const).map((name) => ({
         titleKey: name === 'pending' ? 'PENDING_COUNT' : 'APPROVED_COUNT',
         of: { count: figures?.estimates[name].count ?? 0 },
@@ -181,7 +183,6 @@ const widgets: Record<number, Widget> = {
   ],
 };
 const profitWidget = 5;
-const narrow = [profitWidget, 6, 9];
 
 /** The keys of the widgets that the organisation wants to see, in its order. */
 function chosen({ dashboardWidgetSetting: rows }: DeviceSettings): number[] {
@@ -194,20 +195,22 @@ function chosen({ dashboardWidgetSetting: rows }: DeviceSettings): number[] {
 }
 export const showsProfit = (settings: DeviceSettings): boolean => chosen(settings).includes(profitWidget);
 
-/** The cards, in the organisation's order. */
-export function cardsOf(shown: Figures): PlacedCard[] {
+/**
+ * The cards in three columns, each in the organisation's order. Every card is as high as what it says, and goes where
+ * there is most room, so that none leaves a hole.
+ */
+export function columnsOf(shown: Figures): Card[][] {
   const { settings } = shown;
-  let alone: PlacedCard | null = null;
-  return chosen(settings).flatMap((key) => {
-    const cards = widgets[key](shown).filter((card) => isWanted(card, settings));
-    if (narrow.includes(key)) return cards.map((card) => ({ ...card, place: 'side' as const }));
-    if (cards.length !== 1)
-      return cards.map((card, place) => ({ ...card, place: place ? 'second' : 'first' }) as const);
-    const [card] = cards;
-    const neighbour: PlacedCard | null = alone;
-    if (neighbour) neighbour.place = 'first';
-    const placed: PlacedCard = { ...card, place: neighbour ? 'second' : 'whole' };
-    alone = neighbour ? null : placed;
-    return [placed];
+  const cards = chosen(settings).flatMap((key) => {
+    const wanted = widgets[key](shown).filter((card) => isWanted(card, settings));
+    return wanted.map((card) => ({ ...card, isHalf: card.isAside && wanted.length > 1 }));
   });
+  const columns: Card[][] = [[], [], cards.filter(({ isAside }) => isAside)];
+  const heights = columns.map((column) => sumOf(column, ({ height, isHalf }) => (isHalf ? height / 2 : height)));
+  for (const card of cards.filter(({ isAside }) => !isAside)) {
+    const place = heights.indexOf(Math.min(...heights));
+    columns[place].push(card);
+    heights[place] += card.height;
+  }
+  return columns;
 }

@@ -20,7 +20,7 @@ import { AskedSlice } from '../lists/asked-slice.ts';
 import { isAllTime } from '../lists/filter-period.ts';
 import { Questions, type Wanted } from '../lists/questions.ts';
 import { firstFilter, handOver, ListFilterComponent } from '../lists/list-filter.ts';
-import { cardsOf, showsProfit, type Line } from './cards.ts';
+import { columnsOf, showsProfit, type Line } from './cards.ts';
 import { colourOf, ExpenseChart } from './expense-chart.ts';
 import { FirstSteps } from './first-steps.ts';
 
@@ -28,6 +28,8 @@ const controls = { showDurationList: true, showRecalculateBtn: true };
 const begun = ['CREATE_NEW_SALE', 'NEW_PURCHASE', 'NEW_PAYMENT', 'NEW_EXPENSE', 'NEW_CUSTOMER'].map(placeNamed);
 const tillAddress = '/sales/pos-sale-add';
 
+/** About as much room as it will need is kept for a card that waits for its figures. */
+const lineHeight = 30;
 /** Of more accounts the others are scrolled to. */
 const roomFor = 5;
 
@@ -47,6 +49,7 @@ export class DashboardComponent {
   protected readonly controls = controls;
   protected readonly colourOf = colourOf;
   protected readonly roomFor = roomFor;
+  protected readonly lineHeight = lineHeight;
   protected readonly handOver = handOver;
   protected readonly reportsAddress = placeNamed('REPORTS').address;
 
@@ -76,14 +79,14 @@ export class DashboardComponent {
     const label = periodLabel(duration, minDate, maxDate, wording);
     return label || (minDate && `${dayText(minDate)} – ${dayText(maxDate)}`);
   });
-  protected readonly cards = computed(() =>
-    cardsOf({
+  protected readonly columns = computed(() =>
+    columnsOf({
       figures: this.asked.slice(),
       profit: this.profit(),
       hasProfitFailed: this.hasProfitFailed(),
       isAllTime: isAllTime(this.filter()),
       settings: this.settings(),
-    }).map((card) => ({ ...card, address: this.has(card.address) ? card.address : null })),
+    }).map((cards) => cards.map((card) => ({ ...card, address: this.has(card.address) ? card.address : null }))),
   );
   protected readonly newRecords = computed(() =>
     begun

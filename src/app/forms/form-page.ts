@@ -25,7 +25,7 @@ import { SavesPage } from './saves-page.ts';
         </div>
         <ng-content select="[beside]" />
       </div>
-      <footer>
+      <footer class="page-foot">
         <button type="button" class="btn bare" (click)="escape.leave.emit()">
           {{ 'CANCEL' | transloco }} <kbd>Esc</kbd>
         </button>

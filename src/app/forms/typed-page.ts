@@ -66,7 +66,7 @@ export function byName<Row extends TypedRow>(rows: readonly Row[]): Row[] {
     } @else if (isThere()) {
       <app-empty [titleKey]="emptyKey()" [begin]="begin()" />
     }
-    <footer [hidden]="!rows().length">
+    <footer class="page-foot" [hidden]="!rows().length">
       <button type="button" class="btn bare" (click)="escape.leave.emit()">
         {{ 'CANCEL' | transloco }} <kbd>Esc</kbd>
       </button>

@@ -12,12 +12,15 @@ import {
 } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { numberText } from '../../../books/core/money-text.ts';
+import { sumOf } from '../../../books/records/documents/amounts.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
 import { WholeText } from '../core/look/whole-text.ts';
 import { DISPLAY_SETTINGS } from '../core/services/display-settings.ts';
 
 /** The height of a row, as the tokens have it. */
 const rowHeight = 36;
+/** What the names need at least. */
+const nameWidth = 200;
 /** Rows that stand ready above and below those in view: the next field is there before someone goes to it. */
 const spare = 12;
 
@@ -92,6 +95,15 @@ export class TypedTable<Row extends TypedRow> {
   protected readonly below = computed(
     () => (this.rows().length - this.shown().from - this.shown().rows.length) * rowHeight,
   );
+
+  /** In a narrow window texts give way to the names; figures are never cut short. */
+  protected widthOf({ kind, width }: TypedColumn<Row>): string {
+    if (kind !== 'text') return `${width}px`;
+    const isText = (column: TypedColumn<Row>) => column.kind === 'text';
+    const texts = sumOf(this.columns().filter(isText), (column) => column.width);
+    const beside = nameWidth + sumOf(this.columns(), (column) => column.width) - texts;
+    return `clamp(${width / 2}px, ${width / texts} * (100cqw - ${beside}px), ${width}px)`;
+  }
 
   protected valueOf(row: Row, { field, value }: TypedColumn<Row>): number | string | boolean | null {
     const typed = this.typed().get(row.key) ?? {};

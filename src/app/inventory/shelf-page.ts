@@ -69,6 +69,7 @@ const namesOf = (entries: readonly { row: ShelfRow }[]) => ({ list: firstNames(e
       flex-basis: 100%;
     }
     p > .btn {
+      margin-left: calc(-1 * var(--s1));
       padding: 0 var(--s1);
       color: var(--accent);
     }

@@ -44,7 +44,7 @@ const byName: Query['sort'] = { field: 'name', ascending: true };
   styleUrl: '../lists/beside.css',
   styles: `
     :host {
-      --least: 340px;
+      --least: 300px;
     }
     select {
       flex: none;

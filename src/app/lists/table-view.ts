@@ -1,7 +1,9 @@
 import {
   booleanAttribute,
+  ChangeDetectorRef,
   Component,
   computed,
+  DestroyRef,
   ElementRef,
   inject,
   input,
@@ -37,8 +39,9 @@ const markWidth = 26;
 const headingScale = 12 / 14;
 /** The least for texts that share the rest. */
 const nameWidth = 72;
-/** So much of the names is shown before other columns spread. */
-const wholeNames = 280;
+/** So much of the names is shown before columns of less weight are, and before the others spread. */
+const readableNames = 150;
+const wholeNames = 400;
 /** What the ticks and the buttons of a row take. */
 const ticksWidth = 40;
 const toolsWidth = 76;
@@ -111,6 +114,8 @@ export class TableView<Row extends object> {
   private readonly wording = inject(Questions).wording;
   private readonly host: HTMLElement = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly inView = signal(firstView);
+  /** Until it is known there is room for every column. */
+  private readonly width = signal(Infinity);
 
   protected readonly count = computed(() => this.found() ?? this.rows().length);
   protected readonly shown = computed(() => {
@@ -124,7 +129,7 @@ export class TableView<Row extends object> {
     return Math.max(0, this.count() - from - rows.length) * rowHeight;
   });
   /** What stands beside the values: ticks in front, buttons behind. */
-  protected readonly span = computed(() => this.columns().length + (this.ticks() ? 1 : 0) + (this.hasMenu() ? 1 : 0));
+  protected readonly span = computed(() => this.fitting().length + (this.ticks() ? 1 : 0) + (this.hasMenu() ? 1 : 0));
 
   /**
    * In pixels. Figures, days and numbers are never cut short: the longest one met so far, or a word of the heading, says
@@ -150,11 +155,25 @@ export class TableView<Row extends object> {
         }),
       ),
   });
-  /** So that names keep some room beside the figures; a window that has less scrolls sideways. */
-  protected readonly leastWidth = computed(() => {
+
+  private widthFor(columns: readonly Column<Row>[]): number {
     const beside = (this.ticks() ? ticksWidth : 0) + (this.hasMenu() ? toolsWidth : 0);
-    return sumOf(this.columns(), (column) => (isSharing(column) ? nameWidth : this.widths()[column.field])) + beside;
+    return sumOf(columns, (column) => (isSharing(column) ? nameWidth : this.widths()[column.field])) + beside;
+  }
+  /** In a narrow window some columns give way, so that names can be read and no figure is out of sight. */
+  protected readonly fitting = computed(() => {
+    let columns = this.columns();
+    const names = columns.find(isSharing);
+    const more = names ? Math.max(0, Math.min(readableNames, this.widths()[names.field]) - nameWidth) : 0;
+    while (this.widthFor(columns) + more > this.width()) {
+      const last = columns.findLast(({ givesWay }) => givesWay);
+      if (!last) break;
+      columns = columns.filter((column) => column !== last);
+    }
+    return columns;
   });
+  /** So that names keep some room beside the figures; a window that has less scrolls sideways. */
+  protected readonly leastWidth = computed(() => this.widthFor(this.fitting()));
 
   /** The place of the row that the keys work on; −1 for none. */
   readonly focused = signal(-1);
@@ -177,18 +196,31 @@ export class TableView<Row extends object> {
   protected readonly lookOf = lookOf;
   private readonly say = (key: string, of?: object): string => this.texts.translate(key, of as never);
 
+  constructor() {
+    const view = inject(ChangeDetectorRef);
+    const observer = new ResizeObserver(([{ contentRect }]) => {
+      const { length } = this.fitting();
+      this.width.set(contentRect.width);
+      // Before anybody has seen it otherwise.
+      if (this.fitting().length !== length) view.detectChanges();
+    });
+    observer.observe(this.host);
+    inject(DestroyRef).onDestroy(() => observer.disconnect());
+  }
+
   /** The names take the rest: the other columns share the room that is left when names stand there whole. */
   protected widthOf(column: Column<Row>): string | null {
     const names = this.columns().find(isSharing);
     if (column === names) return null;
     const needed = this.widths()[column.field];
     const free = (taken = 0) => `max(0px, 100cqw - ${this.leastWidth() + taken}px)`;
-    if (isSharing(column)) return `clamp(${nameWidth}px, ${needed}px, ${nameWidth}px + ${free()} / 4)`;
     const whole = names ? Math.min(wholeNames, this.widths()[names.field]) : nameWidth;
+    const spread = (share: number) => `${share} * ${free(Math.max(0, whole - nameWidth))}`;
+    if (isSharing(column)) return `clamp(${nameWidth}px, ${needed}px + ${spread(0.1)}, ${nameWidth}px + ${free()} / 4)`;
     // Where there is room, a heading stands in one line.
     const heading = besideText + Math.ceil(textWidth(this.titleOf(column)) * headingScale);
-    const share = `${(column.width ?? 0) / 1300} * ${free(Math.max(0, whole - nameWidth))}`;
-    return `max(${needed}px + ${share}, min(${heading}px, ${needed}px + ${free()} / 6))`;
+    const more = spread(1 / this.fitting().length);
+    return `max(${needed}px + ${spread((column.width ?? 0) / 1300)}, min(${heading}px, ${needed}px + ${more}))`;
   }
 
   protected text(row: Row, column: Column<Row>): string {

@@ -71,16 +71,18 @@ function openingOf(row: OpeningRow, typed: Typed): Opening {
       [store]="store"
       (leave)="leave()"
     >
-      <p class="total" role="status">
-        {{ 'IT_HAD' | transloco }} <b>{{ money(total().debit) }}</b> · {{ 'IT_OWED' | transloco }}
-        <b>{{ money(total().credit) }}</b>
-        <span class="tag {{ difference() ? 'warn' : 'good' }}">
-          {{ (difference() ? 'DIFFERENCE_OF' : 'BALANCED') | transloco: { amount: money(Math.abs(difference())) } }}
-        </span>
-      </p>
-      @if (difference() > 0 && owner()) {
-        <button type="button" class="btn" (click)="bringIn()">{{ 'OWNER_PUT_IT_IN' | transloco }}</button>
-      }
+      <div class="row total">
+        <p role="status">
+          {{ 'IT_HAD' | transloco }} <b>{{ money(total().debit) }}</b> · {{ 'IT_OWED' | transloco }}
+          <b>{{ money(total().credit) }}</b>
+          <span class="tag {{ difference() ? 'warn' : 'good' }}">
+            {{ (difference() ? 'DIFFERENCE_OF' : 'BALANCED') | transloco: { amount: money(Math.abs(difference())) } }}
+          </span>
+        </p>
+        @if (difference() > 0 && owner()) {
+          <button type="button" class="btn" (click)="bringIn()">{{ 'OWNER_PUT_IT_IN' | transloco }}</button>
+        }
+      </div>
     </app-typed-page>
   `,
   styles: `
@@ -89,6 +91,7 @@ function openingOf(row: OpeningRow, typed: Typed): Opening {
     }
     .total {
       margin-left: auto;
+      min-height: var(--control);
     }
     .tag {
       margin-left: var(--s2);

@@ -91,7 +91,8 @@ import { Records } from '../services/records.ts';
     :host {
       display: grid;
       gap: var(--s2);
-      margin: var(--s1) 0 var(--s3);
+      margin: var(--s2) 0 var(--s3);
+      scroll-margin: var(--s4);
     }
     .two {
       display: grid;
@@ -127,7 +128,11 @@ export class PaymentEntry {
   protected readonly stampOf = stampOf;
 
   constructor() {
-    afterNextRender(() => this.amount().focus());
+    afterNextRender(() => {
+      this.amount().focus();
+      // In a low window its button, too.
+      this.host.scrollIntoView({ block: 'nearest' });
+    });
   }
 
   remind(): void {
