@@ -15,8 +15,8 @@ export async function measureBooks(device: Device): Promise<void> {
     return median(times);
   };
   const most = 0.003 * device.invoices;
-  await device.report('all balances', await middleOf(() => facts.sums()), most);
-  await device.report('the sums of a year', await middleOf(() => facts.sums(from, to)), most);
+  await device.report('all balances', await middleOf(() => facts.sums.all()), most);
+  await device.report('the sums of a year', await middleOf(() => facts.sums.all(from, to)), most);
   await measureSaves(device);
 }
 

@@ -34,7 +34,7 @@ const office = () => new Office(books);
 const invoice = () => inEditor('sale', openDocument('sale', books.row('sale', 's')!, office()), office());
 const payment = () => paymentFormOf(books.row('payment', 'p') as never, office());
 const paid = (amount: number) => [{ account: cash, amount, date, note: '' }];
-const openOf = (key: string) => books.facts.restOf(key);
+const openOf = (key: string) => books.facts.links.restOf(key);
 
 function spendOn({ uniqueKeyOfAccount: product, nameOfAccount: productName }: Row): void {
   const figures = { qty: 1, rate: 50, gross: 50, discount: null, discountAmount: 0, total: 50 };
@@ -67,7 +67,7 @@ test('a note from a form that was open leaves the money as somebody else has mad
   save('sale', { ...opened, typedAmount: 310, paidNow: paid(100) }, opened);
   const sale = save('sale', { ...opened, notes: 'Ring twice', dueDateFlag: 1, dueDate: date }, opened);
   expect(sale).toMatchObject({ amount: 310, notes: 'Ring twice', dueDateFlag: 1 });
-  expect(books.facts.sumsOf(party)).toMatchObject({ debit: 31000, credit: 10000 });
+  expect(books.facts.sums.sumsOf(party)).toMatchObject({ debit: 31000, credit: 10000 });
   expect(openOf('s')).toBe(210);
   expect(tell).not.toHaveBeenCalled();
 });

@@ -54,7 +54,7 @@ export function differences({ name, books }: Holder, server: Map<string, Returne
   return faults;
 }
 
-export const balancesAt = ({ books }: Holder): string => JSON.stringify([...books.facts.sums()].sort());
+export const balancesAt = ({ books }: Holder): string => JSON.stringify([...books.facts.sums.all()].sort());
 
 /** What somebody has deleted last must have reached the server, whatever became of it there. */
 function unheard({ name, deleted }: Device, arrivals: ReadonlyMap<string, number>): string[] {

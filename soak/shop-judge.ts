@@ -20,7 +20,7 @@ function unbalanced({ name, office, books }: Till, merged: ReadonlySet<string>):
   const openOf = (party: Account, side: Side) => {
     const payments = office.unsettled('payment', party.clientEntity!.uniqueKeyClient);
     const ahead = payments.filter((payment) => payment.crDrType === side).map((row) => row.uniqueKeyPayment);
-    return sumOf(openItems(party, side, office), ({ open }) => open) - sumOf(ahead, (key) => books.facts.restOf(key));
+    return sumOf(openItems(party, side, office), ({ open }) => open) - sumOf(ahead, (key) => books.facts.links.restOf(key));
   };
   const settledBy = (key: string) => sumOf(office.naming('paymentLink', key), ({ amount }) => amount);
   const givenUp = (party: string) =>
@@ -31,7 +31,7 @@ function unbalanced({ name, office, books }: Till, merged: ReadonlySet<string>):
   const parties = office.rows('account').filter(({ clientEntity }) => clientEntity);
   return parties.flatMap((party) => {
     const key = party.uniqueKeyOfAccount;
-    const balance = signed(balanceOf(party, books.facts.sumsOf(key)));
+    const balance = signed(balanceOf(party, books.facts.sums.sumsOf(key)));
     const open = round2(openOf(party, debit) - openOf(party, credit) - (merged.has(key) ? givenUp(key) : 0));
     return open === balance ? [] : [`${name}: ${key} owes ${balance}, and ${open} is open`];
   });
@@ -51,10 +51,10 @@ function lost(tills: readonly Till[]): string[] {
   const [{ books }] = tills;
   const deleted = new Set(tills.flatMap((till) => [...till.deleted]));
   const made = new Set(tills.flatMap((till) => [...till.made]));
-  const gone = [...made].filter((key) => !deleted.has(key) && !books.facts.isThere(key));
+  const gone = [...made].filter((key) => !deleted.has(key) && !books.facts.links.isThere(key));
   const loose = books
     .rows('paymentLink')
-    .filter((link) => keysNamedBy('paymentLink', link).some((key) => !books.facts.isThere(key)));
+    .filter((link) => keysNamedBy('paymentLink', link).some((key) => !books.facts.links.isThere(key)));
   return [
     ...gone.map((key) => `${key} is lost`),
     ...loose.map((link) => `${link['uniqueKeyLink']} outlives what it names: ${keysNamedBy('paymentLink', link)}`),
@@ -83,7 +83,7 @@ const overpaid = ({ name, books }: Till): string[] =>
   entities.flatMap(({ store, key }) =>
     books
       .rows(store)
-      .filter((row) => books.facts.restOf(row[key]) < 0)
+      .filter((row) => books.facts.links.restOf(row[key]) < 0)
       .map((row) => `${name}: more than all of ${store} ${row[key]} is settled`),
   );
 

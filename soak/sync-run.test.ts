@@ -201,7 +201,7 @@ test('a refused record waits on its own list, and the version before it comes ba
   await desk.run.syncData();
 
   expect(desk.books.rows('sale')).toMatchObject([{ uniqueKeySales: 's', uniqueKeyFKClient: 'client' }]);
-  expect(desk.books.facts.sumsOf('cash').debit).toBe(100);
+  expect(desk.books.facts.sums.sumsOf('cash').debit).toBe(100);
   const parked = desk.books
     .rows('unsyncRecords')
     .map((row) => [row['entityType'], row['uniqueKeyEntity'], row['rejectedFor']]);
@@ -486,7 +486,7 @@ test.each([
   for (const { run } of [desk, shop, desk]) expect(await run.syncData()).toBe('complete');
   for (const { books } of [desk, shop]) {
     expect(books.rows('paymentLink')).toEqual([]);
-    for (const [record, rest] of Object.entries(rests)) expect(books.facts.restOf(record)).toBe(rest);
+    for (const [record, rest] of Object.entries(rests)) expect(books.facts.links.restOf(record)).toBe(rest);
   }
 });
 
@@ -514,7 +514,7 @@ test('nothing is left of a deleted write-off that somebody had fetched by half, 
   home.network.isDown = false;
   for (const { run } of [home, desk, home]) expect(await run.syncData()).toBe('complete');
   for (const { books } of [desk, home]) {
-    expect([books.rows('writeOff'), books.rows('paymentLink'), books.facts.restOf('a')]).toEqual([[], [], 100]);
+    expect([books.rows('writeOff'), books.rows('paymentLink'), books.facts.links.restOf('a')]).toEqual([[], [], 100]);
   }
 });
 

@@ -286,7 +286,7 @@ function settleSomething(): void {
       const settles = [...taken].map(([record, amount]) => ({ record, amount }));
       keep(savings.payment({ ...paid, side, party, settles }, office()));
       const used = round2(sumOf(settles, ({ amount }) => amount));
-      expect(books.facts.restOf(payment)).toBe(round2(paid.amount - used));
+      expect(books.facts.links.restOf(payment)).toBe(round2(paid.amount - used));
     },
     () => {
       const item = openItems(account, side, office())[0];
@@ -294,7 +294,7 @@ function settleSomething(): void {
       const form = { party, side, record: item.record, advances: [], paid: null, writeOff: { date: day() } };
       const paid = { ...paidMoney(), amount: round2(item.open / 2) || item.open };
       keep(savings.documentPayment(side === debit ? { ...form, paid } : { ...form, paid, writeOff: null }, office()));
-      if (side === debit) expect(books.facts.restOf(item.record || party)).toBe(0);
+      if (side === debit) expect(books.facts.links.restOf(item.record || party)).toBe(0);
     },
     () => {
       keep(savings.mapping({ side, parties: [party] }, office()));
@@ -358,11 +358,11 @@ function checkBalances(): void {
   const openOf = (party: Account, side: Side) => {
     const payments = office().unsettled('payment', party.clientEntity!.uniqueKeyClient);
     const ahead = payments.filter((payment) => payment.crDrType === side).map((row) => row.uniqueKeyPayment);
-    return sumOf(openItems(party, side, office()), ({ open }) => open) - sumOf(ahead, (key) => books.facts.restOf(key));
+    return sumOf(openItems(party, side, office()), ({ open }) => open) - sumOf(ahead, (key) => books.facts.links.restOf(key));
   };
   for (const { uniqueKeyOfAccount: key } of [...customers, ...suppliers]) {
     const party = office().account(key)!;
-    const balance = signed(balanceOf(party, books.facts.sumsOf(key)));
+    const balance = signed(balanceOf(party, books.facts.sums.sumsOf(key)));
     expect(round2(openOf(party, debit) - openOf(party, credit)), key).toBe(balance);
   }
 }
@@ -377,7 +377,7 @@ function checkVouchers(): void {
       expect(checkIsValidLedger(ledgerEntity.ledgerDetailList), ledgerEntity.transactionNo).toBe(true);
     }
   }
-  const posted = sumOf(books.facts.sums().values(), ({ debit }) => debit);
+  const posted = sumOf(books.facts.sums.all().values(), ({ debit }) => debit);
   const lines = [...vouchers.values()].flatMap((voucher) => voucher.ledgerDetailList);
   expect(posted).toBe(Math.round(sumOf(lines, (line) => (line.drCrType === debit ? line.amount * 100 : 0))));
 }
@@ -427,6 +427,6 @@ test(
 
     remove('payment', 'uniqueKeyPayment');
     for (const [store] of made) expect(books.rows(store), store).toEqual([]);
-    expect(books.facts.sums()).toEqual(new Map());
+    expect(books.facts.sums.all()).toEqual(new Map());
   },
 );

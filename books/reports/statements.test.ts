@@ -224,7 +224,7 @@ function checkStock({ reader }: Business): void {
   for (const { key, qty, value, received, issued } of stocks.flat()) {
     const { rows } = stockLedger(reader, { product: key, from: '', to: '', newestFirst: false, view: whole, wording });
     expect(rows.at(-1)).toMatchObject({ qty, value, received, issued });
-    expect(reader.facts.stockOf(key, dayNumber(stampOf(firstDay)))).toBe(qty);
+    expect(reader.facts.sums.stockOf(key, dayNumber(stampOf(firstDay)))).toBe(qty);
   }
   const { categories } = balanceSheet(reader, { from: '', to: '' }).assets;
   const shelves = categories.flatMap(({ groups }) => groups).find(({ title }) => title === 'Current Stock');

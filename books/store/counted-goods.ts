@@ -26,7 +26,7 @@ export function countedGoods(records: RecordLists, books: StoredBooks): Row[] {
       const known = new Set(stored && movementsOf(entity!.store, stored).map(nameOf));
       for (const movement of moved) {
         const { product, day } = movement;
-        if (!known.has(nameOf(movement)) && books.facts.isCountedSince(product, day)) held.add(product);
+        if (!known.has(nameOf(movement)) && books.facts.sums.isCountedSince(product, day)) held.add(product);
       }
     }
   }

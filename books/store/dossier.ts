@@ -33,7 +33,7 @@ class Folder {
   document(store: StoreName, key: string): void {
     const record = this.books.row(store, key);
     if (record) this.put(store, record);
-    for (const { store: other, row } of this.books.facts.around(key)) {
+    for (const { store: other, row } of this.books.facts.links.around(key)) {
       this.put(other, row);
       if (other === 'payment') this.linksOf(keyOf(other, row));
       if (other === 'paymentLink') this.ends(row, key);
@@ -96,8 +96,8 @@ export function dossier(
   }
   return {
     rows: Object.fromEntries([...folder.stores].map(([store, rows]) => [store, [...rows.values()]])),
-    moved: account ? books.facts.sumsOf(account.uniqueKeyOfAccount) : nothingMoved,
-    stock: Object.fromEntries(products.map((product) => [product, books.facts.stockOf(product, firstDay)])),
+    moved: account ? books.facts.sums.sumsOf(account.uniqueKeyOfAccount) : nothingMoved,
+    stock: Object.fromEntries(products.map((product) => [product, books.facts.sums.stockOf(product, firstDay)])),
     numbers: Object.fromEntries(
       Object.entries(numbers).map(([series, count]) => [series, books.nextNumbers(series as Series, count)]),
     ),

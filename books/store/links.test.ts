@@ -27,7 +27,7 @@ function restsAfter(links: readonly Row[]): { books: StoredBooks; rests: Record<
   return { books, rests: restsIn(books) };
 }
 const restsIn = (books: StoredBooks) =>
-  Object.fromEntries(['a', 'b', 'c', 'p', 'q'].map((key) => [key, books.facts.restOf(key)]));
+  Object.fromEntries(['a', 'b', 'c', 'p', 'q'].map((key) => [key, books.facts.links.restOf(key)]));
 
 test.each([
   ['one advance for two invoices', [link(1, 'p', 'a'), link(2, 'p', 'b', 60)], { a: 0, b: 100, p: 0 }],
@@ -67,7 +67,7 @@ test('a payment settles no opening balance that was turned round or taken away e
       accountOpeningBalance: opening,
     };
     books.storeMultipleDataToDB({ accountList: [cafe] });
-    expect([books.facts.restOf('p'), books.facts.restOf('cafe')]).toEqual([free, left]);
+    expect([books.facts.links.restOf('p'), books.facts.links.restOf('cafe')]).toEqual([free, left]);
     const written = books.facts.dump();
     books.facts.makeAnew();
     expect(books.facts.dump()).toEqual(written);
@@ -84,7 +84,7 @@ test.each<[string, string, string, KeyLists, RecordLists]>([
     () => books.deleteMultipleDataToDB(gone),
     () => books.facts.makeAnew(),
     () => books.storeMultipleDataToDB(back),
-  ].map((change) => (change(), books.facts.restOf(other)));
+  ].map((change) => (change(), books.facts.links.restOf(other)));
   expect(rests).toEqual([0, 100, 100, 0]);
 });
 
@@ -123,7 +123,7 @@ test('however links come and go, the facts are those of the records, and nothing
     for (const key of ['a', 'b', 'c', 'p', 'q']) {
       const used = books.naming('paymentLink', key).reduce((sum, { amount }) => sum + amount, 0);
       const worth = books.row('payment', key) ?? books.row('sale', key) ?? { amount: 0 };
-      expect(Math.round((worth['amount'] - used) * 100), key).toBe(Math.round(books.facts.restOf(key) * 100));
+      expect(Math.round((worth['amount'] - used) * 100), key).toBe(Math.round(books.facts.links.restOf(key) * 100));
     }
   }
 });

@@ -64,7 +64,7 @@ export class Reader implements Source {
   );
   private readonly stockDays = new Map<Day | '', ReadonlyMap<string, Stock>>();
   private readonly balances = new Figures(
-    (account) => this.facts.sumsOf(account),
+    (account) => this.facts.sums.sumsOf(account),
     () => this.movedBetween('', ''),
     nothingMoved,
   );
@@ -92,7 +92,7 @@ export class Reader implements Source {
   }
 
   get lastDay(): Day {
-    const last = this.facts.lastDay();
+    const last = this.facts.sums.lastDay();
     const day = last ? dayNumbered(last) : today();
     return day > this.firstDay ? day : this.firstDay;
   }
@@ -117,8 +117,8 @@ export class Reader implements Source {
       store === 'account' ? this.accounts.find(key) : this.record(store, key);
     const rows = (store: StoreName) =>
       store === 'account' ? this.accounts.list() : store === 'setting' ? setting : [];
-    const naming = (store: StoreName, key: string) => this.facts.naming(store, key);
-    const unsettled = (store: StoreName, party: string) => this.facts.unsettled(store, party);
+    const naming = (store: StoreName, key: string) => this.facts.links.naming(store, key);
+    const unsettled = (store: StoreName, party: string) => this.facts.links.unsettled(store, party);
     return new Office(Object.assign(books, { row, rows, naming, unsettled }));
   }
 
@@ -130,35 +130,35 @@ export class Reader implements Source {
     return this.file.find(store, key)?.row;
   }
 
-  restOf = (key: string): number => this.facts.restOf(key);
-  naming = (key: string, store: StoreName): Row[] => this.facts.naming(store, key);
-  isNamed = (key: string, store: StoreName): boolean => this.facts.isNamed(key, store);
+  restOf = (key: string): number => this.facts.links.restOf(key);
+  naming = (key: string, store: StoreName): Row[] => this.facts.links.naming(store, key);
+  isNamed = (key: string, store: StoreName): boolean => this.facts.links.isNamed(key, store);
 
   moved = (account: string): Sums => this.balances.get(account);
   stockOf = (product: string): Stock => this.stocks().get(product) ?? noStock;
-  movements = (product?: string): Iterable<MovementFact> => this.facts.movements(product);
+  movements = (product?: string): Iterable<MovementFact> => this.facts.sums.movements(product);
   postedOn = (account: string, from: Day | '' = '', to: Day | '' = '', part?: LedgerPart): PostedLine[] =>
-    this.facts.postedOn(account, ...bounds(from, to), part);
+    this.facts.sums.postedOn(account, ...bounds(from, to), part);
   countPosted = (account: string, from: Day | '', to: Day | ''): number =>
-    this.facts.countPosted(account, ...bounds(from, to));
+    this.facts.sums.countPosted(account, ...bounds(from, to));
 
   movedBetween(from: Day | '', to: Day | ''): ReadonlyMap<string, Sums> {
     const name = `${from} ${to}`;
     let sums = this.periods.get(name);
     if (!sums) {
-      const [posted, [first, last]] = [this.facts.postedDays() ?? [0, 0], bounds(from, to)];
+      const [posted, [first, last]] = [this.facts.sums.postedDays() ?? [0, 0], bounds(from, to)];
       // An end beyond everything is none: all of it is summed up faster than most of it.
       const ends = [first <= posted[0] ? -Infinity : first, last >= posted[1] ? Infinity : last] as const;
-      this.periods.set(name, (sums = this.facts.sums(...ends)));
+      this.periods.set(name, (sums = this.facts.sums.all(...ends)));
     }
     return sums;
   }
 
   postedBetween = (accounts: readonly string[], from: Day | '', to: Day | '', daily = false): Posted[] =>
-    this.facts.posted(accounts, ...bounds(from, to), daily);
+    this.facts.sums.posted(accounts, ...bounds(from, to), daily);
   tradedBetween = (from: Day | '', to: Day | '', daily = false): Traded[] =>
-    this.facts.traded(...bounds(from, to), daily);
-  turnoverBetween = (from: Day | '', to: Day | ''): Turnover[] => this.facts.turnover(...bounds(from, to));
+    this.facts.sums.traded(...bounds(from, to), daily);
+  turnoverBetween = (from: Day | '', to: Day | ''): Turnover[] => this.facts.sums.turnover(...bounds(from, to));
 
   stocks(until: Day | '' = ''): ReadonlyMap<string, Stock> {
     let stocks = this.stockDays.get(until);
@@ -171,7 +171,7 @@ export class Reader implements Source {
       this.file.all(`SELECT json_extract(record, '$.createDate') FROM ${store}`).map(([stamp]) => Number(stamp)),
     );
     // New books have none: 0 stands for no day.
-    const known = [...(this.facts.postedDays() ?? []), this.facts.lastDay(), ...orders.map(dayNumber)];
+    const known = [...(this.facts.sums.postedDays() ?? []), this.facts.sums.lastDay(), ...orders.map(dayNumber)];
     const days = known.filter((day) => day > 0);
     const named = (day: number) => (Number.isFinite(day) ? dayNumbered(day) : '');
     return {

@@ -37,7 +37,7 @@ const voucher = (key: string, amount = 10) => ({
 });
 const sale = (key: string, amount = 10) => ({ uniqueKeySales: key, amount, ledgerEntity: voucher(`L-${key}`, amount) });
 const payment = (key: string, ledger: string) => ({ uniqueKeyPayment: key, ledgerEntity: voucher(ledger) });
-const inCash = () => books.facts.sumsOf('cash').debit / 100;
+const inCash = () => books.facts.sums.sumsOf('cash').debit / 100;
 
 test('whoever copies the file while the program runs has everything, however long a report takes', async () => {
   const report = new BooksFile(path(), { readOnly: true });
@@ -199,7 +199,7 @@ test('a later version may have more kinds of records, wherever it lists them', a
   const later = await import('./stored-books.ts');
   vi.doUnmock('../../protocol/entities.ts');
   books = new later.StoredBooks(path(), 1);
-  expect([books.naming('paymentLink', 'a').length, books.facts.restOf('a')]).toEqual([1, 6]);
+  expect([books.naming('paymentLink', 'a').length, books.facts.links.restOf('a')]).toEqual([1, 6]);
 });
 
 test('what is open of a record follows its links, and a stock its last count', () => {
@@ -231,10 +231,10 @@ test('what is open of a record follows its links, and a stock its last count', (
     productList: [tea],
     saleList: [sold('b', '2026-02-01', 2), sold('c', '2026-02-03', 1)],
   });
-  expect(books.facts.stockOf('tea', 0)).toBe(2);
+  expect(books.facts.sums.stockOf('tea', 0)).toBe(2);
   const count = { uniqueKeyReconcileEntity: 'r', uniqueKeyProductEntity: 'tea', physicalStock: 9 };
   books.storeMultipleDataToDB({ reconcileList: [{ ...count, createdDate: stampOf('2026-02-02') }] });
-  expect(books.facts.stockOf('tea', 0)).toBe(8);
+  expect(books.facts.sums.stockOf('tea', 0)).toBe(8);
 });
 
 test('who delivers an order is told of everything that was delivered before', () => {

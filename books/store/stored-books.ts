@@ -106,11 +106,11 @@ export class StoredBooks implements ReadableBooks {
   }
 
   naming(store: StoreName, key: string): readonly Row[] {
-    return this.facts.naming(store, key);
+    return this.facts.links.naming(store, key);
   }
 
   unsettled(store: StoreName, party: string): readonly Row[] {
-    return this.facts.unsettled(store, party);
+    return this.facts.links.unsettled(store, party);
   }
 
   holding(key: string, most = -1): HeldRecord[] {

@@ -140,7 +140,7 @@ test.each([
   });
   books.write((draft) => draft.put('syncState', { serverTime: 1 }));
   expect([repairBooks(books), repairBooks(books)]).toEqual([true, false]);
-  expect(books.facts.sumsOf('loss').debit).toBe(lost * 100);
+  expect(books.facts.sums.sumsOf('loss').debit).toBe(lost * 100);
   expect(books.rows('writeOff')).toMatchObject([{ uniqueKeyWriteOff: 'a', amount: lost }]);
   expect(books.rows('paymentLink')).toMatchObject([{ uniqueKeyFKPaymentEntity: 'a', amount: lost }]);
 });

@@ -59,7 +59,7 @@ export function repairFirstAccounts(accounts: readonly Account[], orgId: number,
  */
 const repairParties = (accounts: readonly Account[], { facts }: StoredBooks): Account[] =>
   accounts
-    .filter((account) => account.clientEntity?.enable && facts.sumsOf(account.uniqueKeyOfAccount) !== nothingMoved)
+    .filter((account) => account.clientEntity?.enable && facts.sums.sumsOf(account.uniqueKeyOfAccount) !== nothingMoved)
     .map((account) => switched(account, 0));
 
 /** The unit of a product belongs to its category; without one it must be free to choose. */
@@ -106,10 +106,10 @@ export function mergeCategories(
  * worth what of it still settles something.
  */
 function repairWriteOffs(books: StoredBooks): { lists: RecordLists; remove: KeyLists } {
-  const cut = books.facts.cutShort().flatMap((link) => {
+  const cut = books.facts.links.cutShort().flatMap((link) => {
     const document = link['uniqueKeyLinkWithAccountEntity'];
     // It may be on its way, or wait on another device to be put right.
-    if (document && !books.facts.isThere(document)) return [];
+    if (document && !books.facts.links.isThere(document)) return [];
     const writeOff = books.row('writeOff', link['uniqueKeyFKPaymentEntity']);
     return writeOff ? [{ link, writeOff, amount: link['amount'] }] : [];
   });

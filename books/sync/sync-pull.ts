@@ -110,7 +110,7 @@ async function deletionsFor(
     for (const keys of slices(keysIn(changes, entity), batch)) {
       const rows = keys.flatMap((key) => books.row(entity.store, key) ?? []);
       const needed = rows.flatMap((row) => keysNeededBy(entity.store, row));
-      for (const key of needed) if (!books.facts.isThere(key)) missing.add(key);
+      for (const key of needed) if (!books.facts.links.isThere(key)) missing.add(key);
       await breathe();
     }
   }

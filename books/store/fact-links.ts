@@ -1,0 +1,171 @@
+import { entities, entityOfStore, storeNames, type StoreName } from '../../protocol/entities.ts';
+import type { Row } from '../../protocol/rows.ts';
+import { sumOf } from '../records/documents/amounts.ts';
+import { entriesOf, linkedCents } from '../records/facts.ts';
+import { openingSideOf } from '../records/money/settlement.ts';
+import { keysNamedBy } from '../records/references.ts';
+import { codeOf, numberOf } from './fact-tables.ts';
+import { keyOf, type BooksFile } from './file.ts';
+
+const linkCode = codeOf('paymentLink');
+
+/** Most that is looked for can be settled. */
+const anyRecord = `SELECT 1 FROM open WHERE key = ?1 UNION ALL
+  ${entities.map(({ store }) => `SELECT 1 FROM ${store} WHERE key = ?1`).join(' UNION ALL ')} LIMIT 1`;
+
+/** Which record names which other one, what links settle, and what is left of a document or a payment. */
+export class FactLinks {
+  private readonly file: BooksFile;
+
+  constructor(file: BooksFile) {
+    this.file = file;
+  }
+
+  /** The rows of a store that name a record. */
+  naming = (store: StoreName, key: string): Row[] => this.counting(store, this.rowsNaming(store, key));
+
+  private rowsNaming(store: StoreName, key: string): Row[] {
+    const condition = '_uuid IN (SELECT uuid FROM mention WHERE key = ? AND store = ?)';
+    return this.file.rowsBy(store, condition, key, codeOf(store));
+  }
+
+  /** All rows that name a record, whatever they are. */
+  around(key: string): { store: StoreName; row: Row }[] {
+    const found = this.file.all('SELECT store, uuid FROM mention WHERE key = ?', key) as [number, number][];
+    return found.flatMap(([code, uuid]) => {
+      const store = storeNames[code];
+      return this.counting(store, this.file.rowsBy(store, '_uuid = ?', uuid)).map((row) => ({ store, row }));
+    });
+  }
+
+  isNamed(key: string, store: StoreName): boolean {
+    return this.file.one('SELECT 1 FROM mention WHERE key = ? AND store = ?', key, codeOf(store)) !== undefined;
+  }
+
+  /** What no link has settled of a record. */
+  restOf(key: string): number {
+    return ((this.file.one('SELECT rest FROM open WHERE key = ?', key)?.[0] as number | undefined) ?? 0) / 100;
+  }
+
+  unsettled(store: StoreName, party: string): Row[] {
+    const id = numberOf(this.file, party);
+    if (id === undefined) return [];
+    const open = 'SELECT key FROM open WHERE party = ? AND store = ? AND rest > 0';
+    return this.file.rowsBy(store, `key IN (${open})`, id, codeOf(store));
+  }
+
+  /**
+   * Links count nothing while their document or payment is missing or somebody else's, or the opening balance that they
+   * settle is gone or stands on the other side.
+   */
+  releaseOthers(store: StoreName, before: Row | undefined, after: Row | undefined, touched: Set<string>): void {
+    const whose = (row: Row | undefined) =>
+      row && String([row['accountOpeningBalance']?.crDrType, ...entriesOf(row).map(({ account }) => account)]);
+    const isEnd = store !== 'paymentLink' && entityOfStore(store) && whose(before) !== whose(after);
+    const links = isEnd ? this.rowsNaming('paymentLink', keyOf(store, (after ?? before)!)) : [];
+    for (const link of store === 'paymentLink' && after ? [after] : links) {
+      const isCounted = !this.isMissing(link) && !this.isOfOthers(link);
+      // One whose ends are all there at last counts again.
+      if (isCounted && (before || store === 'paymentLink')) continue;
+      const cut = 'INSERT OR REPLACE INTO cut SELECT _uuid, ? FROM paymentLink WHERE key = ?';
+      if (!isCounted) this.file.run(cut, linkedCents('paymentLink', link), link['uniqueKeyLink']);
+      for (const key of keysNamedBy('paymentLink', link)) touched.add(key);
+    }
+  }
+
+  /** Whether anything that a link names is not there: deleted elsewhere, or yet to come. */
+  private isMissing = (link: Row): boolean => keysNamedBy('paymentLink', link).some((key) => !this.isThere(key));
+
+  /** Whether there is any record with this key. */
+  isThere = (key: string): boolean => this.file.one(anyRecord, key) !== undefined;
+
+  /** Whether it joins what was posted on others, or an opening balance that does not stand on its side any more. */
+  private isOfOthers(link: Row): boolean {
+    const party = link['uniqueKeyClientAccountEntity'];
+    // What a record paid by itself belongs to nobody.
+    if (!party) return false;
+    const side = openingSideOf(link['linkType']);
+    const account = side && this.file.find('account', party)?.row;
+    if (account && account['accountOpeningBalance']?.crDrType !== side) return true;
+    return keysNamedBy('paymentLink', link).some((key) => {
+      const code = this.file.one('SELECT store FROM open WHERE key = ?', key)?.[0] as number | undefined;
+      // What was paid at once, as somebody has changed it elsewhere, is nobody's to pay. A write-off is open to nobody.
+      if (code === undefined) return !this.file.find('writeOff', key);
+      const entries = entriesOf(this.file.find(storeNames[code], key)!.row);
+      return entries.length > 0 && entries.every(({ account }) => account !== party);
+    });
+  }
+
+  settle(touched: Set<string>): void {
+    const hasCuts = this.hasCuts();
+    const isUneven = [...touched].map((key) => this.reckon(key, hasCuts)).some((rest) => rest < 0);
+    if (!isUneven && !hasCuts) return;
+    this.cutLinks(touched);
+    for (const key of touched) this.reckon(key, true);
+  }
+
+  private hasCuts = (): boolean => this.file.one('SELECT 1 FROM cut LIMIT 1') !== undefined;
+
+  /** Notes what is left of a record. Answers less than nothing when links claim more than there is. */
+  private reckon(key: string, hasCuts: boolean): number {
+    const ofKey = `FROM mention WHERE key = ? AND store = ${linkCode}`;
+    const [claimed] = this.file.one(`SELECT coalesce(sum(cents), 0) ${ofKey}`, key) as number[];
+    const cut = `SELECT coalesce(sum(cents), 0) FROM cut WHERE uuid IN (SELECT uuid ${ofKey})`;
+    const settled = claimed - (hasCuts ? (this.file.one(cut, key)![0] as number) : 0);
+    const change = 'UPDATE open SET rest = cents - ?2 WHERE key = ?1 AND rest != cents - ?2 RETURNING rest';
+    return (this.file.one(change, key, settled)?.[0] as number | undefined) ?? 0;
+  }
+
+  /**
+   * Of links that claim more than there is those count that were made first, and of the next one what is left at both
+   * its ends: every device comes to the same, whatever it heard of first. Adds the records that this concerns.
+   */
+  private cutLinks(touched: Set<string>): void {
+    const { file } = this;
+    const links = new Map<number, Row>();
+    const left = new Map<string, number>();
+    // The other ends are looked at, too: what a link loses here is free there again.
+    for (const key of touched) {
+      const worth = file.one('SELECT cents FROM open WHERE key = ?', key)?.[0] as number | undefined;
+      if (worth !== undefined) left.set(key, worth);
+      const named = file.all(
+        `SELECT mention.uuid, mention.cents, cut.cents FROM mention LEFT JOIN cut ON cut.uuid = mention.uuid
+         WHERE key = ? AND store = ${linkCode}`,
+        key,
+      ) as [number, number, number | null][];
+      const isUneven = named.some(([, , cut]) => cut) || sumOf(named, ([, claimed]) => claimed) > (worth ?? Infinity);
+      for (const [uuid] of isUneven ? named : []) {
+        if (links.has(uuid)) continue;
+        const [row] = file.rowsBy('paymentLink', '_uuid = ?', uuid);
+        links.set(uuid, row);
+        for (const end of keysNamedBy('paymentLink', row)) touched.add(end);
+      }
+    }
+    const madeFirst = ([, a]: [number, Row], [, b]: [number, Row]) =>
+      (a['deviceCreateDate'] ?? 0) - (b['deviceCreateDate'] ?? 0) || (a['uniqueKeyLink'] < b['uniqueKeyLink'] ? -1 : 1);
+    for (const [uuid, row] of [...links].sort(madeFirst)) {
+      const ends = keysNamedBy('paymentLink', row).filter((key) => left.has(key));
+      const claimed = linkedCents('paymentLink', row);
+      const most = this.isMissing(row) || this.isOfOthers(row) ? 0 : claimed;
+      const counts = Math.max(0, Math.min(most, ...ends.map((key) => left.get(key)!)));
+      for (const key of ends) left.set(key, left.get(key)! - counts);
+      file.run('DELETE FROM cut WHERE uuid = ?', uuid);
+      if (counts < claimed) file.run('INSERT INTO cut VALUES (?, ?)', uuid, claimed - counts);
+    }
+  }
+
+  /** Links as they count, which may be less than was written down. */
+  private counting(store: StoreName, rows: Row[]): Row[] {
+    if (store !== 'paymentLink' || !this.hasCuts()) return rows;
+    const cut = 'SELECT cents FROM cut WHERE uuid = (SELECT _uuid FROM paymentLink WHERE key = ?)';
+    return rows.map((row) => {
+      const cents = this.file.one(cut, row['uniqueKeyLink'])?.[0] as number | undefined;
+      return cents ? { ...row, amount: (linkedCents(store, row) - cents) / 100 } : row;
+    });
+  }
+
+  /** The links that count for less than was written down, as they count. */
+  cutShort(): Row[] {
+    return this.counting('paymentLink', this.file.rowsBy('paymentLink', '_uuid IN (SELECT uuid FROM cut)'));
+  }
+}

@@ -1,0 +1,183 @@
+import { storeNames } from '../../protocol/entities.ts';
+import { movementOrder, type MovementFact } from '../records/facts.ts';
+import {
+  nothingMoved,
+  type LedgerPart,
+  type Posted,
+  type PostedLine,
+  type Sums,
+  type Traded,
+  type Turnover,
+} from '../records/source.ts';
+import { quantity } from '../records/stock/stock.ts';
+import { numberOf } from './fact-tables.ts';
+import type { BooksFile } from './file.ts';
+
+/** On one day goods come before the money for them: purchases, sales, expenses, payments, and then all others. */
+const placeInDay = 'CASE kind WHEN 2 THEN 0 WHEN 1 THEN 1 WHEN 3 THEN 2 WHEN 5 THEN 3 WHEN 6 THEN 4 ELSE 5 END';
+
+/** What lists and reports ask of the facts: sums over vouchers, movements and documents. */
+export class FactSums {
+  private readonly file: BooksFile;
+
+  constructor(file: BooksFile) {
+    this.file = file;
+  }
+
+  /** What all vouchers of a period move on every account. */
+  all(from = -Infinity, to = Infinity): Map<string, Sums> {
+    // Of many days all lines are gone through, and account by account that takes a third of the time.
+    const index = to - from > 366 ? 'entry_of_account' : 'entry_of_day';
+    const found = this.file.all(
+      `SELECT name.key, debit, credit FROM name JOIN (
+         SELECT account, sum(iif(side = 1, cents, 0)) AS debit, sum(iif(side = 2, cents, 0)) AS credit
+         FROM entry INDEXED BY ${index} WHERE day BETWEEN ? AND ? GROUP BY account
+       ) ON account = name.id`,
+      ...[Math.max(from, -1e9), Math.min(to, 1e9)],
+    );
+    return new Map(
+      found.map(([key, debit, credit]) => [key as string, { debit: debit as number, credit: credit as number }]),
+    );
+  }
+
+  /** The same for some accounts, in the parts that reports tell apart; `daily` keeps the days apart as well. */
+  posted(accounts: readonly string[], from: number, to: number, daily: boolean): Posted[] {
+    const ids = accounts.map((key) => numberOf(this.file, key)).filter((id) => id !== undefined);
+    const found = this.file.all(
+      `SELECT name.key, kind, itemised, day, debit, credit FROM name JOIN (
+         SELECT account, kind, itemised, ${daily ? 'day' : '0 AS day'},
+           sum(iif(side = 1, cents, 0)) AS debit, sum(iif(side = 2, cents, 0)) AS credit
+         FROM entry INDEXED BY entry_of_account
+         WHERE account IN (SELECT value FROM json_each(?)) AND day BETWEEN ? AND ?
+         GROUP BY account, kind, itemised${daily ? ', day' : ''}
+       ) ON account = name.id`,
+      ...[JSON.stringify(ids), Math.max(from, -1e9), Math.min(to, 1e9)],
+    );
+    return found.map(([account, kind, itemised, day, debit, credit]) => ({
+      ...{ account, kind, day, debit, credit, isItemised: itemised === 1 },
+    })) as Posted[];
+  }
+
+  /** What a period has moved of each product, by what has moved it. */
+  traded(from: number, to: number, daily: boolean): Traded[] {
+    const found = this.file.all(
+      `SELECT name.key, sort, day, qty, worth FROM name JOIN (
+         SELECT product, sort, ${daily ? 'day' : '0 AS day'}, sum(qty) AS qty, sum(worth) AS worth
+         FROM movement INDEXED BY movement_of_day WHERE day BETWEEN ? AND ?
+         GROUP BY product, sort${daily ? ', day' : ''}
+       ) ON product = name.id`,
+      ...[Math.max(from, -1e9), Math.min(to, 1e9)],
+    );
+    return found.map(([product, order, day, qty, cents]) => ({ product, order, day, qty, cents })) as Traded[];
+  }
+
+  /** What documents and payments of a period come to, by their stores and how they stand. */
+  turnover(from: number, to: number): Turnover[] {
+    const bounds = [Math.max(from, -1e9), Math.min(to, 1e9)];
+    const found = this.file.all(
+      `SELECT store, side, count(*), sum(cents), sum(rest) FROM open INDEXED BY open_of_day
+       WHERE day BETWEEN ?1 AND ?2 GROUP BY store, side
+       UNION ALL
+       SELECT store, status, count(*), sum(cents), 0 FROM announced WHERE day BETWEEN ?1 AND ?2 GROUP BY store, status`,
+      ...bounds,
+    ) as number[][];
+    return found.map(([code, status, count, cents, rest]) => ({ store: storeNames[code], status, count, cents, rest }));
+  }
+
+  /** The first and the last day on which something was posted. */
+  postedDays(): [number, number] | null {
+    const [first, last] = this.file.one('SELECT (SELECT min(day) FROM entry), (SELECT max(day) FROM entry)')!;
+    return first === null ? null : [first as number, last as number];
+  }
+
+  /** The last day on which anything was posted, counted or lost; 0 for none. */
+  lastDay(): number {
+    const [posted, moved] = this.file.one('SELECT (SELECT max(day) FROM entry), (SELECT max(day) FROM movement)')!;
+    return Math.max(Number(posted), Number(moved));
+  }
+
+  /** What all vouchers have moved on one account. */
+  sumsOf(account: string): Sums {
+    const sums = this.file.all(
+      'SELECT side, sum(cents) FROM entry WHERE account = ? GROUP BY side',
+      numberOf(this.file, account) ?? 0,
+    );
+    if (!sums.length) return nothingMoved;
+    const of = (side: number) => (sums.find(([other]) => other === side)?.[1] ?? 0) as number;
+    return { debit: of(1), credit: of(2) };
+  }
+
+  /** What is on the shelf of one product: what was counted last, and what has moved since, from the first day on. */
+  stockOf(product: string, firstDay: number): number {
+    const id = numberOf(this.file, product);
+    if (id === undefined) return 0;
+    const [day, counted] = (this.file.one(
+      `SELECT day, qty FROM movement WHERE product = ? AND sort = ${movementOrder.count} AND day >= ?
+       ORDER BY day DESC, created DESC, record DESC`,
+      ...[id, firstDay],
+    ) ?? [-1e9, 0]) as [number, number];
+    const [moved] = this.file.one(
+      `SELECT total(qty) FROM movement
+       WHERE product = ? AND day > ? AND (day >= ? OR sort = ${movementOrder.opening}) AND sort < ${movementOrder.count}`,
+      ...[id, day, firstDay],
+    )!;
+    return quantity(counted + (moved as number));
+  }
+
+  /** Whether a product was counted on a day or after it. */
+  isCountedSince(product: string, day: number): boolean {
+    const sql = `SELECT 1 FROM movement WHERE product = ? AND sort = ${movementOrder.count} AND day >= ? LIMIT 1`;
+    return this.file.one(sql, numberOf(this.file, product) ?? 0, day) !== undefined;
+  }
+
+  /** Everything that has moved a product, or all of them one after the other, each in order. */
+  *movements(product?: string): Iterable<MovementFact> {
+    const id = product === undefined ? undefined : (numberOf(this.file, product) ?? 0);
+    const rows = this.file.each(
+      `SELECT product, record, day, sort, created, qty, rate, total, party, returned FROM movement
+       ${id === undefined ? '' : 'WHERE product = ?'} ORDER BY product, day, sort, created, store, uuid, place`,
+      ...(id === undefined ? [] : [id]),
+    );
+    const names = new Map<number, string>();
+    const nameOf = (named: number) => {
+      let name = names.get(named);
+      if (name === undefined) {
+        name = this.file.one('SELECT key FROM name WHERE id = ?', named)![0] as string;
+        names.set(named, name);
+      }
+      return name;
+    };
+    for (const [thing, record, day, order, created, qty, rate, total, party, returned] of rows) {
+      const fact = { record, day, order, created, qty, rate, total, returned } as MovementFact;
+      fact.product = nameOf(thing as number);
+      fact.party = nameOf(party as number);
+      yield fact;
+    }
+  }
+
+  /** How many lines of a period were posted on an account. */
+  countPosted(account: string, from: number, to: number): number {
+    const sql = 'SELECT count(*) FROM entry WHERE account = ? AND day BETWEEN ? AND ?';
+    return this.file.one(sql, numberOf(this.file, account) ?? 0, Math.max(from, -1e9), Math.min(to, 1e9))![0] as number;
+  }
+
+  /** What was posted on an account, line by line; of many lines only those are gone through that come first. */
+  postedOn(
+    account: string,
+    from = -Infinity,
+    to = Infinity,
+    { newestFirst = false, skip = 0, count = -1 }: LedgerPart = {},
+  ): PostedLine[] {
+    const order = ['day', placeInDay, 'store', 'uuid', 'place'].map((by) => (newestFirst ? `${by} DESC` : by)).join();
+    const lines = this.file.all(
+      `SELECT store, uuid, day, kind, side, cents, sum(iif(side = 1, cents, -cents)) OVER (ORDER BY ${order})
+       FROM entry WHERE account = ? AND day BETWEEN ? AND ? ORDER BY ${order} LIMIT ? OFFSET ?`,
+      ...[numberOf(this.file, account) ?? 0, Math.max(from, -1e9), Math.min(to, 1e9), count, skip],
+    ) as number[][];
+    return lines.map(([code, uuid, day, kind, side, cents, moved]) => {
+      const store = storeNames[code];
+      const [record] = this.file.one(`SELECT key FROM ${store} WHERE _uuid = ?`, uuid) as [string];
+      return { store, record, account, day, kind, side, cents, moved };
+    });
+  }
+}
