@@ -1,36 +1,24 @@
-import { entities } from '../protocol/entities.ts';
 import {
-  isKept,
-  keptStores,
   type BooksMessages,
   type BooksRequests,
-  type KeptChange,
-  type KeptRows,
   type LoginInfo,
-  type Obstacle,
   type Opened,
-  type Standing,
   type SyncEnd,
-  type SyncNews,
 } from '../protocol/books.ts';
 import type { Asked } from '../protocol/line.ts';
 import type { DeviceFacts } from '../protocol/shell.ts';
 import { encodeHeaders, paths, status, type Headers, type Reply } from '../protocol/wire.ts';
-import { beginsHere, checkOnboarding } from './core/login-info.ts';
+import { checkOnboarding } from './core/login-info.ts';
 import { openAnew } from './open-anew.ts';
+import { OpenBooks, type Tell } from './open-books.ts';
 import { Reading } from './reading.ts';
-import { touchedBy } from './records/watched-source.ts';
 import type { StoredBooks } from './store/stored-books.ts';
-import type { Changes } from './store/draft.ts';
-import { keyOf } from './store/file.ts';
-import { isDamaged, isDiskFull, Library, type Mended } from './store/library.ts';
+import { isDiskFull, Library } from './store/library.ts';
 import { SignedIn, type StoredLogin } from './store/signed-in.ts';
 import { describeDevice, deviceHeaders, type Device } from './sync/device-facts.ts';
-import { firstData } from './sync/first-data.ts';
 import { ProfilePictures } from './sync/profile-pictures.ts';
-import { repairBooks } from './sync/repairs.ts';
 import { ServerClient } from './sync/server-client.ts';
-import { SyncRun, tokenRefused } from './sync/sync-run.ts';
+import { KeepingLevel } from './sync/keeping-level.ts';
 import { TakeOver } from './take-over.ts';
 
 /** What the program is told when it starts. */
@@ -45,21 +33,11 @@ export interface Surroundings {
   facts: DeviceFacts;
 }
 
-export type Tell = <Channel extends keyof BooksMessages>(channel: Channel, payload: BooksMessages[Channel]) => void;
-
-/** Other devices change pictures now and then. */
-const timeBetweenPictures = 5 * 60_000;
-
-/** Changes come in bursts, as in a synchronisation; how the books stand is told after a while. */
-const calm = 100;
-
 /** By these answers of the server a login has ended. Every other one, an error on the way for example, means "later". */
 const endings: number[] = [status.tokenInvalid, status.tokenExpired, status.accountDeleted];
 
 /** Other than 0, which says that nobody has answered. */
 const notDone = -1;
-
-const nothing: Standing = { unsent: 0, levelAt: 0, begun: [] };
 
 /** Who is signed in on this device: their books, their way to the server, and what keeps the two level. */
 export class Session {
@@ -72,17 +50,11 @@ export class Session {
   private readonly kept: SignedIn;
   /** Logins that the server has answered; one of them counts when a window takes it. */
   private readonly answered = new Map<number, StoredLogin>();
-  private open: { books: StoredBooks; reading: Reading } | null = null;
-  private run: SyncRun | null = null;
-  private obstacle: Obstacle | null = null;
-  private news: Partial<SyncNews> = {};
-  private picturesAt = 0;
+  private readonly open: OpenBooks;
+  private readonly level: KeepingLevel;
   private coming: { from: string; takeOver: TakeOver } | null = null;
-  /** What became of damaged books, until a window has told it. */
-  private mended: Mended | null = null;
   /** One thing after the other: nobody signs out while somebody signs in. */
   private work: Promise<unknown> = Promise.resolve();
-  private toTell: ReturnType<typeof setTimeout> | undefined;
 
   constructor(surroundings: Surroundings, tell: Tell) {
     this.surroundings = surroundings;
@@ -91,6 +63,8 @@ export class Session {
     this.kept = new SignedIn(surroundings.folder);
     this.client = new ServerClient(surroundings.server);
     this.client.onReply = (reply, sent) => this.heed(reply, sent);
+    this.open = new OpenBooks(this.library, tell, (books) => void this.next(() => this.mendWhileOpen(books)));
+    this.level = new KeepingLevel(tell);
   }
 
   get login(): StoredLogin | null {
@@ -103,12 +77,12 @@ export class Session {
 
   /** The books that are open. Whoever asks without any is told so. */
   get books(): StoredBooks {
-    if (!this.open) throw new Error('There are no open books.');
+    if (!this.open.books) throw new Error('There are no open books.');
     return this.open.books;
   }
 
   get reading(): Reading {
-    return this.books && this.open!.reading;
+    return this.books && this.open.reading!;
   }
 
   get device(): Device {
@@ -131,18 +105,8 @@ export class Session {
   }
 
   async end(): Promise<void> {
-    this.run?.cancel();
-    this.run = null;
-    try {
-      if (this.toTell) this.tellStanding();
-    } catch (error) {
-      console.error(error); // Damaged books cannot tell how they stand.
-    }
-    const { open } = this;
-    this.open = null;
-    this.news = {};
-    open?.books.close();
-    await open?.reading.close();
+    this.level.end();
+    await this.open.end();
   }
 
   /** As soon as nobody is just signing in or out. */
@@ -151,27 +115,18 @@ export class Session {
   }
 
   opened(): Opened {
-    const books = this.open?.books;
-    const rows = books && Object.fromEntries(keptStores.map((store) => [store, books.rows(store)]));
     return {
       login: this.login && withoutTokens(this.login),
       accounts: this.accounts,
-      rows: (rows as KeptRows | undefined) ?? null,
-      standing: this.standing(),
-      news: this.news,
-      obstacle: this.obstacle,
+      rows: this.open.rows(),
+      standing: this.open.standing(),
+      news: this.level.news,
+      obstacle: this.open.obstacle,
     };
   }
 
   /** What a new window has to say to the person who opened it. */
-  takeNotice(): BooksMessages['notice'] | null {
-    const { mended } = this;
-    this.mended = null;
-    if (!mended) return null;
-    const lost = mended.unsent - mended.saved;
-    const key = !mended.file ? 'BOOKS_LOST' : lost ? 'BOOKS_MENDED_WITH_LOSS' : 'BOOKS_MENDED';
-    return { key, of: { ...mended, lost }, isGrave: true };
-  }
+  takeNotice = (): BooksMessages['notice'] | null => this.open.takeNotice();
 
   /** Opens the books of an account that the server has let in, or goes on with a changed login. */
   signIn(orgId: number, changes: Partial<LoginInfo> = {}): Promise<boolean> {
@@ -182,12 +137,12 @@ export class Session {
       const others = [this.login, ...this.answered.values()];
       this.answered.clear();
       this.kept.signIn({ ...present, ...fresh, ...changes } as StoredLogin);
-      if (!present || !this.open) await this.openBooks();
+      if (!present || !this.open.books) await this.openBooks();
       this.beginSync();
       for (const login of others) this.giveBack(login);
       this.tell('opened', this.opened());
       this.tellNotice();
-      return !this.obstacle;
+      return !this.open.obstacle;
     });
   }
 
@@ -202,7 +157,7 @@ export class Session {
   private async leave(): Promise<void> {
     const { login } = this;
     if (login) this.kept.forget(login.user.orgId);
-    this.obstacle = null;
+    this.open.obstacle = null;
     await this.end();
     this.giveBack(login);
     this.tell('opened', this.opened());
@@ -247,12 +202,7 @@ export class Session {
   }
 
   /** Brings this device and the server level now. */
-  async sync(): Promise<{ end: SyncEnd; isReported: boolean }> {
-    const { run } = this;
-    const end = (await run?.syncData()) ?? 'cancelled';
-    // Without a connection there is nothing to say, and another sign-in has its own question.
-    return { end, isReported: end === 'failed' && !!run!.failure && !tokenRefused.includes(run!.failure) };
-  }
+  sync = (): Promise<{ end: SyncEnd; isReported: boolean }> => this.level.sync();
 
   /** Fetches all books anew; what the server does not know is sent first. */
   async beginAnew(): Promise<boolean> {
@@ -275,7 +225,7 @@ export class Session {
    */
   async openAnew(password: string): Promise<Reply & { orgId?: number }> {
     const { login, device } = this;
-    if (!login || !this.news.unknownToServer) return { status: notDone };
+    if (!login || !this.level.news.unknownToServer) return { status: notDone };
     const email = login.registered_email;
     const ask = (path: string, headers: Headers, user = {}) =>
       this.client.request<{ login_info: StoredLogin }>('POST', path, {
@@ -363,52 +313,13 @@ export class Session {
 
   private async openBooks(): Promise<void> {
     await this.end();
-    const { orgId } = this.login!.user;
-    this.obstacle = null;
-    if (this.library.isLost(orgId)) return this.mendBooks();
-    try {
-      this.take(await this.library.open(orgId, (share) => this.tell('opening', share)));
-    } catch (error) {
-      console.error(error);
-      if (isDamaged(error)) return this.mendBooks();
-      this.obstacle = isDiskFull(error) ? 'BOOKS_NEED_ROOM' : 'BOOKS_UNREADABLE';
-    }
-  }
-
-  /** The damaged file is kept aside; what the server knows comes back with the next run. */
-  private async mendBooks(): Promise<void> {
-    await this.end();
-    try {
-      const { books, mended } = await this.library.mend(this.login!.user.orgId);
-      this.mended = mended;
-      this.take(books);
-    } catch (error) {
-      console.error(error);
-      this.obstacle = isDiskFull(error) ? 'BOOKS_NEED_ROOM' : 'BOOKS_UNREADABLE';
-    }
-  }
-
-  private take(books: StoredBooks): void {
-    const mend = () => void this.next(() => this.mendWhileOpen(books));
-    books.onDamage = mend;
-    const reading = new Reading(books.path, mend);
-    this.open = { books, reading };
-    this.picturesAt = 0;
-    books.onChange((changes, touched) => {
-      const kept = keptChanges(changes);
-      if (kept.length) this.tell('changes', kept);
-      // The server's answer to a save changes nothing that lists and reports show.
-      if (touched.size) {
-        reading.follow(changes, touched);
-        this.tell('records', { touched: touchedBy(changes.keys(), touched) });
-      }
-      this.toTell ??= setTimeout(() => this.tellStanding(), calm);
-    });
+    await this.open.begin(this.login!.user.orgId);
   }
 
   private async mendWhileOpen(books: StoredBooks): Promise<void> {
-    if (this.open?.books !== books) return;
-    await this.mendBooks();
+    if (this.open.books !== books) return;
+    this.level.end();
+    await this.open.mend(books.orgId);
     this.beginSync();
     this.tell('opened', this.opened());
     this.tellNotice();
@@ -419,66 +330,13 @@ export class Session {
     if (notice) this.tell('notice', notice);
   }
 
-  private tellStanding(): void {
-    clearTimeout(this.toTell);
-    this.toTell = undefined;
-    const standing = this.standing();
-    if (this.open) this.library.noteUnsent(this.open.books.orgId, standing.unsent);
-    this.tell('standing', standing);
-  }
-
-  private standing(): Standing {
-    const books = this.open?.books;
-    if (!books) return nothing;
-    return {
-      unsent: books.countUnsent(entities.map(({ store }) => store)),
-      levelAt: Number(books.singleton('syncState')?.['serverTime'] ?? 0),
-      begun: entities.map(({ store }) => store).filter((store) => books.has(store)),
-    };
-  }
-
   /** Before the first steps are done there is nothing to send, and the usual settings must not come before the user's. */
   private beginSync(): void {
-    const { login, open } = this;
-    this.run?.cancel();
-    this.run = null;
-    if (!login || !open || checkOnboarding(login)) return;
-    const { orgId, createdTime } = login.user;
-    this.hear('unknownToServer', false);
-    this.run = new SyncRun({
-      books: open.books,
-      client: this.client,
-      orgId,
-      accessToken: login.access_token,
-      device: this.kept.uuid,
-      firstData: () => (beginsHere(login) ? firstData(orgId, createdTime) : null),
-      tell: (name, value) => this.hear(name, value),
-    });
-    void this.run.syncData();
-  }
-
-  private hear<Name extends keyof SyncNews>(name: Name, value: SyncNews[Name]): void {
-    if (name === 'editYielded') return this.tell('notice', { key: 'EDIT_YIELDED', of: { name: value } });
-    if (name === 'serverPutBack') {
-      void this.sendPictures();
-      return this.tell('notice', { key: 'SERVER_PUT_BACK', isGrave: true });
-    }
-    this.news[name] = value;
-    this.tell('news', { name, value });
-    // After a complete run everything is here that others have changed, and the server can be reached.
-    if (name !== 'syncProcessComplete' || !value) return;
-    if (this.news.unknownToServer) this.hear('unknownToServer', false);
-    if (repairBooks(this.books)) void this.run?.syncData();
-    if (Date.now() - this.picturesAt < timeBetweenPictures) return;
-    this.picturesAt = Date.now();
-    void this.pictures.refresh();
-  }
-
-  /** A look at the server before it has them again would take them for deleted. */
-  private async sendPictures(): Promise<void> {
-    this.picturesAt = Infinity;
-    await this.pictures.sendMissing().catch(console.error);
-    this.picturesAt = Date.now();
+    const { login, client } = this;
+    const { books } = this.open;
+    this.level.pause();
+    if (!login || !books || checkOnboarding(login)) return;
+    this.level.begin({ books, client, login, device: this.kept.uuid, pictures: () => this.pictures });
   }
 
   /** Asks the server whether the login still holds; answers whether it has renewed it. */
@@ -513,12 +371,12 @@ export class Session {
    */
   private async refuse(login: StoredLogin, verdict: number): Promise<void> {
     const isUnknown = verdict === status.booksUnknown;
-    if (isUnknown && !checkOnboarding(login)) return this.hear('unknownToServer', true);
+    if (isUnknown && !checkOnboarding(login)) return this.level.hear('unknownToServer', true);
     if (!isUnknown && !endings.includes(verdict)) return;
     await this.next(async () => {
       // Several requests can be refused at once.
       if (this.login !== login) return;
-      const { unsent } = this.standing();
+      const { unsent } = this.open.standing();
       await this.leave();
       if (unsent) this.tell('notice', { key: 'SIGN_IN_AGAIN_TO_SEND', of: { unsent }, isGrave: true });
       else this.tell('notice', { key: 'SIGN_IN_AGAIN' });
@@ -538,11 +396,6 @@ export class Session {
     if (reply.status === status.tokenInvalid) void this.verify();
   }
 }
-
-const keptChanges = (changes: Changes): KeptChange[] =>
-  [...changes].flatMap(([store, { put, removed }]) =>
-    isKept(store) ? [{ store, put, removed: removed.map((row) => keyOf(store, row)) }] : [],
-  );
 
 /** The server's record holds the token twice. */
 export function withoutTokens({ access_token, user, ...login }: StoredLogin): LoginInfo {

@@ -3,7 +3,7 @@ import type { Duplex } from 'node:stream';
 import { WebSocketServer, type WebSocket } from 'ws';
 import { newsFrame, replyTo } from '../protocol/line.ts';
 import type { Services } from './services.ts';
-import type { Tell } from './session.ts';
+import type { Tell } from './open-books.ts';
 
 /** A window's first words, as the shell passes them on after it has looked who is asking. */
 export type Knock = Pick<IncomingMessage, 'headers' | 'method' | 'url'>;

@@ -1,0 +1,92 @@
+import type { BooksMessages, SyncEnd, SyncNews } from '../../protocol/books.ts';
+import { beginsHere } from '../core/login-info.ts';
+import type { StoredLogin } from '../store/signed-in.ts';
+import type { StoredBooks } from '../store/stored-books.ts';
+import { firstData } from './first-data.ts';
+import type { ProfilePictures } from './profile-pictures.ts';
+import { repairBooks } from './repairs.ts';
+import type { ServerClient } from './server-client.ts';
+import { SyncRun, tokenRefused } from './sync-run.ts';
+
+/** Other devices change pictures now and then. */
+const timeBetweenPictures = 5 * 60_000;
+
+interface Ends {
+  books: StoredBooks;
+  client: ServerClient;
+  login: StoredLogin;
+  /** The name that the server has given this device. */
+  device: string;
+  pictures: () => ProfilePictures;
+}
+
+/** Keeps open books and the server level, with everything that follows from a run. */
+export class KeepingLevel {
+  /** What the last run has told, for windows that open later. */
+  news: Partial<SyncNews> = {};
+  private run: SyncRun | null = null;
+  private ends: Ends | null = null;
+  private picturesAt = 0;
+  private readonly tell: <Name extends 'news' | 'notice'>(channel: Name, payload: BooksMessages[Name]) => void;
+
+  constructor(tell: KeepingLevel['tell']) {
+    this.tell = tell;
+  }
+
+  begin(ends: Ends): void {
+    if (this.ends?.books !== ends.books) this.picturesAt = 0;
+    this.ends = ends;
+    this.hear('unknownToServer', false);
+    const { books, client, login, device } = ends;
+    const { orgId, createdTime } = login.user;
+    this.run = new SyncRun({
+      ...{ books, client, orgId, device },
+      accessToken: login.access_token,
+      firstData: () => (beginsHere(login) ? firstData(orgId, createdTime) : null),
+      tell: (name, value) => this.hear(name, value),
+    });
+    void this.run.syncData();
+  }
+
+  /** Stops what runs; what it has told stays until the books are closed. */
+  pause(): void {
+    this.run?.cancel();
+    this.run = null;
+  }
+
+  end(): void {
+    this.pause();
+    this.news = {};
+  }
+
+  async sync(): Promise<{ end: SyncEnd; isReported: boolean }> {
+    const { run } = this;
+    const end = (await run?.syncData()) ?? 'cancelled';
+    // Without a connection there is nothing to say, and another sign-in has its own question.
+    return { end, isReported: end === 'failed' && !!run!.failure && !tokenRefused.includes(run!.failure) };
+  }
+
+  hear<Name extends keyof SyncNews>(name: Name, value: SyncNews[Name]): void {
+    if (name === 'editYielded') return this.tell('notice', { key: 'EDIT_YIELDED', of: { name: value } });
+    if (name === 'serverPutBack') {
+      void this.sendPictures();
+      return this.tell('notice', { key: 'SERVER_PUT_BACK', isGrave: true });
+    }
+    this.news[name] = value;
+    this.tell('news', { name, value });
+    // After a complete run everything is here that others have changed, and the server can be reached.
+    if (name !== 'syncProcessComplete' || !value) return;
+    if (this.news.unknownToServer) this.hear('unknownToServer', false);
+    if (repairBooks(this.ends!.books)) void this.run?.syncData();
+    if (Date.now() - this.picturesAt < timeBetweenPictures) return;
+    this.picturesAt = Date.now();
+    void this.ends!.pictures().refresh();
+  }
+
+  /** A look at the server before it has them again would take them for deleted. */
+  private async sendPictures(): Promise<void> {
+    this.picturesAt = Infinity;
+    await this.ends!.pictures().sendMissing().catch(console.error);
+    this.picturesAt = Date.now();
+  }
+}
