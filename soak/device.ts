@@ -9,7 +9,7 @@ import type { Draft } from '../books/store/draft.ts';
 import { fileStores } from '../books/store/file.ts';
 import { firstData } from '../books/sync/first-data.ts';
 import { SyncRun, type SyncEnd } from '../books/sync/sync-run.ts';
-import type { TestServer } from './test-server.ts';
+import { fields, type TestServer } from './test-server.ts';
 
 /** What one edit made of a record or a setting, and what it found there. */
 export interface Edit {
@@ -17,9 +17,6 @@ export interface Edit {
   key: string;
   on: string | undefined;
 }
-
-/** What can be changed of a record by itself; its amount and its voucher are one thing, which "edit" stands for. */
-export const fields = ['edit', 'notes', 'poNumber'] as const;
 
 const kinds = ['sale', 'product', 'payment', 'paymentLink', 'otherIncome', 'account'] as const;
 

@@ -2,7 +2,8 @@ import { entities } from '../protocol/entities.ts';
 import type { ReturnedRecord } from '../protocol/wire.ts';
 import { isUnsent, type Row } from '../protocol/rows.ts';
 import { readable } from '../books/core/row-shapes.ts';
-import { fields, type Device } from './device.ts';
+import type { Device } from './device.ts';
+import { fields } from './test-server.ts';
 
 /** Compares what matters of a record: not its marks, and in any order. */
 const textOf = ({ syncFlag, uniqueKey, ...record }: Row) =>

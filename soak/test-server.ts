@@ -4,8 +4,10 @@ import { batch, paths, status, type ChangedKeys, type Reply, type ReturnedRecord
 import { buildApp } from '../server/app.ts';
 import { settingsFrom } from '../server/settings.ts';
 import { ServerClient } from '../books/sync/server-client.ts';
-import { fields } from './device.ts';
 import { slices } from '../books/sync/sync-exchange.ts';
+
+/** What can be changed of a record by itself; its amount and its voucher are one thing, which "edit" stands for. */
+export const fields = ['edit', 'notes', 'poNumber'] as const;
 
 export const account = { email: 'books@soak.test', password: 'quite a long one' };
 

@@ -4,7 +4,7 @@ import { isUnsent, type Row } from '../../protocol/rows.ts';
 import { paths, type ChangedKeys } from '../../protocol/wire.ts';
 import { readJson } from '../core/json-text.ts';
 import type { Exchange } from './sync-exchange.ts';
-import { changeSyncState, syncStateOf } from './sync-settings.ts';
+import { changeSyncState, syncStateOf } from './sync-state.ts';
 
 /** Whether these books come from a version that knew of no marks: nobody can say what their server has lost since. */
 export function isUnmarked(exchange: Exchange): boolean {

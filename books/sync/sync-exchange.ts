@@ -5,7 +5,7 @@ import { status, type Headers, type Reply } from '../../protocol/wire.ts';
 import type { StoredBooks } from '../store/stored-books.ts';
 import type { Draft } from '../store/draft.ts';
 import type { ServerClient } from './server-client.ts';
-import { changeSyncState, syncStateOf } from './sync-settings.ts';
+import { changeSyncState, syncStateOf } from './sync-state.ts';
 
 export type TellNews = <K extends keyof SyncNews>(name: K, value: SyncNews[K]) => void;
 

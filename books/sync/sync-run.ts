@@ -9,7 +9,8 @@ import { isLasting } from './lasting-records.ts';
 import { isUnmarked, sendAgain } from './put-back.ts';
 import { pullChanges, takeBack } from './sync-pull.ts';
 import { pushDeletions, pushRecords } from './sync-push.ts';
-import { changeSyncState, levelSettings, syncStateOf, Unprepared } from './sync-settings.ts';
+import { levelSettings, Unprepared } from './sync-settings.ts';
+import { changeSyncState, syncStateOf } from './sync-state.ts';
 
 export type { SyncEnd };
 

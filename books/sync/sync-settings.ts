@@ -1,30 +1,9 @@
 import { isUnsent, type Row } from '../../protocol/rows.ts';
-import type { Draft } from '../store/draft.ts';
 import type { FirstData } from './first-data.ts';
 import { isDamaged } from '../core/settings.ts';
+import { changeSyncState, syncStateOf } from './sync-state.ts';
 import { joinRows, singletons, type Singleton } from './singletons.ts';
 import type { Exchange } from './sync-exchange.ts';
-
-/** How far an organisation's books on this device are level with the server's. */
-export interface SyncState extends Row {
-  /** Everything that changed on the server up to this time is here. */
-  serverTime?: number;
-  /** The server's mark of the last change that is told of here; empty when it gives none. */
-  mark?: string;
-  /** The settings rows as the server last told them. */
-  known?: Partial<Record<string, Row>>;
-  /** Settings rows that were sent and whose answers have not arrived. */
-  sent?: Partial<Record<string, Row>>;
-  /** The books have begun on this device, and their first accounts are still to be made. */
-  begun?: boolean;
-}
-
-export const syncStateOf = (exchange: Exchange): SyncState => exchange.books.singleton('syncState') ?? {};
-
-export function changeSyncState(draft: Draft, orgId: number, change: (state: SyncState) => SyncState): void {
-  const state: SyncState = draft.singleton('syncState') ?? {};
-  draft.put('syncState', { ...state, ...change(state), orgId });
-}
 
 /** This account's books begin on another device, which has to send them first. */
 export class Unprepared extends Error {}

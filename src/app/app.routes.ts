@@ -15,10 +15,7 @@ const features: Routes = [
   { path: 'purchases', loadChildren: () => import('./documents/purchase/routes.ts').then((file) => file.routes) },
   { path: 'expenses', loadChildren: () => import('./documents/expense/routes.ts').then((file) => file.routes) },
   { path: 'inventory', loadChildren: () => import('./inventory/routes.ts').then((file) => file.routes) },
-  {
-    path: 'accounts/manage-opening-balance',
-    loadChildren: () => import('./reports/routes.ts').then((file) => [file.openingBalances('', '/accounts')]),
-  },
+  { path: '', loadChildren: () => import('./opening-balances/routes.ts').then((file) => file.routes) },
   { path: 'reports', loadChildren: () => import('./reports/routes.ts').then((file) => file.routes) },
   { path: 'settings', loadChildren: () => import('./settings/routes.ts').then((file) => file.routes) },
   { path: '', loadChildren: () => import('./masters/routes.ts').then((file) => file.routes) },

@@ -5,16 +5,10 @@ import { readTerms } from '../../../books/records/documents/terms.ts';
 import type { Row } from '../../../protocol/rows.ts';
 import { documentFigures } from './document-figures.ts';
 import type { Markup } from './markup.ts';
-import { paperKinds, type PaperKind, type PaperKindName } from './paper-kinds.ts';
+import { paperKinds, type PaperKind } from './paper-kinds.ts';
 import type { PaperWords } from './paper-words.ts';
-import { getDefaultClientInfo, prepareEcommClientData, type PrintedParty } from './sample-document.ts';
-
-/** A document under the names that paper reads, as `previewForm` and its like make it of a record. */
-export interface PrintedForm extends Row {
-  exportType: PaperKindName;
-  /** "SETTINGS" marks the sample that the settings show: its customer is made up, too. */
-  requestFrom?: string;
-}
+import { getDefaultClientInfo } from './sample-document.ts';
+import { prepareEcommClientData, type PrintedForm, type PrintedParty } from './printed-form.ts';
 
 export type PreparedDocument = ReturnType<typeof prepareDocument>;
 

@@ -1,10 +1,4 @@
-import type { Client } from '../../../books/core/accounts.ts';
-import type { Row } from '../../../protocol/rows.ts';
-import type { Field } from './document-figures.ts';
-import type { PrintedForm } from './prepared-document.ts';
-
-/** A customer or supplier; one from the online store has answered the store's own questions, too. */
-export type PrintedParty = Partial<Client> & { customfiels?: Field[] };
+import type { PrintedForm, PrintedParty } from './printed-form.ts';
 
 const taxes = ['AccountsEntity_sample_tax_one', 'AccountsEntity_sample_tax_two'];
 const customer = 'ClientEntity_sample';
@@ -89,21 +83,3 @@ export const getDefaultClientInfo = (): PrintedParty => ({
   number: '0311234567',
   businessId: 'SE1234567',
 });
-
-/** Who ordered in the online store, from the form that came with the order. */
-export function prepareEcommClientData(orders: readonly Row[], key: string): PrintedParty {
-  const order = orders.find((row) => row.uniqueKeyEcomSaleOrder === key);
-  const fields: Field[] = order?.default_form_fields ?? [];
-  const entered = (name: string) => fields.find((field) => field.key === name)?.value ?? '';
-  return {
-    clientType: 1,
-    orgName: entered('Name'),
-    contactPersonName: entered('Name'),
-    email: entered('Email Id'),
-    number: entered('Mobile No'),
-    address: entered('Address'),
-    shippingAddress: entered('Address'),
-    businessId: '',
-    customfiels: order?.custom_form_fields ?? [],
-  };
-}

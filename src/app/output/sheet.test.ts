@@ -14,7 +14,7 @@ import { Office } from '../../../books/records/office.ts';
 import { previewForm } from '../../../books/records/documents/preview-form.ts';
 import type { PaperKindName } from './paper-kinds.ts';
 import { PaperWords } from './paper-words.ts';
-import type { PrintedForm } from './prepared-document.ts';
+import type { PrintedForm } from './printed-form.ts';
 import { getDefaultTemplateObj } from './sample-document.ts';
 import { documentSheet } from './sheet.ts';
 

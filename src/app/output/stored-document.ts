@@ -3,7 +3,7 @@ import { documentKind } from '../../../books/records/documents/document-kinds.ts
 import type { ReadableBooks } from '../../../books/records/office.ts';
 import { previewForm } from '../../../books/records/documents/preview-form.ts';
 import { paperKinds, type DocumentPaper } from './paper-kinds.ts';
-import type { PrintedForm } from './prepared-document.ts';
+import type { PrintedForm } from './printed-form.ts';
 
 /** A document in the books, by its kind and its key. */
 export interface StoredDocument {
