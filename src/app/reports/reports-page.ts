@@ -26,7 +26,7 @@ import { Books } from '../core/books/books.ts';
     </nav>
     <router-outlet />
   `,
-  styleUrl: './reports-page.css',
+  styleUrls: ['../core/look/page-menu.css', './reports-page.css'],
 })
 export class AllReportsComponent {
   private readonly books = inject(Books);

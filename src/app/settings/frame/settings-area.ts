@@ -18,7 +18,7 @@ const withoutQuery = (url: string) => url.split(/[?#]/)[0];
   selector: 'app-settings',
   imports: [RouterLink, RouterOutlet, SearchField, TranslocoPipe],
   templateUrl: './settings-area.html',
-  styleUrl: './settings-area.css',
+  styleUrls: ['../../core/look/page-menu.css', './settings-area.css'],
 })
 export class SettingsArea {
   private readonly desk = inject(Records);

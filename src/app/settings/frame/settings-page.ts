@@ -17,7 +17,7 @@ import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { SamplePaper } from '../../output/sample-paper.ts';
 import { Draft } from './draft.ts';
 import { FoundSetting } from './found-setting.ts';
-import type { SettingsScreen } from './screen.ts';
+import type { SettingField, SettingsScreen } from './screen.ts';
 import { SettingFieldComponent } from './setting-field.ts';
 
 /** The page of every group of settings. It stores what was changed on it, and nothing else. */
@@ -46,6 +46,9 @@ export class SettingsPage {
       .parts.filter((part) => part.isShown?.(chosen) ?? true)
       .map((part) => ({ ...part, fields: part.fields.filter((field) => field.isShown?.(chosen) ?? true) }));
   });
+
+  /** What is ticked is a sentence. */
+  protected isWhole = (field: SettingField) => !('component' in field) && (field.as ?? 'tick') === 'tick';
 
   constructor() {
     afterNextRender(() => {

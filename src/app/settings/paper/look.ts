@@ -28,31 +28,26 @@ export const lookSettings: SettingsScreen = {
       fields: [{ name: 'colour', labelKey: 'COLOUR', wordKeys: ['BLACK_WHITE'], component: ThemeColours }],
     },
     {
-      fields: [
-        {
-          name: 'settings.invoiceThemeSettings.isShowAmountInWord',
-          labelKey: 'SHOW_TOTAL_AMT_IN_WORDS_ON_PDF',
-        },
-      ],
-    },
-    {
       inColumns: true,
-      isShown: inWords,
       fields: [
+        { name: 'settings.invoiceThemeSettings.isShowAmountInWord', labelKey: 'SHOW_TOTAL_AMT_IN_WORDS_ON_PDF' },
         {
           name: 'settings.invoiceThemeSettings.amountWordFormat',
+          isShown: inWords,
           labelKey: 'CHOOSE_AMOUNT_IN_WORD_FORMAT',
           as: 'list',
           choices: amountWordFormat.map((row) => ({ value: row.value, labelKey: row.translation_key })),
         },
         {
           name: 'settings.invoiceThemeSettings.currencyLargeUnit',
+          isShown: inWords,
           labelKey: 'CURRENCY',
           as: 'text',
           choices: offered(majorUnits),
         },
         {
           name: 'settings.invoiceThemeSettings.currencySmallerUnit',
+          isShown: inWords,
           labelKey: 'FRACTIONAL_PART_IN_WORD',
           as: 'text',
           choices: offered(minorUnits),

@@ -43,6 +43,8 @@ const withTemplate = (chosen: Chosen, invoiceThemeId: number): Chosen =>
     button {
       padding: 0;
       border: 0;
+      border-radius: 4px;
+      outline-offset: 4px;
       background: none;
       color: var(--ink-faint);
       cursor: pointer;

@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 import type { Chosen } from '../../../../books/core/chosen.ts';
-import { countryOf, otherCountry } from '../../../../books/core/countries.ts';
+import { countryOf } from '../../../../books/core/countries.ts';
 import { dayOf, today } from '../../../../books/core/days.ts';
 import { monthOf, yearNames } from '../../../../books/core/years.ts';
 import {
@@ -16,7 +16,8 @@ import type { SettingChoice, SettingField, SettingsScreen } from '../frame/scree
 import { CountryField } from './country-field.ts';
 import { BookQuestions } from './book-questions.ts';
 
-const isOther = ({ settings }: Chosen) => settings.country.id === otherCountry;
+/** Another version may know countries that are not in the table. */
+const isOther = ({ settings }: Chosen) => !countryOf(settings.country.id)?.currencyName;
 const isReminded = ({ settings }: Chosen) => settings.isReminderForOverdue;
 const isWeekly = (chosen: Chosen) => isReminded(chosen) && chosen.settings.optionDailyWeekly === 1;
 
@@ -26,7 +27,7 @@ const places = (counts: readonly number[]): SettingChoice[] => counts.map((value
 
 /** The currency's sign and its letters, where they differ. */
 function currencies({ settings }: Chosen): SettingChoice[] {
-  const { currencyCode, currencyName } = countryOf(settings.country.id) ?? countryOf(otherCountry)!;
+  const { currencyCode, currencyName } = countryOf(settings.country.id)!;
   return numbered([...new Set([currencyCode, currencyName])]);
 }
 
@@ -157,6 +158,7 @@ export const primarySettings: SettingsScreen = {
     },
     {
       titleKey: 'OVERDUE',
+      inColumns: true,
       fields: [
         {
           name: 'settings.defaultOverdueTimePeriod',
@@ -168,16 +170,11 @@ export const primarySettings: SettingsScreen = {
           })),
         },
         { name: 'settings.isReminderForOverdue', labelKey: 'REMIND_OF_OVERDUE' },
-      ],
-    },
-    {
-      inColumns: true,
-      isShown: isReminded,
-      fields: [
         {
           name: 'settings.optionDailyWeekly',
           labelKey: 'HOW_OFTEN',
           as: 'list',
+          isShown: isReminded,
           choices: [
             { value: 0, labelKey: 'DAILY' },
             { value: 1, labelKey: 'WEEKLY' },
@@ -198,6 +195,7 @@ export const primarySettings: SettingsScreen = {
           name: 'settings.optionDateTime',
           labelKey: 'AT',
           as: 'time',
+          isShown: isReminded,
           read: ({ settings }) => timeOf(settings.optionDateTime || remindAt(0, {})),
           change: ({ settings }, time: string) => ({
             settings: time ? { optionDateTime: remindAt(settings.optionDateTime, { time }) } : {},
