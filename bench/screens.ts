@@ -11,6 +11,7 @@ const dashboard = `document.querySelector('h1')?.textContent === 'Dashboard'`;
 export const hasFigures = `[...document.querySelectorAll('.figure')].some((figure) => /\\d/.test(figure.textContent))`;
 const customer = `document.activeElement?.closest('app-document-head')`;
 const saved = `location.pathname.includes('viewTodayInvoices')`;
+const reportShown = `location.pathname.startsWith('/reports/') && !!document.querySelector('main td')`;
 const number = (page: Page) => page.locator('h1 .number').innerText();
 
 /** Writes lines as fast as the keys go; the editor is open, and the cursor stands in its first field. */
@@ -114,6 +115,14 @@ export async function measureScreens(device: Device): Promise<void> {
       await painted(page, customer);
       await writeInvoice(page, 1);
       return keyToPaint(page, 'Control+S', rowShown(await number(page)), [other]);
+    });
+    await other.getByRole('link', { name: 'Reports' }).click();
+    await painted(other, reportShown);
+    await measure('the same beside an open report', 100, async () => {
+      await page.keyboard.press('Alt+S');
+      await painted(page, customer);
+      await writeInvoice(page, 1);
+      return keyToPaint(page, 'Control+S', rowShown(await number(page)));
     });
   });
 }
