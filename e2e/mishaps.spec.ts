@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
-import { closeSync, mkdtempSync, openSync, readdirSync, rmSync, writeSync } from 'node:fs';
+import { closeSync, mkdtempSync, openSync, readdirSync, rmSync, statSync, writeSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { paths } from '../protocol/wire.ts';
@@ -76,6 +76,10 @@ test('a full disk is named, keeps nobody from reading, and what was typed can be
     await page.getByRole('link', { name: 'Add a customer' }).first().click();
     await page.getByLabel('Name', { exact: true }).fill('Lindqvist Interiors');
     const films = join(disk, 'films');
+    // Nothing lies beside the books that the next save could be written into.
+    const books = join(disk, 'books');
+    const beside = () => readdirSync(books).filter((name) => name.endsWith('-wal'));
+    await expect.poll(() => beside().map((name) => statSync(join(books, name)).size)).toEqual([0]);
     // Until not a byte is left.
     execFileSync('sh', ['-c', `cat /dev/zero > '${films}' || true`], { stdio: 'ignore' });
     await page.keyboard.press('Enter');
