@@ -60,7 +60,7 @@ export const expenses: ListKind<ExpenseRow> = {
       costs: lines.map(shareOf).join('\n'),
       remarks: [...(expense.narration ? [expense.narration] : []), ...lines.map(remarkOf)].join('\n'),
       status,
-      tag: paymentTags[status],
+      ...(office.linksPayments && { tag: paymentTags[status] }),
       marks: [] as Mark[],
       grandTotal: round2(expense.amount),
       balance,

@@ -24,7 +24,8 @@ export interface DocumentRow extends ListRow {
   shares?: string;
   costs?: string;
   remarks?: string;
-  tag: Tag;
+  /** How it stands, where anybody can tell. */
+  tag?: Tag;
   /** When it should have been paid, once that has passed. */
   overdueSince?: Day;
   grandTotal: number;
@@ -103,7 +104,7 @@ function documentRow(name: InvoiceKindName, record: Row, source: Source, wording
     ...row,
     number: record[kind.names.number],
     status,
-    tag: paymentTags[status],
+    ...(source.office.linksPayments && { tag: paymentTags[status] }),
     ...(status === paymentStatus.overdue && { overdueSince: dueDay! }),
     marks: marksOf(record['invoiceGenerated'], record['isFromPOSMode']),
     hasLines: record['invoiceGenerated'],
@@ -123,7 +124,7 @@ function returnRow(name: ReturnKindName, record: Row, source: Source, wording: W
     ...row,
     number: record[kind.names.number],
     status,
-    tag: returnTags[status],
+    ...(source.office.linksPayments && { tag: returnTags[status] }),
     // With tracking the status says so.
     marks: [
       ...(source.office.linksPayments ? [] : (['RETURN_OPEN'] as const)),

@@ -4,7 +4,7 @@ import type { Source } from '../records/source.ts';
 import { watched } from '../records/watched-source.ts';
 import { expenses } from './expenses.ts';
 import { purchases, sales } from './invoices.ts';
-import { purchaseOrders, saleOrders } from './orders.ts';
+import { estimates, purchaseOrders, saleOrders } from './orders.ts';
 import { parties } from './parties.ts';
 import { advances } from './advances.ts';
 import { payments, receipts } from './payments.ts';
@@ -16,6 +16,7 @@ export const listKinds = {
   sales,
   purchases,
   expenses,
+  estimates,
   saleOrders,
   purchaseOrders,
   products,

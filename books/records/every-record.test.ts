@@ -358,7 +358,9 @@ function checkBalances(): void {
   const openOf = (party: Account, side: Side) => {
     const payments = office().unsettled('payment', party.clientEntity!.uniqueKeyClient);
     const ahead = payments.filter((payment) => payment.crDrType === side).map((row) => row.uniqueKeyPayment);
-    return sumOf(openItems(party, side, office()), ({ open }) => open) - sumOf(ahead, (key) => books.facts.links.restOf(key));
+    return (
+      sumOf(openItems(party, side, office()), ({ open }) => open) - sumOf(ahead, (key) => books.facts.links.restOf(key))
+    );
   };
   for (const { uniqueKeyOfAccount: key } of [...customers, ...suppliers]) {
     const party = office().account(key)!;

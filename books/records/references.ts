@@ -35,6 +35,8 @@ export const references: readonly Reference[] = [
   { store: 'orderSaleMapping', field: 'uniqueSaleOrderId', goes: true },
   { store: 'orderPurchaseMapping', field: 'uniqueKeyPurchase', goes: true },
   { store: 'orderPurchaseMapping', field: 'uniquePurchaseOrderId', goes: true },
+  // The invoice that was made of it.
+  { store: 'estimate', field: 'uniqueFKSales' },
   { store: 'saleReturn', field: 'uniqueFKSaleEntity' },
   { store: 'saleReturn', list: 'saleReturnMappingList', field: 'uniqueKeySales' },
   { store: 'purchaseReturn', field: 'uniqueFKPurchaseEntity' },

@@ -1,4 +1,4 @@
-import { entityOfList, type EntityStore } from '../../protocol/entities.ts';
+import { entityOfList, entityOfStore, type EntityStore } from '../../protocol/entities.ts';
 import { isKept } from '../../protocol/books.ts';
 import { isUnsent, type RecordLists } from '../../protocol/rows.ts';
 import { taxAccount, type TaxForm } from '../core/tax-accounts.ts';
@@ -44,16 +44,17 @@ import { Refused } from './money/voucher.ts';
 
 const only = (lists: RecordLists): Saving => ({ lists: () => lists, remove: {} });
 
-/** 1 pending again, 4 completed by hand, 5 cancelled; what is delivered follows from the invoices. */
+/** Of an order it can be said that it is pending again, completed or cancelled; the rest follows from what delivers it. */
 export interface OrderStatusForm {
+  store: 'saleOrder' | 'purchaseOrder';
   key: string;
   orderStatus: 1 | 4 | 5;
 }
 
-function orderStatusRecords({ key, orderStatus }: OrderStatusForm, office: Office): Saving {
-  const order = office.row('saleOrder', key);
+function orderStatusRecords({ store, key, orderStatus }: OrderStatusForm, office: Office): Saving {
+  const order = office.record(store, key);
   if (!order) throw new Refused('SOMETHING_WENT_WRONG');
-  return only({ saleOrderList: [changed(order, { orderStatus })] });
+  return only({ [entityOfStore(store)!.entityName]: [changed(order, { orderStatus })] });
 }
 
 export interface SavedTax extends TaxForm {

@@ -19,12 +19,20 @@ const books = new HeldBooks(null, {
     ...[link('paid', 'sale 1'), link('paid', ''), link('sale 2', 'return')],
     ...[link('of the rent', 'rent'), link('', 'sale 2')],
   ],
+  estimate: [{ uniqueEstimateId: 'offer', estimateNumber: 'EST-1', uniqueFKSales: 'sale 2' }],
+  saleOrder: [{ uniqueSaleOrderId: 'order', saleOrderNumber: 'SALEORD-1' }],
+  orderSaleMapping: ['a', 'b'].map((uniqueSOMappingId) => ({
+    uniqueSOMappingId,
+    ...{ uniqueSaleOrderId: 'order', uniqueKeySales: 'sale 2' },
+  })),
   receipt: [{ uniqueKeyReceipt: 'receipt', receiptNo: 'RECPT-1', uniqueKeyFKPayment: 'paid' }],
 });
 
 test.each([
   ['a payment', [['payment', ['paid']]], ['INV-1', ''], ['RECPT-1']],
   ['a payment together with what it has paid', [['payment', ['paid']], ['sale', ['sale 1']]], [''], ['RECPT-1']], // prettier-ignore
+  ['an invoice', [['sale', ['sale 2']]], ['RET-1', 'EST-1', 'SALEORD-1'], []],
+  ['an order', [['saleOrder', ['order']]], [], []],
   ['a return', [['saleReturn', ['return']]], ['INV-2'], []],
   ['a payment that takes its expense along', [['payment', ['of the rent']]], [], []],
 ] as const)('without %s these are open again, and these receipts are gone', (_, records, opens, receipts) => {

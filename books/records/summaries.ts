@@ -1,6 +1,7 @@
 import type { RecordKeys, RecordSummary } from '../../protocol/books.ts';
 import { entityOfStore, type EntityStore } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
+import { sourcesOf } from './documents/deliveries.ts';
 import { settledStores } from './money/open-items.ts';
 import type { ReadableBooks } from './office.ts';
 
@@ -31,8 +32,15 @@ export function summariesOf(records: RecordKeys, books: Books): RecordSummary[] 
       const name = nameOf(store, row);
       if (!name) return [];
       const opens = namesOfSettled(key, books).filter((settled) => !going.has(settled));
+      const sources = sourcesOf(key, (other, named) => books.naming(other, named)).filter((of) => !going.has(of.key));
+      const sourceNames = new Set(sources.map((of) => nameOf(of.store, books.row(of.store, of.key))));
       const receipts = books.naming('receipt', key).map((receipt) => nameOf('receipt', receipt));
-      return { name, amount: row!['amount'] ?? null, opens: opens.flatMap(documentName), receipts };
+      return {
+        name,
+        amount: row!['amount'] ?? null,
+        opens: [...opens.flatMap(documentName), ...sourceNames],
+        receipts,
+      };
     }),
   );
 }

@@ -219,10 +219,17 @@ test.each<[string, RecordLists, typeof april | typeof always, Partial<Dashboard>
     { saleOrders: { total: 180, pending: 1, completed: 1 } },
   ],
   [
-    'an estimate is approved with the invoice that is made of it',
-    { estimateList: [estimate('a', '2026-04-30', 250, 's1'), estimate('b', '2026-04-01', 40)] },
+    'an estimate is approved as long as there is the invoice that was made of it',
+    {
+      estimateList: [
+        estimate('a', '2026-04-30', 250, 's1'),
+        estimate('b', '2026-04-01', 40),
+        estimate('c', '2026-04-01', 7, 'gone'),
+      ],
+      saleList: [sale('s1', '2026-04-30', 250)],
+    },
     april,
-    { estimates: { pending: { count: 1, total: 40 }, approved: { count: 1, total: 250 } } },
+    { estimates: { pending: { count: 2, total: 47 }, approved: { count: 1, total: 250 } } },
   ],
 ])('%s', (_, records, span, expected) => {
   const saved = books.storeMultipleDataToDB(records);
@@ -242,6 +249,7 @@ test('each card says what the list behind it comes to, also after changes and de
     paymentLinkList: [link('p0', 's1', 8), link('p2', 's3', 2), link('p1', 'b3', 3)],
     saleOrderList: each((day, place) => order(`o${place}`, day, place, 3)),
     orderSaleMappingList: [delivery('o1', 3), delivery('o2', 1), delivery('o3', 3)],
+    estimateList: each((day, place) => estimate(`e${place}`, day, 10, `s${place}`)),
   });
   books.storeMultipleDataToDB(
     { saleList: [sale('s1', '2026-04-20', 99)], saleOrderList: [order('o1', '2026-04-02', 44, 4)] },
@@ -263,6 +271,9 @@ test('each card says what the list behind it comes to, also after changes and de
     expect(of('saleOrders', '1').found).toBe(figures.saleOrders.pending);
     expect(of('saleOrders', '2').found).toBe(figures.saleOrders.completed);
     expect(of('saleOrders').sums).toEqual({ grandTotal: figures.saleOrders.total });
+    // The invoice of one has gone.
+    expect(of('estimates').found).toBe(figures.estimates.approved.count + figures.estimates.pending.count);
+    expect(figures.estimates.pending.count).toBe(span === april ? 0 : 1);
     const profit = profitFigures(reader, span);
     expect(profit.expenses + profit.otherExpenses).toBe(figures.expenses.total);
   }

@@ -170,18 +170,23 @@ export class Facts {
     }
   }
 
-  /** An order stands otherwise when it is changed, and when something is delivered of it. */
+  /** An order or an estimate stands otherwise when it is changed, and when something is delivered or made of it. */
   private announce(store: StoreName, before: Row | undefined, after: Row | undefined): void {
     const rows = [before, after].filter((row) => row !== undefined);
     const own = announcedStores.find((other) => other === store);
     const orders = rows.flatMap((row) => (own ? { store: own, key: keyOf(own, row) } : ordersDeliveredBy(store, row)));
+    if (store === 'sale' && rows.length === 1) {
+      const made = this.links.naming('estimate', keyOf(store, rows[0]));
+      orders.push(...made.map((row) => ({ store: 'estimate' as const, key: keyOf('estimate', row) })));
+    }
     for (const { store: announced, key } of orders) {
       const row = this.file.find(announced, key)?.row;
       if (!row) {
         this.file.run('DELETE FROM announced WHERE key = ?', key);
         continue;
       }
-      const { day, cents, status } = announcementOf(announced, row, (other) => this.links.naming(other, key));
+      const naming = (other: StoreName) => this.links.naming(other, key);
+      const { day, cents, status } = announcementOf(announced, row, naming, this.links.isThere);
       const values = [key, codeOf(announced), day, cents, status];
       this.file.run('INSERT OR REPLACE INTO announced VALUES (?, ?, ?, ?, ?)', ...values);
     }

@@ -12,6 +12,11 @@ const features: Routes = [
   },
   { path: 'sales', loadChildren: () => import('./documents/sale/routes.ts').then((file) => file.routes) },
   { path: 'sale-order', loadChildren: () => import('./documents/sale-order/routes.ts').then((file) => file.routes) },
+  {
+    path: 'purchase-order',
+    loadChildren: () => import('./documents/purchase-order/routes.ts').then((file) => file.routes),
+  },
+  { path: 'estimates', loadChildren: () => import('./documents/estimate/routes.ts').then((file) => file.routes) },
   { path: 'purchases', loadChildren: () => import('./documents/purchase/routes.ts').then((file) => file.routes) },
   { path: 'expenses', loadChildren: () => import('./documents/expense/routes.ts').then((file) => file.routes) },
   { path: 'inventory', loadChildren: () => import('./inventory/routes.ts').then((file) => file.routes) },

@@ -17,11 +17,11 @@ export function deliveryOf(store: EntityStore, order: Row, naming: (store: Entit
   const { names, line: lineNames } = kindOfStore(store)!;
   const mapping = mappingOf(store);
   const mappings = mapping ? naming(mapping.store) : [];
-  const left = ((order[names.lines] ?? []) as Row[]).map((line) => {
+  const lines = ((order[names.lines] ?? []) as Row[]).map((line) => {
     const delivered = mappings.filter((row) => row['uniqueOrderLineItemId'] === line[lineNames.key]);
     return { line, qty: quantity(line['qty'] - sumOf(delivered, (row) => row[mapping!.quantity])) };
   });
-  const open = left.filter(({ qty }) => qty > 0);
+  const open = lines.filter(({ qty }) => qty > 0);
   const hasBegun = mappings.some((row) => row[mapping!.quantity] > 0);
   const { pending, partlyDelivered, delivered, completedByHand } = orderStatus;
   const status: number =
@@ -32,7 +32,7 @@ export function deliveryOf(store: EntityStore, order: Row, naming: (store: Entit
           ? partlyDelivered
           : pending
         : delivered;
-  return { open, status };
+  return { lines, open, status };
 }
 
 /** The orders that a record delivers something of. */
@@ -44,6 +44,18 @@ export const ordersDeliveredBy = (store: StoreName, row: Row): { store: EntitySt
       : [];
   });
 
+/** The estimate and the orders that a document was made from. */
+export const sourcesOf = (document: string, naming: (store: StoreName, key: string) => readonly Row[]) => [
+  ...naming('estimate', document).map((row) => ({
+    store: 'estimate' as const,
+    key: row['uniqueEstimateId'] as string,
+  })),
+  ...documentNames.flatMap((name) => {
+    const { mapping } = documentKind(name);
+    return mapping ? naming(mapping.store, document).flatMap((row) => ordersDeliveredBy(mapping.store, row)) : [];
+  }),
+];
+
 /** The document with which a record delivers something of an order. */
 export function deliveryIn(store: StoreName, row: Row): { store: EntityStore; key: string } | undefined {
   const kind = documentNames.map(documentKind).find(({ mapping }) => mapping?.store === store);
@@ -54,9 +66,14 @@ export function deliveryIn(store: StoreName, row: Row): { store: EntityStore; ke
 export const announcedStores = documentNames.map(documentKind).flatMap(({ store, order }) => (order ? store : []));
 
 /** What an estimate or an order comes to, on which day, and how it stands. */
-export function announcementOf(store: EntityStore, row: Row, naming: (store: EntityStore) => readonly Row[]) {
-  // Only estimates know the invoice that was made of them.
-  const made = row['uniqueFKSales'] ? orderStatus.delivered : orderStatus.pending;
+export function announcementOf(
+  store: EntityStore,
+  row: Row,
+  naming: (store: EntityStore) => readonly Row[],
+  isThere: (key: string) => boolean,
+) {
+  // Only estimates know the invoice that was made of them; without it they are open again.
+  const made = row['uniqueFKSales'] && isThere(row['uniqueFKSales']) ? orderStatus.delivered : orderStatus.pending;
   return {
     day: dayNumber(row['createDate']) || 0,
     cents: Math.round(round2(row['amount']) * 100),

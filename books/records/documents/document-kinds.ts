@@ -61,6 +61,8 @@ export interface DocumentKind {
     purchaseOrder?: true;
     /** The day of the supply, where tax invoices tell it. */
     supply?: true;
+    /** Nobody need know what a line costs before it is delivered. */
+    openRates?: true;
   };
   /** 1 taxes on sales, 2 on purchases. */
   taxType: 1 | 2;
@@ -87,7 +89,13 @@ export interface DocumentKind {
     fromOrder: string;
   };
   /** Fields of orders that differ from one to the other. */
-  order?: { roundOffType: number; taxPrefix: string; taxAccountType: number; fields: object };
+  order?: {
+    roundOffType: number;
+    taxPrefix: string;
+    taxAccountType: number;
+    /** Without a status nothing of it is delivered in parts. */
+    fields: { orderStatus?: number; estimateStatus?: number; uniqueFKSales?: string };
+  };
   /** What is returned names the document that it was delivered with, as a whole and line by line. */
   returns?: {
     kind: DocumentKindName;
@@ -330,8 +338,13 @@ export const documentKinds = {
     },
     parts: announced,
     line: { prefix: 'EstProdEntity', key: 'uniqueKeyEstProdEntity', document: 'uniqueFKEstimate' },
-    asks: { purchaseOrder: true },
-    order: { roundOffType: 333, taxPrefix: 'EstOrdTaxEntity', taxAccountType: 1, fields: { estimateStatus: 0 } },
+    asks: { purchaseOrder: true, roundOff: true },
+    order: {
+      roundOffType: 333,
+      taxPrefix: 'EstOrdTaxEntity',
+      taxAccountType: 1,
+      fields: { estimateStatus: 0, uniqueFKSales: '' },
+    },
   },
   saleOrder: {
     ...onSales,
@@ -342,7 +355,7 @@ export const documentKinds = {
     names: { ...orderTexts, number: 'saleOrderNumber', reference: 'refNo', lines: 'orderProductList' },
     parts: announced,
     line: { prefix: 'SalOrdProdEntity', key: 'uniqueKeySOProdEntity', document: 'uniqueFKSaleOrder' },
-    asks: { purchaseOrder: true, roundOff: true },
+    asks: { purchaseOrder: true, roundOff: true, openRates: true },
     order: {
       roundOffType: 444,
       taxPrefix: 'EstOrdTaxEntity',
@@ -359,7 +372,7 @@ export const documentKinds = {
     names: { ...orderTexts, number: 'purchaseOrderNumber', reference: 'refNo', lines: 'orderProductList' },
     parts: announced,
     line: { prefix: 'PurcProdEntity', key: 'uniqueKeyPOProdEntity', document: 'uniqueFKPurchaseOrder' },
-    asks: {},
+    asks: { roundOff: true, openRates: true },
     order: { roundOffType: 555, taxPrefix: 'PurcOrdTaxEntity', taxAccountType: 3, fields: { orderStatus: 1 } },
   },
 } as const satisfies Record<DocumentKindName, DocumentKind>;

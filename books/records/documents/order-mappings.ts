@@ -39,8 +39,10 @@ export function orderMappings({ mapping }: DocumentKind, form: DocumentForm, off
   return { lists: { [entityName]: rows }, remove: { [entityId]: gone } };
 }
 
-/** The estimate learns which invoice was made from it, unless one was before. */
+/** The estimate learns which invoice was made from it, unless it has one. */
 export function estimateOf(form: DocumentForm, office: Office) {
   const estimate = office.row('estimate', form.estimate);
-  return estimate && !estimate.uniqueFKSales ? [changed(estimate, { uniqueFKSales: form.key })] : [];
+  return estimate && !office.row('sale', estimate.uniqueFKSales)
+    ? [changed(estimate, { uniqueFKSales: form.key })]
+    : [];
 }

@@ -18,8 +18,7 @@ function announcedLine(kind: DocumentKind, document: string, line: DocumentLine,
     ...named,
     [kind.line.document]: document,
     ...lineFields(line, known, orgId),
-    rateAdded: line.rateAdded ?? true,
-    createTime: 0,
+    ...(kind.asks.openRates && { rateAdded: line.rateAdded ?? true, createTime: 0 }),
     listItemCustomField: line.listItemCustomField ?? '',
   };
 }
@@ -39,7 +38,8 @@ function announcedBill(kind: DocumentKind, form: DocumentForm, figures: BillAmou
     otherChargeId: 0,
     uniqueKeyLedger: null,
     uniqueKeyLedgerEntry: null,
-    uniqueKeyOtherChargeAccountEntry: null,
+    // Purchase orders name it twice.
+    uniqueKeyOtherChargeAccountEntry: kind.taxType === 2 ? charge.account : null,
     uniqueKeyOtherTable: null,
     ...belongs,
   }));

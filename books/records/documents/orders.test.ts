@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { lineAmounts } from './amounts.ts';
+import { deliveryOf, orderStatus } from './deliveries.ts';
 import { emptyDocument, type DocumentForm } from './document-form.ts';
+import { estimateOf } from './order-mappings.ts';
 import { orderRecords } from './order-records.ts';
 import { previewForm } from './preview-form.ts';
 import type { Row } from '../../../protocol/rows.ts';
@@ -40,4 +42,27 @@ test('on paper it reads like an invoice', () => {
     saleProductList: [{ productCode: 'T-1', total: 123.9 }],
     discountEntity: { percentage: 10, calculatedDiscount: 12.39 },
   });
+});
+
+test.each<[string, number, number[], number, number, Row?]>([
+  ['waits for everything', 10, [], 10, orderStatus.pending],
+  ['waits for the rest', 10, [4, 5.5], 0.5, orderStatus.partlyDelivered],
+  ['is completed, whatever sums of fractions come to', 0.8, [0.7, 0.1], 0, orderStatus.delivered],
+  ['has had too much', 3, [4], -1, orderStatus.delivered],
+  ['is cancelled, whatever was delivered', 3, [1], 2, orderStatus.cancelled, { orderStatus: 5 }],
+])('an order %s', (_, qty, delivered, open, status, more) => {
+  const order = { orderProductList: [{ uniqueKeyPOProdEntity: 'line', qty }], orderStatus: 1, ...more };
+  const mappings = delivered.map((purchaseQuantity) => ({ uniqueOrderLineItemId: 'line', purchaseQuantity }));
+  expect(deliveryOf('purchaseOrder', order, () => mappings)).toMatchObject({ lines: [{ qty: open }], status });
+});
+
+test.each([
+  ['learns of the invoice that is made of it', '', ['second']],
+  ['keeps the first one', 'first', []],
+  ['forgets one that is gone', 'gone', ['second']],
+])('an estimate %s', (_, uniqueFKSales, expected) => {
+  const estimate = [{ uniqueEstimateId: 'offer', uniqueFKSales }];
+  const office = officeWith({ estimate, sale: [{ uniqueKeySales: 'first' }] });
+  const made = estimateOf({ ...emptyDocument('sale'), key: 'second', estimate: 'offer' }, office);
+  expect(made.map((row) => row.uniqueFKSales)).toEqual(expected);
 });

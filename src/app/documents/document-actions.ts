@@ -12,35 +12,35 @@ import { PaperService } from '../output/paper-service.ts';
 import { paperOf } from '../output/paper-kinds.ts';
 import type { PaperAction } from '../output/preview.ts';
 import { placeOf, type DocumentScreen } from './document-screen.ts';
+import { OrderActions } from './order-actions.ts';
 
 /** What every list of documents can do with its rows. */
 @Injectable({ providedIn: 'root' })
 export class DocumentActions {
   private readonly router = inject(Router);
   private readonly notices = inject(Notices);
+  private readonly orders = inject(OrderActions);
   private readonly paper = inject(PaperService);
   private readonly records = inject(Records);
   private readonly settling = inject(Settling);
   private readonly vouchers = inject(Vouchers);
 
-  of<Row extends DocumentRow>({
-    name,
-    places,
-    paper,
-    isUnique,
-    texts,
-  }: DocumentScreen): {
+  of<Row extends DocumentRow>(
+    screen: DocumentScreen,
+  ): {
     open: (row: Row) => void;
     actions: RowAction<Row>[];
     /** What can be done with the document that is open, beside changing, printing and deleting it. */
     waysWith: (row: Row) => Way[];
   } {
+    const { name, places, paper, isUnique, texts } = screen;
     const fits = (row: Row) => row.isEditable;
     const { store, voucher } = documentKind(name);
     const show = ({ key, isReturn }: Row, action: 'PREVIEW' | PaperAction, ways?: readonly Way[]) =>
       void this.paper.preview({ exportType: isReturn ? paperOf(returnsOf(name)!) : paper, key }, action, ways);
     const go = (address: string) => void this.router.navigateByUrl(address);
-    const paying: RowAction<Row>[] = [
+    const next: RowAction<Row>[] = [
+      ...this.orders.next(screen),
       {
         titleKey: 'ENTER_PAYMENT',
         icon: 'payments',
@@ -70,6 +70,7 @@ export class DocumentActions {
         })),
         fits: () => !!voucher,
       },
+      ...this.orders.decisions(screen),
       {
         titleKey: 'CREATE_DUPLICATE',
         icon: 'content_copy',
@@ -79,12 +80,12 @@ export class DocumentActions {
       },
     ];
     const waysWith = (row: Row): Way[] =>
-      [...paying, setOff, ...others]
+      [...next, setOff, ...others]
         .filter((action) => action.fits!(row))
         .map((action) => ({
           titleKey: action.titleKey,
           icon: action.icon,
-          isNext: paying.includes(action),
+          isNext: next.includes(action),
           run: () => action.run(row),
         }));
     const remove = ({ key, isDeletable }: Row) =>
@@ -95,7 +96,7 @@ export class DocumentActions {
       waysWith,
       actions: [
         { titleKey: 'EDIT', icon: 'edit', keys: 'Ctrl+E', fits, run: ({ key }) => go(placeOf(places.edit, key)) },
-        ...paying,
+        ...next,
         setOff,
         { titleKey: 'PREVIEW_PDF', icon: 'picture_as_pdf', keys: 'Ctrl+V', run: (row) => show(row, 'PREVIEW_PDF') },
         { titleKey: 'PRINT', icon: 'print', keys: 'Ctrl+P', run: (row) => show(row, 'PRINT') },

@@ -11,6 +11,8 @@ import { DOCUMENT_SCREEN } from './document-screen.ts';
 
 /** What accountants want of invoices and bills. */
 const fields = ['day', 'number', 'shares', 'costs', 'partyName', 'balance', 'grandTotal', 'notes', 'remarks'] as const;
+/** The same of what is only offered or ordered. */
+const announcedFields = ['day', 'number', 'partyName', 'grandTotal', 'tag', 'notes'] as const;
 
 /** The list of a kind of document, the newest first. */
 @Component({
@@ -52,7 +54,7 @@ export class DocumentList {
         titleKey: texts.list,
         name: workbook,
         file,
-        ...(isPayable(name) && { fields }),
+        fields: isPayable(name) ? fields : announcedFields,
         ...this.beginning.report,
       },
     };

@@ -9,7 +9,10 @@ import { firstDossier } from './editor/open-document.ts';
 /** The path of a place below its first step. */
 const below = (place: string) => place.split('/').slice(2).join('/').replace(':', ':key');
 
-/** The editor of a kind; `origin` says what the document is made from, `from` where the user goes back to. */
+/**
+ * The editor of a kind; `origin` says what the document is made from, `from` where the user goes back to, and `begunAt`
+ * where only whoever gives it up does.
+ */
 export const editorRoute = (screen: DocumentScreen, path: string, data: Data): Route => ({
   path,
   data,
@@ -58,14 +61,24 @@ const viewRoute = (screen: DocumentScreen, path: string): Route => ({
   loadComponent: () => import('./view/document-view.ts').then((file) => file.DocumentView),
 });
 
+/** Where it is chosen what of an order is delivered now. */
+const chooserRoute = (screen: DocumentScreen, { place, title }: { place: string; title: string }): Route => ({
+  path: below(place),
+  title: `${title} - Quirewell`,
+  providers: [{ provide: DOCUMENT_SCREEN, useValue: screen }],
+  loadComponent: () => import('./delivering/delivering.ts').then((file) => file.Delivering),
+});
+
 /** The screens that every kind has: its list, its editor for new, stored and repeated documents, and the view. */
 export const documentRoutes = (screen: DocumentScreen): Routes => {
   const { list, new: add, edit, view } = screen.places;
+  const chooser = screen.becomes?.chooser;
   return [
     listRoute(screen, screen.tabs ? below(list).replace(/[^/]+$/, ':part') : below(list)),
     viewRoute(screen, below(view)),
     editorRoute(screen, below(add), { origin: 'new' }),
     editorRoute(screen, below(edit), { origin: 'edit' }),
     ...(screen.isUnique ? [] : [editorRoute(screen, `:key/${below(add)}`, { origin: 'duplicate' })]),
+    ...(chooser ? [chooserRoute(screen, chooser)] : []),
   ];
 };

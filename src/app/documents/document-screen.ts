@@ -46,6 +46,13 @@ export interface DocumentScreen {
   file?: string;
   /** Where they are listed, begun, changed and shown; in the last two a colon stands for the document. */
   places: { list: string; new: string; edit: string; view: string };
+  /** What is made from it next: how that is said, and its editor. */
+  becomes?: {
+    titleKey: string;
+    editor: string;
+    /** Of an order it is chosen first what is delivered: where, what the window is called, and the way on. */
+    chooser?: { place: string; title: string; goOnKey: string };
+  };
   /** Lists side by side, each with a part of them; the last step of an address names the part. */
   tabs?: readonly Tab[];
 }

@@ -30,6 +30,8 @@ export interface PrintedLine {
   qty: number;
   unit: string;
   rate: number;
+  /** It is yet to be said what it costs. */
+  isRateOpen: boolean;
   discountAmount: number;
   discountPercentage: number;
   /** On top of the price, and inside it. */
@@ -99,6 +101,7 @@ export function documentFigures(form: Row, kind: PaperKind, office: Office) {
       qty: line.qty,
       unit: line.unit,
       rate: line.rate,
+      isRateOpen: line.rateAdded === false,
       discountAmount: round2(line.discountAmount),
       discountPercentage: line.discountPercentage ?? 0,
       addedTaxes: taxes.filter(isAdded),

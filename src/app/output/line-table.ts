@@ -62,7 +62,7 @@ export const lineTable: LineTable = ({ lines, kind }, words, closing) => {
     !kind.hasNoGoods && {
       heading: words.label('rate'),
       look: 'figure',
-      cell: ({ rate }) => markup`${words.rate(rate)}`,
+      cell: ({ rate, isRateOpen }) => markup`${isRateOpen ? '–' : words.rate(rate)}`,
     },
     lines.some((line) => line.discountAmount > 0) && {
       heading: words.label('discount'),
@@ -73,7 +73,11 @@ export const lineTable: LineTable = ({ lines, kind }, words, closing) => {
           : markup`–`,
     },
     lines.some((line) => line.addedTaxes.length) && taxColumn(lines, (line) => line.addedTaxes, words),
-    { heading: words.label('amount'), look: 'figure', cell: ({ total }) => markup`${words.figure(total, 2)}` },
+    {
+      heading: words.label('amount'),
+      look: 'figure',
+      cell: ({ total, isRateOpen }) => markup`${isRateOpen ? '–' : words.figure(total, 2)}`,
+    },
     lines.some((line) => line.includedTaxes.length) &&
       taxColumn(lines, (line) => line.includedTaxes, words, ` (${words.text('INCLUDED')})`),
   ];

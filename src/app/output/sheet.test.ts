@@ -167,6 +167,14 @@ test('paper shows what a line was reckoned with, however new lines are rounded b
   expect(html).toMatch(/1\.255 kg.*10\.125.*12\.71/s);
 });
 
+test('an order shows neither rate nor amount of what is priced later', () => {
+  const form = invoice({}, [{ qty: 2, rate: 0 }]);
+  const saleProductList = (form.saleProductList as object[]).map((line) => ({ ...line, rateAdded: false }));
+  expect(print({ ...form, saleProductList, exportType: 'SALE_ORDER' }).html).toMatch(
+    /2 kg<\/td><td.*>–<\/td><td.*>–<\/td>/,
+  );
+});
+
 describe('what is settled', () => {
   const form = invoice({}, [{ qty: 1, rate: 100 }]);
   const link = (from: string, amount: number, more = {}) => ({

@@ -16,6 +16,7 @@ export type EnteredLine = Pick<
   | 'qty'
   | 'rate'
   | 'discount'
+  | 'rateAdded'
   | 'listItemCustomField'
 > & { taxes: readonly Tax[] };
 
@@ -38,10 +39,10 @@ export const isReckoned = (line: Figures, entered: Figures): boolean =>
 
 /** A line after its dialog. One whose figures nobody touched keeps them, whatever is rounded otherwise by now. */
 export function changedLine(line: DocumentLine, entered: EnteredLine, decimals: Decimals): DocumentLine {
-  const { product, productName, description, listItemCustomField } = entered;
+  const { product, productName, description, rateAdded, listItemCustomField } = entered;
   return isReckoned(line, entered)
     ? lineFrom({ ...line, ...entered }, decimals)
-    : { ...line, product, productName, description, listItemCustomField };
+    : { ...line, product, productName, description, rateAdded, listItemCustomField };
 }
 
 type Touched = Partial<{ discount: Discount | null; taxes: readonly Tax[] }>;

@@ -109,7 +109,7 @@ export class DocumentEditor {
   }
 
   protected leave(): void {
-    void this.router.navigateByUrl(this.from ?? this.open.kind.places.list);
+    void this.router.navigateByUrl(this.from ?? this.route.data['begunAt'] ?? this.open.kind.places.list);
   }
 
   protected async changeNumber(): Promise<void> {

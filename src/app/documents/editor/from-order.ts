@@ -4,13 +4,8 @@ import { lineOf, type DocumentForm } from '../../../../books/records/documents/d
 import type { DocumentKind } from '../../../../books/records/documents/document-kinds.ts';
 import type { Office } from '../../../../books/records/office.ts';
 import { quantity } from '../../../../books/records/stock/stock.ts';
-import type { Row } from '../../../../protocol/rows.ts';
+import type { ChosenLines } from '../delivering/chosen-lines.ts';
 import { lineFrom } from './changes.ts';
-
-/** Lines of an order that were chosen to be delivered, with the quantities and rates of this document. */
-export interface ChosenLines {
-  selectedLineItemList: readonly Row[];
-}
 
 /** What has become of an order so far. */
 export interface Delivered {
@@ -24,6 +19,22 @@ export interface Delivered {
 function shareOf(amount: number, part: number, isLast: boolean, taken: readonly number[]): number {
   const rest = Math.max(0, round2(amount - sumOf(taken, (one) => one)));
   return isLast ? rest : Math.min(rest, round2(amount * part));
+}
+
+/** How many amounts of a document are rounded by themselves. */
+const roundedIn = ({ lines, taxes }: DocumentForm): number =>
+  1 + taxes.length + sumOf(lines, (line) => 2 + line.taxes.length);
+
+/**
+ * With the last part all of them come to what was agreed, to the cent. What differs by more than rounding was changed by
+ * hand, and stays so.
+ */
+function lastRoundOff(order: DocumentForm, by: readonly DocumentForm[], part: DocumentForm, office: Office): number {
+  const totalOf = (document: DocumentForm) => amounts(document, office.settings).total;
+  const agreed = round2(order.roundOff - sumOf(by, ({ roundOff }) => roundOff));
+  const missing = round2(totalOf(order) - sumOf([...by, part], totalOf));
+  const isRounding = Math.abs(missing - agreed) <= 0.01 * sumOf([order, ...by, part], roundedIn);
+  return Math.max(isRounding ? missing : agreed, -totalOf(part));
 }
 
 /**
@@ -46,7 +57,7 @@ export function partOf(
     const part = line.qty / (order.lines.find(({ key }) => key === line.key)?.qty || line.qty);
     const taken = delivered.filter(({ orderLine }) => orderLine === line.key).map((other) => other.discountAmount);
     const discount = line.discount?.flat
-      ? { flat: true, value: shareOf(line.discount.value, part, isLast, taken) }
+      ? { flat: true, value: Math.min(line.gross, shareOf(line.discount.value, part, isLast, taken)) }
       : line.discount;
     return lineFrom({ ...line, orderLine: line.key, discount }, office.settings);
   });
@@ -55,17 +66,18 @@ export function partOf(
   const [chosen, whole] = [lines, order.lines].map((some) => sumOf(some, ({ total }) => total));
   const share = (amount: number, takenBy: (document: DocumentForm) => number) =>
     shareOf(amount, whole && chosen / whole, isLast, by.map(takenBy));
-  const { discount, charges, roundOff } = order;
+  const { discount, charges } = order;
   const discountIn = (document: DocumentForm) => amounts(document, office.settings).discountAmount;
   const chargeIn = (wanted: string) => (document: DocumentForm) =>
     sumOf(document.charges, ({ account, amount }) => (account === wanted ? amount : 0));
   const shares = charges.map((charge) => ({ ...charge, amount: share(charge.amount, chargeIn(charge.account)) }));
-  return {
+  const made = {
     ...order,
     lines,
-    discount: discount?.flat ? { flat: true, value: share(discount.value, discountIn) } : discount,
+    discount: discount?.flat ? { flat: true, value: Math.min(chosen, share(discount.value, discountIn)) } : discount,
     // Freight is often billed at once: no paper says that it costs nothing afterwards.
     charges: shares.filter(({ amount }) => amount),
-    roundOff: roundOff && isLast ? round2(roundOff - sumOf(by, (document) => document.roundOff)) : 0,
+    roundOff: 0,
   };
+  return isLast ? { ...made, roundOff: lastRoundOff(order, by, made, office) } : made;
 }

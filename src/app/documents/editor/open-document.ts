@@ -10,11 +10,14 @@ import { dayLabel } from '../../../../books/core/typed-day.ts';
 import { moneyText, numberText } from '../../../../books/core/money-text.ts';
 import type { Series } from '../../../../books/core/numbering.ts';
 import { TranslocoService } from '@jsverse/transloco';
-import { SessionCache } from '../../core/caches.ts';
 import type { DeviceSettings } from '../../../../books/core/settings.ts';
 import { amounts, type Decimals, type Tax } from '../../../../books/records/documents/amounts.ts';
 import type { Stray } from '../../../../books/records/deletion.ts';
-import { emptyDocument, type DocumentForm } from '../../../../books/records/documents/document-form.ts';
+import {
+  emptyDocument,
+  type DocumentForm,
+  type DocumentLine,
+} from '../../../../books/records/documents/document-form.ts';
 import { documentKind, isPayable, type DocumentKindName } from '../../../../books/records/documents/document-kinds.ts';
 import { nothingSettled, settlementOf } from '../../../../books/records/documents/document-payments.ts';
 import type { Product } from '../../../../books/records/record-types.ts';
@@ -25,6 +28,7 @@ import { Books } from '../../core/books/books.ts';
 import { AskedDossier } from '../../forms/asked-dossier.ts';
 import { Lookups } from '../../forms/lookups.ts';
 import type { Payable } from '../../forms/payments/payable.ts';
+import { chosenOf, forgetChosen } from '../delivering/chosen-lines.ts';
 import { DOCUMENT_SCREEN, type OpenKind } from '../document-screen.ts';
 import { turned, withTaxOnLines } from './changes.ts';
 import { LineDialog, type LineAnswer, type LineQuestion } from './lines/line-dialog.ts';
@@ -34,15 +38,11 @@ import { newLineKey, sourceKind, startOf, usesTaxes, type Source } from './start
 import { besideLine } from './lines/stock.ts';
 import { freshTax, offeredTaxes, scopeOf, taxesOf, usualTaxes, type TaxScope } from './totals/taxes.ts';
 
-/** Under this name the window keeps the lines of an order that the user has chosen to deliver. */
-const chosenLinesKey = (order: DocumentKindName) => `${order.replace('Order', '_order')}_line_item_data`;
-
 function sourceOf(name: DocumentKindName, { data, params }: ActivatedRouteSnapshot): Source {
   const origin: Source['origin'] = data['origin'] ?? 'new';
   const key: string = Object.values(params)[0];
   if (origin !== 'order') return { origin, key };
-  const chosen = SessionCache.getCache(chosenLinesKey(sourceKind(name, origin)));
-  return { origin, key, chosen: JSON.parse(chosen ?? '{"selectedLineItemList":[]}') };
+  return { origin, key, chosen: chosenOf(documentKind(sourceKind(name, origin)).store, key) };
 }
 
 /** The record that a document is made from. */
@@ -226,7 +226,7 @@ export class OpenDocument implements Payable {
   /** It is stored: the lines that were chosen of an order are not chosen any more. */
   finish(): void {
     const { origin } = this.source;
-    if (origin === 'order') SessionCache.destroyCache(chosenLinesKey(sourceKind(this.name, origin)));
+    if (origin === 'order') forgetChosen(documentKind(sourceKind(this.name, origin)).store);
   }
 
   /** Without that part of the system a new document is offered no taxes, but those that it carries still show. */
@@ -249,6 +249,10 @@ export class OpenDocument implements Payable {
     const { stock } = await this.books.dossier({ records: [], products: [key] });
     return stock[key] + this.besideLine(product!);
   }
+
+  /** Whether it is yet to be said what a line costs. */
+  isRateOpen = ({ rateAdded }: Pick<DocumentLine, 'rateAdded'>): boolean =>
+    !!this.kind.asks.openRates && rateAdded === false;
 
   emptyLine(): LineDraft {
     return emptyLine(newLineKey(this.kind), this.usualLineTaxes());

@@ -15,7 +15,8 @@ import { termsText } from '../../../../books/records/documents/terms.ts';
 import { keyColumn } from '../../../../protocol/entities.ts';
 import type { Row } from '../../../../protocol/rows.ts';
 import { firstDate } from '../../forms/services/first-date.ts';
-import { partOf, type ChosenLines, type Delivered } from './from-order.ts';
+import type { ChosenLines } from '../delivering/chosen-lines.ts';
+import { partOf, type Delivered } from './from-order.ts';
 import { taxesOf, usualTaxes } from './totals/taxes.ts';
 
 /** What a document is made from: nothing, itself, another of its kind, an estimate, or chosen lines of an order. */

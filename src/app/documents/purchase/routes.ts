@@ -7,5 +7,8 @@ export const routes: Routes = [
   ...documentRoutes(purchaseScreen),
   ...overdueRoutes(purchaseScreen, 'OVERDUE_BILLS'),
   editorRoute(purchaseScreen, ':key/editAccountLedger', { origin: 'edit', from: '/accounts' }),
-  editorRoute(purchaseScreen, ':key/add-purchase-order-invoice', { origin: 'order' }),
+  editorRoute(purchaseScreen, ':key/add-purchase-order-invoice', {
+    origin: 'order',
+    begunAt: '/purchase-order/list/1',
+  }),
 ];

@@ -20,12 +20,17 @@ export const saleOrderScreen: DocumentScreen = {
   },
   usualCharges: ['Delivery', 'Packing', 'Installation', 'Insurance', 'Handling'],
   rows: 'saleOrders',
-  workbook: 'Sale Order List Report',
+  workbook: 'Sale Order Report',
   places: {
     list: '/sale-order/list/1',
     new: '/sale-order/add',
     edit: documentEditors.saleOrder.own,
     view: '/sale-order/:/viewTodaySaleOrder',
+  },
+  becomes: {
+    titleKey: 'MAKE_INVOICE',
+    editor: '/sales/:/add-sale-order-invoice',
+    chooser: { place: '/sale-order/:/choose-line-item', title: 'Invoice Line Items', goOnKey: 'GO_TO_INVOICE' },
   },
   tabs: [
     { titleKey: 'PENDING', address: '/sale-order/list/1' },

@@ -7,6 +7,6 @@ export const routes: Routes = [
   ...documentRoutes(saleScreen),
   ...overdueRoutes(saleScreen, 'OVERDUE_INVOICES'),
   editorRoute(saleScreen, ':key/editAccountLedger', { origin: 'edit', from: '/accounts' }),
-  editorRoute(saleScreen, ':key/make-invoice-from-estimate', { origin: 'estimate' }),
-  editorRoute(saleScreen, ':key/add-sale-order-invoice', { origin: 'order' }),
+  editorRoute(saleScreen, ':key/make-invoice-from-estimate', { origin: 'estimate', begunAt: '/estimates' }),
+  editorRoute(saleScreen, ':key/add-sale-order-invoice', { origin: 'order', begunAt: '/sale-order/list/1' }),
 ];

@@ -16,7 +16,9 @@ const failures: Partial<Record<EntityStore, string>> = {
   sale: 'SALE_NOT_DELETED',
   purchase: 'PURCHASE_HAS_NOT_BEEN_DELETE',
   expense: 'EXPENSE_NOT_DELETED',
+  estimate: 'ESTIMATE_NOT_DELETED',
   saleOrder: 'SALE_ORDER_NOT_DELETED',
+  purchaseOrder: 'PURCHASE_ORDER_NOT_DELETED',
   product: 'PRODUCT_NOT_DELETED',
 };
 

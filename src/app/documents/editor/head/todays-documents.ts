@@ -28,8 +28,8 @@ const [titleHeight, rowHeight] = [20, 48];
           <span class="cut">{{ row.about ?? row.partyName }}</span>
           <span>{{ open.money(row.grandTotal) }}</span>
           <small>{{ row.number }}</small>
-          @if (open.isSettled()) {
-            <small [class]="tones[row.tag]">{{ row.tag | transloco }}</small>
+          @if (row.tag; as tag) {
+            <small [class]="tones[tag]">{{ tag | transloco }}</small>
           }
         </a>
       }

@@ -42,10 +42,11 @@ export class DocumentLines {
   finish = async (): Promise<boolean> => (await this.entry()?.finish()) ?? true;
 
   protected async edit(line: DocumentLine): Promise<void> {
-    const answer = await this.open.askAboutLine(line);
-    if (!answer || answer.draft === line) return;
-    if (!answer.draft.rate) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);
+    const draft = this.open.isRateOpen(line) ? { ...line, rate: null } : line;
+    const answer = await this.open.askAboutLine(draft);
+    if (!answer || answer.draft === draft) return;
     const changed = changedLine(line, entered(answer.draft), this.open.decimals());
+    if (!changed.rate && !this.open.isRateOpen(changed)) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);
     this.open.form.update((form) => withLine(form, changed));
   }
 

@@ -38,7 +38,12 @@ export const asOnePiece = (draft: LineDraft): LineDraft => ({
   qty: draft.productName || draft.rate !== null ? 1 : null,
 });
 
-export const entered = (draft: LineDraft): EnteredLine => ({ ...draft, qty: draft.qty ?? 0, rate: draft.rate ?? 0 });
+export const entered = (draft: LineDraft): EnteredLine => ({
+  ...draft,
+  qty: draft.qty ?? 0,
+  rate: draft.rate ?? 0,
+  rateAdded: draft.rate !== null,
+});
 
 export const draftAmounts = (draft: LineDraft, decimals: Decimals): LineAmounts =>
   lineAmounts(entered(draft), decimals);

@@ -110,7 +110,8 @@ export class LineEntry {
   async finish(): Promise<boolean> {
     const { productName, rate } = this.draft();
     // Nobody has said that it is free.
-    if (productName && rate === null && !this.accountTypes) this.refuse('LINE_WITHOUT_RATE');
+    if (productName && rate === null && !this.accountTypes && !this.open.kind.asks.openRates)
+      this.refuse('LINE_WITHOUT_RATE');
     else if (isBegun(this.draft())) this.add();
     await this.adding;
     return !this.open.isLineBegun();
@@ -219,7 +220,7 @@ export class LineEntry {
     const long = longFigure(line, this.open.decimals());
     // Quick hands have not read it while they wrote.
     if (long) this.notices.warn('FIGURE_TOO_LONG', true, longFigureTexts(long, this.open.settings()));
-    if (!added.gross) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);
+    if (!added.gross && !this.open.isRateOpen(added)) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);
     this.open.form.update((form) => withLine(form, added));
     this.stayInSight();
   }

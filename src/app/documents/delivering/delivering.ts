@@ -1,0 +1,151 @@
+import {
+  afterNextRender,
+  afterRenderEffect,
+  Component,
+  computed,
+  ElementRef,
+  inject,
+  Injector,
+  linkedSignal,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { ActivatedRoute, Router } from '@angular/router';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import { dayOf } from '../../../../books/core/days.ts';
+import { numberText } from '../../../../books/core/money-text.ts';
+import { roundToEven } from '../../../../books/core/rounding.ts';
+import { tagTones } from '../../../../books/core/table.ts';
+import { dayLabel } from '../../../../books/core/typed-day.ts';
+import { orderTags } from '../../../../books/lists/orders.ts';
+import { deliveryOf } from '../../../../books/records/documents/deliveries.ts';
+import { documentKind } from '../../../../books/records/documents/document-kinds.ts';
+import { Office } from '../../../../books/records/office.ts';
+import { quantity } from '../../../../books/records/stock/stock.ts';
+import { AmountInput } from '../../core/look/amount-input.ts';
+import { Empty } from '../../core/look/empty.ts';
+import { AskedDossier } from '../../forms/asked-dossier.ts';
+import { LeavesByEscape } from '../../forms/leaves-by-escape.ts';
+import { Lookups } from '../../forms/lookups.ts';
+import { DOCUMENT_SCREEN, placeOf } from '../document-screen.ts';
+import { keepChosen } from './chosen-lines.ts';
+
+/** What is entered of a line that is delivered now. */
+type Taken = Record<'qty' | 'rate', number | null>;
+
+/** What is delivered now of an order: its open lines, to be ticked and corrected, on their way to a document. */
+@Component({
+  selector: 'app-delivering',
+  hostDirectives: [LeavesByEscape],
+  imports: [AmountInput, Empty, TranslocoPipe],
+  templateUrl: './delivering.html',
+  styleUrls: ['../../forms/editor-page.css', './delivering.css'],
+})
+export class Delivering {
+  protected readonly screen = inject(DOCUMENT_SCREEN);
+  protected readonly kind = documentKind(this.screen.name);
+  private readonly key: string = Object.values(inject(ActivatedRoute).snapshot.params)[0];
+  private readonly router = inject(Router);
+  private readonly lookups = inject(Lookups);
+  private readonly texts = inject(TranslocoService);
+  private readonly host: HTMLElement = inject(ElementRef).nativeElement;
+  private readonly injector = inject(Injector);
+  private readonly all = viewChild<ElementRef<HTMLInputElement>>('all');
+  /** The list or the view from which somebody came, and goes back to. */
+  private readonly behind = this.router.currentNavigation()?.previousNavigation?.finalUrl?.toString();
+
+  protected readonly asked = new AskedDossier(() => ({ records: [[this.kind.store, this.key]] }));
+  private readonly office = computed(() => new Office(this.asked.books()));
+  protected readonly order = computed(() => this.office().record(this.kind.store, this.key));
+  private readonly delivery = computed(() => {
+    const order = this.order();
+    return order && deliveryOf(this.kind.store, order, (store) => this.office().recordsNaming(store, this.key));
+  });
+  protected readonly lines = computed(() =>
+    (this.delivery()?.open ?? []).map(({ line, qty }) => ({
+      line,
+      key: line[this.kind.line.key] as string,
+      // It may have another name by now.
+      name: this.office().row('product', line[this.kind.parts.product])?.productName ?? (line['productName'] as string),
+      delivered: quantity(line['qty'] - qty),
+      qty,
+      rate: line['rateAdded'] === false ? null : (line['rate'] as number),
+    })),
+  );
+  protected readonly facts = computed(() => {
+    const [order, office] = [this.order()!, this.office()];
+    const party = this.lookups.nameOf(office.accountOfClient(order[this.kind.parts.client]));
+    const day = dayLabel(dayOf(order['createDate']), office.settings.dateFormat === 1, this.texts.getActiveLang());
+    const tag = orderTags[this.delivery()!.status];
+    return [
+      { titleKey: this.screen.texts.party, text: party },
+      { titleKey: 'ORDERED', text: day },
+      { titleKey: 'STATUS', text: this.texts.translate<string>(tag), look: `tag ${tagTones[tag]}` },
+    ];
+  });
+
+  /** What is delivered now, by the keys of the lines. */
+  protected readonly entries = signal<ReadonlyMap<string, Taken>>(new Map());
+  protected readonly chosen = computed(() => this.lines().filter(({ key }) => this.entries().has(key)));
+  /** What is missing, told once somebody wants to go on, until something is changed. */
+  protected readonly problem = linkedSignal<unknown, string | null>({ source: this.entries, computation: () => null });
+
+  constructor() {
+    inject(LeavesByEscape).leave.subscribe(() => this.leave());
+    afterRenderEffect(() => this.all()?.nativeElement.focus());
+  }
+
+  protected figure = (value: number, decimals = 0): string => numberText(value, this.office().settings, decimals);
+
+  /** A ticked line takes all that is open, until something else is typed. */
+  protected tick(lines: readonly (Taken & { key: string })[], isTicked: boolean): void {
+    this.entries.update((entries) => {
+      const next = new Map(entries);
+      for (const { key, qty, rate } of lines) {
+        if (!isTicked) next.delete(key);
+        else if (!next.has(key)) next.set(key, { qty, rate });
+      }
+      return next;
+    });
+  }
+
+  /** Whoever types in a line means it. */
+  protected type({ key, qty, rate }: Taken & { key: string }, typed: Partial<Taken>): void {
+    this.entries.update((entries) => new Map(entries).set(key, { qty, rate, ...entries.get(key), ...typed }));
+  }
+
+  protected leave(): void {
+    const { list } = this.screen.places;
+    const own = list.slice(0, list.indexOf('/', 1) + 1);
+    void this.router.navigateByUrl(this.behind?.startsWith(own) ? this.behind : list);
+  }
+
+  protected goOn(): void {
+    const { quantityRoundOff, rateRoundOff } = this.office().settings;
+    const selectedLineItemList = this.chosen().map(({ line, key, name }) => {
+      const { qty, rate } = this.entries().get(key)!;
+      return {
+        ...line,
+        productName: name,
+        qty: roundToEven(qty, quantityRoundOff),
+        rate: rate === null ? null : roundToEven(rate, rateRoundOff),
+        rateAdded: true,
+      };
+    });
+    const checks: [boolean, string][] = [
+      [!selectedLineItemList.length, 'TICK_WHAT_IS_DELIVERED'],
+      [selectedLineItemList.some(({ qty }) => qty <= 0), 'PRODUCT_SERVICES_QUANTITY_CANT_BE_ZERO'],
+      [selectedLineItemList.some(({ rate }) => rate === null), 'PLEASE_ENTER_RATE_OF_SELECTED_ITEM'],
+    ];
+    const problem = checks.find(([isWrong]) => isWrong);
+    if (problem) return this.explain(problem[1]);
+    keepChosen(this.kind.store, { order: this.key, selectedLineItemList });
+    void this.router.navigateByUrl(placeOf(this.screen.becomes!.editor, this.key));
+  }
+
+  private explain(problem: string): void {
+    this.problem.set(problem);
+    const lead = () => this.host.querySelector<HTMLElement>('[aria-invalid=true]')?.focus();
+    afterNextRender(lead, { injector: this.injector });
+  }
+}
