@@ -9,6 +9,8 @@ import { getDefaultAccounts } from './core/default-accounts.ts';
 import { emptyTaxForm, taxFormOf } from './core/tax-accounts.ts';
 import { emptyDocument, openDocument, type DocumentForm } from './records/documents/document-form.ts';
 import { Office } from './records/office.ts';
+import { capitalFormOf, incomeFormOf } from './records/money/money-form.ts';
+import { transferFormOf } from './records/money/transactions.ts';
 import { accountFormOf, inEditor, paymentFormOf, productFormOf } from './records/opened-forms.ts';
 import { booksServices } from './services.ts';
 import type { Session } from './session.ts';
@@ -83,6 +85,30 @@ test('a payment keeps what it settles now when only its day or its note is chang
   });
   expect(openOf('s')).toBe(65);
 });
+
+const till = getDefaultAccounts(1).find(({ accountType }) => accountType === 11)!.uniqueKeyOfAccount;
+test.each([
+  ['capital', 'capitalTransaction', capitalFormOf, { kind: 'owner-add-money', account: 'owner', counterpart: till }],
+  ['income', 'otherIncome', incomeFormOf, { kind: 'other-income', account: 'prizes', counterpart: till }],
+  ['transfer', 'fundTransfer', transferFormOf, { from: till, to: 'bank' }],
+] as const)(
+  '%s: a note joins the amount that somebody else has changed, unless the record is gone',
+  (kind, store, formOf, on) => {
+    const first = save(
+      kind,
+      { key: 'k', number: null, date, notes: '', ...on, amount: 100 },
+      undefined,
+      `${store}List`,
+    );
+    const opened = formOf(first as never);
+    save(kind, { ...opened, amount: 250 }, opened, `${store}List`);
+    const joined = save(kind, { ...opened, notes: 'Ring twice' }, opened, `${store}List`);
+    expect([joined['narration'], joined['ledgerEntity'].ledgerDetailList[0].amount]).toEqual(['Ring twice', 250]);
+    void services().delete([[store, ['k']]]);
+    const late = services().save({ id: 'late', kind, form: { ...opened, notes: 'Too late' }, opened });
+    expect(late).toEqual({ status: 0, refusal: 'DELETED_MEANWHILE' });
+  },
+);
 
 test('what was deleted while its form was open stays deleted', () => {
   const late = (kind: string, form: object, opened?: object) =>

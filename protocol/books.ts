@@ -136,6 +136,8 @@ export interface DossierQuestion {
   party?: string | null;
   /** Also everything that is open between them and the business. */
   withOpen?: boolean;
+  /** An account with all that was posted on it. */
+  account?: string | null;
   /** Whose stock is wanted. */
   products?: readonly string[];
   /** Series whose next numbers are shown, and how many of each. */

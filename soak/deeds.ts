@@ -151,8 +151,8 @@ function correctOpening(till: Till): void {
 function postOther(till: Till): void {
   const header = { key: generateUUID('Transaction'), number: null, date: till.today, notes: '' };
   const counterpart = till.world.chance(0.5) ? keyOfType(till, cash) : partyOf(till, debit).uniqueKeyOfAccount;
-  if (till.world.chance(0.7))
-    return till.save('income', { ...header, account: keyOfType(till, otherIncome), counterpart, amount: amount(till) });
+  const income = { kind: 'other-income', account: keyOfType(till, otherIncome), counterpart } as const;
+  if (till.world.chance(0.7)) return till.save('income', { ...header, ...income, amount: amount(till) });
   till.save('transfer', { ...header, from: keyOfType(till, cash), to: keyOfType(till, bank), amount: amount(till) });
 }
 

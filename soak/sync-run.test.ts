@@ -150,7 +150,8 @@ test.each([
   const write = (on: Device, amount: number, note: string) => {
     const number: string | null = on.books.row(store, 'k')?.['ledgerEntity'].transactionNo ?? null;
     const entered = { key: 'k', number, date: 1, amount, typedAmount: amount, note, notes: note };
-    const form = { ...emptyDocument('sale'), createDate: 1, ...accounts, side: debit, settles: [], ...entered };
+    const what = { side: debit, settles: [], kind: 'other-income' as const };
+    const form = { ...emptyDocument('sale'), createDate: 1, ...accounts, ...what, ...entered };
     enter(on, (office) => savings[kind](form, office));
   };
   write(desk, 100, '');

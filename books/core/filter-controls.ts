@@ -1,4 +1,5 @@
 import type { ListFilter } from './list-filter.ts';
+import { moneyKinds } from './money-kinds.ts';
 
 export type Metric = keyof ListFilter['metrics'];
 
@@ -130,6 +131,8 @@ const orders = [
   { grouped: 'gathersPurchaseOrders', number: 'purchaseOrderNo', pending: 'purchaseOrderPendingQty' },
 ] as const;
 
+const kindNamed = (title: string) => Object.values(moneyKinds).find((kind) => kind.title === title)?.type ?? '';
+
 /**
  * What a list leaves out. Only what its own controls show counts: a status that was chosen elsewhere must not
  * empty a list that knows none.
@@ -142,7 +145,9 @@ export function narrowing(filter: ListFilter, controls: FilterControls) {
       ? filter.status
       : controls.showExpensePaymentStatusList
         ? filter.expenseStatus
-        : '',
+        : controls.showTransactionNameList
+          ? kindNamed(filter.transactionName)
+          : '',
     from: hasPeriod ? filter.from : '',
     to: hasPeriod ? filter.to : '',
   };

@@ -11,6 +11,7 @@ import { payments, receipts } from './payments.ts';
 import { PreparedList, type Found, type ListKind, type ListRow, type Query } from './prepared-list.ts';
 import { products } from './products.ts';
 import { stock } from './stock.ts';
+import { journals, money, transfers } from './transactions.ts';
 
 export const listKinds = {
   sales,
@@ -25,6 +26,9 @@ export const listKinds = {
   payments,
   advances,
   receipts,
+  money,
+  transfers,
+  journals,
 };
 export type ListName = keyof typeof listKinds;
 export type RowOf<Name extends ListName> = (typeof listKinds)[Name] extends ListKind<infer R> ? R : never;

@@ -4,7 +4,7 @@ import { getDefaultAccounts } from '../core/default-accounts.ts';
 import { newAccount, newOpeningBalance, type Account } from '../core/accounts.ts';
 import { stampOf, addDays } from '../core/days.ts';
 import { generateUUID } from '../core/keys.ts';
-import { moneyKinds } from '../core/money-kinds.ts';
+import { moneyKinds, type MoneyKind, type MoneyKindName } from '../core/money-kinds.ts';
 import { round2 } from '../core/rounding.ts';
 import { deletionOf } from './deletion.ts';
 import { StoredBooks } from '../store/stored-books.ts';
@@ -20,15 +20,9 @@ import { mappedAdvances, setOffsOf } from './money/client-payments.ts';
 import { openItems, takenBy } from './money/open-items.ts';
 import { Links } from './money/settlement.ts';
 import { seededRandom } from './testing.ts';
-import {
-  capitalRecords,
-  incomeRecords,
-  inputCreditRecords,
-  journalRecords,
-  taxPaymentRecords,
-  transferRecords,
-  type PostedCapitalKind,
-} from './money/transactions.ts';
+import { moneyProblem, type MoneyForm } from './money/money-form.ts';
+import { moneyRecords } from './money/money-records.ts';
+import { inputCreditRecords, journalRecords, taxPaymentRecords, transferRecords } from './money/transactions.ts';
 import { checkIsValidLedger, voucher } from './money/voucher.ts';
 
 /** The same documents at every run. */
@@ -153,50 +147,24 @@ function saveDocument(kind: PaidKindName): void {
 const header = () => ({ key: generateUUID('Transaction'), number: null, date: day(), notes: '' });
 const somewhere = () => pick(others).uniqueKeyOfAccount;
 
-const capitalKinds = Object.keys(moneyKinds).filter(
-  (name): name is PostedCapitalKind =>
-    name !== 'other-income' && name !== 'gain-loss-investment' && name !== 'redeem-investment',
-);
-
-function saveCapital(): void {
-  const kind = pick(capitalKinds);
-  const party = { sale: customers, purchase: suppliers }[kind.split('-')[0]];
-  const counterpart = party && chance(0.5) ? pick(party).uniqueKeyOfAccount : pick([cash, bank]);
-  const amounts = { amount: money(900), extra: money(50) };
-  const paying = { paidNow: some(2, paidMoney), useAdvances: chance(0.5), unlinked: [], withoutWriteOffs: false };
-  const before = books.rows('capitalTransaction').filter((row) => row.capitalTransactionType === 14);
-  const key =
-    kind === 'purchase-fixed-asset' && before.length && chance(0.5)
-      ? pick(before).uniqueKeyCapitalTransaction
-      : header().key;
-  keep(
-    capitalRecords(
-      {
-        ...header(),
-        key,
-        kind,
-        account: somewhere(),
-        counterpart,
-        otherAccount: others[3].uniqueKeyOfAccount,
-        ...amounts,
-        paying,
-      },
-      office(),
-    ),
-  );
+function saveMoney(): void {
+  const kind = pick(Object.keys(moneyKinds) as MoneyKindName[]);
+  const { money: side, onCredit }: MoneyKind = moneyKinds[kind];
+  const party = onCredit && chance(0.5) ? pick(side === debit ? customers : suppliers) : null;
+  const before = books.rows('capitalTransaction').filter((row) => row['capitalTransactionType'] === 14);
+  const again = kind === 'purchase-fixed-asset' && before.length && chance(0.5);
+  const form: MoneyForm = {
+    ...header(),
+    ...(again && { key: pick(before)['uniqueKeyCapitalTransaction'] }),
+    ...{ kind, account: 'account of type 16', counterpart: party?.uniqueKeyOfAccount ?? pick([cash, bank]) },
+    ...{ amount: money(900), extra: money(50) },
+    ...{ paidNow: some(2, paidMoney), useAdvances: chance(0.5) },
+  };
+  // Nothing takes more off an asset than it is worth.
+  if (!moneyProblem(form, office())) keep(moneyRecords(form, office()));
 }
 
 const saveOther: (() => Saving)[] = [
-  () =>
-    incomeRecords(
-      {
-        ...header(),
-        account: somewhere(),
-        counterpart: pick([cash, ...customers.map((row) => row.uniqueKeyOfAccount)]),
-        amount: money(90),
-      },
-      office(),
-    ),
   () => transferRecords({ ...header(), from: cash, to: bank, amount: money(90) }, office()),
   () => {
     const [a, b] = [money(90), money(90)];
@@ -403,7 +371,7 @@ test(
     for (let round = 1; round <= 3000; round++) {
       if (chance(0.6)) saveDocument(pick(['sale', 'sale', 'purchase', 'expense']));
       else if (chance(0.5)) settleSomething();
-      else if (chance(0.4)) saveCapital();
+      else if (chance(0.4)) saveMoney();
       else keep(pick(saveOther)());
       if (round % 50 === 0) correctOpening();
       if (round % 500 === 0) {

@@ -1,7 +1,7 @@
 import { entities, keyColumn, type SingletonStore, type StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
-import { linkedCents, worthOf } from './facts.ts';
-import type { HeldRecord, ReadableBooks } from './office.ts';
+import { bearsCopy, entriesOf, linkedCents, worthOf } from './facts.ts';
+import type { HeldRecord, PostedOn, ReadableBooks } from './office.ts';
 import { keysNamedBy } from './references.ts';
 
 export type HeldRows = Partial<Record<StoreName, readonly Row[]>>;
@@ -44,6 +44,15 @@ export class HeldBooks implements ReadableBooks {
       }
     }
     return named.get(key) ?? [];
+  }
+
+  postedOn(account: string): PostedOn[] {
+    return entities.flatMap(({ store, key }) =>
+      this.rows(store)
+        .filter((row) => !bearsCopy(store, row))
+        .flatMap((row) => entriesOf(row).map((entry) => ({ ...entry, record: row[key] as string })))
+        .filter((entry) => entry.account === account),
+    );
   }
 
   holding(key: string): HeldRecord[] {

@@ -3,6 +3,7 @@ import type { KeyLists, RecordLists, Row } from '../../protocol/rows.ts';
 import type { Account } from '../core/accounts.ts';
 import type { NumberTaker } from '../core/numbering.ts';
 import { readDeviceSettings, type DeviceSettings } from '../core/settings.ts';
+import type { EntryFact } from './facts.ts';
 import type { RecordOf, RecordStore } from './record-types.ts';
 import { Links } from './money/settlement.ts';
 
@@ -10,6 +11,9 @@ export interface HeldRecord {
   store: EntityStore;
   row: Row;
 }
+
+/** A line of a voucher on an account, and the record that bears the voucher. */
+export type PostedOn = Pick<EntryFact, 'day' | 'side' | 'cents'> & { record: string };
 
 /** Books to look things up in: a whole organisation's, or what is known around one document. */
 export interface ReadableBooks {
@@ -23,6 +27,8 @@ export interface ReadableBooks {
   naming(store: StoreName, key: string): readonly Row[];
   /** What a customer or supplier has not settled, or not used, to the end. */
   unsettled(store: StoreName, party: string): readonly Row[];
+  /** What was posted on an account. */
+  postedOn(account: string): readonly PostedOn[];
   /** Every record in which a key stands, wherever that is; of each store no more than `most`. It looks through all of them. */
   holding(key: string, most?: number): readonly HeldRecord[];
 }
@@ -80,6 +86,8 @@ export class Office {
   unsettled<S extends RecordStore>(store: S, party: string): readonly RecordOf<S>[] {
     return this.books.unsettled(store, party) as readonly unknown[] as readonly RecordOf<S>[];
   }
+
+  postedOn = (account: string): readonly PostedOn[] => this.books.postedOn(account);
 
   holding = (key: string, most?: number): readonly HeldRecord[] => this.books.holding(key, most);
 

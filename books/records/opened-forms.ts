@@ -14,7 +14,8 @@ import { joinedOpening } from './people/merging.ts';
 import type { Office } from './office.ts';
 import { joinedProduct, type ProductForm } from './stock/product-records.ts';
 import type { Payment, Product, RecordStore, Side } from './record-types.ts';
-import { inputCreditFormOf, taxPaymentFormOf } from './money/transactions.ts';
+import { capitalFormOf, incomeFormOf } from './money/money-form.ts';
+import { inputCreditFormOf, journalFormOf, taxPaymentFormOf, transferFormOf } from './money/transactions.ts';
 import { Refused } from './money/voucher.ts';
 
 /** Whoever pays at once mostly does it from the same account: cash first, then the bank. */
@@ -139,6 +140,10 @@ const forms: Partial<Record<string, FormOf>> = {
   mergedProducts: (row: Product, _office, _opened, duplicate: Product) => productFormOf(joinedProduct(row, duplicate)),
   tax: (row: Account) => ({ ...taxFormOf(row), key: row.uniqueKeyOfAccount }),
   payment: paymentFormOf,
+  capital: capitalFormOf,
+  income: incomeFormOf,
+  transfer: transferFormOf,
+  journal: journalFormOf,
   inputCredit: inputCreditFormOf,
   taxPayment: taxPaymentFormOf,
   ...Object.fromEntries(
@@ -155,6 +160,9 @@ const stores: Partial<Record<string, string>> = {
   mergedAccounts: 'account',
   mergedProducts: 'product',
   tax: 'account',
+  capital: 'capitalTransaction',
+  income: 'otherIncome',
+  transfer: 'fundTransfer',
   inputCredit: 'taxTransaction',
   taxPayment: 'taxTransaction',
 };

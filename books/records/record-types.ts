@@ -393,6 +393,9 @@ export interface CapitalTransaction extends Envelope {
   defaultCreatedAccountUniqueKey: string | null;
   transactionAmount: number;
   otherAmount: number;
+  /** Of an investment: whether it gained or lost, and whether that came with its money. */
+  isGain?: boolean;
+  isChecked?: boolean;
   createdDate: number;
   narration: string;
   ledgerEntity: Voucher;

@@ -32,14 +32,8 @@ import {
   type TrackingForm,
 } from './stock/product-records.ts';
 import { receiptRecords } from './money/receipts.ts';
-import {
-  capitalRecords,
-  incomeRecords,
-  inputCreditRecords,
-  journalRecords,
-  taxPaymentRecords,
-  transferRecords,
-} from './money/transactions.ts';
+import { moneyRecords } from './money/money-records.ts';
+import { inputCreditRecords, journalRecords, taxPaymentRecords, transferRecords } from './money/transactions.ts';
 import { Refused } from './money/voucher.ts';
 
 const only = (lists: RecordLists): Saving => ({ lists: () => lists, remove: {} });
@@ -129,8 +123,8 @@ export const savings = {
   /** What was counted on the shelf or, with reasons, what was lost. */
   counts: (forms: readonly CountForm[], office: Office) =>
     only({ reconcileList: forms.map((form) => reconcileRecord(form, office)) }),
-  capital: capitalRecords,
-  income: incomeRecords,
+  capital: moneyRecords,
+  income: moneyRecords,
   transfer: transferRecords,
   journal: journalRecords,
   inputCredit: inputCreditRecords,

@@ -65,7 +65,7 @@ test('an answer stays as it is when nothing has changed of which it was made', (
     expect(books.storeMultipleDataToDB(make, remove).status).toBe(200);
   };
   const header = { number: null, date: stampOf('2026-04-10'), notes: '' };
-  const owner = { kind: 'owner-add-money', account: capital, counterpart: cash, otherAccount: null, extra: 0 } as const;
+  const owner = { kind: 'owner-add-money', account: capital, counterpart: cash } as const;
   const changes: Record<string, [() => void, stays: string[]]> = {
     'the owner puts money into the till': [
       () => save('capital', { ...header, key: 'money', ...owner, amount: 500 }),

@@ -67,10 +67,11 @@ const withoutLines = (row: Row): Row =>
 /** All that a form needs to know, in one answer. */
 export function dossier(
   books: StoredBooks,
-  { records, party, withOpen, products = [], numbers = {} }: DossierQuestion,
+  { records, party, withOpen, account: posted, products = [], numbers = {} }: DossierQuestion,
 ): Dossier {
   const folder = new Folder(books);
   for (const [store, key] of records) folder.document(store, key);
+  for (const { store, record } of posted ? books.postedOn(posted) : []) folder.put(store, books.row(store, record)!);
   const office = new Office(books);
   const account = office.account(party);
   const firstDay = dayNumber(office.settings.bookKeepingStartDate);

@@ -19,6 +19,7 @@ import {
   type Series,
 } from '../core/numbering.ts';
 import type { HeldRecord, ReadableBooks } from '../records/office.ts';
+import type { PostedLine } from '../records/source.ts';
 import { Draft, type Changes } from './draft.ts';
 import { Facts } from './facts.ts';
 import { BooksFile, keyOf } from './file.ts';
@@ -112,6 +113,8 @@ export class StoredBooks implements ReadableBooks {
   unsettled(store: StoreName, party: string): readonly Row[] {
     return this.facts.links.unsettled(store, party);
   }
+
+  postedOn = (account: string): PostedLine[] => this.facts.sums.postedOn(account);
 
   holding(key: string, most = -1): HeldRecord[] {
     return entities.flatMap(({ store }) => {

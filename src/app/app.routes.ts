@@ -26,6 +26,7 @@ const features: Routes = [
   { path: '', loadChildren: () => import('./masters/routes.ts').then((file) => file.routes) },
   { path: '', loadChildren: () => import('./payments/routes.ts').then((file) => file.routes) },
   { path: '', loadChildren: () => import('./accounts/routes.ts').then((file) => file.routes) },
+  { path: '', loadChildren: () => import('./capital/routes.ts').then((file) => file.routes) },
 ];
 
 export const routes: Routes = [

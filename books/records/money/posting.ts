@@ -1,5 +1,6 @@
 import { entityOfStore, type EntityStore } from '../../../protocol/entities.ts';
 import type { Account } from '../../core/accounts.ts';
+import { dayOf, stampOf } from '../../core/days.ts';
 import type { Series } from '../../core/numbering.ts';
 import type { Row } from '../../../protocol/rows.ts';
 import {
@@ -12,7 +13,7 @@ import {
 import { envelope, type Office, type Saving } from '../office.ts';
 import { linkTo, paymentLink, paymentRecord } from './payment-records.ts';
 import type { Payment, PaymentLink, Side, Voucher } from '../record-types.ts';
-import { voucher, type Entry } from './voucher.ts';
+import { Refused, voucher, type Entry } from './voucher.ts';
 
 /** What the user enters for every transaction. */
 export interface TransactionForm {
@@ -22,6 +23,13 @@ export interface TransactionForm {
   date: number;
   notes: string;
 }
+
+/** The same of a stored record. */
+export const enteredIn = (
+  stored: { createdDate: number; narration: string | null },
+  key: string,
+  number: string,
+): TransactionForm => ({ key, number, date: stampOf(dayOf(stored.createdDate)), notes: stored.narration ?? '' });
 
 /** A transaction that is its voucher, and the money that moves with it. */
 export interface Posting {
@@ -70,6 +78,8 @@ export function postingRecords(posting: Posting, office: Office): Saving {
     const ends = linkTo(form.key, payment.transactionLinkType ?? payment.transactionType, record);
     return { paymentList: [record], paymentLinkList: office.linksPayments ? [paymentLink(office, ends, ownLink)] : [] };
   };
+
+  if (settlement && settlement.writtenOff > onCredit!.total) throw new Refused('WRITTEN_OFF_MORE');
 
   const lasting = payment && office.linksPayments ? ownLink : undefined;
   const obsolete = settlement?.dropped ?? links.filter((link) => link !== lasting);

@@ -9,8 +9,9 @@ export class Refused extends Error {}
 export interface Entry {
   account: string | null | undefined;
   side: Side;
-  /** A negative amount stands on the other side. */
+  /** A negative amount stands on the other side, unless other devices write it as it is. */
   amount: number;
+  keepsSign?: true;
 }
 
 const sideTotal = (lines: readonly Pick<VoucherLine, 'drCrType' | 'amount'>[], side: Side) =>
@@ -32,10 +33,10 @@ export function voucher(
 ): Voucher {
   const uniqueKeyLedger = stored?.uniqueKeyLedger ?? generateUUID(prefix);
   const now = Date.now();
-  const ledgerDetailList = entries.map(({ account, side, amount }) => ({
+  const ledgerDetailList = entries.map(({ account, side, amount, keepsSign }) => ({
     longledgerEntryId: 0,
-    amount: Math.abs(round2(amount)),
-    drCrType: amount < 0 ? opposite(side) : side,
+    amount: keepsSign ? round2(amount) : Math.abs(round2(amount)),
+    drCrType: amount < 0 && !keepsSign ? opposite(side) : side,
     uniqueKeyAccount: account ?? '',
     uniqueKeyLedgerEntry: generateUUID('LeaderEntryEntity'),
     uniqueKeyFKLedger: uniqueKeyLedger,

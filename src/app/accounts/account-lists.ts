@@ -42,6 +42,7 @@ import { keysText, pressedKeys } from '../core/pressed-keys.ts';
 import { EventHub } from '../core/services/events.ts';
 import { Records } from '../forms/services/records.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
+import { LedgerPanel } from '../lists/ledger-panel.ts';
 import { Questions } from '../lists/questions.ts';
 import { firstFilter } from '../lists/list-filter.ts';
 import { NotYet } from '../lists/not-yet.ts';
@@ -49,7 +50,6 @@ import { firstView, TableView } from '../lists/table-view.ts';
 import { TakeAlong } from '../lists/take-along.ts';
 import { AccountActions } from './account-actions.ts';
 import { accountScreens } from './account-screens.ts';
-import { LedgerPanel } from './ledger-panel.ts';
 
 /** Where the window remembers which account was open; the list of all accounts knows the last one of any. */
 const cacheKey = (part: AccountPart) => `chosen_account_${part}`;

@@ -1,7 +1,7 @@
 import { Component, inject, input } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Records } from '../forms/services/records.ts';
-import { LedgerPanel } from './ledger-panel.ts';
+import { LedgerPanel } from '../lists/ledger-panel.ts';
 
 /** The ledger of one account, whatever has become of it, to be looked at. */
 @Component({

@@ -16,11 +16,15 @@ export class AskedDossier {
   /** These documents and all that every window has, as if they were whole books. */
   readonly books = computed(() => withDossier(this.kept, new HeldBooks(null, this.dossier().rows)));
 
+  /** For quick hands, who do not wait until the answer has come. */
+  readonly renew: () => Promise<void>;
+
   constructor(question: () => DossierQuestion, first?: Dossier) {
     if (first) this.dossier.set(first);
     const ask = newestAnswer(this.kept.dossier, (dossier) => this.dossier.set(dossier));
     // The question may be made of the answer, and of forms that change with every key: only another one is asked.
     const asked = computed(question, { equal: (one, other) => JSON.stringify(one) === JSON.stringify(other) });
+    this.renew = async () => this.dossier.set(await this.kept.dossier(asked()));
     effect(() => {
       this.kept.version();
       ask(asked());

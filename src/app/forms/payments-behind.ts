@@ -4,6 +4,10 @@ import type { ActivatedRouteSnapshot } from '@angular/router';
 export const paymentsBehind = ({ queryParams }: ActivatedRouteSnapshot): string | undefined =>
   queryParams['redirectType'] === 'payment' ? `/payments/${queryParams['paymentType']}` : undefined;
 
+/** The accounts with their ledgers, for whoever came from there to what was posted. */
+export const ledgerBehind = ({ queryParams }: ActivatedRouteSnapshot): string | undefined =>
+  queryParams['redirectType'] === 'account-list' ? '/accounts' : undefined;
+
 /** The ledger of a product, for whoever came from there to a document that has moved it. */
 export const stockBehind = ({ queryParams }: ActivatedRouteSnapshot): string | undefined =>
   queryParams['redirectType'] === 'stock'

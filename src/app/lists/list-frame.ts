@@ -10,7 +10,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { MatMenuModule, type MatMenuTrigger } from '@angular/material/menu';
-import { RouterLink, RouterLinkActive } from '@angular/router';
+import { RouterLink } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { narrowing } from '../../../books/core/filter-controls.ts';
 import type { ListFilter } from '../../../books/core/list-filter.ts';
@@ -33,6 +33,7 @@ import { exportedPeriod } from './filter-period.ts';
 import { Questions } from './questions.ts';
 import { firstFilter, ListFilterComponent } from './list-filter.ts';
 import type { ListScreen, RowAction } from './list-screen.ts';
+import { ListTabs } from './list-tabs.ts';
 import { rememberNotes, showsNotes } from './notes-switch.ts';
 import { NotYet } from './not-yet.ts';
 import { firstView, TableView } from './table-view.ts';
@@ -46,11 +47,11 @@ import { Ticks } from './ticks.ts';
     Empty,
     Icon,
     ListFilterComponent,
+    ListTabs,
     LoadingBtn,
     MatMenuModule,
     NotYet,
     RouterLink,
-    RouterLinkActive,
     SearchField,
     TableView,
     TakeAlong,

@@ -18,6 +18,8 @@ export interface RowAction<Row> {
 /** A screen beside this one, with another part of the same things. */
 export interface Tab {
   titleKey: string;
+  /** What a user has called it stands instead. */
+  title?: string;
   address: string;
 }
 

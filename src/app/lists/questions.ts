@@ -2,6 +2,7 @@ import { computed, inject, Injectable } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { TranslocoService } from '@jsverse/transloco';
 import { getDefaultAccounts } from '../../../books/core/default-accounts.ts';
+import { moneyKinds } from '../../../books/core/money-kinds.ts';
 import { translateTitle } from '../../../books/core/translate-title.ts';
 import { rowWords, tagTones, type Wording } from '../../../books/core/table.ts';
 import { Office } from '../../../books/records/office.ts';
@@ -10,6 +11,7 @@ import type { ListRow } from '../../../books/lists/prepared-list.ts';
 import type { AnswerTo, AskedFor, QuestionName } from '../../../books/reports/questions.ts';
 import { Books } from '../core/books/books.ts';
 
+const sentences = Object.values(moneyKinds).map(({ sentenceKey }) => sentenceKey);
 const accountNames = getDefaultAccounts(0).map(({ nameOfAccount }) => nameOfAccount);
 
 /** What is asked; the window adds its words. */
@@ -33,7 +35,7 @@ export class Questions {
     const { currencyFormat, currencySymbol, dateFormat } = new Office(this.books).settings;
     const words = Object.fromEntries([
       ...accountNames.map((name) => [name, translateTitle(name, translate)]),
-      ...[...Object.keys(tagTones), ...rowWords].map((key) => [key, translate(key)]),
+      ...[...Object.keys(tagTones), ...rowWords, ...sentences].map((key) => [key, translate(key)]),
     ]);
     return { language, words, currencyFormat, currencySymbol, dateFormat };
   });

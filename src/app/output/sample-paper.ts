@@ -57,7 +57,8 @@ export class SamplePaper {
       const row = this.books.singleton(store);
       return store === 'setting' ? { ...row, deviceSettings: settings } : row;
     };
-    const { orgId, rows, row, naming, unsettled, holding } = this.books;
-    return { orgId, rows: rows.bind(this.books), row: row.bind(this.books), naming, unsettled, holding, singleton };
+    const { orgId, rows, row, naming, unsettled, holding, postedOn } = this.books;
+    const known = { naming, unsettled, holding, postedOn };
+    return { orgId, rows: rows.bind(this.books), row: row.bind(this.books), ...known, singleton };
   }
 }

@@ -93,6 +93,7 @@ export class Books implements ReadableBooks {
   naming = (): readonly Row[] => [];
   unsettled = (): readonly Row[] => [];
   holding = () => [];
+  postedOn = () => [];
 
   /**
    * Always answers, and success only when everything is on the disk. With the form as it was opened, what somebody else
@@ -156,4 +157,5 @@ export const withDossier = (books: ReadableBooks, dossier: ReadableBooks): Reada
   naming: (store, key) => dossier.naming(store, key),
   unsettled: (store, party) => dossier.unsettled(store, party),
   holding: (key) => dossier.holding(key),
+  postedOn: (account) => dossier.postedOn(account),
 });

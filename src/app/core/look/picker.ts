@@ -41,6 +41,8 @@ export class Picker {
   readonly placeholder = input('');
   /** For fields without a visible label, as in tables. */
   readonly label = input('');
+  /** Said beside what is chosen. */
+  readonly remark = input('');
   readonly disabled = input(false, { transform: booleanAttribute });
   readonly invalid = input(false, { transform: booleanAttribute });
   /** Offers to create what is not there; `create` then brings the typed text. */

@@ -42,6 +42,10 @@ export class SearchField {
   readonly typed = output<string>();
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('search');
 
+  focus(): void {
+    this.field().nativeElement.focus();
+  }
+
   clear(): void {
     const field = this.field().nativeElement;
     field.value = '';

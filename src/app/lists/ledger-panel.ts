@@ -4,16 +4,16 @@ import { dayLabel } from '../../../books/core/typed-day.ts';
 import type { LedgerAnswer, LedgerRow } from '../../../books/lists/ledger.ts';
 import { Lookups } from '../forms/lookups.ts';
 import { Records } from '../forms/services/records.ts';
-import { ledgerImports, LedgerView } from '../lists/ledger-view.ts';
-import type { Wanted } from '../lists/questions.ts';
-import { Vouchers } from '../lists/vouchers.ts';
+import { ledgerImports, LedgerView } from './ledger-view.ts';
+import type { Wanted } from './questions.ts';
+import { Vouchers } from './vouchers.ts';
 
 /** The ledger of one account: beside a list of accounts, on a page of its own, or only to be looked at. */
 @Component({
   selector: 'app-ledger',
   imports: [ledgerImports],
-  templateUrl: '../lists/ledger-view.html',
-  styleUrl: '../lists/ledger-view.css',
+  templateUrl: './ledger-view.html',
+  styleUrl: './ledger-view.css',
 })
 export class LedgerPanel extends LedgerView<LedgerRow, LedgerAnswer, { account: string }> {
   readonly account = input.required<string>();
@@ -45,7 +45,7 @@ export class LedgerPanel extends LedgerView<LedgerRow, LedgerAnswer, { account: 
   protected askKeys = (wanted: Wanted<'ledgerKeys'>) => this.questions.ask('ledgerKeys', wanted);
 
   protected open({ key }: LedgerRow): void {
-    if (key) void this.vouchers.open({ key, isFixed: this.isLocked() });
+    if (key) void this.vouchers.open({ key, isFixed: this.isLocked(), query: '?redirectType=account-list' });
   }
 
   protected remove = (keys: readonly string[]): Promise<boolean> => this.vouchers.delete(keys);

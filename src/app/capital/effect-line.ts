@@ -1,0 +1,106 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { TranslocoService } from '@jsverse/transloco';
+import * as accountTypes from '../../../books/core/account-types.ts';
+import { moneyText } from '../../../books/core/money-text.ts';
+import type { Office } from '../../../books/records/office.ts';
+import { debit, opposite } from '../../../books/records/record-types.ts';
+import type { Entry } from '../../../books/records/money/voucher.ts';
+import { Icon } from '../core/look/icon.ts';
+import { Lookups } from '../forms/lookups.ts';
+
+/** What an amount on either side does to an account, in the words of whoever owns it. */
+type Effects = readonly [debitKey: string, creditKey: string];
+const money: Effects = ['COMES_INTO', 'LEAVES'];
+const belonging: Effects = ['IS_WORTH_MORE', 'IS_WORTH_LESS'];
+const debtor: Effects = ['OWES_YOU_MORE', 'OWES_YOU_LESS'];
+const lender: Effects = ['YOU_OWE_LESS', 'YOU_OWE_MORE'];
+const others: Effects = ['COUNTS_AS_COST', 'COUNTS_AS_INCOME'];
+
+const effects: Record<number, Effects> = {
+  [accountTypes.cash]: money,
+  [accountTypes.bank]: money,
+  [accountTypes.fixedAsset]: belonging,
+  [accountTypes.currentAsset]: belonging,
+  [accountTypes.deposit]: belonging,
+  [accountTypes.investment]: belonging,
+  [accountTypes.customer]: debtor,
+  [accountTypes.loanGiven]: debtor,
+  [accountTypes.supplier]: lender,
+  [accountTypes.loan]: lender,
+  [accountTypes.otherIncome]: ['COUNTS_AS_LOSS', 'COUNTS_AS_INCOME'],
+  [accountTypes.capital]: ['OWNER_HAS_LESS_IN', 'OWNER_HAS_MORE_IN'],
+};
+
+/** Stands around what stands out. */
+const mark = '\u2063';
+
+/** Says in one line what entries will do to which accounts, as soon as they are complete. */
+@Component({
+  selector: 'app-effect-line',
+  imports: [Icon],
+  template: `
+    @if (parts().length) {
+      <app-icon name="arrow_forward" />
+      <p>
+        @for (part of parts(); track $index) {
+          <span [class.told]="$odd">{{ part }}</span>
+        }
+      </p>
+    }
+  `,
+  styles: `
+    :host {
+      display: flex;
+      gap: var(--s2);
+      color: var(--ink-soft);
+    }
+    :host:empty {
+      display: none;
+    }
+    app-icon {
+      flex: none;
+      font-size: 18px;
+      color: var(--ink-faint);
+    }
+    .told {
+      color: var(--ink);
+      font-weight: 500;
+    }
+  `,
+  host: { role: 'status' },
+})
+export class EffectLine {
+  readonly entries = input.required<readonly Entry[]>();
+  readonly office = input.required<Office>();
+
+  private readonly lookups = inject(Lookups);
+  private readonly texts = inject(TranslocoService);
+  private readonly language = toSignal(this.texts.langChanges$, { requireSync: true });
+
+  /** Every second one stands out. */
+  protected readonly parts = computed((): readonly string[] => {
+    const told = this.entries()
+      .filter(({ amount }) => amount)
+      .map(({ side, amount, account }) => ({
+        account: this.office().account(account),
+        side: amount < 0 ? opposite(side) : side,
+        amount: Math.abs(amount),
+      }));
+    if (told.length < 2 || told.some(({ account }) => !account)) return [];
+    const isMoney = ({ account }: (typeof told)[0]) => accountTypes.moneyTypes.includes(account!.accountType);
+    const clauses = told
+      .sort((one, other) => Number(isMoney(other)) - Number(isMoney(one)))
+      .map(({ account, side, amount }) => {
+        const key = (effects[account!.accountType] ?? others)[side === debit ? 0 : 1];
+        return this.texts.translate<string>(key, {
+          amount: mark + moneyText(amount, this.office().settings, false, 2, false).trim() + mark,
+          name: mark + this.lookups.nameOf(account) + mark,
+        });
+      });
+    const language = this.language();
+    const line = new Intl.ListFormat(language, { type: 'conjunction' }).format(clauses);
+    const text = line[0].toLocaleUpperCase(language) + line.slice(1);
+    return this.texts.translate<string>('WHOLE_SENTENCE', { text }).split(mark);
+  });
+}

@@ -1,0 +1,210 @@
+import { afterNextRender, Component, computed, type ElementRef, inject, signal, viewChildren } from '@angular/core';
+import { ActivatedRoute, Router } from '@angular/router';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import { accountTypeList, accountTypeOrderList } from '../../../books/core/account-kinds.ts';
+import { purchase, tax } from '../../../books/core/account-types.ts';
+import { dayOf, stampOf } from '../../../books/core/days.ts';
+import { shownFeatures } from '../../../books/core/features.ts';
+import { generateUUID } from '../../../books/core/keys.ts';
+import { moneyText } from '../../../books/core/money-text.ts';
+import { round2 } from '../../../books/core/rounding.ts';
+import { sumOf } from '../../../books/records/documents/amounts.ts';
+import { journalFormOf, type JournalForm } from '../../../books/records/money/transactions.ts';
+import { Office } from '../../../books/records/office.ts';
+import { credit, debit, type Side } from '../../../books/records/record-types.ts';
+import { AmountInput } from '../core/look/amount-input.ts';
+import { DayInput } from '../core/look/day-input.ts';
+import { Icon } from '../core/look/icon.ts';
+import { Picker } from '../core/look/picker.ts';
+import { Notices } from '../core/services/notices.ts';
+import { AskedDossier } from '../forms/asked-dossier.ts';
+import { FormPage } from '../forms/form-page.ts';
+import { Lookups } from '../forms/lookups.ts';
+import { QuickCreate } from '../forms/quick-create.ts';
+import { earliestDay, firstDate } from '../forms/services/first-date.ts';
+import { Records } from '../forms/services/records.ts';
+import { UnsavedEntries } from '../forms/unsaved-entries.ts';
+
+interface Line {
+  account: string | null;
+  side: Side;
+  amount: number | null;
+}
+type Draft = Omit<JournalForm, 'selectedAccounts'> & { lines: readonly Line[] };
+
+const emptyLine: Line = { account: null, side: credit, amount: null };
+
+/** Any accounts against any others, for whoever knows debit and credit; both sides have to come to the same. */
+@Component({
+  selector: 'app-journal-editor',
+  imports: [AmountInput, DayInput, FormPage, Icon, Picker, TranslocoPipe],
+  templateUrl: './journal-editor.html',
+  styleUrl: './journal-editor.css',
+})
+export class JournalEditor {
+  private readonly lookups = inject(Lookups);
+  private readonly notices = inject(Notices);
+  private readonly quickCreate = inject(QuickCreate);
+  private readonly records = inject(Records);
+  private readonly router = inject(Router);
+  private readonly texts = inject(TranslocoService);
+  private readonly route = inject(ActivatedRoute).snapshot;
+  protected readonly storedKey: string | undefined = this.route.params['journalId'];
+  private readonly pickers = viewChildren(Picker);
+  private readonly amounts = viewChildren<AmountInput>('amount');
+  private readonly noteField = viewChildren<ElementRef<HTMLElement>>('notes');
+
+  private readonly asked = new AskedDossier(
+    () => ({ records: this.storedKey ? [['journal', this.storedKey]] : [], numbers: { journal: 1 } }),
+    this.route.data['dossier'],
+  );
+  private readonly office = computed(() => new Office(this.asked.books()));
+  private readonly opened = this.openedForm();
+  private readonly start: Draft = this.opened ? draftOf(this.opened) : this.newForm();
+  protected readonly form = signal(this.start);
+  protected readonly problem = signal<string | null>(null);
+  protected readonly entries = inject(UnsavedEntries).watch(() => this.form() !== this.start);
+
+  protected readonly sides = [
+    { side: debit, titleKey: 'DEBIT' },
+    { side: credit, titleKey: 'CREDIT' },
+  ];
+  protected readonly stampOf = stampOf;
+  protected readonly earliest = computed(() => earliestDay(this.office()));
+  protected readonly day = computed(() => dayOf(this.form().date));
+  protected readonly number = computed(() => this.form().number ?? this.asked.dossier().numbers['journal']?.[0] ?? '');
+  /** There is always one more line to write. */
+  protected readonly lines = computed((): readonly Line[] => [...this.form().lines, emptyLine]);
+  protected readonly totals = computed(() => [debit, credit].map((side) => totalOn(side, this.form().lines)));
+  /** What is missing in credit; negative, what is missing in debit. */
+  protected readonly difference = computed(() => round2(this.totals()[0] - this.totals()[1]));
+
+  /** Every account that the organisation uses, by kinds, each of them on one line only. */
+  private readonly accounts = computed(() => {
+    const { settings } = this.office();
+    const features = shownFeatures(settings).flatMap(({ accountType }) => accountType);
+    const isUsed = (type: number) => ![purchase, tax].includes(type) || features.includes(type);
+    const order = accountTypeOrderList();
+    return accountTypeList()
+      .filter(({ id }) => isUsed(id))
+      .sort((one, other) => order[one.id] - order[other.id])
+      .flatMap(({ id, translated_key }) => {
+        const note = this.texts.translate<string>(translated_key);
+        return this.lookups.accountsOf([id]).map((choice) => ({ ...choice, note }));
+      });
+  });
+
+  constructor() {
+    afterNextRender(() => this.pickers().at(-1)?.focus());
+  }
+
+  protected choicesFor({ account }: Line) {
+    const taken = new Set(this.form().lines.map((line) => line.account));
+    const free = this.accounts().filter(({ key }) => key === account || !taken.has(key));
+    return this.lookups.withChosen(free, this.office().account(account));
+  }
+
+  /** Its account was deleted since. */
+  protected isGone = ({ account }: Line): boolean => !!account && !this.office().account(account);
+
+  private openedForm(): JournalForm | undefined {
+    const stored = this.office().row('journal', this.storedKey);
+    return stored && journalFormOf(stored);
+  }
+
+  private newForm(): Draft {
+    const header = { key: generateUUID('JournalEntity'), number: null, notes: '' };
+    return { ...header, date: firstDate(this.office()), lines: [] };
+  }
+
+  protected money = (amount: number): string => moneyText(amount, this.office().settings, false, 2, false).trim();
+
+  protected change(changes: Partial<Draft>): void {
+    this.form.update((form) => ({ ...form, ...changes }));
+    this.problem.set(null);
+  }
+
+  private changeLine(place: number, changes: Partial<Line>): void {
+    const lines = [...this.form().lines];
+    lines[place] = { ...(lines[place] ?? emptyLine), ...changes };
+    this.change({ lines });
+  }
+
+  /** A line that has no amount yet is offered what is missing. */
+  protected pick(place: number, account: string | null): void {
+    const line = this.form().lines[place];
+    if (account === (line?.account ?? null)) return;
+    const missing = this.difference();
+    const offered = account && !line?.amount && missing;
+    this.changeLine(place, {
+      account,
+      ...(offered && { amount: Math.abs(missing), side: missing > 0 ? credit : debit }),
+    });
+  }
+
+  protected enter(place: number, side: Side, amount: number | null): void {
+    const line = this.form().lines[place];
+    if (amount !== null || line?.side === side) this.changeLine(place, { side, amount });
+  }
+
+  protected remove(place: number): void {
+    this.change({ lines: this.form().lines.toSpliced(place, 1) });
+  }
+
+  /** From an account to the amount that is expected of it. */
+  protected focusAmount(place: number): void {
+    const isCredit = this.form().lines[place]?.side === credit;
+    this.amounts()[2 * place + Number(isCredit)]?.focus();
+  }
+
+  /** From an amount to the next account; when nothing is missing any more, to the note. */
+  protected goOn(event: Event, place: number): void {
+    event.preventDefault();
+    const isDone = this.form().lines.length > 1 && !this.difference() && place === this.form().lines.length - 1;
+    if (isDone) this.noteField()[0].nativeElement.focus();
+    else this.pickers()[place + 1]?.focus();
+  }
+
+  protected async create(place: number, name: string): Promise<void> {
+    const account = await this.quickCreate.account({ types: accountTypeList().map(({ id }) => id), name });
+    if (account) this.pick(place, account.uniqueKeyOfAccount);
+    this.focusAmount(place);
+  }
+
+  private check(): string | null {
+    const { lines } = this.form();
+    if (!lines.length) return 'ADD_JOURNAL_ENTRY_TO_CONTINUE';
+    if (lines.some((line) => !line.account || this.isGone(line))) return 'JOURNAL_LINE_WITHOUT_ACCOUNT';
+    if (lines.some(({ amount }) => !(round2(amount ?? 0) > 0))) return 'PLEASE_ADD_AMOUNT';
+    if (this.difference() || lines.length < 2) return 'PLEASE_BALANCE_CREDIT_OR_DEBIT_AMT';
+    return this.day() < this.earliest() ? 'DATE_BEFORE_BOOKS' : null;
+  }
+
+  protected readonly store = async (): Promise<boolean> => {
+    this.problem.set(this.check());
+    if (this.problem()) return false;
+    const { lines, ...header } = this.form();
+    const selectedAccounts = lines.map(({ account, side, amount }) => ({
+      ...{ uniqueKeyOfAccount: account!, amount: round2(amount ?? 0), crDrType: side },
+    }));
+    const saved = await this.records.save('journal', { ...header, selectedAccounts }, this.opened);
+    const [record] = saved.status === 200 ? saved.data['journalList'] : [];
+    const isStored = this.notices.outcome(saved, { key: 'TRANSACTION_SAVED', of: { number: record?.['journalNo'] } });
+    if (isStored && !this.router.currentNavigation()) this.leave();
+    return isStored;
+  };
+
+  protected leave(): void {
+    void this.router.navigateByUrl(this.route.data['from'] ?? '/journal-entries');
+  }
+}
+
+const totalOn = (wanted: Side, lines: readonly Line[]): number =>
+  round2(sumOf(lines, ({ side, amount }) => (side === wanted ? round2(amount ?? 0) : 0)));
+
+const draftOf = ({ selectedAccounts, ...header }: JournalForm): Draft => ({
+  ...header,
+  lines: selectedAccounts.map(({ uniqueKeyOfAccount, amount, crDrType }) => ({
+    ...{ account: uniqueKeyOfAccount, amount, side: crDrType },
+  })),
+});

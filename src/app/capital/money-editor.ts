@@ -1,0 +1,203 @@
+import { Location, NgTemplateOutlet } from '@angular/common';
+import { afterNextRender, Component, computed, ElementRef, inject, Injector, signal, viewChild } from '@angular/core';
+import { ActivatedRoute, Router } from '@angular/router';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import { moneyTypes } from '../../../books/core/account-types.ts';
+import { fold } from '../../../books/core/choices.ts';
+import { dayOf, stampOf } from '../../../books/core/days.ts';
+import { moneyKinds, type MoneyKindName } from '../../../books/core/money-kinds.ts';
+import { moneyEntries } from '../../../books/records/money/money-form.ts';
+import { debit } from '../../../books/records/record-types.ts';
+import { AmountInput } from '../core/look/amount-input.ts';
+import { DayInput } from '../core/look/day-input.ts';
+import { Icon } from '../core/look/icon.ts';
+import { LoadingBtn } from '../core/look/loading-btn.ts';
+import { Picker } from '../core/look/picker.ts';
+import { SearchField } from '../core/look/search-field.ts';
+import { Notices } from '../core/services/notices.ts';
+import { DocumentNumbers } from '../forms/change-number.ts';
+import { LeavesByEscape } from '../forms/leaves-by-escape.ts';
+import { Lookups } from '../forms/lookups.ts';
+import { Payable } from '../forms/payments/payable.ts';
+import { ledgerBehind, paymentsBehind } from '../forms/payments-behind.ts';
+import { PaymentsPanel } from '../forms/payments/payments-panel.ts';
+import { QuickCreate } from '../forms/quick-create.ts';
+import { SavesPage } from '../forms/saves-page.ts';
+import { UnsavedEntries } from '../forms/unsaved-entries.ts';
+import { EffectLine } from './effect-line.ts';
+import { accountKeys, amountKeyOf, happenings } from './money-questions.ts';
+import { OpenMoney } from './open-money.ts';
+
+/** One screen for whatever happens to money beside buying and selling: what it was, and what that asks for. */
+@Component({
+  selector: 'app-money-editor',
+  providers: [OpenMoney, { provide: Payable, useExisting: OpenMoney }],
+  hostDirectives: [{ directive: LeavesByEscape }],
+  imports: [
+    AmountInput,
+    DayInput,
+    EffectLine,
+    Icon,
+    LoadingBtn,
+    NgTemplateOutlet,
+    PaymentsPanel,
+    Picker,
+    SavesPage,
+    SearchField,
+    TranslocoPipe,
+  ],
+  templateUrl: './money-editor.html',
+  styleUrl: './money-editor.css',
+})
+export class MoneyEditor {
+  protected readonly open = inject(OpenMoney);
+  protected readonly lookups = inject(Lookups);
+  private readonly injector = inject(Injector);
+  private readonly location = inject(Location);
+  private readonly notices = inject(Notices);
+  private readonly numbers = inject(DocumentNumbers);
+  private readonly quickCreate = inject(QuickCreate);
+  private readonly router = inject(Router);
+  private readonly texts = inject(TranslocoService);
+  private readonly route = inject(ActivatedRoute).snapshot;
+  protected readonly entries = inject(UnsavedEntries).watch(() => this.open.isTouched());
+
+  private readonly search = viewChild(SearchField);
+  private readonly account = viewChild<Picker>('account');
+  private readonly counterpart = viewChild<Picker>('counterpart');
+  private readonly amount = viewChild<AmountInput>('amount');
+  private readonly extra = viewChild<AmountInput>('extra');
+  private readonly date = viewChild<DayInput>('date');
+  private readonly payments = viewChild(PaymentsPanel);
+  protected readonly saveButton = viewChild<string, ElementRef<HTMLButtonElement>>('save', { read: ElementRef });
+
+  protected readonly kinds = moneyKinds;
+  protected readonly stampOf = stampOf;
+  protected readonly term = signal('');
+  /** Found by the words of its sentence, and of the name that accountants have for it. */
+  protected readonly found = computed(() => {
+    const wanted = fold(this.term().trim());
+    const says = (kind: MoneyKindName) =>
+      [moneyKinds[kind].sentenceKey, moneyKinds[kind].textKey].some((key) =>
+        ` ${fold(this.texts.translate<string>(key))}`.includes(` ${wanted}`),
+      );
+    return happenings
+      .map(({ titleKey, kinds }) => ({ titleKey, kinds: kinds.filter(says) }))
+      .filter(({ kinds }) => kinds.length);
+  });
+
+  protected readonly accountKey = computed(() => accountKeys[this.open.what().account ?? 0]);
+  protected readonly amountKey = computed(() => amountKeyOf(this.open.form().kind));
+  protected readonly extraKey = computed(() => {
+    const { extra } = this.open.what();
+    if (extra === 'gain') return this.open.form().turn > 0 ? 'GAIN_AMOUNT' : 'LOSS_AMOUNT';
+    return extra === 'price' ? 'SELLING_PRICE' : 'INTEREST';
+  });
+  protected readonly counterpartKey = computed(() => {
+    const isReceived = this.open.side === debit;
+    if (this.open.form().isLater) return isReceived ? 'CUSTOMER' : 'SUPPLIER';
+    return isReceived ? 'INTO' : 'OUT_OF_ACCOUNT';
+  });
+  protected readonly accounts = computed(() => {
+    const { account } = this.open.what();
+    const chosen = this.open.office().account(this.open.form().account);
+    return account ? this.lookups.withChosen(this.lookups.accountsOf([account]), chosen) : [];
+  });
+  protected readonly moneyAccounts = computed(() =>
+    this.lookups.withChosen(this.lookups.cashAndBank(), this.open.office().account(this.open.form().money)),
+  );
+  protected readonly day = computed(() => dayOf(this.open.form().date));
+  protected readonly posted = computed(() => moneyEntries(this.open.entered(), this.open.office()));
+  /** What an investment can have done beside bringing its money. */
+  protected readonly turns = computed(() => [
+    ...(this.open.what().extra === 'gain' ? [{ turn: 0, titleKey: 'NEITHER' } as const] : []),
+    { turn: 1, titleKey: 'GAIN' } as const,
+    { turn: -1, titleKey: 'LOSS' } as const,
+  ]);
+
+  constructor() {
+    inject(LeavesByEscape).leave.subscribe(() => this.leave());
+    if (this.route.params['kind']) this.begin();
+    else afterNextRender(() => this.search()?.focus());
+    // What the address names may stand far below.
+    const page: HTMLElement = inject(ElementRef).nativeElement;
+    afterNextRender(() => page.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' }));
+  }
+
+  /** Where typing goes on once it is known what has happened. */
+  private begin(): void {
+    afterNextRender(() => (this.open.form().account || !this.account() ? this.amount() : this.account())?.focus(), {
+      injector: this.injector,
+    });
+  }
+
+  protected choose(kind: MoneyKindName): void {
+    this.open.turn(kind);
+    this.location.replaceState(`/capital-transaction/add-transaction/${kind}`, '', history.state);
+    this.begin();
+  }
+
+  protected chooseFirst(event: Event): void {
+    event.preventDefault();
+    const kind = this.term() ? this.found()[0]?.kinds[0] : this.open.form().kind;
+    if (kind) this.choose(kind);
+  }
+
+  /** Up and down through the sentences, from the search and back to it. */
+  protected step(event: KeyboardEvent, list: HTMLElement): void {
+    const way = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (!way) return;
+    event.preventDefault();
+    const places = [...list.querySelectorAll<HTMLElement>('input, button')];
+    places[places.indexOf(document.activeElement as HTMLElement) + way]?.focus();
+  }
+
+  protected async createAccount(name: string): Promise<void> {
+    const account = await this.quickCreate.account({ types: [this.open.what().account!], name });
+    if (account) this.open.change({ account: account.uniqueKeyOfAccount });
+    (account ? this.amount() : this.account())?.focus();
+  }
+
+  protected async createMoney(name: string): Promise<void> {
+    const account = await this.quickCreate.account({ types: moneyTypes, name });
+    if (account) this.open.change({ money: account.uniqueKeyOfAccount });
+    this.counterpart()?.focus();
+  }
+
+  protected async createParty(name: string): Promise<void> {
+    const party = await this.quickCreate.party({ side: this.open.side, name });
+    if (party) this.open.change({ party: party.uniqueKeyOfAccount });
+    this.counterpart()?.focus();
+  }
+
+  protected async changeNumber(): Promise<void> {
+    const { isStored, number, what } = this.open;
+    const changed = await this.numbers.change({ series: what().series, number: number(), isStored });
+    if (changed) this.open.change(changed);
+  }
+
+  protected leave(): void {
+    void this.router.navigateByUrl(paymentsBehind(this.route) ?? ledgerBehind(this.route) ?? '/capital-transaction');
+  }
+
+  protected readonly store = async (): Promise<boolean> => {
+    if (this.payments()?.finish() === false) return false;
+    await this.open.learnWorth();
+    if (!this.open.check()) {
+      this.showProblem();
+      return false;
+    }
+    const saved = await this.open.save();
+    const [record] =
+      saved.status === 200 ? (saved.data['capitalTransactionList'] ?? saved.data['otherIncomeList']) : [];
+    const isStored = this.notices.outcome(saved, { key: 'TRANSACTION_SAVED', of: { number: record?.['formatNo'] } });
+    if (isStored && !this.router.currentNavigation()) this.leave();
+    return isStored;
+  };
+
+  private showProblem(): void {
+    const { account, counterpart, amount, extra, date } = this;
+    const fields = { account, counterpart, amount, extra, date };
+    fields[this.open.problem()!.place]()?.focus();
+  }
+}

@@ -1,0 +1,253 @@
+import { computed, inject, Injectable, signal } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { TranslocoService } from '@jsverse/transloco';
+import {
+  currentAsset,
+  customer,
+  deposit,
+  fixedAsset,
+  investment,
+  moneyTypes,
+} from '../../../books/core/account-types.ts';
+import { dayOf, type Day } from '../../../books/core/days.ts';
+import { generateUUID } from '../../../books/core/keys.ts';
+import { moneyKinds, type MoneyKind, type MoneyKindName } from '../../../books/core/money-kinds.ts';
+import { moneyText } from '../../../books/core/money-text.ts';
+import type { Series } from '../../../books/core/numbering.ts';
+import { round2 } from '../../../books/core/rounding.ts';
+import { dayLabel } from '../../../books/core/typed-day.ts';
+import {
+  nothingSettled,
+  settlementOf,
+  type PayableKindName,
+  type Paying,
+} from '../../../books/records/documents/document-payments.ts';
+import {
+  capitalFormOf,
+  incomeFormOf,
+  moneyProblem,
+  movedBy,
+  type MoneyForm,
+  type MoneyPlace,
+} from '../../../books/records/money/money-form.ts';
+import { paymentSeries } from '../../../books/records/money/payment-records.ts';
+import { worthOf } from '../../../books/records/money/worth.ts';
+import { Office } from '../../../books/records/office.ts';
+import { credit, debit } from '../../../books/records/record-types.ts';
+import { Books } from '../core/books/books.ts';
+import { AskedDossier } from '../forms/asked-dossier.ts';
+import { Lookups } from '../forms/lookups.ts';
+import type { Payable } from '../forms/payments/payable.ts';
+import { earliestDay, firstDate } from '../forms/services/first-date.ts';
+import { storeOf } from './money-questions.ts';
+
+/** What the user has entered; what is not asked for at the moment stays until it is again. */
+interface MoneyDraft extends Omit<MoneyForm, 'counterpart' | 'amount' | 'extra' | keyof Paying>, Paying {
+  /** Never negative: `turn` says which way. */
+  amount: number | null;
+  extra: number | null;
+  /** An investment has gained (1) or lost (-1), or neither. */
+  turn: 1 | 0 | -1;
+  /** The amount is so many hundredths of what the asset is worth. */
+  isShare: boolean;
+  isLater: boolean;
+  money: string | null;
+  party: string | null;
+}
+
+const newKey = (kind: MoneyKindName) =>
+  generateUUID(kind === 'other-income' ? 'OtherIncomeEntity' : 'CapitalTransactionEntity');
+const savedAs = (kind: MoneyKindName) => (kind === 'other-income' ? 'income' : 'capital');
+
+/** Accounts of these types are worth something that people want to know while they enter what happens to it. */
+const worthTypes: readonly number[] = [fixedAsset, currentAsset, deposit, investment];
+
+/** What happened to money, open on its screen, with every figure that follows from it. */
+@Injectable()
+export class OpenMoney implements Payable {
+  private readonly books = inject(Books);
+  private readonly lookups = inject(Lookups);
+  private readonly texts = inject(TranslocoService);
+  private readonly route = inject(ActivatedRoute).snapshot;
+  private readonly storedKey: string | undefined = this.route.params['editTransactionId'];
+
+  private readonly asked: AskedDossier = new AskedDossier(() => {
+    const { kind, account, isLater, party, key, paidNow } = this.form();
+    return {
+      records: this.isStored ? [[storeOf(kind), key]] : [],
+      party: isLater ? party : null,
+      account: this.hasWorth() ? account : null,
+      numbers: { [this.what().series]: 1, [paymentSeries(this.side)]: paidNow.length + 1 },
+    };
+  }, this.route.data['dossier']);
+  readonly office = computed(() => new Office(this.asked.books()));
+  readonly moved = computed(() => this.asked.dossier().moved);
+  readonly earliest = computed(() => earliestDay(this.office()));
+
+  readonly isStored = !!this.storedKey;
+  private readonly opened = this.storedForm();
+  private readonly start: MoneyDraft = this.opened ? this.draftOf(this.opened) : this.newDraft();
+  readonly form = signal<MoneyDraft>(this.start);
+  /** The form as it stood when nothing of it had been typed. */
+  private readonly safe = signal(this.start);
+  readonly isTouched = computed(() => this.form() !== this.safe());
+
+  readonly what = computed((): MoneyKind => moneyKinds[this.form().kind]);
+  get kind() {
+    return { store: storeOf(this.form().kind) } as const;
+  }
+  get side() {
+    return this.what().money ?? debit;
+  }
+
+  readonly hasWorth = computed(() => worthTypes.includes(this.what().account ?? 0));
+  /** What the account is worth that day without this record, once that is known. */
+  readonly worth = computed((): number | null => {
+    const { account, date, key } = this.form();
+    if (!account || !this.hasWorth() || !this.asked.isThere()) return null;
+    return worthOf(account, dayOf(date), this.office(), key).worth;
+  });
+  /** What is sold was worth what the books say, unless the user knows better. */
+  readonly amount = computed(() => {
+    const { amount } = this.form();
+    const worth = this.what().extra === 'price' ? this.worth() : null;
+    return amount ?? (worth === null ? null : Math.max(0, worth));
+  });
+
+  /** As the books take it. */
+  readonly entered = computed((): MoneyForm => {
+    const { turn, isShare, isLater, money, party, ...form } = this.form();
+    const { account, money: side, withoutMoney, extra: second } = this.what();
+    const amount = this.amount();
+    const isTurned = form.kind === 'gain-loss-investment';
+    const share = amount && isShare && this.hasShares() ? round2((amount * (this.worth() ?? 0)) / 100) : amount;
+    return {
+      ...form,
+      account: account ? form.account : null,
+      counterpart: withoutMoney || !side ? null : isLater ? party : money,
+      amount: isTurned && share ? (turn || 1) * share : share,
+      extra: second === 'gain' ? (turn && form.extra ? turn * form.extra : null) : second ? form.extra : null,
+    };
+  });
+  readonly hasShares = computed(() => this.form().kind === 'depreciation');
+
+  readonly figures = computed(() => ({ total: movedBy(this.entered()) }));
+  readonly party = computed(() => this.office().account(this.form().isLater ? this.form().party : null));
+  readonly settlement = computed(() => {
+    const { total } = this.figures();
+    const { isLater, kind } = this.form();
+    if (!isLater) return nothingSettled(total);
+    return settlementOf(kind as PayableKindName, { ...this.form(), party: this.party(), total }, this.office());
+  });
+  /** Whoever has paid for it stays who it is with until those payments are taken off. */
+  readonly isSettled = computed(() => this.isStored && this.settlement().kept.length > 0);
+
+  readonly number = computed(() => this.form().number ?? this.proposed(this.what().series));
+
+  private readonly found = signal<{ place: MoneyPlace | 'date'; textKey: string; form: MoneyDraft } | null>(null);
+  readonly problem = computed(() => (this.found()?.form === this.form() ? this.found() : null));
+
+  change(changes: Partial<MoneyDraft>): void {
+    this.form.update((form) => ({ ...form, ...changes }));
+  }
+
+  /** Figures that follow from what an account is worth are only right when that is known. */
+  async learnWorth(): Promise<void> {
+    if (this.hasWorth()) await this.asked.renew();
+  }
+
+  /** Something else has happened. What was typed stays, as far as it is asked for there. */
+  turn(kind: MoneyKindName): void {
+    const next: MoneyKind = moneyKinds[kind];
+    const { account, isLater, isShare, amount } = this.form();
+    const fits = this.office().account(account)?.accountType === next.account;
+    const isUntouched = !this.isTouched();
+    this.change({
+      ...{ kind, key: newKey(kind) },
+      account: fits ? account : this.usualAccount(next),
+      isLater: isLater && !!next.onCredit,
+      ...{ number: null, party: null, paidNow: [], extra: null },
+      turn: kind === 'gain-loss-investment' ? 1 : 0,
+      // So many hundredths are no amount, nor the other way round.
+      ...{ isShare: kind === 'depreciation', amount: isShare === (kind === 'depreciation') ? amount : null },
+    });
+    if (isUntouched) this.safe.set(this.form());
+  }
+
+  /** Answers whether it can be saved; if not, the reason shows at its place. */
+  check(): boolean {
+    const form = this.form();
+    const missingParty = this.side === credit ? 'PLEASE_SELECT_SUPPLIER' : 'PLEASE_SELECT_CUSTOMER';
+    const lacksTurn = this.what().extra === 'gain' && !!form.turn && !form.extra;
+    const problem =
+      dayOf(form.date) < this.earliest()
+        ? ({ place: 'date', textKey: 'DATE_BEFORE_BOOKS' } as const)
+        : lacksTurn
+          ? ({ place: 'extra', textKey: 'PLEASE_ADD_GAIN_OR_LOSS' } as const)
+          : moneyProblem(this.entered(), this.office());
+    const textKey = problem?.place === 'counterpart' && form.isLater ? missingParty : problem?.textKey;
+    this.found.set(problem && { ...problem, textKey: textKey!, form });
+    return !problem;
+  }
+
+  save() {
+    return this.books.save(savedAs(this.form().kind), this.entered(), this.opened);
+  }
+
+  proposed = (series: Series, ahead = 0): string => this.asked.dossier().numbers[series]?.[ahead] ?? '';
+
+  money = (amount: number): string =>
+    (amount < 0 ? '−' : '') + moneyText(amount, this.office().settings, false, 2, false).trim();
+
+  day = (stamp: number): string => this.dayText(dayOf(stamp));
+  private dayText = (day: Day) => dayLabel(day, this.office().settings.dateFormat === 1, this.texts.getActiveLang());
+
+  private storedForm(): (MoneyForm & Paying) | undefined {
+    const office = this.office();
+    const capital = office.row('capitalTransaction', this.storedKey);
+    const income = office.row('otherIncome', this.storedKey);
+    return capital ? capitalFormOf(capital) : income && incomeFormOf(income);
+  }
+
+  /** Where there is only one account of a kind, nobody has to choose it; the user's own go before the system's. */
+  private usualAccount({ account }: MoneyKind): string | null {
+    const choices = account ? this.lookups.accountsOf([account]) : [];
+    const own = choices.filter(({ key }) => !this.office().account(key)?.systemAccountKey);
+    const offered = own.length ? own : choices;
+    return offered.length === 1 ? offered[0].key : null;
+  }
+
+  private newDraft(): MoneyDraft {
+    const kind: MoneyKindName = this.route.params['kind'] in moneyKinds ? this.route.params['kind'] : 'owner-add-money';
+    return {
+      ...{ key: newKey(kind), number: null, date: firstDate(this.office()), notes: '' },
+      ...{ kind, account: this.usualAccount(moneyKinds[kind]), amount: null, extra: null },
+      ...{ turn: kind === 'gain-loss-investment' ? 1 : 0, isShare: kind === 'depreciation', isLater: false },
+      ...{ money: this.lookups.cashAndBank()[0]?.key ?? null, party: null },
+      ...{ paidNow: [], useAdvances: false, unlinked: [], withoutWriteOffs: false },
+    };
+  }
+
+  private draftOf({ counterpart, amount, extra = null, ...form }: MoneyForm & Paying): MoneyDraft {
+    const isMoney = moneyTypes.includes(this.office().account(counterpart)?.accountType ?? 0);
+    const isLess = (amount ?? 0) < 0 || (extra ?? 0) < 0;
+    return {
+      ...form,
+      ...{ amount: amount && Math.abs(amount), extra: extra && Math.abs(extra), isShare: false },
+      turn: isLess ? -1 : form.kind === 'gain-loss-investment' || extra ? 1 : 0,
+      isLater: !!counterpart && !isMoney,
+      money: isMoney ? counterpart : (this.lookups.cashAndBank()[0]?.key ?? null),
+      party: isMoney ? null : counterpart,
+    };
+  }
+
+  /** Who buys from the business, or sells to it; income beside sales comes from customers alone. */
+  readonly parties = computed(() => {
+    const choices = this.lookups.partyChoices(this.side);
+    const offered =
+      this.form().kind === 'other-income'
+        ? choices.filter(({ key }) => this.office().account(key)?.accountType === customer)
+        : choices;
+    return this.lookups.withChosen(offered, this.party());
+  });
+}

@@ -1,0 +1,192 @@
+import { afterNextRender, Component, computed, inject, signal, viewChild } from '@angular/core';
+import { ActivatedRoute, Router } from '@angular/router';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { moneyTypes } from '../../../books/core/account-types.ts';
+import { dayOf, stampOf } from '../../../books/core/days.ts';
+import { generateUUID } from '../../../books/core/keys.ts';
+import { round2 } from '../../../books/core/rounding.ts';
+import { transferEntries, transferFormOf, type TransferForm } from '../../../books/records/money/transactions.ts';
+import { Office } from '../../../books/records/office.ts';
+import { AmountInput } from '../core/look/amount-input.ts';
+import { DayInput } from '../core/look/day-input.ts';
+import { Picker } from '../core/look/picker.ts';
+import { Notices } from '../core/services/notices.ts';
+import { AskedDossier } from '../forms/asked-dossier.ts';
+import { FormPage } from '../forms/form-page.ts';
+import { Lookups } from '../forms/lookups.ts';
+import { ledgerBehind } from '../forms/payments-behind.ts';
+import { QuickCreate } from '../forms/quick-create.ts';
+import { earliestDay, firstDate } from '../forms/services/first-date.ts';
+import { Records } from '../forms/services/records.ts';
+import { UnsavedEntries } from '../forms/unsaved-entries.ts';
+import { EffectLine } from './effect-line.ts';
+
+type Draft = Omit<TransferForm, 'from' | 'to' | 'amount'> & {
+  from: string | null;
+  to: string | null;
+  amount: number | null;
+};
+
+/** Money goes from one cash or bank account to another. */
+@Component({
+  selector: 'app-transfer-editor',
+  imports: [AmountInput, DayInput, EffectLine, FormPage, Picker, TranslocoPipe],
+  template: `
+    <app-form-page
+      [heading]="(storedKey ? 'EDIT_FUND_TRANSFER' : 'NEW_TRANSFER') | transloco"
+      [saveText]="'SAVE' | transloco"
+      [isSaving]="entries.isSaving()"
+      (save)="entries.save(store)"
+      (leave)="leave()"
+    >
+      <div class="fields">
+        @for (side of sides; track side.field) {
+          <label class="field">
+            <span>{{ side.titleKey | transloco }}</span>
+            <app-picker
+              creatable
+              [choices]="choicesFor(form()[side.other])"
+              [value]="form()[side.field]"
+              [invalid]="!!problem() && !form()[side.field]"
+              (valueChange)="change(side.field === 'from' ? { from: $event } : { to: $event })"
+              (create)="create(side.field, $event)"
+            />
+          </label>
+        }
+        <label class="field">
+          <span>{{ 'AMT_LABEL' | transloco }}</span>
+          <app-amount-input
+            #amount
+            [value]="form().amount"
+            [invalid]="problem() === 'AMOUNT_CANT_BE_ZERO'"
+            (valueChange)="change({ amount: $event })"
+          />
+        </label>
+        <label class="field">
+          <span>{{ 'DATE' | transloco }}</span>
+          <app-day-input
+            required
+            [earliest]="earliest()"
+            [value]="day()"
+            [invalid]="problem() === 'DATE_BEFORE_BOOKS'"
+            (valueChange)="change({ date: stampOf($event!) })"
+          />
+        </label>
+        <label class="field">
+          <span>{{ 'TRANSACTION_NO' | transloco }}</span>
+          <input class="input" readonly [value]="number()" />
+        </label>
+        <label class="field">
+          <span>{{ 'NOTE' | transloco }}</span>
+          <input #notes class="input" [value]="form().notes" (input)="change({ notes: notes.value })" />
+        </label>
+      </div>
+      @if (problem(); as key) {
+        <p class="error" role="alert">{{ key | transloco }}</p>
+      }
+      <app-effect-line [entries]="posted()" [office]="office()" />
+    </app-form-page>
+  `,
+  styles: `
+    :host {
+      display: contents;
+    }
+    .fields {
+      display: grid;
+      grid-template-columns: minmax(0, 1fr) minmax(0, 1fr);
+      gap: var(--s4);
+    }
+    .error {
+      margin-top: var(--s3);
+      color: var(--bad);
+    }
+    app-effect-line {
+      margin-top: var(--s4);
+    }
+  `,
+})
+export class TransferEditor {
+  private readonly lookups = inject(Lookups);
+  private readonly notices = inject(Notices);
+  private readonly quickCreate = inject(QuickCreate);
+  private readonly records = inject(Records);
+  private readonly router = inject(Router);
+  private readonly route = inject(ActivatedRoute).snapshot;
+  protected readonly storedKey: string | undefined = this.route.params['editTransferId'];
+
+  private readonly asked = new AskedDossier(
+    () => ({ records: this.storedKey ? [['fundTransfer', this.storedKey]] : [], numbers: { transfer: 1 } }),
+    this.route.data['dossier'],
+  );
+  protected readonly office = computed(() => new Office(this.asked.books()));
+  private readonly opened = this.openedForm();
+  private readonly start: Draft = this.opened ?? this.newForm();
+  protected readonly form = signal(this.start);
+  protected readonly problem = signal<string | null>(null);
+  protected readonly entries = inject(UnsavedEntries).watch(() => this.form() !== this.start);
+
+  protected readonly sides = [
+    { field: 'from', other: 'to', titleKey: 'FROM' },
+    { field: 'to', other: 'from', titleKey: 'TO' },
+  ] as const;
+  protected readonly earliest = computed(() => earliestDay(this.office()));
+  protected readonly day = computed(() => dayOf(this.form().date));
+  protected readonly number = computed(() => this.form().number ?? this.asked.dossier().numbers['transfer']?.[0] ?? '');
+  protected readonly posted = computed(() => transferEntries(this.form()));
+  protected readonly stampOf = stampOf;
+
+  private readonly amount = viewChild.required<AmountInput>('amount');
+
+  constructor() {
+    afterNextRender(() => this.form().to && this.amount().focus());
+  }
+
+  private openedForm(): TransferForm | undefined {
+    const stored = this.office().row('fundTransfer', this.storedKey);
+    return stored && transferFormOf(stored);
+  }
+
+  /** Mostly what is in the till goes to the bank. */
+  private newForm(): Draft {
+    const [from, to, ...others] = this.lookups.cashAndBank();
+    return {
+      ...{ key: generateUUID('BankCashTransferEntity'), number: null, date: firstDate(this.office()), notes: '' },
+      ...{ from: from?.key ?? null, to: others.length ? null : (to?.key ?? null), amount: null },
+    };
+  }
+
+  /** Nothing goes from an account to itself. */
+  protected choicesFor = (other: string | null) => this.lookups.cashAndBank().filter(({ key }) => key !== other);
+
+  protected change(changes: Partial<Draft>): void {
+    this.form.update((form) => ({ ...form, ...changes }));
+    this.problem.set(null);
+  }
+
+  protected async create(field: 'from' | 'to', name: string): Promise<void> {
+    const account = await this.quickCreate.account({ types: moneyTypes, name });
+    if (account) this.change({ [field]: account.uniqueKeyOfAccount });
+  }
+
+  private check(): string | null {
+    const { from, to, amount } = this.form();
+    if (!from) return 'PLEASE_SELECT_FROM_ACCOUNT';
+    if (!to) return 'PLEASE_SELECT_TO_ACCOUNT';
+    if (!(round2(amount ?? 0) > 0)) return 'AMOUNT_CANT_BE_ZERO';
+    return this.day() < this.earliest() ? 'DATE_BEFORE_BOOKS' : null;
+  }
+
+  protected readonly store = async (): Promise<boolean> => {
+    this.problem.set(this.check());
+    if (this.problem()) return false;
+    const saved = await this.records.save('transfer', this.form() as TransferForm, this.opened);
+    const [record] = saved.status === 200 ? saved.data['fundTransferList'] : [];
+    const isStored = this.notices.outcome(saved, { key: 'TRANSACTION_SAVED', of: { number: record?.['formatNo'] } });
+    if (isStored && !this.router.currentNavigation()) this.leave();
+    return isStored;
+  };
+
+  protected leave(): void {
+    void this.router.navigateByUrl(ledgerBehind(this.route) ?? '/cash-bank-transfer');
+  }
+}

@@ -1,0 +1,41 @@
+import { Component, input } from '@angular/core';
+import { type IsActiveMatchOptions, RouterLink, RouterLinkActive } from '@angular/router';
+import { TranslocoPipe } from '@jsverse/transloco';
+import type { Tab } from './list-screen.ts';
+
+/** What else an address says is no other tab. */
+const samePath: IsActiveMatchOptions = {
+  paths: 'exact',
+  queryParams: 'ignored',
+  matrixParams: 'ignored',
+  fragment: 'ignored',
+};
+
+/** The screens beside a list, with other parts of the same things. */
+@Component({
+  selector: 'app-list-tabs',
+  imports: [RouterLink, RouterLinkActive, TranslocoPipe],
+  template: `
+    <nav class="tabs">
+      @for (tab of tabs(); track tab.address) {
+        <a
+          [routerLink]="tab.address"
+          routerLinkActive="on"
+          ariaCurrentWhenActive="page"
+          [routerLinkActiveOptions]="samePath"
+        >
+          {{ tab.title ?? (tab.titleKey | transloco) }}
+        </a>
+      }
+    </nav>
+  `,
+  styles: `
+    .tabs {
+      flex-wrap: wrap;
+    }
+  `,
+})
+export class ListTabs {
+  readonly tabs = input.required<readonly Tab[]>();
+  protected readonly samePath = samePath;
+}
