@@ -18,6 +18,9 @@ export const status = {
   /** The server has no mail server to send with. */
   noMail: 501,
   accountDeleted: 424,
+  /** A device that cannot be given up, and one that keeps its name. */
+  deviceStays: 416,
+  deviceNameStays: 703,
   googleRefused: 2003,
 } as const;
 
@@ -40,6 +43,10 @@ export const paths = {
   /** POST: the token is worth nothing from now on, also an expired one. */
   signOut: 'signOut',
   feedback: 'AddFeedback',
+  /** GET: the account's devices. So answer, too, the naming of one and the giving up of one. */
+  devices: 'devices',
+  nameDevice: 'devices/name',
+  disownDevice: 'devices/disown',
 
   /**
    * With the header `lastEpoch`, a push counts only while the server's row is no newer; else the
@@ -75,6 +82,32 @@ export const paths = {
   /** POST, refused records by list name: for the people who mend them. */
   reportRefused: 'add/refused',
 } as const;
+
+export interface DeviceListEntry {
+  /** Stands for the name that the server gave the device: that is a secret of the two. */
+  uuid: string;
+  /** 2 Android, 5 desktop, 6 a browser. */
+  device_type: number;
+  customDeviceNameByClient: string;
+  device_market_name: string;
+  device_nameby_user: string;
+  device_model: string;
+  device_brand: string;
+  os_version: string;
+  app_version: string;
+  browser: string;
+  operating_system: string;
+  /** A moment. */
+  lastActive: number;
+}
+
+export interface DeviceListReply extends Reply {
+  deviceList: DeviceListEntry[];
+  /** Those that were given up. */
+  notMyDeviceList: string[];
+  /** The one that asks. */
+  currentUuid: string;
+}
 
 /** Records travel in batches of this size. */
 export const batch = 100;

@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { exportJWK, generateKeyPair, SignJWT } from 'jose';
 import { afterAll, expect, test, vi } from 'vitest';
 import { choosePassword } from './password.ts';
-import { png, testServer } from './testing.ts';
+import { png, testServer, type Answer } from './testing.ts';
 
 const { publicKey, privateKey } = await generateKeyPair('RS256', { extractable: true });
 const keys = JSON.stringify({ keys: [{ ...(await exportJWK(publicKey)), kid: 'test', alg: 'RS256' }] });
@@ -254,6 +254,39 @@ test('a signed-in device shows a code with which another one signs in, once and 
   const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 11 * 60_000);
   expect((await enter(late)).status).toBe(421);
   clock.mockRestore();
+});
+
+test('a lost device is given up: it is signed out, and no longer trusted', async () => {
+  const email = 'devices@shop.example';
+  const owner = await server.organisation(email);
+  const login = async (uuid: string, Password = 'abacus') =>
+    server.call(
+      'POST',
+      'login',
+      { 'User-Name': email, Password, 'Device-Type': '5' },
+      { DeviceUUIDInfo: { uuid, device_nameby_user: 'Counter' } },
+    );
+  const lost = server.device((await login('lost')).login_info);
+  const listed = async () => {
+    const { deviceList, notMyDeviceList, currentUuid } = await owner.get('devices');
+    const [other] = deviceList.filter(({ uuid }: Answer) => uuid !== currentUuid);
+    return { ...other, currentUuid, isDisowned: notMyDeviceList.includes(other.uuid) };
+  };
+  const { uuid, currentUuid } = await listed();
+  expect(await listed()).toMatchObject({ device_type: 5, device_nameby_user: 'Counter', isDisowned: false });
+  expect(uuid).not.toBe('lost');
+
+  expect((await owner.post('devices/name', { uuid, name: 'Till' })).status).toBe(200);
+  expect((await owner.post('devices/name', { uuid, name: ' ' })).status).toBe(703);
+  expect((await owner.post('devices/disown', { uuid: currentUuid, reason: 'Lost Stolen' })).status).toBe(416);
+  expect((await lost.get('devices')).status).toBe(200);
+  expect((await owner.post('devices/disown', { uuid, reason: 'Lost Stolen' })).status).toBe(200);
+  expect((await lost.get('devices')).status).toBe(403);
+  expect(await listed()).toMatchObject({ customDeviceNameByClient: 'Till', isDisowned: true });
+
+  const stranger = await server.organisation('no-devices@shop.example');
+  expect((await stranger.post('devices/disown', { uuid: currentUuid, reason: 'Lost Stolen' })).status).toBe(416);
+  expect((await owner.get('devices')).status).toBe(200);
 });
 
 const identityToken = (

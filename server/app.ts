@@ -2,6 +2,7 @@ import cors from '@fastify/cors';
 import Fastify, { type FastifyError, type FastifyInstance } from 'fastify';
 import { Attempts } from './attempts.ts';
 import { Database } from './database.ts';
+import { deviceRoutes } from './device-routes.ts';
 import type { Services } from './doors.ts';
 import { googleVerifier } from './google.ts';
 import { isTooIntricate } from './intricate.ts';
@@ -82,6 +83,7 @@ export async function buildApp(settings: Settings): Promise<FastifyInstance> {
   };
   signInRoutes(app, services);
   mailRoutes(app, services);
+  deviceRoutes(app, services);
   supportRoutes(app, services);
   recordRoutes(app, services);
   singletonRoutes(app, services);

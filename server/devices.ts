@@ -1,7 +1,9 @@
 import type { FastifyRequest } from 'fastify';
-import { decodeHeader } from '../protocol/wire.ts';
+import { decodeHeader, status, type DeviceListEntry, type DeviceListReply } from '../protocol/wire.ts';
 import type { Transaction } from './database.ts';
-import { newSecret } from './secrets.ts';
+import type { Sender } from './records.ts';
+import { Refusal } from './refusal.ts';
+import { fingerprint, newSecret } from './secrets.ts';
 
 /** What a request tells of the device that it comes from. */
 function factsOf(request: FastifyRequest): Record<string, string> {
@@ -39,9 +41,90 @@ export async function knownDevice(
 ): Promise<string | undefined> {
   const row = await transaction.one<{ uuid: string }>(
     `SELECT uuid FROM device JOIN account ON account.organisation = device.organisation
-     WHERE account.email = ? AND device.uuid = ?`,
+     WHERE account.email = ? AND device.uuid = ? AND device.disowned = ''`,
     email,
     factsOf(request)['uuid'] ?? '',
   );
   return row?.uuid;
+}
+
+interface StoredDevice {
+  uuid: string;
+  description: string;
+  own_name: string;
+  disowned: string;
+  last_seen: number;
+}
+
+const devicesOf = (transaction: Transaction, organisation: number): Promise<StoredDevice[]> =>
+  transaction.all('SELECT * FROM device WHERE organisation = ? ORDER BY last_seen DESC', organisation);
+
+/** A browser calls itself 3 when it signs in. */
+const typeOf = (said: string) => (said === '3' ? 6 : Number(said));
+
+function entryOf({ uuid, description, own_name, last_seen }: StoredDevice): DeviceListEntry {
+  const facts = JSON.parse(description) as Record<string, string | undefined>;
+  const fact = (name: string) => facts[name] ?? '';
+  return {
+    uuid: fingerprint(uuid),
+    device_type: typeOf(fact('device_type')),
+    customDeviceNameByClient: own_name,
+    device_market_name: fact('device_market_name'),
+    device_nameby_user: fact('device_nameby_user'),
+    device_model: fact('device_model'),
+    device_brand: fact('device_brand'),
+    os_version: fact('os_version'),
+    app_version: fact('app_version'),
+    browser: fact('browser'),
+    operating_system: fact('operating_system'),
+    lastActive: last_seen,
+  };
+}
+
+export async function listDevices(
+  transaction: Transaction,
+  { organisation, device }: Sender,
+): Promise<Omit<DeviceListReply, 'status'>> {
+  const devices = await devicesOf(transaction, organisation);
+  return {
+    deviceList: devices.map(entryOf),
+    notMyDeviceList: devices.filter(({ disowned }) => disowned).map(({ uuid }) => fingerprint(uuid)),
+    currentUuid: fingerprint(device),
+  };
+}
+
+const deviceListed = async (transaction: Transaction, organisation: number, listed: string) =>
+  (await devicesOf(transaction, organisation)).find(({ uuid }) => fingerprint(uuid) === listed)?.uuid;
+
+export async function nameDevice(
+  transaction: Transaction,
+  { organisation }: Sender,
+  listed: string,
+  name: string,
+): Promise<void> {
+  const uuid = await deviceListed(transaction, organisation, listed);
+  if (!uuid || !name.trim()) throw new Refusal(status.deviceNameStays, 'The device keeps its name.');
+  await transaction.run(
+    'UPDATE device SET own_name = ? WHERE organisation = ? AND uuid = ?',
+    ...[name, organisation, uuid],
+  );
+}
+
+/** Whoever has the device now is signed out, and the account no longer trusts it. */
+export async function disownDevice(
+  transaction: Transaction,
+  { organisation, device }: Sender,
+  listed: string,
+  reason: string,
+): Promise<void> {
+  const uuid = await deviceListed(transaction, organisation, listed);
+  if (!uuid || uuid === device) throw new Refusal(status.deviceStays, 'This device cannot be given up.');
+  await transaction.run(
+    'UPDATE device SET disowned = ? WHERE organisation = ? AND uuid = ?',
+    ...[reason, organisation, uuid],
+  );
+  await transaction.run(
+    'DELETE FROM session WHERE device = ? AND account IN (SELECT id FROM account WHERE organisation = ?)',
+    ...[uuid, organisation],
+  );
 }

@@ -77,4 +77,8 @@ export const schema: readonly string[] = [
     PRIMARY KEY (organisation, mark)
   )
   `,
+  `
+  ALTER TABLE device ADD COLUMN own_name TEXT NOT NULL DEFAULT '';
+  ALTER TABLE device ADD COLUMN disowned TEXT NOT NULL DEFAULT ''
+  `,
 ];

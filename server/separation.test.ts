@@ -50,6 +50,8 @@ await victim.post(paths.add, records(victim.id, 'Secret'));
 for (const [path, body] of singletons(victim.id, 'Secret')) await victim.post(path, body);
 for (const path of pictureUploads) await victim.picture(path, png, { uniqueKey: key });
 
+const victimDevice = { uuid: (await victim.get(paths.devices))['currentUuid'] };
+
 /** Everything the victim has, as the victim sees it. */
 async function possessions() {
   const { serverTime, ...changes } = await victim.post(paths.changes, {});
@@ -64,6 +66,7 @@ async function possessions() {
         paths.pullNumbering,
         paths.pullOrganization,
         paths.pullStoreSettings,
+        paths.devices,
         'images/getImagePath/3',
         'images/getEcommLogo',
         'images/web/getProductImage',
@@ -98,6 +101,9 @@ const thefts: [string, Theft][] = [
   post(paths.remove, keys),
   post(paths.reportRefused, records(victim.id, 'stolen')),
   get(paths.epochs),
+  get(paths.devices),
+  post(paths.nameDevice, { ...victimDevice, name: 'stolen' }),
+  post(paths.disownDevice, { ...victimDevice, reason: 'stolen' }),
   ...singletons(victim.id, 'stolen').map(([path, body], index) => post(path, body, singletons(0, 'stolen')[index][1])),
   get(paths.pullSettings),
   get(paths.pullNumbering),

@@ -22,6 +22,7 @@ const features: Routes = [
   { path: 'inventory', loadChildren: () => import('./inventory/routes.ts').then((file) => file.routes) },
   { path: '', loadChildren: () => import('./opening-balances/routes.ts').then((file) => file.routes) },
   { path: 'reports', loadChildren: () => import('./reports/routes.ts').then((file) => file.routes) },
+  { path: '', loadChildren: () => import('./devices/routes.ts').then((file) => file.routes) },
   { path: 'settings', loadChildren: () => import('./settings/routes.ts').then((file) => file.routes) },
   { path: '', loadChildren: () => import('./masters/routes.ts').then((file) => file.routes) },
   { path: '', loadChildren: () => import('./payments/routes.ts').then((file) => file.routes) },

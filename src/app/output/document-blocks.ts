@@ -5,7 +5,7 @@ import type { LetterheadBlock, PreparedDocument } from './prepared-document.ts';
 /** A part of a printed document; null when the document has nothing to say in it. */
 export type Block = (document: PreparedDocument, words: PaperWords) => Markup | null;
 
-const line = (text: string) => (text ? markup`<p>${text}</p>` : null);
+export const line = (text: string) => (text ? markup`<p>${text}</p>` : null);
 const named = (text: string) => (text ? markup`<h3>${text}</h3>` : null);
 const heading = (text: string) => markup`<small>${text}</small>`;
 const labelled = (label: string, value: string) => (value ? markup`<p>${label} ${value}</p>` : null);
@@ -14,13 +14,14 @@ const fieldLines = (fields: readonly { key: string; value: string }[]) =>
 
 export const logo: LetterheadBlock = ({ logo }) => (logo ? markup`<img src="${logo}" alt="">` : null);
 
-export const organisation: LetterheadBlock = ({ organisation }, words) => markup`<div class="sender">
-  ${organisation.name && markup`<h2>${organisation.name}</h2>`}
-  ${line(organisation.address)}
-  ${line(organisation.phone)}
-  ${line(organisation.email)}
-  ${line(organisation.website)}
-  ${labelled(words.label('taxId'), organisation.businessId)}</div>`;
+export const organisation: LetterheadBlock = ({ organisation }, words) => {
+  const { name, address, phone, email, website, businessId } = organisation;
+  const ways = [...address.split('\n'), phone, email, website];
+  return markup`<div class="sender">
+    ${name && markup`<h2>${name}</h2>`}
+    ${ways.map((way) => markup`${line(way)} `)}
+    ${labelled(words.label('taxId'), businessId)}</div>`;
+};
 
 export const title: Block = ({ kind }, words) => markup`<h1>${words.label(kind.title)}</h1>`;
 
@@ -31,8 +32,13 @@ export const documentDetails: Block = ({ kind, number, date, dueDate, reference,
   ${labelled(words.label(kind.reference), reference)}
   ${labelled(words.text('PAID_FROM'), words.name(paidFrom))}`;
 
-export const party: Block = ({ kind, party, poNumber, poDate, fields }, words) => {
-  const order = [poNumber, poDate && words.day(poDate)].filter(Boolean).join(', ');
+/** Under what number and on which day they ordered it. */
+export const customerOrder = ({ poNumber, poDate }: PreparedDocument, words: PaperWords): string =>
+  [poNumber, poDate && words.day(poDate)].filter(Boolean).join(', ');
+
+export const party: Block = (document, words) => {
+  const { kind, party, fields } = document;
+  const order = customerOrder(document, words);
   if (!party && !order && !fields.length) return null;
   return markup`
     ${heading(words.label(kind.partyHeading))}

@@ -50,18 +50,23 @@ const taxTotal = (taxes: readonly TaxLine[]) => sumOf(taxes, (tax) => tax.calcul
  */
 function settlingOf(form: Row, office: Office) {
   const key: string = form.uniqueKeySales;
-  let paid: { amount: number; date: number }[] = [];
+  let paid: { amount: number; date: number; account: string }[] = [];
+  const paidBy = ({ dateOfPayment, uniqueKeyFKAccount }: Row, amount: number) => ({
+    amount,
+    date: dateOfPayment,
+    account: office.account(uniqueKeyFKAccount)?.nameOfAccount ?? '',
+  });
   let [writtenOff, setOff] = [0, 0];
   if (office.linksPayments) {
     for (const link of office.linksOf([key]).of(key)) {
       const payment = office.row('payment', link.uniqueKeyFKPaymentEntity);
-      if (payment) paid.push({ amount: link.amount, date: payment.dateOfPayment });
+      if (payment) paid.push(paidBy(payment, link.amount));
       else if (office.row('writeOff', link.uniqueKeyFKPaymentEntity)) writtenOff += link.amount;
       else setOff += link.amount;
     }
   } else {
     const made = office.naming('payment', key).filter((payment) => payment.otherUniqueKeyFK === key);
-    paid = made.map(({ amount, dateOfPayment }) => ({ amount, date: dateOfPayment }));
+    paid = made.map((payment) => paidBy(payment, payment.amount));
   }
   const settled = sumOf(paid, ({ amount }) => amount) + writtenOff + setOff;
   return {

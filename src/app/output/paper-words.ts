@@ -38,6 +38,7 @@ export const printedLabels = {
   signature: 'SIGN_LABEL',
   taxId: 'BUSINESS_ID',
   termsCondition: 'TERMS_AND_CONDITIONS',
+  thankYouMessage: 'THANK_YOU_FOR_YOUR_BUSINESS',
 } as const;
 export type LabelName = keyof typeof printedLabels;
 
@@ -54,6 +55,18 @@ export class PaperWords {
     this.settings = settings;
     this.language = language;
     this.text = translate;
+  }
+
+  /** The same, but for some texts. */
+  saying(texts: Readonly<Record<string, string>>): PaperWords {
+    return new PaperWords(this.settings, this.language, (key) => texts[key] ?? this.text(key));
+  }
+
+  /** The same, but only some labels have words of the organisation's own. */
+  renaming(isRenamed: (name: string) => boolean): PaperWords {
+    const own = Object.entries(this.settings.customFields).filter(([name]) => isRenamed(name));
+    const customFields = Object.fromEntries(own) as DeviceSettings['customFields'];
+    return new PaperWords({ ...this.settings, customFields }, this.language, this.text);
   }
 
   label(name: LabelName): string {

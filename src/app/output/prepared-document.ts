@@ -1,3 +1,4 @@
+import { parseSriLankaInvoiceDetails } from '../../../books/core/sri-lanka-invoice.ts';
 import { customFieldsOf } from '../../../books/records/documents/document-form.ts';
 import { Office, type ReadableBooks } from '../../../books/records/office.ts';
 import { pictureIn } from '../../../books/records/people/profile-pictures.ts';
@@ -53,12 +54,15 @@ export function prepareDocument(form: PrintedForm, books: ReadableBooks) {
   return {
     ...documentFigures(form, kind, office),
     kind,
+    isSample: form.requestFrom === 'SETTINGS',
     number: String(form.transactionNo ?? ''),
     date: form.createDate as number,
     dueDate: (form.dueDate || null) as number | null,
     reference: (form.invoiceRefNo || '') as string,
     poNumber: (form.poNumber || '') as string,
     poDate: (form.poDate || null) as number | null,
+    /** What a sale at the till has nobody to write down. */
+    supply: parseSriLankaInvoiceDetails(form.isFromPOSMode ? null : form.sriLankaInvoiceDetails),
     header: (form.headerInvoice || '') as string,
     footer: (form.footerInvoice || '') as string,
     terms: kind.isStoreOrder ? [] : readTerms(form.termsAndConditions),

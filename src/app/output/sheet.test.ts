@@ -12,11 +12,13 @@ import { expenseRecords } from '../../../books/records/documents/expense-records
 import { invoiceRecords } from '../../../books/records/documents/invoice-records.ts';
 import { Office } from '../../../books/records/office.ts';
 import { previewForm } from '../../../books/records/documents/preview-form.ts';
+import { SRI_LANKA_TEMPLATE_ID } from '../../../books/core/sri-lanka-invoice.ts';
 import type { PaperKindName } from './paper-kinds.ts';
 import { PaperWords } from './paper-words.ts';
 import type { PrintedForm } from './printed-form.ts';
 import { getDefaultTemplateObj } from './sample-document.ts';
 import { documentSheet } from './sheet.ts';
+import { templates } from './templates.ts';
 
 const i18n = globSync('src/i18n/*.json').map((file) => JSON.parse(readFileSync(file, 'utf8')));
 const texts = Object.assign({}, ...i18n) as Record<string, { en: string; es: string }>;
@@ -74,6 +76,11 @@ const invoice = (...given: Parameters<typeof saved>): PrintedForm => ({
 });
 
 const plain = ({ label, amount }: { label: string; amount: string }) => `${label} ${amount}`;
+function printAs(invoiceThemeId: number, form: PrintedForm, stores: HeldRows = {}, settings = {}) {
+  const invoiceThemeSettings = { ...defaultDeviceSettings(0).invoiceThemeSettings, invoiceThemeId };
+  return print(form, booksWith(stores, { ...settings, invoiceThemeSettings }));
+}
+const figuresIn = (html: string) => [...html.matchAll(/<td class="figure">(.*?)<\/td>/gs)].map(([, text]) => text);
 const valueOf = (amount: string) => Number(amount.replace(/[^\d.]/g, ''));
 
 /** Every figure of the sum but the explaining ones follows from those above it. */
@@ -82,7 +89,7 @@ function expectToAddUp(sum: ReturnType<typeof print>['sum']) {
   for (const { look, label, amount } of sum) {
     const value = Math.round(valueOf(amount) * 100);
     if (look === 'note') continue;
-    if (label.startsWith('(+)')) cents! += value;
+    if (/^(\(\+\)|VAT amount)/.test(label)) cents! += value;
     else if (label.startsWith('(-)')) cents! -= value;
     else expect((cents ??= value), label).toBe(value);
   }
@@ -157,9 +164,94 @@ test.each<[string, PrintedForm, string[]]>([
     ['Total 500.00', '(-) Discount 50.00', 'Grand total $ 450.00', 'Balance $ 450.00'],
   ],
 ])('the printed sum adds up: %s', (_, form, expected) => {
-  const { sum } = print(form);
+  const { html, sum } = print(form);
   expect(sum.map(plain)).toEqual(expected);
   expectToAddUp(sum);
+
+  // Whoever changes the template changes no figure.
+  for (const id of Object.keys(templates).map(Number)) {
+    const other = printAs(id, form);
+    if (id === SRI_LANKA_TEMPLATE_ID) {
+      expectToAddUp(other.sum);
+      expect(other.sum.at(-1)!.amount).toBe(sum.at(-2)!.amount);
+    } else {
+      expect(other.sum.map(({ amount }) => amount)).toEqual(sum.map(({ amount }) => amount));
+      expect(figuresIn(other.html)).toEqual(figuresIn(html));
+    }
+  }
+});
+
+test.each<[number, PaperKindName, string]>([
+  [1, 'INVOICE', 'Invoice to,Our bank,Grand total,Round-off'],
+  [3, 'INVOICE', 'Invoice to,Our bank,Grand Total,Round-off'],
+  [4, 'INVOICE', 'Invoice to,Our bank,Grand total,Amount Round Off'],
+  [4, 'PURCHASE', 'Invoice to,Grand total,Amount Round Off'],
+  [7, 'INVOICE', 'Invoice to,Bank details,Grand total,Round-off'],
+])('the words of template %i on a document of the kind %s', (id, exportType, expected) => {
+  const customFields = { billTo: 'Invoice to', bankingDetails: 'Our bank' };
+  const settings = { customFields, bankingDetails: { bankingDetails: 'Severn Bank' } };
+  const form = { ...invoice({ roundOff: -0.2 }, [{ qty: 1, rate: 1 }]), exportType };
+  const { html } = printAs(id, form, {}, settings);
+  const said = 'Invoice to,Purchased from,Our bank,Bank details,Grand total,Grand Total,Round-off,Amount Round Off';
+  expect(
+    said
+      .split(',')
+      .filter((text) => new RegExp(`>(\\([+-]\\) )?${text}<`).test(html))
+      .join(),
+  ).toBe(expected);
+});
+
+describe('a tax invoice', () => {
+  const taxInvoice = (form: PrintedForm, stores: HeldRows = {}) => printAs(SRI_LANKA_TEMPLATE_ID, form, stores);
+
+  test('tells every amount without its taxes, and the taxes of the whole document with those of its lines', () => {
+    const { html, sum } = taxInvoice(getDefaultTemplateObj((key) => texts[key].en));
+    expect(html).toContain('TAXINV-000021');
+    expect(figuresIn(html)).toEqual(expect.arrayContaining(['834,429.45', '338,552.37']));
+    expect(sum.map(plain)).toEqual([
+      'Total value of supply 1,172,981.82',
+      'VAT amount<small>Tax (5 %) incl.</small> 114,674.43',
+      'Total amount including VAT $ 1,287,656.25',
+    ]);
+  });
+
+  test('names the one rate of all lines', () => {
+    const note = (...rates: number[]) =>
+      taxInvoice(
+        invoice(
+          {},
+          rates.map((rate) => ({ qty: 2, rate: 100, taxes: [tax('VAT', rate)] })),
+        ),
+      ).sum[1].label;
+    expect(note(18)).toBe('VAT amount<small>18 % of 200.00</small>');
+    expect(note(18, 8)).toBe('VAT amount');
+  });
+
+  const names = (html: string) => [...html.matchAll(/<h3>(Supplier|Purchaser)<.*?name<\/small><p>(.*?)</gs)];
+  test.each<[PaperKindName, string]>([
+    ['INVOICE', 'Supplier Maple Row Trading, Purchaser Harbour Cafe'],
+    ['PURCHASE', 'Purchaser Maple Row Trading, Supplier Harbour Cafe'],
+    ['PURCHASE_RETURN', 'Supplier Maple Row Trading, Purchaser Harbour Cafe'],
+    ['ONLINE_STORE', 'Supplier Maple Row Trading, Purchaser Mira'],
+  ])('says who supplied whom: %s', (exportType, expected) => {
+    const order = { uniqueKeyEcomSaleOrder: 'order', default_form_fields: [{ key: 'Name', value: 'Mira' }] };
+    const form = { ...invoice({}, [{ qty: 1, rate: 1 }]), exportType, uniqueKey: 'order' };
+    const { html } = taxInvoice(form, { ecommSaleOrder: [order] });
+    expect(
+      names(html)
+        .map(([, who, name]) => `${who} ${name}`)
+        .join(', '),
+    ).toBe(expected);
+  });
+
+  test('says when and where was supplied, but not of a sale at the till when', () => {
+    const details = JSON.stringify({ dateOfSupply: '2026-04-17', additionalInfo: 'By van' });
+    const sale = { ...invoice({}, [{ qty: 1, rate: 1 }]), sriLankaInvoiceDetails: details };
+    expect(taxInvoice(sale).html).toMatch(/17 Apr 2026.*Pier 4.*By van/s);
+    const { html } = taxInvoice({ ...sale, isFromPOSMode: true });
+    expect(html).toContain('Pier 4');
+    expect(html).not.toMatch(/17 Apr 2026|By van/);
+  });
 });
 
 test('paper shows what a line was reckoned with, however new lines are rounded by now', () => {

@@ -21,9 +21,10 @@ export interface Sheet {
 }
 
 /** A document in the organisation's template and colour. */
-export function documentSheet(form: PrintedForm, books: ReadableBooks, words: PaperWords): Sheet {
+export function documentSheet(form: PrintedForm, books: ReadableBooks, usualWords: PaperWords): Sheet {
   const document = prepareDocument(form, books);
-  const { look, opening, lines, closing } = templateOf(document.theme.invoiceThemeId);
+  const { look, isBlack, opening, lines, closing, wordsFrom } = templateOf(document.theme.invoiceThemeId);
+  const words = wordsFrom?.(usualWords) ?? usualWords;
   const drawn = (bands: readonly Band[]) =>
     markup`${bands.map((band) => {
       const filled = band.columns
@@ -37,7 +38,7 @@ export function documentSheet(form: PrintedForm, books: ReadableBooks, words: Pa
     name: `${words.label(document.kind.title)} ${document.number}`,
     file: `${form.exportType}_${document.number}_${document.organisation.name}`,
     look,
-    colour: themeColour(document.theme),
+    colour: isBlack ? '#000000' : themeColour(document.theme),
     body: markup`${drawn(opening)}${document.lines.length ? lines(document, words, end) : end}`,
   };
 }

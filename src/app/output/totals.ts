@@ -6,6 +6,8 @@ import type { PreparedDocument } from './prepared-document.ts';
 
 interface TotalRow {
   label: string;
+  /** Below the label, how the amount came about. */
+  notes?: readonly string[];
   amount: number;
   /** "note" explains the row above it and is no part of the sum. */
   look?: 'note' | 'grand' | 'strong';
@@ -14,7 +16,8 @@ interface TotalRow {
 /** One or more rows of the sum at a document's end; none when they do not concern it. */
 export type TotalRows = (document: PreparedDocument, words: PaperWords) => TotalRow[];
 
-const taxLabel = (tax: NamedTax, words: PaperWords) => `${words.tax(tax.name)} (${words.percent(tax.percentage)})`;
+export const taxLabel = (tax: NamedTax, words: PaperWords) =>
+  `${words.tax(tax.name)} (${words.percent(tax.percentage)})`;
 
 const addedTaxes = (taxes: readonly NamedTax[], words: PaperWords): TotalRow[] =>
   taxes.map((tax) => ({ label: `(+) ${taxLabel(tax, words)}`, amount: tax.calculateTax }));
@@ -91,6 +94,7 @@ export const totals =
     const amount = (row: TotalRow) =>
       row.look === 'grand' || row.look === 'strong' ? words.money(row.amount) : words.figure(row.amount);
     return markup`<dl>${rows.map(
-      (row) => markup`<div class="${row.look}"><dt>${row.label}</dt><dd>${amount(row)}</dd></div>`,
+      (row) =>
+        markup`<div class="${row.look}"><dt>${row.label}${row.notes?.map((note) => markup`<small>${note}</small>`)}</dt><dd>${amount(row)}</dd></div>`,
     )}</dl>`;
   };

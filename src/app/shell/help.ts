@@ -14,6 +14,11 @@ export class Help {
     this.dialogs.open(FeedbackComponent, {}, { width: '480px' });
   };
 
+  readonly showNews = async (): Promise<void> => {
+    const { WhatsNewComponent } = await import('./whats-new.ts');
+    this.dialogs.open(WhatsNewComponent, {}, { width: '600px' });
+  };
+
   readonly offers: readonly { titleKey: string; keys: string; open: () => Promise<void> }[] = [
     {
       titleKey: 'SHORTCUT_KEYS',

@@ -5,6 +5,7 @@ import { Icon } from '../core/look/icon.ts';
 import type { IconName } from '../core/look/icons.ts';
 import { type PlaceGroup, placesOf } from '../core/places.ts';
 import { Installation } from '../core/services/installation.ts';
+import { Help } from './help.ts';
 import { Navigation } from './navigation.ts';
 import { PosSwitch } from './pos-switch.ts';
 
@@ -50,6 +51,7 @@ const sections: readonly (readonly Group[])[] = [
 })
 export class SidebarComponent {
   protected readonly version = inject(Installation).settings.version;
+  protected readonly help = inject(Help);
   protected readonly navigation = inject(Navigation);
   /** Groups that the user opened or closed; the others are open while the window is in them. */
   private readonly folds = signal<Partial<Record<PlaceGroup, boolean>>>({});

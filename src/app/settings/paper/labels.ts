@@ -11,7 +11,6 @@ import { ExtraFieldLinks } from './extra-field-links.ts';
 
 type Label = keyof DeviceSettings['customFields'];
 
-const usual: Record<Label, string> = { ...printedLabels, thankYouMessage: 'THANK_YOU_FOR_YOUR_BUSINESS' };
 /** The usual word says too little by itself. */
 const captions: Partial<Record<Label, string>> = {
   invoiceRefNo: 'REFERENCE_ON_SALES',
@@ -24,9 +23,9 @@ const isTaxInvoice = ({ settings }: Chosen) =>
 
 const label = (name: Label): SettingField => ({
   name: `settings.customFields.${name}`,
-  labelKey: captions[name] ?? usual[name],
+  labelKey: captions[name] ?? printedLabels[name],
   as: 'text',
-  placeholderKey: usual[name],
+  placeholderKey: printedLabels[name],
   lockKey: (chosen) =>
     isTaxInvoice(chosen) && !sriLankaSupportedFieldKeys.includes(name) ? 'RENAME_NOT_SUPPORTED_FOR_TAX_INVOICE' : null,
   change: ({ settings }, word: string) => ({

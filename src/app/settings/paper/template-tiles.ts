@@ -21,7 +21,7 @@ const withTemplate = (chosen: Chosen, invoiceThemeId: number): Chosen =>
       <button
         type="button"
         [attr.aria-pressed]="tile.isChosen"
-        [attr.aria-label]="'TEMPLATE_NUMBERED' | transloco: { number: tile.id }"
+        [attr.aria-label]="tile.nameKey | transloco: { number: tile.id }"
         (click)="draft.take(tile.chosen)"
       >
         <app-sample-paper [chosen]="tile.chosen" />
@@ -29,7 +29,7 @@ const withTemplate = (chosen: Chosen, invoiceThemeId: number): Chosen =>
           @if (tile.isChosen) {
             <app-icon name="check" />
           }
-          {{ tile.id }}
+          {{ tile.isNumbered ? tile.id : (tile.nameKey | transloco) }}
         </small>
       </button>
     }
@@ -80,6 +80,10 @@ export class TemplateTiles {
     const offered = Object.keys(templates).map(Number);
     return offered
       .filter((id) => id !== SRI_LANKA_TEMPLATE_ID || isSriLankaTaxInvoiceActive(chosen.settings))
-      .map((id) => ({ id, isChosen: templates[id] === now, chosen: withTemplate(chosen, id) }));
+      .map((id) => {
+        const isNumbered = id !== SRI_LANKA_TEMPLATE_ID;
+        const nameKey = isNumbered ? 'TEMPLATE_NUMBERED' : 'TAX_INVOICE_SETTINGS';
+        return { id, isNumbered, nameKey, isChosen: templates[id] === now, chosen: withTemplate(chosen, id) };
+      });
   });
 }
