@@ -8,6 +8,7 @@ import {
   type InvoiceKindName,
   type ReturnKindName,
 } from '../records/documents/document-kinds.ts';
+import { hasLeft, returnableOf } from '../records/documents/returned-bill.ts';
 import { dueDayOf, paymentStatus, statusOf } from '../records/money/settlement.ts';
 import type { Row } from '../../protocol/rows.ts';
 import type { Mark, Tag, Wording } from '../core/table.ts';
@@ -31,9 +32,11 @@ export interface DocumentRow extends ListRow {
   grandTotal: number;
   /** What is still open of it. */
   balance: number;
-  /** Returns, and sales from the till, have editors of their own. */
+  /** Sales from the till have an editor of their own. */
   isEditable: boolean;
   isReturn?: boolean;
+  /** Whether any of its goods, or of its amount, can still come back. */
+  isReturnable?: boolean;
 }
 
 /** An invoice or a bill, or a return of one: both stand in the same list. */
@@ -98,6 +101,8 @@ function documentRow(name: InvoiceKindName, record: Row, source: Source, wording
   const kind = documentKind(name);
   const row = common(kind, record, source, wording);
   const dueDay = dueDayOf(record);
+  const returns = returnsOf(name)!;
+  const isReturned = source.isNamed(row.key, returns);
   // Without tracking nobody can tell what was paid, and the filter knows nothing that is overdue.
   const status = statusOf(row.grandTotal, row.balance, source.office.linksPayments ? dueDay : null);
   return {
@@ -112,7 +117,8 @@ function documentRow(name: InvoiceKindName, record: Row, source: Source, wording
     isEditable: !record['isFromPOSMode'],
     isFromPOSMode: !!record['isFromPOSMode'],
     // One against which there are returns cannot go before those.
-    isDeletable: !source.isNamed(row.key, returnsOf(name)!),
+    isDeletable: !isReturned,
+    isReturnable: !isReturned || hasLeft(returnableOf(returns, row.key, source.office)),
   };
 }
 
@@ -132,7 +138,7 @@ function returnRow(name: ReturnKindName, record: Row, source: Source, wording: W
     ],
     hasLines: record['invoiceProductAvailable'],
     isReturn: true,
-    isEditable: false,
+    isEditable: true,
     isTakenOff: true,
     isFromPOSMode: false,
     isDeletable: true,
@@ -169,7 +175,11 @@ const invoiceList = (name: InvoiceKindName, partyKey: string): ListKind<InvoiceR
     { field: 'notes', titleKey: 'NOTE', kind: 'text', isLong: true },
   ],
   alsoSearched: ['contact', 'inside'],
-  parts: { overdue: ({ status }) => status === paymentStatus.overdue },
+  parts: {
+    overdue: ({ status }) => status === paymentStatus.overdue,
+    returnable: ({ isReturnable }) => !!isReturnable,
+    returns: ({ isReturn }) => isReturn,
+  },
 });
 
 export const sales = invoiceList('sale', 'CUSTOMER');

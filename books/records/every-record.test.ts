@@ -12,18 +12,21 @@ import { balanceOf, signed } from './money/balances.ts';
 import { amounts, lineAmounts, refusalOf, sumOf, type Discount, type Tax } from './documents/amounts.ts';
 import { emptyDocument, openDocument, type DocumentForm } from './documents/document-form.ts';
 import { documentKinds, type PaidKindName } from './documents/document-kinds.ts';
+import { returnables, returnedBill, returnedLine } from './documents/returned-bill.ts';
+import { isReturned } from './documents/returned-lines.ts';
 import { Office, type Saving } from './office.ts';
 import { paymentRecord, writeOffRecords, type MoneyPaid } from './money/payment-records.ts';
 import { credit, debit, opposite, type Payment, type PaymentLink, type Side, type Voucher } from './record-types.ts';
 import { savings } from './savings.ts';
-import { mappedAdvances, setOffsOf } from './money/client-payments.ts';
+import { mappedAdvances } from './money/client-payments.ts';
+import { setOffsOf } from './money/set-offs.ts';
 import { openItems, takenBy } from './money/open-items.ts';
 import { Links } from './money/settlement.ts';
 import { seededRandom } from './testing.ts';
 import { moneyProblem, type MoneyForm } from './money/money-form.ts';
 import { moneyRecords } from './money/money-records.ts';
 import { inputCreditRecords, journalRecords, taxPaymentRecords, transferRecords } from './money/transactions.ts';
-import { checkIsValidLedger, voucher } from './money/voucher.ts';
+import { checkIsValidLedger } from './money/voucher.ts';
 
 /** The same documents at every run. */
 const random = seededRandom(20240229);
@@ -122,7 +125,9 @@ function fill(kind: PaidKindName, document: DocumentForm): DocumentForm {
 }
 
 function saveDocument(kind: PaidKindName): void {
-  const stored = chance(0.4) && books.rows(kind).length ? pick(books.rows(kind)) : null;
+  const known = chance(0.4) && books.rows(kind).length ? pick(books.rows(kind)) : null;
+  // What has come back holds its document as it is.
+  const stored = known && isReturned(kind, known.uniqueKey, office()) ? null : known;
   const document = fill(kind, stored ? openDocument(kind, stored as never, office()) : emptyDocument(kind));
   const figures = amounts({ ...document, isTaxedByLine: kind === 'expense' }, office().settings);
   if (refusalOf(document, figures)) return;
@@ -216,24 +221,40 @@ const saveOther: (() => Saving)[] = [
   },
 ];
 
-/** Goods that came back, and are refunded or set against other documents. */
-function returned(side: Side, party: Account): string {
-  const store = side === debit ? 'saleReturn' : 'purchaseReturn';
-  const { key: keyField, entityName } = entityOfStore(store)!;
-  const key = generateUUID('Return');
-  const amount = money(300);
-  const heading = { ledgerType: side === debit ? 26 : 27, transactionNo: 'RET', createDate: day(), narration: '' };
-  const ledgerEntity = voucher({ ...heading, orgId: 1, pushFlag: 0 }, [
-    { account: party.uniqueKeyOfAccount, side: opposite(side), amount },
-    { account: side === debit ? sales : purchases, side, amount },
-  ]);
-  const whose = {
-    uniqueKeyFKClient: party.clientEntity!.uniqueKeyClient,
-    uniqueKeyFKAccount: party.uniqueKeyOfAccount,
+/** Some of what was delivered comes back, and is refunded or set against other documents. */
+function returned(side: Side, party: Account): string | null {
+  const name = side === debit ? 'saleReturn' : 'purchaseReturn';
+  const delivered = books
+    .rows(documentKinds[name].returns.kind)
+    .filter((row) => row.uniqueKeyFKAccount === party.uniqueKeyOfAccount);
+  const find = returnables(name, office());
+  const source = delivered.length ? find(pick(delivered).uniqueKey)! : null;
+  const lines = [...(source?.left ?? [])]
+    .filter(([, left]) => left > 0 && chance(0.7))
+    .map(([key, left]) => {
+      const sold = source!.form.lines.find((one) => one.key === key)!;
+      return returnedLine(
+        sold,
+        source!.form.key,
+        generateUUID('Line'),
+        chance(0.5) ? left : Math.min(left, money(left)),
+      );
+    });
+  if (!lines.length) return null;
+  const { createDate } = source!.form;
+  const begun = {
+    ...emptyDocument(name),
+    party: party.uniqueKeyOfAccount,
+    createDate,
+    lines,
+    paidNow: some(2, paidMoney),
   };
-  const row = { [keyField]: key, ...whose, amount, createDate: heading.createDate, ledgerEntity };
-  keep({ lists: () => ({ [entityName]: [row] }), remove: {} });
-  return key;
+  const { totals, ...bill } = returnedBill(begun, find);
+  keep(savings[name]({ ...begun, ...bill, setOffs: chance(0.5) ? null : [] }, office()));
+  const record = books.row(name, begun.key)!;
+  expect(record.amount).toBe(totals[source!.form.key]);
+  expect(record.balance).toBe(restOf(begun.key, record.amount));
+  return begun.key;
 }
 
 /** What is open of a customer or supplier is settled in every way that there is. */
@@ -270,6 +291,7 @@ function settleSomething(): void {
     },
     () => {
       const record = returned(side, account);
+      if (!record) return;
       for (const most of [money(300), money(300)]) {
         const { items: against, free } = setOffsOf(record, office());
         const taken = takenBy(against, Math.min(free, most), null);

@@ -3,12 +3,7 @@ import { isKept } from '../../protocol/books.ts';
 import { isUnsent, type RecordLists } from '../../protocol/rows.ts';
 import { taxAccount, type TaxForm } from '../core/tax-accounts.ts';
 import { accountDeletion, accountRecords, type AccountForm } from './people/accounts.ts';
-import {
-  clientPaymentRecords,
-  documentPaymentRecords,
-  mappingRecords,
-  setOffRecords,
-} from './money/client-payments.ts';
+import { clientPaymentRecords, documentPaymentRecords, mappingRecords } from './money/client-payments.ts';
 import { strayDeletion } from './deletion.ts';
 import type { DocumentForm } from './documents/document-form.ts';
 import { expenseRecords } from './documents/expense-records.ts';
@@ -17,6 +12,7 @@ import { mergeRecords } from './people/merging.ts';
 import { changed, type Office, type Saving } from './office.ts';
 import { openingRecords } from './money/opening-records.ts';
 import { orderRecords } from './documents/order-records.ts';
+import { returnRecords } from './documents/return-records.ts';
 import { writeOffRecords, type WriteOffForm } from './money/payment-records.ts';
 import {
   categoryDeletion,
@@ -32,6 +28,7 @@ import {
   type TrackingForm,
 } from './stock/product-records.ts';
 import { receiptRecords } from './money/receipts.ts';
+import { allSetOffRecords, setOffRecords } from './money/set-offs.ts';
 import { moneyRecords } from './money/money-records.ts';
 import { inputCreditRecords, journalRecords, taxPaymentRecords, transferRecords } from './money/transactions.ts';
 import { Refused } from './money/voucher.ts';
@@ -94,6 +91,8 @@ export const savings = {
   sale: (form: DocumentForm, office: Office) => invoiceRecords('sale', form, office),
   purchase: (form: DocumentForm, office: Office) => invoiceRecords('purchase', form, office),
   expense: expenseRecords,
+  saleReturn: (form: DocumentForm, office: Office) => returnRecords('saleReturn', form, office),
+  purchaseReturn: (form: DocumentForm, office: Office) => returnRecords('purchaseReturn', form, office),
   estimate: (form: DocumentForm, office: Office) => orderRecords('estimate', form, office),
   saleOrder: (form: DocumentForm, office: Office) => orderRecords('saleOrder', form, office),
   purchaseOrder: (form: DocumentForm, office: Office) => orderRecords('purchaseOrder', form, office),
@@ -102,6 +101,7 @@ export const savings = {
   documentPayment: documentPaymentRecords,
   mapping: mappingRecords,
   setOff: setOffRecords,
+  allSetOffs: allSetOffRecords,
   receipt: receiptRecords,
   writeOff: (form: WriteOffForm, office: Office): Saving => ({
     lists: (numbers) => writeOffRecords(form, office, numbers),

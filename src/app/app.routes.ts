@@ -18,6 +18,11 @@ const features: Routes = [
   },
   { path: 'estimates', loadChildren: () => import('./documents/estimate/routes.ts').then((file) => file.routes) },
   { path: 'purchases', loadChildren: () => import('./documents/purchase/routes.ts').then((file) => file.routes) },
+  { path: 'sale-return', loadChildren: () => import('./documents/sale-return/routes.ts').then((file) => file.routes) },
+  {
+    path: 'purchase-return',
+    loadChildren: () => import('./documents/purchase-return/routes.ts').then((file) => file.routes),
+  },
   { path: 'expenses', loadChildren: () => import('./documents/expense/routes.ts').then((file) => file.routes) },
   { path: 'inventory', loadChildren: () => import('./inventory/routes.ts').then((file) => file.routes) },
   { path: '', loadChildren: () => import('./opening-balances/routes.ts').then((file) => file.routes) },

@@ -1,4 +1,4 @@
-import type { DocumentKindName } from './document-kinds.ts';
+import type { DocumentKindName, ReturnKindName } from './document-kinds.ts';
 
 interface Editors {
   /** The address in which a colon stands for the document. */
@@ -33,3 +33,7 @@ export function editorOf(name: DocumentKindName, key: string, isFromTill = false
   const { own, till }: Editors = documentEditors[name];
   return ((isFromTill && till) || own).replace(':', key);
 }
+
+/** The address at which somebody, whose account a colon stands for, returns something. */
+export const returnPlace = (name: ReturnKindName): string =>
+  ({ saleReturn: '/sale-return/:/add-sale-return', purchaseReturn: '/purchase-return/:/add-purchase-return' })[name];

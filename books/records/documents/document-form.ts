@@ -7,8 +7,9 @@ import { parseSriLankaInvoiceDetails } from '../../core/sri-lanka-invoice.ts';
 import type { Row } from '../../../protocol/rows.ts';
 import type { Account } from '../../core/accounts.ts';
 import type { Discount, LineAmounts, Tax, TaxAmount } from './amounts.ts';
-import { documentKind, type DocumentKind, type DocumentKindName } from './document-kinds.ts';
-import type { Paying } from './document-payments.ts';
+import { documentKind, type DocumentKind, type DocumentKindName, type ReturnKindName } from './document-kinds.ts';
+import { setOffLinksOf, type Paying } from './document-payments.ts';
+import type { Settled } from '../money/open-items.ts';
 import type { Office } from '../office.ts';
 import type { AppliedTax, RoundOff, Side, VoucherLine } from '../record-types.ts';
 
@@ -23,6 +24,8 @@ export interface DocumentLine extends LineAmounts {
   discount: Discount | null;
   /** The line of an order that this one delivers. */
   orderLine?: string;
+  /** Of a return's line: what it brings back. */
+  returned?: { document: string; line: string };
   /** Of an order's line: false when its rate was left open. */
   rateAdded?: boolean;
   listItemCustomField: unknown;
@@ -66,6 +69,10 @@ export interface DocumentForm extends Paying {
   /** The order or the estimate that it is made from. */
   order?: string;
   estimate?: string;
+  /** The document of which an amount comes back, where it has no lines. */
+  returned?: string;
+  /** What a return is set against; where nobody has said so, it is the oldest that is open. */
+  setOffs?: readonly Settled[] | null;
   isFromPOSMode?: boolean;
   supply?: { dateOfSupply: number; additionalInfo: string };
 }
@@ -200,6 +207,17 @@ export const lineOf = ({ line: names, parts }: DocumentKind, line: Row): Documen
   listItemCustomField: line.listItemCustomField,
 });
 
+/** What the lines of a return bring back, by their keys. */
+function returnedBy({ returns }: DocumentKind, record: Row): ReadonlyMap<string, DocumentLine['returned']> {
+  const mappings: Row[] = (returns && record[returns.mappings]) ?? [];
+  return new Map(
+    mappings.map((row) => [
+      row[returns!.mappedLine],
+      { document: row[returns!.document], line: row[returns!.sourceLine] },
+    ]),
+  );
+}
+
 /** A document's lines as those with goods store them: what is booked on accounts is one piece at its amount. */
 export function linesIn(
   { names, parts, lineAccounts }: DocumentKind,
@@ -238,9 +256,11 @@ export function openDocument(name: DocumentKindName, record: Row, office: Office
   const { names, parts } = kind;
   const discount: Row | null = record.discountEntity;
   const isFlat = discount?.[parts.discountFlag] === 1;
+  const key: string = record[entityOfStore(kind.store)!.key];
+  const returned = returnedBy(kind, record);
   return {
     ...nothingPaid,
-    key: record[entityOfStore(kind.store)!.key],
+    key,
     number: record[names.number] || null,
     party: partyOf(kind, record, office),
     paidFrom: paidFromOf(kind, record),
@@ -256,7 +276,9 @@ export function openDocument(name: DocumentKindName, record: Row, office: Office
     notes: record[names.notes ?? 'notes'] ?? '',
     terms: record[names.terms] ?? '[]',
     customFields: customFieldsOf(record.userCustomFields),
-    lines: linesIn(kind, record, (key) => office.account(key)).map((line) => lineOf(kind, line)),
+    lines: linesIn(kind, record, (account) => office.account(account))
+      .map((line) => lineOf(kind, line))
+      .map((line) => (returned.has(line.key) ? { ...line, returned: returned.get(line.key) } : line)),
     typedAmount: names.hasLines && !record[names.hasLines] ? record.productAmount : null,
     discountOnFlag: record.discountOnFlag ?? 0,
     discount: discount && {
@@ -280,5 +302,12 @@ export function openDocument(name: DocumentKindName, record: Row, office: Office
     estimate: record.uniqueFKEstimate || undefined,
     isFromPOSMode: record.isFromPOSMode,
     supply: supplyOf(record),
+    ...(kind.returns && {
+      returned: record[kind.returns.whole] || undefined,
+      setOffs: setOffLinksOf(name as ReturnKindName, key, office).map((link) => ({
+        record: link.uniqueKeyFKPaymentEntity,
+        amount: link.amount,
+      })),
+    }),
   };
 }

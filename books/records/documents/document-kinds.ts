@@ -52,6 +52,8 @@ export interface DocumentKind {
     goodsAccountType?: number;
     /** What customers or suppliers pay for it, and by when. */
     payments?: true;
+    /** Money that goes back, and what else of theirs it is set against. */
+    refunds?: true;
     /** Without a party it is paid at once, from a cash or bank account. */
     paidFrom?: true;
     /** Whether a mere amount will do. */
@@ -96,14 +98,21 @@ export interface DocumentKind {
     /** Without a status nothing of it is delivered in parts. */
     fields: { orderStatus?: number; estimateStatus?: number; uniqueFKSales?: string };
   };
-  /** What is returned names the document that it was delivered with, as a whole and line by line. */
+  /** What is returned names the documents that it was delivered with: one as a whole, or several line by line. */
   returns?: {
     kind: DocumentKindName;
+    /** The built-in account that its goods are booked on. */
+    goodsAccount: string;
     whole: string;
     mappings: string;
+    returned: string;
     document: string;
     mappedLine: string;
     sourceLine: string;
+    /** Marks a line that was taken from such a document. */
+    fromDocument: string;
+    /** What else its lines say. */
+    lineFields?: object;
   };
 }
 
@@ -263,7 +272,7 @@ export const documentKinds = {
     store: 'saleReturn',
     prefix: 'SalesReturnEntity',
     series: 'salesReturn',
-    side: credit,
+    side: payableKinds.saleReturn.side,
     names: {
       ...invoiceTexts,
       number: 'salesReturnFormatNumber',
@@ -275,17 +284,21 @@ export const documentKinds = {
       goodsAccount: 'uniqueKeyFKSaleReturnAccountKey',
     },
     parts: posted,
-    line: { prefix: 'SaleReturnProductEntity', key: 'uniqueKeySaleReturnProduct', document: 'uniqueKeyFKInvoice' },
-    asks: {},
+    line: { prefix: 'SaleReturnProductEntity', key: 'uniqueKeySaleReturnProduct', document: 'uniqueKeyFKSaleReturn' },
+    asks: { refunds: true, roundOff: true },
     voucher: { ledgerType: 26, taxTransactionType: 1 },
     movesStock: 1,
     returns: {
       kind: 'sale',
+      goodsAccount: 'AC_SALE_RET',
       whole: 'uniqueFKSaleEntity',
       mappings: 'saleReturnMappingList',
+      returned: 'uniqueSaleReturnId',
       document: 'uniqueKeySales',
       mappedLine: 'uniqueSalesReturnLineItemId',
       sourceLine: 'uniqueSaleLineItemId',
+      fromDocument: 'isSaleInvProduct',
+      lineFields: { cogsValue: 0 },
     },
   },
   purchaseReturn: {
@@ -293,7 +306,7 @@ export const documentKinds = {
     store: 'purchaseReturn',
     prefix: 'PurchaseReturnEntity',
     series: 'purchaseReturn',
-    side: debit,
+    side: payableKinds.purchaseReturn.side,
     names: {
       ...invoiceTexts,
       number: 'purchaseReturnFormatNumber',
@@ -308,18 +321,21 @@ export const documentKinds = {
     line: {
       prefix: 'PurchaseReturnProductEntity',
       key: 'uniqueKeyPurchaseReturnProduct',
-      document: 'uniqueKeyFKInvoice',
+      document: 'uniqueKeyFKPurchaseReturn',
     },
-    asks: {},
-    voucher: { ledgerType: 27, taxTransactionType: 3 },
+    asks: { refunds: true, roundOff: true },
+    voucher: { ledgerType: 27, taxTransactionType: 1 },
     movesStock: -1,
     returns: {
       kind: 'purchase',
+      goodsAccount: 'AC_PURCHASE_RET',
       whole: 'uniqueFKPurchaseEntity',
       mappings: 'purchaseReturnMappingList',
+      returned: 'uniquePurchaseReturnId',
       document: 'uniqueKeyPurchase',
       mappedLine: 'uniquePurchaseReturnLineItemId',
       sourceLine: 'uniquePurchaseLineItemId',
+      fromDocument: 'isPurchaseInvProduct',
     },
   },
   estimate: {
@@ -382,16 +398,17 @@ type With<Field extends string> = {
   [Name in DocumentKindName]: (typeof documentKinds)[Name] extends Record<Field, object> ? Name : never;
 }[DocumentKindName];
 
-/** Documents that are paid, and those of them that deliver goods. */
-export type PaidKindName = Extract<DocumentKindName, PayableKindName>;
+/** Documents that are paid, those of them that deliver goods, and what comes back of these. */
 export type InvoiceKindName = With<'madeFrom'>;
 export type ReturnKindName = With<'returns'>;
+export type PaidKindName = Exclude<Extract<DocumentKindName, PayableKindName>, ReturnKindName>;
 export type OrderKindName = With<'order'>;
 
 export const documentKind = (name: DocumentKindName): DocumentKind => documentKinds[name];
 export const kindOfStore = (store: StoreName): DocumentKind | undefined =>
   documentNames.map(documentKind).find((kind) => kind.store === store);
 export const isPayable = (name: DocumentKindName): name is PaidKindName => !!documentKind(name).asks.payments;
+export const isReturn = (name: DocumentKindName): name is ReturnKindName => !!documentKind(name).returns;
 
 /** The documents that bring back what was delivered with those of a kind. */
 export const returnsOf = (name: DocumentKindName): ReturnKindName | undefined =>

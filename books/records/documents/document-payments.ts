@@ -4,6 +4,7 @@ import { moneyKinds, type MoneyKind, type MoneyKindName } from '../../core/money
 import { round2 } from '../../core/rounding.ts';
 import { getBalanceType } from '../people/accounts.ts';
 import { sumOf } from './amounts.ts';
+import type { ReturnKindName } from './document-kinds.ts';
 import { changed, type Office } from '../office.ts';
 import { linkTo, paymentLink, paymentNumber, paymentRecord, type MoneyPaid } from '../money/payment-records.ts';
 import { credit, debit, opposite, type Payment, type PaymentLink, type Side } from '../record-types.ts';
@@ -15,6 +16,8 @@ interface PayableKind {
   accountType: number;
   transactionLinkType: number;
   voucherPrefix: string;
+  /** Of what comes back: the documents that it can pay for, and how such links are marked. */
+  setsOff?: { against: 'sale' | 'purchase'; linkType: number };
 }
 
 const payable = (side: Side, accountType: number, transactionLinkType: number, voucherPrefix = 'LeaderEntity') => ({
@@ -34,11 +37,13 @@ const onCredit = Object.fromEntries(
     .map(([name, { money, account, type }]) => [name, payable(money!, account!, type)]),
 ) as Record<OnCredit, PayableKind>;
 
-/** Records that a customer or supplier pays. */
+/** Records that a customer or supplier pays, or that are refunded. */
 export const payableKinds = {
   ...onCredit,
   sale: payable(debit, 1, 1, 'PaymentLeaderEntity'),
+  saleReturn: { ...payable(credit, 1, 2, 'PaymentLeaderEntity'), setsOff: { against: 'sale', linkType: 5 } },
   purchase: payable(credit, 3, 3),
+  purchaseReturn: { ...payable(debit, 3, 4), setsOff: { against: 'purchase', linkType: 6 } },
   expense: payable(credit, 5, 7),
 } satisfies Record<string, PayableKind>;
 export type PayableKindName = keyof typeof payableKinds;
@@ -110,22 +115,35 @@ export const nothingSettled = (total: number): DocumentSettlement => ({
   advancesFree: 0,
 });
 
+/** The links by which a return pays for other documents, the oldest first. */
+export function setOffLinksOf(name: ReturnKindName, key: string, office: Office): PaymentLink[] {
+  const { linkType } = payableKinds[name].setsOff;
+  return office
+    .linksOf([key])
+    .of(key)
+    .filter((link) => link.linkType === linkType)
+    .toSorted((a, b) => a.deviceCreateDate - b.deviceCreateDate);
+}
+
+/** A document that is settled; `setOff` is what a return pays of other documents. */
+export type SettledForm = { key: string; party: Account | undefined; total: number; setOff?: number } & Paying;
+
 /**
  * How a document is settled: what the editor shows, and what the save stores. Links of another
  * party go, and so do all of them when payments are not tracked by document.
  */
-export function settlementOf(
-  kind: PayableKindName,
-  document: { key: string; party: Account | undefined; total: number } & Paying,
-  office: Office,
-): DocumentSettlement {
-  const { party, total } = document;
+export function settlementOf(kind: PayableKindName, document: SettledForm, office: Office): DocumentSettlement {
+  const { party, total, setOff = 0 } = document;
+  const { side, setsOff }: PayableKind = payableKinds[kind];
   const account = party?.uniqueKeyOfAccount;
   /** A link whose party was never written down was made for whoever the document is for. */
   const ofParty = (link: PaymentLink) => (link.uniqueKeyClientAccountEntity ?? account) === account;
   /** What a record had paid by itself goes when somebody else is to be paid. */
   const isOwn = (link: PaymentLink) => !!office.row('payment', link.uniqueKeyFKPaymentEntity)?.transactionType;
-  const present = office.linksOf([document.key]).of(document.key);
+  const present = office
+    .linksOf([document.key])
+    .of(document.key)
+    .filter((link) => !setsOff || link.linkType !== setsOff.linkType);
   const writeOffs = document.withoutWriteOffs
     ? []
     : present.filter((link) => link.transactionLinkType === writeOffLink && ofParty(link));
@@ -138,11 +156,13 @@ export function settlementOf(
       !isOwn(link),
   );
   const freed = present.filter((link) => document.unlinked.includes(link.uniqueKeyLink));
-  const advances = party && office.linksPayments ? advancesOf(party, payableKinds[kind].side, office, freed) : [];
+  // What comes back is refunded; nobody has paid ahead for it.
+  const hasAdvances = party && office.linksPayments && !setsOff;
+  const advances = hasAdvances ? advancesOf(party, side, office, freed) : [];
   const writtenOff = round2(sumOf(writeOffs, (link) => link.amount));
   const settlement = settle({
     total,
-    writtenOff,
+    writtenOff: round2(writtenOff + setOff),
     earlier,
     advances: document.useAdvances ? advances : [],
     payments: document.paidNow,

@@ -3,8 +3,8 @@ import type { Row } from '../../../protocol/rows.ts';
 import { entityOfStore } from '../../../protocol/entities.ts';
 import { amounts, refusalOf } from './amounts.ts';
 import { customFieldsText, type DocumentForm } from './document-form.ts';
-import { documentKind, type DocumentKind, type InvoiceKindName } from './document-kinds.ts';
-import { settlementOf, settlementRecords } from './document-payments.ts';
+import { documentKind, type DocumentKind, type InvoiceKindName, type ReturnKindName } from './document-kinds.ts';
+import { settlementOf, settlementRecords, type DocumentSettlement } from './document-payments.ts';
 import { envelope, type Office, type Saving } from '../office.ts';
 import { contradictsReturns } from './returned-lines.ts';
 import { Refused, voucher } from '../money/voucher.ts';
@@ -30,8 +30,13 @@ const obsoleteWriteOffs = (form: DocumentForm, office: Office): string[] =>
     .filter((row) => form.withoutWriteOffs || row.uniqueKeyClientAccountEntity !== form.party)
     .map((row) => row.uniqueKeyWriteOff);
 
-/** Everything that saving a sale or a purchase stores and deletes. */
-export function invoiceRecords(name: InvoiceKindName, form: DocumentForm, office: Office): Saving {
+/** Everything that saving a sale or a purchase stores and deletes; of a return, all that it has in common with them. */
+export function invoiceRecords(
+  name: InvoiceKindName | ReturnKindName,
+  form: DocumentForm,
+  office: Office,
+  settled?: DocumentSettlement,
+): Saving {
   const kind = documentKind(name);
   const { names } = kind;
   const { entityName, key } = entityOfStore(kind.store)!;
@@ -44,7 +49,7 @@ export function invoiceRecords(name: InvoiceKindName, form: DocumentForm, office
   // Something may have been returned since the document was opened.
   if (contradictsReturns(name, form, office)) throw new Refused('SHOW_ERROR_TXT_ONE');
 
-  const settlement = settlementOf(name, { ...form, party, total: figures.total }, office);
+  const settlement = settled ?? settlementOf(name, { ...form, party, total: figures.total }, office);
   if (settlement.writtenOff > figures.total) throw new Refused('SHOW_ERROR_TXT_TWO');
   const mappings = orderMappings(kind, form, office);
 

@@ -39,16 +39,22 @@ export function postedLine(
   orgId: number,
   stored?: Row,
 ) {
-  const named = { uniqueKeyInvoiceProduct: line.key, uniqueKeyFKProduct: line.product };
+  const named = { [kind.line.key]: line.key, uniqueKeyFKProduct: line.product };
   const known = storedBefore(stored?.[kind.names.lines], named);
+  const { returns } = kind;
   return {
     ...known,
     ...named,
-    uniqueKeyFKInvoice: form.key,
+    [kind.line.document]: form.key,
+    ...(returns && {
+      [returns.fromDocument]: !!line.returned,
+      [returns.document]: line.returned?.document ?? '',
+      uniqueKeyInvoiceProduct: line.returned?.line ?? '',
+      ...returns.lineFields,
+    }),
     ...lineFields(line, known, orgId),
     baseRate: baseRate(line, figures),
-    ...(kind.mapping && { [kind.mapping.fromOrder]: !!line.orderLine }),
-    uniqueOrderLineItemId: line.orderLine ?? '',
+    ...(kind.mapping && { [kind.mapping.fromOrder]: !!line.orderLine, uniqueOrderLineItemId: line.orderLine ?? '' }),
     listItemCustomField: line.listItemCustomField,
   };
 }

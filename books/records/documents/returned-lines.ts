@@ -3,19 +3,20 @@ import { documentKind, returnsOf, type DocumentKindName } from './document-kinds
 import type { DocumentForm } from './document-form.ts';
 import type { Office } from '../office.ts';
 
-const returnsAgainst = (name: DocumentKindName, document: string, office: Office): readonly Row[] => {
+export const returnsAgainst = (name: DocumentKindName, document: string, office: Office): readonly Row[] => {
   const kind = returnsOf(name);
   return kind ? (office.naming(kind, document) as readonly Row[]) : [];
 };
 
 /** What has come back of each line of an invoice or bill, by the line's key, and the highest rate that was given. */
-function returnedLines(
+export function returnedLines(
   name: DocumentKindName,
   document: string,
   office: Office,
-): Map<string, Pick<Row, 'qty' | 'rate'>> {
+  returns = returnsAgainst(name, document, office),
+): ReadonlyMap<string, Pick<Row, 'qty' | 'rate'>> {
   const lines = new Map<string, { qty: number; rate: number }>();
-  for (const row of returnsAgainst(name, document, office)) {
+  for (const row of returns) {
     const { names, line: lineNames, returns } = documentKind(returnsOf(name)!);
     const mappings = ((row[returns!.mappings] ?? []) as Row[]).filter(
       (mapping) => mapping[returns!.document] === document,

@@ -6,13 +6,12 @@ import {
   clientPaymentRecords,
   documentPaymentRecords,
   mappingRecords,
-  setOffRecords,
-  setOffsOf,
   type ClientPaymentForm,
 } from './client-payments.ts';
 import type { HeldRows } from '../held-books.ts';
 import { openItems, takenBy } from './open-items.ts';
 import { credit, debit, type Side } from '../record-types.ts';
+import { allSetOffRecords, setOffRecords, setOffsOf } from './set-offs.ts';
 import { listsOf, officeWith } from '../testing.ts';
 
 const party = (uniqueKeyOfAccount: string, accountType: number, side: Side, openingBalance: number): Account =>
@@ -182,4 +181,21 @@ test('a return is set against other documents than before, and never against mor
   expect(setOffsOf('r', paidUp).items.map(({ record, open }) => [record, open])).toEqual([['a', 60], ['b', 80]]); // prettier-ignore
   const tooMuch = { record: 'r', against: [against('a', 60), against('b', 40.01)] };
   expect(() => setOffRecords(tooMuch, office)).toThrow('MORE_THAN_RETURNED');
+});
+
+test('all that came back pays for what is open, the oldest for the oldest, on top of what it has paid before', () => {
+  const sales = [sale('a', 1, anna, 60), sale('b', 2, anna, 80)];
+  const back = (key: string, day: number, amount: number) =>
+    document(key, day, anna, amount, { uniqueKeySalesReturn: key });
+  const saleReturn = [back('new', 4, 50), back('old', 3, 70)];
+  const before = listsOf(
+    setOffRecords({ record: 'old', against: [{ record: 'a', amount: 10 }] }, books({ sale: sales, saleReturn })),
+  );
+  const office = books({ sale: sales, saleReturn, paymentLink: before.paymentLinkList });
+  const { paymentLinkList } = listsOf(allSetOffRecords({ party: 'anna', name: 'saleReturn' }, office));
+  const ends = ({ uniqueKeyLinkWithAccountEntity: from, uniqueKeyFKPaymentEntity: to, amount }: Row) =>
+    `${from} ${to} ${amount}`;
+  expect(paymentLinkList.map(ends)).toEqual(['old a 60', 'old b 10', 'new b 50']);
+  const paid = books({ sale: sales, saleReturn, paymentLink: paymentLinkList });
+  expect(() => allSetOffRecords({ party: 'anna', name: 'saleReturn' }, paid)).toThrow('NOTHING_IS_OPEN');
 });

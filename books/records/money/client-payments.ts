@@ -3,7 +3,7 @@ import { round2 } from '../../core/rounding.ts';
 import { sumOf } from '../documents/amounts.ts';
 import { advanceLink, advancesOf } from '../documents/document-payments.ts';
 import { changed, type Office, type Saving } from '../office.ts';
-import { openItems, takenBy, type OpenItem } from './open-items.ts';
+import { openItems, stillOpen, takenBy, type OpenItem, type Settled } from './open-items.ts';
 import {
   linkTo,
   paymentLink,
@@ -12,15 +12,9 @@ import {
   writeOffRecords,
   type MoneyPaid,
 } from './payment-records.ts';
-import { credit, debit, opposite, type Payment, type PaymentLink, type Side } from '../record-types.ts';
+import { opposite, type Payment, type Side } from '../record-types.ts';
 import { allocate } from './settlement.ts';
 import { Refused } from './voucher.ts';
-
-/** So much of a document, or, without a record, of the party's opening balance. */
-export interface Settled {
-  record: string;
-  amount: number;
-}
 
 /** A payment of a customer (debit: it is received) or to a supplier, and what it settles. */
 export interface ClientPaymentForm extends MoneyPaid {
@@ -41,20 +35,6 @@ function partyOf(key: string, office: Office): Account {
 /** What can only be done while payments belong to documents: that may have been switched off since the form was opened. */
 function mustLinkPayments(office: Office): void {
   if (!office.linksPayments) throw new Refused('PAYMENT_TRACKING_IS_DISABLED');
-}
-
-/** The items that are to be settled, or used. Somebody else may have done so since the form was opened. */
-function stillOpen<Item extends Pick<OpenItem, 'record' | 'open'>>(
-  settles: readonly Settled[],
-  items: readonly Item[],
-): { item: Item; amount: number }[] {
-  return settles
-    .filter(({ amount }) => amount > 0)
-    .map(({ record, amount }) => {
-      const item = items.find((row) => row.record === record);
-      if (!item || round2(amount) > item.open) throw new Refused('SETTLED_MEANWHILE');
-      return { item, amount: round2(amount) };
-    });
 }
 
 const linkFor = (item: OpenItem, payment: Payment, amount: number, party: Account, side: Side) => ({
@@ -179,59 +159,4 @@ export function mappingRecords({ side, parties }: MappingForm, office: Office): 
     );
   });
   return { lists: () => ({ paymentLinkList }), remove: {} };
-}
-
-/** Returned goods that pay for invoices or bills instead of being refunded. */
-export interface SetOffForm {
-  /** The return. */
-  record: string;
-  against: readonly Settled[];
-}
-
-const setOffKinds = {
-  saleReturn: { against: 'sale', side: debit, link: { transactionLinkType: 2, linkType: 5 } },
-  purchaseReturn: { against: 'purchase', side: credit, link: { transactionLinkType: 4, linkType: 6 } },
-} as const;
-
-/** What a return can be set against, what it is set against now, and how much of it there is for that. */
-export function setOffsOf(record: string, office: Office) {
-  const store = office.row('saleReturn', record) ? 'saleReturn' : 'purchaseReturn';
-  const returned = office.row(store, record);
-  const party = office.account(returned?.uniqueKeyFKAccount);
-  if (!returned || !party) throw new Refused('SOMETHING_WENT_WRONG');
-  const kind = setOffKinds[store];
-  const present = office
-    .linksOf([record])
-    .of(record)
-    .filter((link) => link.linkType === kind.link.linkType);
-  const without = present.map((link) => link.uniqueKeyLink);
-  return {
-    ...{ party, kind, present },
-    free: office.linksOf([record], without).rest(record, returned.amount),
-    items: openItems(party, kind.side, office, present).filter((item) => item.store === kind.against),
-  };
-}
-
-/** The return is set against these documents from now on, and against no others. */
-export function setOffRecords(form: SetOffForm, office: Office): Saving {
-  const { party, kind, present, free, items } = setOffsOf(form.record, office);
-  const settled = stillOpen(form.against, items);
-  if (round2(sumOf(settled, ({ amount }) => amount)) > free) throw new Refused('MORE_THAN_RETURNED');
-  const linkWith = ({ record }: OpenItem): PaymentLink | undefined =>
-    present.find((link) => link.uniqueKeyFKPaymentEntity === record);
-  const paymentLinkList = settled.map(({ item, amount }) => {
-    const stored = linkWith(item);
-    if (stored) return changed(stored, { amount });
-    return paymentLink(office, {
-      ...kind.link,
-      uniqueKeyLinkWithAccountEntity: form.record,
-      uniqueKeyFKPaymentEntity: item.record,
-      uniqueKeyFKLedger: office.row(kind.against, item.record)!.ledgerEntity.uniqueKeyLedger,
-      uniqueKeyClientAccountEntity: party.uniqueKeyOfAccount,
-      amount,
-    });
-  });
-  const staying = settled.map(({ item }) => linkWith(item));
-  const gone = present.filter((link) => !staying.includes(link)).map((link) => link.uniqueKeyLink);
-  return { lists: () => ({ paymentLinkList }), remove: { paymentLinkIdList: gone } };
 }

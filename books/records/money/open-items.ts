@@ -7,8 +7,9 @@ import { sumOf } from '../documents/amounts.ts';
 import { payableKinds } from '../documents/document-payments.ts';
 import { worthOf } from '../facts.ts';
 import type { Office } from '../office.ts';
-import { credit, debit, type PaymentLink, type RecordStore, type Side } from '../record-types.ts';
+import type { PaymentLink, RecordStore, Side } from '../record-types.ts';
 import { allocate, dueDayOf, statusOf } from './settlement.ts';
+import { Refused } from './voucher.ts';
 
 /** Something that a customer or supplier has to pay, or to be paid, and what is open of it. */
 export interface OpenItem {
@@ -26,15 +27,21 @@ export interface OpenItem {
   transactionLinkType: number;
 }
 
-type Settled = { side: Side; accountType: number; transactionLinkType: number };
+/** So much of a document, or, without a record, of the party's opening balance. */
+export interface Settled {
+  record: string;
+  amount: number;
+}
+
+type Settling = { side: Side; accountType: number; transactionLinkType: number };
 
 /** What a payment settles, and on which side its party then stands: debit for those who owe. */
-const settlings: Partial<Record<EntityStore, (row: Row) => Settled | undefined>> = {
+const settlings: Partial<Record<EntityStore, (row: Row) => Settling | undefined>> = {
   sale: () => payableKinds.sale,
-  purchaseReturn: () => ({ side: debit, accountType: 3, transactionLinkType: 4 }),
+  purchaseReturn: () => payableKinds.purchaseReturn,
   otherIncome: () => payableKinds['other-income'],
   purchase: () => payableKinds.purchase,
-  saleReturn: () => ({ side: credit, accountType: 1, transactionLinkType: 2 }),
+  saleReturn: () => payableKinds.saleReturn,
   expense: () => payableKinds.expense,
   capitalTransaction: (row) =>
     Object.values(payableKinds).find((kind) => kind.transactionLinkType === row['capitalTransactionType']),
@@ -95,6 +102,20 @@ export function openItems(
     });
   }
   return items.filter(({ open }) => open > 0).sort(oldestFirst);
+}
+
+/** The items that are to be settled, or used. Somebody else may have done so since the form was opened. */
+export function stillOpen<Item extends Pick<OpenItem, 'record' | 'open'>>(
+  settles: readonly Settled[],
+  items: readonly Item[],
+): { item: Item; amount: number }[] {
+  return settles
+    .filter(({ amount }) => amount > 0)
+    .map(({ record, amount }) => {
+      const item = items.find((row) => row.record === record);
+      if (!item || round2(amount) > item.open) throw new Refused('SETTLED_MEANWHILE');
+      return { item, amount: round2(amount) };
+    });
 }
 
 /** How much somebody wants to settle of each item, by its record. */

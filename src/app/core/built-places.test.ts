@@ -45,4 +45,5 @@ test.each([
   ['/accounts/7/statement', 'ACCOUNTS'],
   ['/settings/profile', 'SETTINGS'],
   ['/home/login', undefined],
+  ['/sale-return/7/edit-sale-return', 'NEW_SALE_RETURN'],
 ])('at %s the menu marks %s', (address, titleKey) => expect(placeAt(address, places)?.titleKey).toBe(titleKey));

@@ -20,9 +20,9 @@ export function hasScreen(routes: Routes, address: string, opens?: string): bool
 export function placeAt(address: string, places: readonly Place[]): Place | undefined {
   const here = stepsOf(address);
   const ranked = places
-    .filter((place) => !place.opens)
+    .filter((place) => !place.opens || place.formAt)
     .map((place) => {
-      const steps = stepsOf(place.address);
+      const steps = stepsOf(place.formAt ?? place.address);
       const differs = steps.findIndex((step, position) => step !== here[position]);
       const shared = differs < 0 ? steps.length : differs;
       return { place, shared, beyond: steps.length - shared };

@@ -11,6 +11,8 @@ export interface Place {
   needs?: number | 'inventoryEnable' | 'invoicePaymentTracking';
   /** What the screen is told on the way, so that it opens with its form for a new record. */
   opens?: 'add_sale_return_client' | 'add_purchase_return_client';
+  /** Where that form then is. */
+  formAt?: string;
   /** Left out of the menu, because the screen before it has a button for it. */
   onlyKeys?: true;
 }
@@ -21,7 +23,13 @@ const groups = {
     { address: '/sales', titleKey: 'INVOICES', keys: 'Alt+Shift+S', needs: 101 },
     { address: '/sales/add', titleKey: 'CREATE_NEW_SALE', keys: 'Alt+S', needs: 101 },
     { address: '/sales/overdue-list', titleKey: 'OVERDUE_INVOICES', needs: 'invoicePaymentTracking' },
-    { address: '/sales', titleKey: 'NEW_SALE_RETURN', needs: 101, opens: 'add_sale_return_client' },
+    {
+      address: '/sales',
+      titleKey: 'NEW_SALE_RETURN',
+      needs: 101,
+      opens: 'add_sale_return_client',
+      formAt: '/sale-return',
+    },
     { address: '/estimates', titleKey: 'ESTIMATES', keys: 'Alt+Shift+E', needs: 108 },
     { address: '/estimates/add', titleKey: 'NEW_ESTIMATE', keys: 'Alt+E', needs: 108, onlyKeys: true },
     { address: '/sale-order/list/1', titleKey: 'SALE_ORDERS', keys: 'Alt+Shift+O', needs: 106 },
@@ -31,7 +39,13 @@ const groups = {
     { address: '/purchases', titleKey: 'PURCHASES', keys: 'Alt+Shift+P', needs: 102 },
     { address: '/purchases/add', titleKey: 'NEW_PURCHASE', keys: 'Alt+P', needs: 102 },
     { address: '/purchases/overdue-list', titleKey: 'OVERDUE_BILLS', needs: 'invoicePaymentTracking' },
-    { address: '/purchases', titleKey: 'NEW_PURCHASE_RETURN', needs: 102, opens: 'add_purchase_return_client' },
+    {
+      address: '/purchases',
+      titleKey: 'NEW_PURCHASE_RETURN',
+      needs: 102,
+      opens: 'add_purchase_return_client',
+      formAt: '/purchase-return',
+    },
     { address: '/purchase-order/list/1', titleKey: 'PURCHASE_ORDERS', keys: 'Alt+Shift+L', needs: 107 },
     { address: '/purchase-order/add', titleKey: 'NEW_PURCHASE_ORDER', keys: 'Alt+L', needs: 107, onlyKeys: true },
   ],

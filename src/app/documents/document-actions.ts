@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { Router } from '@angular/router';
 import type { DocumentRow } from '../../../books/lists/invoices.ts';
+import { editorOf } from '../../../books/records/documents/document-editors.ts';
 import { documentKind, returnsOf, storesOf } from '../../../books/records/documents/document-kinds.ts';
 import type { Way } from '../core/look/more-menu.ts';
 import { Notices } from '../core/services/notices.ts';
@@ -13,6 +14,7 @@ import { paperOf } from '../output/paper-kinds.ts';
 import type { PaperAction } from '../output/preview.ts';
 import { placeOf, type DocumentScreen } from './document-screen.ts';
 import { OrderActions } from './order-actions.ts';
+import { Returns } from './returns.ts';
 
 /** What every list of documents can do with its rows. */
 @Injectable({ providedIn: 'root' })
@@ -22,6 +24,7 @@ export class DocumentActions {
   private readonly orders = inject(OrderActions);
   private readonly paper = inject(PaperService);
   private readonly records = inject(Records);
+  private readonly returns = inject(Returns);
   private readonly settling = inject(Settling);
   private readonly vouchers = inject(Vouchers);
 
@@ -36,6 +39,8 @@ export class DocumentActions {
     const { name, places, paper, isUnique, texts } = screen;
     const fits = (row: Row) => row.isEditable;
     const { store, voucher } = documentKind(name);
+    const returns = returnsOf(name);
+    const editorAt = ({ key, isReturn }: Row) => (isReturn ? editorOf(returns!, key) : placeOf(places.edit, key));
     const show = ({ key, isReturn }: Row, action: 'PREVIEW' | PaperAction, ways?: readonly Way[]) =>
       void this.paper.preview({ exportType: isReturn ? paperOf(returnsOf(name)!) : paper, key }, action, ways);
     const go = (address: string) => void this.router.navigateByUrl(address);
@@ -64,9 +69,15 @@ export class DocumentActions {
     };
     const others: RowAction<Row>[] = [
       {
-        ...this.vouchers.showing(({ key, isReturn, isEditable }: Row) => ({
-          key: `${isReturn ? returnsOf(name) : store} ${key}`,
-          editor: isEditable ? placeOf(places.edit, key) : undefined,
+        titleKey: 'RETURN_SOMETHING',
+        icon: 'undo',
+        fits: ({ isReturnable }) => !!isReturnable,
+        run: ({ key, party }) => this.returns.begin(returns!, party, key),
+      },
+      {
+        ...this.vouchers.showing((row: Row) => ({
+          key: `${row.isReturn ? returns : store} ${row.key}`,
+          editor: row.isEditable ? editorAt(row) : undefined,
         })),
         fits: () => !!voucher,
       },
@@ -75,7 +86,7 @@ export class DocumentActions {
         titleKey: 'CREATE_DUPLICATE',
         icon: 'content_copy',
         keys: 'Ctrl+Shift+D',
-        fits: (row) => !isUnique && fits(row),
+        fits: (row) => !isUnique && !row.isReturn && fits(row),
         run: ({ key }) => go(places.new.replace(/add$/, `${key}/add`)),
       },
     ];
@@ -95,7 +106,7 @@ export class DocumentActions {
         show(row, 'PREVIEW', [...waysWith(row), { titleKey: 'DELETE', icon: 'delete', run: () => remove(row) }]),
       waysWith,
       actions: [
-        { titleKey: 'EDIT', icon: 'edit', keys: 'Ctrl+E', fits, run: ({ key }) => go(placeOf(places.edit, key)) },
+        { titleKey: 'EDIT', icon: 'edit', keys: 'Ctrl+E', fits, run: (row) => go(editorAt(row)) },
         ...next,
         setOff,
         { titleKey: 'PREVIEW_PDF', icon: 'picture_as_pdf', keys: 'Ctrl+V', run: (row) => show(row, 'PREVIEW_PDF') },

@@ -3,11 +3,12 @@ import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute } from '@angular/router';
 import type { DocumentRow } from '../../../books/lists/invoices.ts';
 import type { ListName } from '../../../books/lists/lists.ts';
-import { documentKind, isPayable, storesOf } from '../../../books/records/documents/document-kinds.ts';
+import { documentKind, isPayable, returnsOf, storesOf } from '../../../books/records/documents/document-kinds.ts';
 import { ListFrame } from '../lists/list-frame.ts';
 import type { ListScreen } from '../lists/list-screen.ts';
 import { DocumentActions } from './document-actions.ts';
 import { DOCUMENT_SCREEN } from './document-screen.ts';
+import { Returns } from './returns.ts';
 
 /** What accountants want of invoices and bills. */
 const fields = ['day', 'number', 'shares', 'costs', 'partyName', 'balance', 'grandTotal', 'notes', 'remarks'] as const;
@@ -27,6 +28,11 @@ export class DocumentList {
   private readonly params = toSignal(inject(ActivatedRoute).params, { requireSync: true });
   private readonly beginning: Partial<ListScreen<ListName, DocumentRow>> =
     inject(ActivatedRoute).snapshot.data['beginning'];
+
+  constructor() {
+    const { name, opens } = this.kind;
+    if (opens) inject(Returns).waitFor(opens, returnsOf(name)!);
+  }
 
   protected readonly screen = computed<ListScreen<ListName, DocumentRow>>(() => {
     const { name, rows, tabs, texts, places, workbook, file } = this.kind;

@@ -1,6 +1,8 @@
 import type { Data, Route, Routes } from '@angular/router';
 import type { DocumentRow } from '../../../books/lists/invoices.ts';
 import type { ListName } from '../../../books/lists/lists.ts';
+import { documentEditors, returnPlace } from '../../../books/records/documents/document-editors.ts';
+import type { ReturnKindName } from '../../../books/records/documents/document-kinds.ts';
 import { asksBeforeLeaving } from '../forms/unsaved-entries.ts';
 import type { ListScreen } from '../lists/list-screen.ts';
 import { DOCUMENT_SCREEN, type DocumentScreen } from './document-screen.ts';
@@ -29,7 +31,7 @@ const listRoute = (
   beginning: Partial<ListScreen<ListName, DocumentRow>> = {},
 ): Route => ({
   path,
-  data: { beginning },
+  data: { beginning, opens: screen.opens },
   title: `${screen.title} List - Quirewell`,
   providers: [{ provide: DOCUMENT_SCREEN, useValue: screen }],
   loadComponent: () => import('./document-list.ts').then((file) => file.DocumentList),
@@ -80,5 +82,16 @@ export const documentRoutes = (screen: DocumentScreen): Routes => {
     editorRoute(screen, below(edit), { origin: 'edit' }),
     ...(screen.isUnique ? [] : [editorRoute(screen, `:key/${below(add)}`, { origin: 'duplicate' })]),
     ...(chooser ? [chooserRoute(screen, chooser)] : []),
+  ];
+};
+
+/** The editor of what comes back: it begins with somebody who has bought something, and ends in the list of that. */
+export const returnRoutes = (screen: DocumentScreen): Routes => {
+  const { own, fromLedger } = documentEditors[screen.name as ReturnKindName];
+  return [
+    editorRoute(screen, below(screen.places.new), { origin: 'new' }),
+    editorRoute(screen, below(returnPlace(screen.name as ReturnKindName)), { origin: 'delivered' }),
+    editorRoute(screen, below(own), { origin: 'edit' }),
+    editorRoute(screen, below(fromLedger), { origin: 'edit', from: '/accounts' }),
   ];
 };

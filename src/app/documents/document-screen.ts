@@ -1,6 +1,7 @@
 import { InjectionToken } from '@angular/core';
 import type { ListName } from '../../../books/lists/lists.ts';
 import type { DocumentKind, DocumentKindName } from '../../../books/records/documents/document-kinds.ts';
+import type { Place } from '../core/places.ts';
 import type { Tab } from '../lists/list-screen.ts';
 import type { DocumentPaper } from '../output/paper-kinds.ts';
 
@@ -33,6 +34,12 @@ export interface DocumentScreen {
     begin: string;
     /** Why some cannot be deleted. */
     stays?: string;
+    /** Of what comes back: how to find the documents that brought it, and more of them; what they did with the goods. */
+    choose?: string;
+    another?: string;
+    delivered?: string;
+    /** What it can pay for. */
+    setOff?: string;
   };
   /** What other charges are often called. */
   usualCharges?: readonly string[];
@@ -53,6 +60,8 @@ export interface DocumentScreen {
     /** Of an order it is chosen first what is delivered: where, what the window is called, and the way on. */
     chooser?: { place: string; title: string; goOnKey: string };
   };
+  /** What the menu tells its list, so that it begins a return of them. */
+  opens?: Place['opens'];
   /** Lists side by side, each with a part of them; the last step of an address names the part. */
   tabs?: readonly Tab[];
 }

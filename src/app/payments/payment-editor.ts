@@ -6,6 +6,7 @@ import { dayOf, stampOf, type Day } from '../../../books/core/days.ts';
 import { tagTones } from '../../../books/core/table.ts';
 import { dayLabel } from '../../../books/core/typed-day.ts';
 import { paymentTags } from '../../../books/lists/invoices.ts';
+import type { ReturnKindName } from '../../../books/records/documents/document-kinds.ts';
 import type { OpenItem } from '../../../books/records/money/open-items.ts';
 import { paymentSeries } from '../../../books/records/money/payment-records.ts';
 import { credit, debit, type Side } from '../../../books/records/record-types.ts';
@@ -76,6 +77,14 @@ export class PaymentEditor {
     const { isStored, isTracked, items, party, stillOwed } = this.open;
     const isOwed = isTracked() ? !isStored && items().length > 0 : stillOwed() > 0;
     return this.isReceived() && !!party() && isOwed;
+  });
+  /** Whose returns are left as they are. */
+  protected readonly notNow = signal<string | null>(null);
+  /** What came back can pay for what was sold or bought, before any money does. */
+  protected readonly asksAboutReturns = computed(() => {
+    const { returns, items, draft } = this.open;
+    const isOpen = items().some(({ store }) => store === 'sale' || store === 'purchase');
+    return isOpen && returns().length > 0 && this.notNow() !== draft().party;
   });
   protected readonly day = computed(() => dayOf(this.open.draft().date));
   /** What can be done with a stored payment beside changing it. */
@@ -152,6 +161,16 @@ export class PaymentEditor {
     const { uniqueKeyOfAccount: party, nameOfAccount: partyName } = this.open.party()!;
     await this.settling.setOff({ key, number, party, partyName });
     this.open.settledOtherwise();
+  }
+
+  protected async setAllOff(): Promise<void> {
+    const { party, returns } = this.open;
+    const name = returns()[0].store as ReturnKindName;
+    const saved = await this.records.save('allSetOffs', { party: party()!.uniqueKeyOfAccount, name });
+    if (saved.status === 200) this.notices.success('RETURNS_HAVE_PAID', true);
+    else this.notices.error(saved.refusal ?? 'SOMETHING_WENT_WRONG', true);
+    this.open.settledOtherwise();
+    this.amount()?.focus();
   }
 
   protected setReceipt(isWritten: boolean): void {

@@ -21,6 +21,8 @@ import { DocumentNotes } from './head/document-notes.ts';
 import { DocumentTotals } from './totals/document-totals.ts';
 import { OpenDocument } from './open-document.ts';
 import { PaymentsPanel } from '../../forms/payments/payments-panel.ts';
+import { ReturnedLines } from './returns/returned-lines.ts';
+import { SetOffs } from './returns/set-offs.ts';
 import { TodaysDocuments } from './head/todays-documents.ts';
 
 const narrow = 1400;
@@ -40,6 +42,8 @@ const narrow = 1400;
     Icon,
     LoadingBtn,
     PaymentsPanel,
+    ReturnedLines,
+    SetOffs,
     TodaysDocuments,
     TranslocoPipe,
   ],
@@ -62,7 +66,7 @@ export class DocumentEditor {
     paymentsBehind(this.route) ?? stockBehind(this.route) ?? this.route.data['from'];
 
   private readonly head = viewChild(DocumentHead);
-  private readonly lines = viewChild(DocumentLines);
+  protected readonly lines = viewChild<DocumentLines | ReturnedLines>('goods');
   private readonly payments = viewChild(PaymentsPanel);
   private readonly save = viewChild('save', { read: ElementRef<HTMLButtonElement> });
 

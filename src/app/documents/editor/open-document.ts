@@ -18,12 +18,23 @@ import {
   type DocumentForm,
   type DocumentLine,
 } from '../../../../books/records/documents/document-form.ts';
-import { documentKind, isPayable, type DocumentKindName } from '../../../../books/records/documents/document-kinds.ts';
-import { nothingSettled, settlementOf } from '../../../../books/records/documents/document-payments.ts';
+import {
+  documentKind,
+  isPayable,
+  isReturn,
+  type DocumentKindName,
+} from '../../../../books/records/documents/document-kinds.ts';
+import {
+  nothingSettled,
+  settlementOf,
+  type DocumentSettlement,
+} from '../../../../books/records/documents/document-payments.ts';
+import { sourcesOf } from '../../../../books/records/documents/returned-bill.ts';
 import type { Product } from '../../../../books/records/record-types.ts';
 import { isReturned } from '../../../../books/records/documents/returned-lines.ts';
 import { Office } from '../../../../books/records/office.ts';
 import { paymentSeries } from '../../../../books/records/money/payment-records.ts';
+import { returnSettlement, type ReturnSettlement } from '../../../../books/records/money/set-offs.ts';
 import { Books } from '../../core/books/books.ts';
 import { AskedDossier } from '../../forms/asked-dossier.ts';
 import { Lookups } from '../../forms/lookups.ts';
@@ -38,16 +49,20 @@ import { newLineKey, sourceKind, startOf, usesTaxes, type Source } from './start
 import { besideLine } from './lines/stock.ts';
 import { freshTax, offeredTaxes, scopeOf, taxesOf, usualTaxes, type TaxScope } from './totals/taxes.ts';
 
-function sourceOf(name: DocumentKindName, { data, params }: ActivatedRouteSnapshot): Source {
+function sourceOf(name: DocumentKindName, { data, params, queryParams }: ActivatedRouteSnapshot): Source {
   const origin: Source['origin'] = data['origin'] ?? 'new';
   const key: string = Object.values(params)[0];
+  if (origin === 'delivered') return { origin, key, document: queryParams['document'] };
   if (origin !== 'order') return { origin, key };
   return { origin, key, chosen: chosenOf(documentKind(sourceKind(name, origin)).store, key) };
 }
 
 /** The record that a document is made from. */
-const recordsOf = (source: Source, name: DocumentKindName): [StoreName, string][] =>
-  source.origin === 'new' ? [] : [[documentKind(sourceKind(name, source.origin)).store, source.key]];
+function recordsOf(source: Source, name: DocumentKindName): [StoreName, string][] {
+  if (source.origin === 'new') return [];
+  const key = source.origin === 'delivered' ? source.document : source.key;
+  return key ? [[documentKind(sourceKind(name, source.origin)).store, key]] : [];
+}
 
 /** What an editor has to know before it opens. */
 export const firstDossier =
@@ -73,14 +88,23 @@ export class OpenDocument implements Payable {
   private readonly route = inject(ActivatedRoute).snapshot;
 
   readonly side = this.kind.side;
+  readonly isRefunded = !!this.kind.asks.refunds;
+  /** The side of those whom it is for: whoever returns something has bought it. */
+  readonly partySide = this.kind.returns ? documentKind(this.kind.returns.kind).side : this.side;
   private readonly source = sourceOf(this.name, this.route);
   private readonly asked: AskedDossier = new AskedDossier(() => {
     const { key, party, lines, paidNow } = this.form();
     // In the order in which they come to stand there: the line that is added raises no new question.
     const products = [...lines.map(({ product }) => product), this.written()].filter((product) => !!product);
+    const { returns } = this.kind;
+    const delivered = this.delivered().map((document) => [returns!.kind, document] as const);
     return {
-      records: this.isStored ? [[this.kind.store, key]] : recordsOf(this.source, this.name),
+      records: [
+        ...(this.isStored ? [[this.kind.store, key] as const] : recordsOf(this.source, this.name)),
+        ...delivered,
+      ],
       party,
+      withOpen: !!returns,
       products: this.settings().inventoryEnable ? [...new Set(products)] : [],
       numbers: { [this.kind.series]: 1, [paymentSeries(this.side)]: paidNow.length + 1 },
     };
@@ -98,11 +122,15 @@ export class OpenDocument implements Payable {
   /** An edited document was stored before; every other one is new, whatever it was made from. */
   readonly isStored = this.source.origin === 'edit';
   /** The user's own new document, not one that follows from an estimate or an order. */
-  readonly isOwn = this.source.origin === 'new' || this.source.origin === 'duplicate';
+  readonly isOwn = ['new', 'duplicate', 'delivered'].includes(this.source.origin);
   readonly start = startOf(this.name, this.source, this.office());
   readonly isMissing = this.start === null;
 
   readonly form = signal<DocumentForm>(this.start ?? emptyDocument(this.name));
+  /** Of a return: the documents that are looked through for what comes back. */
+  readonly delivered = signal<readonly string[]>(
+    this.source.origin === 'delivered' && this.source.document ? [this.source.document] : sourcesOf(this.form()),
+  );
   readonly isTouched = computed(() => !this.isMissing && this.form() !== this.start);
 
   readonly party = computed(() => this.office().account(this.form().party));
@@ -112,13 +140,18 @@ export class OpenDocument implements Payable {
     const lines = [...this.form().lines, ...coming.map((draft) => draftAmounts(draft, this.decimals()))];
     return amounts({ ...this.form(), lines, isTaxedByLine: !!this.kind.lineAccounts }, this.settings());
   });
-  readonly settlement = computed(() => {
+  readonly settlement = computed((): DocumentSettlement & Partial<ReturnSettlement> => {
     const { total } = this.figures();
+    if (isReturn(this.name))
+      return returnSettlement(this.name, { ...this.form(), party: this.party(), total }, this.office());
     if (!isPayable(this.name)) return nothingSettled(total);
     return settlementOf(this.name, { ...this.form(), party: this.party(), total }, this.office());
   });
   /** Whether somebody is to be paid for it, or is to pay; else it is paid at once. */
-  readonly isOwed = computed(() => !!this.kind.asks.payments && !(this.kind.asks.paidFrom && !this.form().party));
+  readonly isOwed = computed(() => {
+    const { payments, refunds, paidFrom } = this.kind.asks;
+    return !!(payments || refunds) && (!(paidFrom || refunds) || !!this.form().party);
+  });
   /** Whether what is open of it is told. */
   readonly isSettled = computed(() => this.isOwed() && this.office().linksPayments);
   /** What was returned is part of its return: goods, taxes and discounts stay as they are. */

@@ -1,6 +1,8 @@
 import { dayOf } from '../../../../books/core/days.ts';
 import { refusalOf, type BillAmounts } from '../../../../books/records/documents/amounts.ts';
 import type { DocumentForm } from '../../../../books/records/documents/document-form.ts';
+import { isReturn } from '../../../../books/records/documents/document-kinds.ts';
+import { returnRefusal } from '../../../../books/records/documents/returned-bill.ts';
 import type { Office } from '../../../../books/records/office.ts';
 import { contradictsReturns } from '../../../../books/records/documents/returned-lines.ts';
 import { earliestDay } from '../../forms/services/first-date.ts';
@@ -25,6 +27,7 @@ export function problemOf(
   const { asks, texts } = kind;
   const isAmountOnly = form.typedAmount !== null;
   const refusal = refusalOf(form, figures);
+  const unreturnable = isReturn(kind.name) && returnRefusal(kind.name, form, office);
   const checks: [boolean, Place, string][] = [
     [!office.account(form.party) && !asks.paidFrom, 'party', texts.noParty],
     [!office.account(form.party ?? form.paidFrom), 'paidFrom', 'PAID_FROM_MISSING'],
@@ -34,6 +37,8 @@ export function problemOf(
     [isAmountOnly && !(form.typedAmount! > 0), 'amount', texts.noAmount ?? ''],
     [!isAmountOnly && !form.lines.length, 'lines', 'PLEASE_SELECT_PRODUCT_SERVICES'],
     [contradictsReturns(kind.name, form, office), 'lines', 'SHOW_ERROR_TXT_ONE'],
+    [unreturnable === 'RETURN_BEFORE_DOCUMENT', 'date', 'RETURN_BEFORE_DOCUMENT'],
+    [!!unreturnable, isAmountOnly ? 'amount' : 'lines', unreturnable || ''],
     [refusal !== null, 'total', refusal ?? ''],
     [!!asks.goodsAccountType && !office.account(form.goodsAccount), 'goodsAccount', texts.noGoodsAccount ?? ''],
   ];

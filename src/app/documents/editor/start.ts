@@ -8,7 +8,9 @@ import {
   documentKind,
   type DocumentKind,
   type DocumentKindName,
+  type ReturnKindName,
 } from '../../../../books/records/documents/document-kinds.ts';
+import { returnables } from '../../../../books/records/documents/returned-bill.ts';
 import type { Office } from '../../../../books/records/office.ts';
 import { inEditor } from '../../../../books/records/opened-forms.ts';
 import { termsText } from '../../../../books/records/documents/terms.ts';
@@ -17,11 +19,16 @@ import type { Row } from '../../../../protocol/rows.ts';
 import { firstDate } from '../../forms/services/first-date.ts';
 import type { ChosenLines } from '../delivering/chosen-lines.ts';
 import { partOf, type Delivered } from './from-order.ts';
+import { withReturned } from './returns/returned-form.ts';
 import { taxesOf, usualTaxes } from './totals/taxes.ts';
 
-/** What a document is made from: nothing, itself, another of its kind, an estimate, or chosen lines of an order. */
+/**
+ * What a document is made from: nothing, itself, another of its kind, an estimate, chosen lines of an order or, of a
+ * return, what somebody has bought, perhaps with one document.
+ */
 export type Source =
   | { origin: 'new' }
+  | { origin: 'delivered'; key: string; document?: string }
   | { origin: 'edit' | 'duplicate' | 'estimate'; key: string }
   | { origin: 'order'; key: string; chosen: ChosenLines };
 
@@ -32,7 +39,9 @@ export const newLineKey = ({ line }: DocumentKind): string => generateUUID(line.
 
 function newDocument(name: DocumentKindName, office: Office): DocumentForm {
   const { settings } = office;
-  const { asks, taxType } = documentKind(name);
+  const { asks, taxType, returns } = documentKind(name);
+  // What it says and carries comes from what is returned.
+  if (returns) return { ...emptyDocument(name), createDate: firstDate(office), setOffs: null };
   const goodsAccounts = office
     .rows('account')
     .filter((row) => row.accountType === asks.goodsAccountType && !row.enable);
@@ -67,8 +76,14 @@ const madeFrom = (form: DocumentForm, name: DocumentKindName, office: Office): D
 });
 
 /** The kind of the record that a document is made from. */
-export const sourceKind = (name: DocumentKindName, origin: Source['origin']): DocumentKindName =>
-  origin === 'order' || origin === 'estimate' ? documentKind(name).madeFrom![origin]! : name;
+export function sourceKind(name: DocumentKindName, origin: Source['origin']): DocumentKindName {
+  const { madeFrom, returns } = documentKind(name);
+  return origin === 'delivered'
+    ? returns!.kind
+    : origin === 'order' || origin === 'estimate'
+      ? madeFrom![origin]!
+      : name;
+}
 
 function deliveredOf(name: DocumentKindName, from: DocumentKindName, order: Row, office: Office): Delivered {
   const { mapping } = documentKind(name);
@@ -85,8 +100,18 @@ function deliveredOf(name: DocumentKindName, from: DocumentKindName, order: Row,
   };
 }
 
+/** Of an invoice without lines all that is left is proposed. */
+function returnFrom(name: ReturnKindName, source: { key: string; document?: string }, office: Office): DocumentForm {
+  const form = { ...newDocument(name, office), party: source.key };
+  const find = returnables(name, office);
+  const whole = source.document ? find(source.document) : undefined;
+  if (!whole || whole.form.typedAmount === null) return form;
+  return withReturned(form, { returned: source.document, typedAmount: whole.leftAmount }, find, office.settings);
+}
+
 function formOf(name: DocumentKindName, source: Source, office: Office): DocumentForm | null {
   if (source.origin === 'new') return newDocument(name, office);
+  if (source.origin === 'delivered') return returnFrom(name as ReturnKindName, source, office);
   const { key, origin } = source;
   const from = sourceKind(name, origin);
   const record = office.record(documentKind(from).store, key);

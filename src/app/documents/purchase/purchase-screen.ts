@@ -23,6 +23,7 @@ export const purchaseScreen: DocumentScreen = {
     stays: 'UNABLE_TO_DELETE_PURCHASE_RECORD',
   },
   usualCharges: ['Freight', 'Customs duty', 'Insurance', 'Handling'],
+  opens: 'add_purchase_return_client',
   rows: 'purchases',
   workbook: 'Purchase List Report',
   places: {

@@ -23,6 +23,7 @@ export const saleScreen: DocumentScreen = {
     stays: 'NOTIFICATION_TXT_ONE',
   },
   usualCharges: ['Delivery', 'Packing', 'Installation', 'Insurance', 'Handling'],
+  opens: 'add_sale_return_client',
   rows: 'sales',
   workbook: 'Sale List Report',
   places: {

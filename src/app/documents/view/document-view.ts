@@ -17,6 +17,7 @@ import type { DocumentRow } from '../../../../books/lists/invoices.ts';
 import { everyRow } from '../../../../books/lists/lists.ts';
 import { everything } from '../../../../books/lists/prepared-list.ts';
 import { cellText, tagTones } from '../../../../books/core/table.ts';
+import { editorOf } from '../../../../books/records/documents/document-editors.ts';
 import {
   documentKind,
   returnsOf,
@@ -53,7 +54,6 @@ export class DocumentView {
   private readonly params = toSignal(inject(ActivatedRoute).params, { requireSync: true });
 
   private readonly actions = inject(DocumentActions).of(this.screen);
-  protected readonly placeOf = placeOf;
   protected readonly newKeys = keysText(shortcutTo(this.screen.places.new));
   private readonly questions = inject(Questions);
   private readonly texts = inject(TranslocoService);
@@ -112,7 +112,12 @@ export class DocumentView {
   protected readonly isSettled = computed(() => !!this.kind.asks.payments && this.office().linksPayments);
   /** Whether its lines are goods, and not amounts on accounts. */
   protected readonly isGoods = !this.kind.lineAccounts;
-  protected readonly isEditable = computed(() => this.shown() === this.screen.name && !this.document()?.isFromPOSMode);
+  protected readonly isEditable = computed(() => !this.document()?.isFromPOSMode);
+  protected readonly editor = computed(() =>
+    this.shown() === this.screen.name
+      ? placeOf(this.screen.places.edit, this.active())
+      : editorOf(this.shown(), this.active()),
+  );
   protected readonly hasLineTaxes = computed(() =>
     this.document()?.lines.some(({ addedTaxes, includedTaxes }) => addedTaxes.length + includedTaxes.length),
   );

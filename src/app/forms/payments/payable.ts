@@ -4,6 +4,7 @@ import type { StoreName } from '../../../../protocol/entities.ts';
 import type { Account } from '../../../../books/core/accounts.ts';
 import type { Series } from '../../../../books/core/numbering.ts';
 import type { DocumentSettlement, Paying } from '../../../../books/records/documents/document-payments.ts';
+import type { Settled } from '../../../../books/records/money/open-items.ts';
 import type { Office } from '../../../../books/records/office.ts';
 import type { Side } from '../../../../books/records/record-types.ts';
 
@@ -12,7 +13,11 @@ export abstract class Payable {
   abstract readonly kind: { readonly store: StoreName };
   /** The side on which money moves: debit receives. */
   abstract readonly side: Side;
-  abstract readonly form: Signal<{ readonly key: string } & Omit<Paying, 'withoutWriteOffs'>>;
+  /** Whether money goes back: for goods that came back. */
+  readonly isRefunded?: boolean;
+  abstract readonly form: Signal<
+    { readonly key: string; readonly setOffs?: readonly Settled[] | null } & Omit<Paying, 'withoutWriteOffs'>
+  >;
   abstract readonly figures: Signal<{ readonly total: number }>;
   abstract readonly party: Signal<Account | undefined>;
   abstract readonly settlement: Signal<DocumentSettlement>;

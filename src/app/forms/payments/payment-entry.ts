@@ -108,6 +108,8 @@ export class PaymentEntry {
   readonly start = input.required<MoneyPaid>();
   /** What it is numbered when the user gives it no number. */
   readonly nextNumber = input.required<string>();
+  /** No more than this can be given; null where there is no end. */
+  readonly most = input<number | null>(null);
   readonly paid = output<MoneyPaid>();
   readonly left = output<void>();
 
@@ -173,6 +175,7 @@ export class PaymentEntry {
   private problemOf({ account, amount }: MoneyPaid): string | null {
     if (!account) return 'PLEASE_ADD_CASH_BANK_ACCOUNT';
     if (!(amount > 0)) return 'PLEASE_ADD_AMOUNT';
+    if (this.most() !== null && amount > this.most()!) return 'PAYMENT_MUST_BE_EQUAL_OR_LESS_THEN_BALANCE';
     return this.day() < this.earliest ? 'DATE_BEFORE_BOOKS' : null;
   }
 }

@@ -68,7 +68,9 @@ export class PaymentsPanel {
     );
     const before = (side === this.open.side ? amount : -amount) - own;
     const paid = sumOf(this.open.form().paidNow, (payment) => payment.amount);
-    return { before: round2(before), after: round2(before + this.open.figures().total - paid) };
+    // What comes back lowers what its customer owes.
+    const sign = this.open.isRefunded ? -1 : 1;
+    return { before: round2(sign * before), after: round2(sign * (before + this.open.figures().total - paid)) };
   });
 
   focus(): void {
@@ -117,6 +119,16 @@ export class PaymentsPanel {
     const before = this.open.form().paidNow.slice(0, place);
     const ahead = before.filter((payment) => !payment.number).length;
     return this.open.proposed(paymentSeries(this.open.side), ahead);
+  }
+
+  /** Nobody gives back more than there is to give; what customers pay too much stays with them as an advance. */
+  protected mostBeside(place: number): number | null {
+    const { isRefunded, figures, settlement, form } = this.open;
+    if (!isRefunded) return null;
+    const { linked, writtenOff } = settlement();
+    const others = sumOf(form().paidNow.toSpliced(place, 1), ({ amount }) => amount);
+    const setOffs = sumOf(form().setOffs ?? [], ({ amount }) => amount);
+    return Math.max(0, round2(figures().total - linked - writtenOff - setOffs - others));
   }
 
   /** Where the money came from: an account, unless a text says it. */

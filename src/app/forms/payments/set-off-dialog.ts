@@ -1,11 +1,11 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, inject, signal, type Signal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import type { Day } from '../../../../books/core/days.ts';
 import { moneyText } from '../../../../books/core/money-text.ts';
 import { round2 } from '../../../../books/core/rounding.ts';
 import { dayLabel } from '../../../../books/core/typed-day.ts';
-import { setOffsOf } from '../../../../books/records/money/client-payments.ts';
+import { setOffsOf } from '../../../../books/records/money/set-offs.ts';
 import { Office } from '../../../../books/records/office.ts';
 import { sumOfWishes, takenBy, type OpenItem, type Wishes } from '../../../../books/records/money/open-items.ts';
 import { Books } from '../../core/books/books.ts';
@@ -15,6 +15,18 @@ import { LoadingBtn } from '../../core/look/loading-btn.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { AskedDossier } from '../asked-dossier.ts';
 import { aroundDocument, type SettlingQuestion } from './settled-document.ts';
+
+/** What a return can be set against, how much of it there is for that, and what it pays now. */
+export interface SetOffChoice {
+  free: number;
+  items: readonly OpenItem[];
+  present: Wishes;
+}
+
+/** A return that is not stored yet takes the answer along. */
+export interface SetOffQuestion extends SettlingQuestion {
+  unsaved?: Signal<SetOffChoice>;
+}
 
 /** Sets a return against invoices or bills, which then need so much less money. */
 @Component({
@@ -100,7 +112,7 @@ import { aroundDocument, type SettlingQuestion } from './settled-document.ts';
   `,
 })
 export class SetOffDialog {
-  private readonly question = inject<SettlingQuestion>(MAT_DIALOG_DATA);
+  private readonly question = inject<SetOffQuestion>(MAT_DIALOG_DATA);
   protected readonly returned = this.question.document;
   protected readonly dialog = inject(MatDialogRef);
   private readonly books = inject(Books);
@@ -108,14 +120,17 @@ export class SetOffDialog {
   private readonly texts = inject(TranslocoService);
   private readonly asked = new AskedDossier(() => aroundDocument(this.returned), this.question.first);
   private readonly office = computed(() => new Office(this.asked.books()));
-  protected readonly found = computed(() => setOffsOf(this.returned.key, this.office()));
+  protected readonly found = computed((): SetOffChoice => {
+    if (this.question.unsaved) return this.question.unsaved();
+    const { free, items, present } = setOffsOf(this.returned.key, this.office());
+    return { free, items, present: new Map(present.map((link) => [link.uniqueKeyFKPaymentEntity, link.amount])) };
+  });
 
   /** What it is set against now, until the user changes that. */
   private readonly wishes = signal<{ all: Wishes; last?: string } | null>(null);
   protected readonly takes = computed<Wishes>(() => {
     const found = this.found();
-    const present = new Map(found.present.map((link) => [link.uniqueKeyFKPaymentEntity, link.amount]));
-    const { all, last } = this.wishes() ?? { all: present, last: undefined };
+    const { all, last } = this.wishes() ?? { all: found.present, last: undefined };
     return takenBy(found.items, found.free, all, last);
   });
   protected readonly left = computed(() => round2(this.found().free - sumOfWishes(this.takes())));
@@ -133,8 +148,9 @@ export class SetOffDialog {
   protected async submit(): Promise<void> {
     if (this.isSaving()) return;
     const against = [...this.takes()].map(([record, amount]) => ({ record, amount }));
+    if (this.question.unsaved) return this.dialog.close(against);
     // Whoever takes back what was set off before changes something, too.
-    if (!against.length && !this.found().present.length) {
+    if (!against.length && !this.found().present.size) {
       return this.notices.error('PLEASE_ADJUST_RETURN_WITH_INVOICES', true);
     }
     this.isSaving.set(true);

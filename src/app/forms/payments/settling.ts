@@ -1,10 +1,12 @@
 import type { ComponentType } from '@angular/cdk/portal';
-import { inject, Injectable } from '@angular/core';
+import { inject, Injectable, type Signal } from '@angular/core';
 import { Router } from '@angular/router';
+import type { Settled } from '../../../../books/records/money/open-items.ts';
 import type { Side } from '../../../../books/records/record-types.ts';
 import { Books } from '../../core/books/books.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
 import { Records } from '../services/records.ts';
+import type { SetOffChoice } from './set-off-dialog.ts';
 import { aroundDocument, type SettledDocument, type SettlingQuestion } from './settled-document.ts';
 
 /** How documents are settled from the lists in which they stand. */
@@ -22,7 +24,7 @@ export class Settling {
   async pay(document: SettledDocument, side: Side): Promise<void> {
     if (this.isTracked()) {
       const { PayDocumentDialog } = await import('./pay-document.ts');
-      return this.open(PayDocumentDialog, document, '600px');
+      return void (await this.open(PayDocumentDialog, document, '600px'));
     }
     await this.router.navigate(['/payments', side, 'add'], { queryParams: { party: document.party } });
   }
@@ -32,9 +34,23 @@ export class Settling {
     await this.open(SetOffDialog, document, '640px');
   }
 
-  private async open(dialog: ComponentType<unknown>, document: SettledDocument, width: string): Promise<void> {
+  /** What a return that is not stored yet is to be set against; nothing when the user left it as it was. */
+  async chooseSetOffs(
+    document: SettledDocument,
+    unsaved: Signal<SetOffChoice>,
+  ): Promise<readonly Settled[] | undefined> {
+    const { SetOffDialog } = await import('./set-off-dialog.ts');
+    return this.open<readonly Settled[]>(SetOffDialog, document, '640px', { unsaved });
+  }
+
+  private async open<Answer>(
+    dialog: ComponentType<unknown>,
+    document: SettledDocument,
+    width: string,
+    more?: object,
+  ): Promise<Answer | undefined> {
     const first = await this.books.dossier(aroundDocument(document));
-    const question: SettlingQuestion = { document, first };
-    await this.dialogs.open(dialog, question, { width, autoFocus: 'app-amount-input input' }).result;
+    const question: SettlingQuestion = { document, first, ...more };
+    return this.dialogs.open<Answer>(dialog, question, { width, autoFocus: 'app-amount-input input' }).result;
   }
 }

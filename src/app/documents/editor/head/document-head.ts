@@ -40,7 +40,7 @@ export class DocumentHead {
   protected readonly saysDueDay = computed(() => !!this.dueDay() && this.dueDay() !== this.day());
   protected readonly problem = computed(() => this.open.problem());
   protected readonly parties = computed(() =>
-    this.lookups.withChosen(this.lookups.partyChoices(this.open.side), this.open.party()),
+    this.lookups.withChosen(this.lookups.partyChoices(this.open.partySide), this.open.party()),
   );
 
   /** Goods cannot go back before they have come. */
@@ -70,7 +70,7 @@ export class DocumentHead {
   }
 
   protected async create(name: string): Promise<void> {
-    const party = await this.quickCreate.party({ side: this.open.side, name });
+    const party = await this.quickCreate.party({ side: this.open.partySide, name });
     if (!party) return this.focus();
     this.open.change({ party: party.uniqueKeyOfAccount });
     this.done.emit();

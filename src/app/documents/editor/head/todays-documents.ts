@@ -89,7 +89,8 @@ export class TodaysDocuments {
   protected readonly rows = resource({
     params: () => this.questions.version(),
     loader: () => {
-      const query: Query = { ...everything, modifiedOn: today() };
+      const part = this.open.kind.returns ? 'returns' : '';
+      const query: Query = { ...everything, part, modifiedOn: today() };
       return this.questions.rows<DocumentRow>({ list: this.open.kind.rows, query, from: 0, to: most });
     },
   });

@@ -1,0 +1,246 @@
+import { expect, test } from 'vitest';
+import type { Row } from '../../../protocol/rows.ts';
+import { getDefaultAccounts } from '../../core/default-accounts.ts';
+import { round2 } from '../../core/rounding.ts';
+import type { DeviceSettings } from '../../core/settings.ts';
+import { debit, type Voucher } from '../record-types.ts';
+import { listsOf, officeWith, seededRandom } from '../testing.ts';
+import { lineAmounts, refusalOf, amounts, sumOf, type Discount, type Line, type Tax } from './amounts.ts';
+import { emptyDocument, openDocument, type DocumentForm } from './document-form.ts';
+import { invoiceRecords } from './invoice-records.ts';
+import { returnableOf, returnables, returnedBill, returnedLine } from './returned-bill.ts';
+import { returnRecords } from './return-records.ts';
+
+const key = (code: string | number) =>
+  getDefaultAccounts(1).find((row) => row.systemAccountKey === code || row.accountType === code)!.uniqueKeyOfAccount;
+const percent = (value: number): Discount => ({ flat: false, value });
+const flat = (value: number): Discount => ({ flat: true, value });
+const tax = (account: string, rate: number, inclusive = false): Tax => ({ account, rate, inclusive });
+
+/** A shop whose records lie in memory: what is saved counts for what comes next. */
+class Shop {
+  readonly held: Record<string, Row[]> = { sale: [], saleReturn: [], payment: [], paymentLink: [] };
+  private readonly settings: Partial<DeviceSettings>;
+
+  constructor(settings: Partial<DeviceSettings> = {}) {
+    this.settings = settings;
+  }
+
+  office = () => officeWith(this.held, this.settings);
+
+  sell(name: string, more: Partial<DocumentForm>, ...lines: Line[]): Row {
+    const texts = { productCode: '', description: '', unit: '', listItemCustomField: '' };
+    const form: DocumentForm = {
+      ...emptyDocument('sale'),
+      ...{ key: name, party: key('AC_WLK_CST'), goodsAccount: key(1), createDate: 0 },
+      lines: lines.map((line, place) => ({
+        ...{ ...texts, key: `${name} ${place}`, product: 'p', productName: 'Tea', discount: line.discount ?? null },
+        ...lineAmounts(line, this.office().settings),
+      })),
+      ...more,
+    };
+    const refusal = refusalOf(form, amounts(form, this.office().settings));
+    if (refusal) throw new Error(refusal);
+    return this.store(listsOf(invoiceRecords('sale', form, this.office())), 'sale');
+  }
+
+  /** What a return of these quantities, by the keys of the sold lines, gives back. */
+  formOf(wanted: Record<string, number>, more: Partial<DocumentForm> = {}): DocumentForm {
+    const form = { ...emptyDocument('saleReturn'), party: key('AC_WLK_CST'), createDate: 0, setOffs: null, ...more };
+    const returnableFor = returnables('saleReturn', this.office(), form.key);
+    const lines = Object.entries(wanted).map(([line, qty]) => {
+      const document = line.split(' ')[0];
+      const sold = returnableFor(document)!.form.lines.find((one) => one.key === line)!;
+      return returnedLine(sold, document, `${form.key} ${line}`, qty);
+    });
+    const { totals, ...bill } = returnedBill({ ...form, lines }, returnableFor);
+    return { ...form, ...bill };
+  }
+
+  takeBack(form: DocumentForm): Row {
+    return this.store(listsOf(returnRecords('saleReturn', form, this.office())), 'saleReturn');
+  }
+
+  private store(lists: Record<string, readonly Row[]>, name: string): Row {
+    for (const [list, rows] of Object.entries(lists)) {
+      const store = { [`${name}List`]: name }[list] ?? list.replace(/List$/, '');
+      const keys = { sale: 'uniqueKey', saleReturn: 'uniqueKey', payment: 'uniqueKeyPayment' } as Record<
+        string,
+        string
+      >;
+      const field = keys[store] ?? 'uniqueKeyLink';
+      const kept = (this.held[store] ?? []).filter((row) => !rows.some((other) => other[field] === row[field]));
+      this.held[store] = [...kept, ...rows];
+    }
+    return lists[`${name}List`][0];
+  }
+}
+
+const posted = ({ ledgerDetailList }: Voucher) =>
+  Object.fromEntries(
+    ledgerDetailList.map(({ uniqueKeyAccount, drCrType, amount }) => [
+      uniqueKeyAccount,
+      `${drCrType === debit ? 'Dr' : 'Cr'} ${amount}`,
+    ]),
+  );
+
+test('a returned line takes its discount and taxes back, on the other sides', () => {
+  const shop = new Shop();
+  shop.sell('a', {}, { qty: 2, rate: 118, discount: percent(10), taxes: [tax('inside', 18, true), tax('added', 5)] });
+  const record = shop.takeBack(shop.formOf({ 'a 0': 2 }));
+  expect(record['saleReturnProductList'][0]).toMatchObject({
+    ...{ discountAmount: 23.6, total: 223.02, baseRate: 101.8, isSaleInvProduct: true },
+    ...{ uniqueKeySales: 'a', uniqueKeyInvoiceProduct: 'a 0' },
+  });
+  expect(record['saleReturnMappingList']).toMatchObject([{ uniqueSaleLineItemId: 'a 0', returnedQuantity: 2 }]);
+  expect(posted(record['ledgerEntity'])).toEqual({
+    [key('AC_WLK_CST')]: 'Cr 223.02',
+    [key('AC_DISC')]: 'Cr 23.6',
+    [key('AC_SALE_RET')]: 'Dr 203.6',
+    inside: 'Dr 32.4',
+    added: 'Dr 10.62',
+  });
+});
+
+test('what two invoices have in common stays below the lines, and each gives back what was its own', () => {
+  const shop = new Shop();
+  const bill = { discount: percent(10), taxes: [tax('vat', 5)] };
+  const charges = [{ account: 'delivery', name: 'Delivery', amount: 20 }];
+  shop.sell('a', { ...bill, charges, roundOff: 0.4 }, { qty: 2, rate: 100 });
+  shop.sell('b', bill, { qty: 1, rate: 100 });
+  expect(shop.takeBack(shop.formOf({ 'b 0': 1, 'a 0': 2 }))).toMatchObject({
+    ...{ amount: 303.9, productAmount: 300, roundOffEntity: { amount: 0.4, crDrType: 1 } },
+    ...{ discountEntity: { calculatedDiscount: 30 }, taxList: [{ calculateTax: 13.5 }] },
+  });
+});
+
+test('flat discounts come back with the goods, each in its part', () => {
+  const shop = new Shop();
+  shop.sell('a', {}, { qty: 10, rate: 10, discount: flat(10) });
+  shop.sell('b', { discount: flat(10) }, { qty: 10, rate: 10 });
+  const worth = (line: string) => [1, 2].map(() => shop.takeBack(shop.formOf({ [line]: 5 }))['amount']);
+  expect([worth('a 0'), worth('b 0')]).toEqual([
+    [45, 45],
+    [45, 45],
+  ]);
+});
+
+test('nobody returns more than was sold, nor before, nor for more money', () => {
+  const shop = new Shop();
+  shop.sell('a', { createDate: 86_400_000 }, { qty: 5, rate: 10 });
+  const onTime = { createDate: 86_400_000 };
+  const both = [shop.formOf({ 'a 0': 3 }, onTime), shop.formOf({ 'a 0': 3 }, onTime)];
+  const dearer = { ...both[0], lines: both[0].lines.map((line) => ({ ...line, rate: 11 })) };
+  expect(() => shop.takeBack(dearer)).toThrow('RATE_MUST_LESS_THAN_OR_EQUAL');
+  expect(() => shop.takeBack({ ...both[0], createDate: 0 })).toThrow('RETURN_BEFORE_DOCUMENT');
+  shop.takeBack(both[0]);
+  expect(() => shop.takeBack(both[1])).toThrow('YOU_ARE_RETURNING_MORE_QTY');
+  // The first one can be changed, up to all of it.
+  shop.takeBack(shop.formOf({ 'a 0': 5 }, { ...onTime, key: both[0].key }));
+  expect(shop.held['saleReturn'].map((row) => row['amount'])).toEqual([50]);
+});
+
+test('of an invoice without lines an amount comes back, as long as there is any left', () => {
+  const shop = new Shop();
+  shop.sell('a', { typedAmount: 1000, taxes: [tax('vat', 5)] });
+  const give = (typedAmount: number) => shop.takeBack(shop.formOf({}, { returned: 'a', typedAmount }));
+  expect(give(300)).toMatchObject({ uniqueFKSaleEntity: 'a', invoiceProductAvailable: false, amount: 315 });
+  expect(returnableOf('saleReturn', 'a', shop.office())!.leftAmount).toBe(700);
+  expect(() => give(701)).toThrow('ENTERED_AMOUNT_IS_GREATER_THAN_RETURN_VALUE');
+  expect(give(700)).toMatchObject({ productAmount: 700, amount: 735 });
+});
+
+const money = (amount: number) => ({ account: key(11), amount, date: 0, note: '' });
+
+test('refunds settle a return as far as it reaches; the payments stay whole', () => {
+  const shop = new Shop();
+  shop.sell('a', { paidNow: [money(80)] }, { qty: 8, rate: 10 });
+  const form = shop.formOf({ 'a 0': 8 }, { paidNow: [money(60), money(40)] });
+  const lists = listsOf(returnRecords('saleReturn', form, shop.office()));
+  expect(lists['paymentList'].map(({ amount, paymentNo, crDrType }) => [amount, paymentNo, crDrType])).toEqual([
+    [60, 'PAY-OUT:1', 2],
+    [40, 'PAY-OUT:2', 2],
+  ]);
+  expect(lists['paymentLinkList'].map(({ amount, transactionLinkType }) => [amount, transactionLinkType])).toEqual([
+    [60, 2],
+    [20, 2],
+  ]);
+  expect(lists['saleReturnList'][0]['balance']).toBe(0);
+});
+
+test('a return pays for the oldest open invoices; one that is lowered gives the newest up first', () => {
+  const shop = new Shop();
+  const day = 86_400_000;
+  shop.sell('new', { createDate: 2 * day }, { qty: 4, rate: 10 });
+  shop.sell('old', { createDate: day }, { qty: 3, rate: 10 });
+  shop.sell('paid', { createDate: day, paidNow: [money(80)] }, { qty: 8, rate: 10 });
+  const record = shop.takeBack(shop.formOf({ 'paid 0': 7 }, { createDate: 3 * day }));
+  const links = (rows: readonly Row[]) =>
+    rows.filter((row) => row['linkType'] === 5).map((row) => [row['uniqueKeyFKPaymentEntity'], row['amount']]);
+  expect(links(shop.held['paymentLink'])).toEqual([
+    ['old', 30],
+    ['new', 40],
+  ]);
+  const opened = openDocument('saleReturn', record, shop.office());
+  const lowered = {
+    ...shop.formOf({ 'paid 0': 2.5 }, { key: opened.key, createDate: 3 * day }),
+    setOffs: opened.setOffs,
+  };
+  const saving = returnRecords('saleReturn', lowered, shop.office());
+  expect(links(listsOf(saving)['paymentLinkList'])).toEqual([['old', 25]]);
+  expect(saving.remove['paymentLinkIdList']).toHaveLength(1);
+});
+
+test('a return that does not say where it comes from stays as it is, but for its texts', () => {
+  const shop = new Shop();
+  shop.sell('a', { discount: flat(5) }, { qty: 3, rate: 10 });
+  const { saleReturnMappingList, returnedTotals, ...phone } = shop.takeBack(shop.formOf({ 'a 0': 2 }));
+  shop.held['saleReturn'] = [{ ...phone, saleReturnMappingList: [] }];
+  const opened = openDocument('saleReturn', shop.held['saleReturn'][0], shop.office());
+  expect(shop.takeBack({ ...opened, notes: 'Broken' })).toMatchObject({ amount: 16.67, notes: 'Broken' });
+  const more = { ...opened, lines: opened.lines.map((line) => ({ ...line, qty: 3 })) };
+  expect(() => shop.takeBack(more)).toThrow('RETURN_WITHOUT_DOCUMENT');
+});
+
+test('where payments belong to nobody’s documents, a return that is saved again settles nothing any more', () => {
+  const settings: Partial<DeviceSettings> = {};
+  const shop = new Shop(settings);
+  shop.sell('open', {}, { qty: 3, rate: 10 });
+  shop.sell('paid', { paidNow: [money(80)] }, { qty: 8, rate: 10 });
+  const record = shop.takeBack(shop.formOf({ 'paid 0': 8 }, { paidNow: [money(20)] }));
+  settings.invoicePaymentTracking = 0;
+  const saving = returnRecords('saleReturn', openDocument('saleReturn', record, shop.office()), shop.office());
+  expect(listsOf(saving)['paymentLinkList']).toEqual([]);
+  expect(saving.remove['paymentLinkIdList']).toHaveLength(2);
+});
+
+test('whoever returns everything, in whatever pieces, gets back everything to the cent', () => {
+  const random = seededRandom(7);
+  const chance = (share: number) => random() < share;
+  const upTo = (most: number) => round2(random() * most + 0.01);
+  const discount = () => (chance(0.4) ? (chance(0.5) ? flat(upTo(0.3)) : percent(upTo(40))) : null);
+  const taxes = () => ['x', 'y', 'z'].filter(() => chance(0.3)).map((name) => tax(name, upTo(28), chance(0.4)));
+  for (let round = 0; round < 60; round++) {
+    const shop = new Shop({ percentRoundOff: 2 });
+    const sales = ['a', 'b', 'c'].slice(0, 1 + (round % 3)).map((name) => {
+      const onBill = chance(0.5);
+      const lines = Array.from({ length: 1 + Math.floor(random() * 3) }, () => ({
+        ...{ qty: chance(0.5) ? Math.ceil(random() * 9) : upTo(9), rate: upTo(150) + 0.5 },
+        ...{ discount: onBill ? null : discount(), taxes: taxes() },
+      }));
+      const charges = chance(0.4) ? [{ account: 'delivery', name: 'Delivery', amount: upTo(30) }] : [];
+      const roundOff = chance(0.4) ? round2(random() - 0.5) : 0;
+      return shop.sell(name, { taxes: taxes(), discount: onBill ? discount() : null, charges, roundOff }, ...lines);
+    });
+    const left = () => sales.flatMap((sale) => [...returnableOf('saleReturn', sale['uniqueKey'], shop.office())!.left]);
+    for (let open = left(); open.some(([, qty]) => qty); open = left()) {
+      const some = open.filter(([, qty]) => qty > 0 && chance(0.6));
+      const wanted = some.map(([line, qty]) => [line, chance(0.5) ? qty : Math.min(qty, upTo(qty))]);
+      if (wanted.length) shop.takeBack(shop.formOf(Object.fromEntries(wanted)));
+      // Whoever takes a return back returns the same goods again.
+      if (chance(0.1)) shop.held['saleReturn'] = shop.held['saleReturn'].slice(1);
+    }
+    const total = (rows: readonly Row[]) => round2(sumOf(rows, ({ amount }) => amount));
+    expect(total(shop.held['saleReturn']), `round ${round}`).toBe(total(sales));
+  }
+});

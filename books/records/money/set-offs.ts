@@ -1,0 +1,143 @@
+import type { Account } from '../../core/accounts.ts';
+import { round2 } from '../../core/rounding.ts';
+import { sumOf } from '../documents/amounts.ts';
+import type { ReturnKindName } from '../documents/document-kinds.ts';
+import {
+  payableKinds,
+  setOffLinksOf,
+  settlementOf,
+  type DocumentSettlement,
+  type SettledForm,
+} from '../documents/document-payments.ts';
+import { changed, type Office, type Saving } from '../office.ts';
+import { opposite, type PaymentLink, type Side } from '../record-types.ts';
+import { openItems, stillOpen, type OpenItem, type Settled } from './open-items.ts';
+import { paymentLink } from './payment-records.ts';
+import { allocate } from './settlement.ts';
+import { Refused } from './voucher.ts';
+
+/** Returned goods that pay for invoices or bills instead of being refunded. */
+export interface SetOffForm {
+  /** The return. */
+  record: string;
+  against: readonly Settled[];
+}
+
+/** So much of an open invoice or bill is paid by a return. */
+export interface SetOff {
+  item: OpenItem;
+  amount: number;
+}
+
+/** What a return can be set against, the oldest first; what it pays of them now counts as open. */
+export function setOffItems(name: ReturnKindName, key: string, party: Account, office: Office): readonly OpenItem[] {
+  const { side, setsOff } = payableKinds[name];
+  const present = setOffLinksOf(name, key, office);
+  return openItems(party, opposite(side), office, present).filter(({ store }) => store === setsOff.against);
+}
+
+/** What a stored return can be set against, what it is set against now, and how much of it there is for that. */
+export function setOffsOf(record: string, office: Office) {
+  const name: ReturnKindName = office.row('saleReturn', record) ? 'saleReturn' : 'purchaseReturn';
+  const returned = office.row(name, record);
+  const party = office.account(returned?.uniqueKeyFKAccount);
+  if (!returned || !party) throw new Refused('SOMETHING_WENT_WRONG');
+  const present = setOffLinksOf(name, record, office);
+  const without = present.map((link) => link.uniqueKeyLink);
+  return {
+    ...{ name, party, present },
+    free: office.linksOf([record], without).rest(record, returned.amount),
+    items: setOffItems(name, record, party, office),
+  };
+}
+
+/** That so much of a return pays for a document; a part that it has paid before changes. */
+function setOffLink(name: ReturnKindName, key: string, party: Account, { item, amount }: SetOff, office: Office) {
+  const { transactionLinkType, setsOff } = payableKinds[name];
+  const stored = setOffLinksOf(name, key, office).find((link) => link.uniqueKeyFKPaymentEntity === item.record);
+  if (stored) return changed(stored, { amount });
+  return paymentLink(office, {
+    ...{ transactionLinkType, linkType: setsOff.linkType, amount },
+    uniqueKeyLinkWithAccountEntity: key,
+    uniqueKeyFKPaymentEntity: item.record,
+    uniqueKeyFKLedger: office.row(setsOff.against, item.record)!.ledgerEntity.uniqueKeyLedger,
+    uniqueKeyClientAccountEntity: party.uniqueKeyOfAccount,
+  });
+}
+
+/** The links by which a return pays for these documents from now on, and for no others. */
+export function setOffLinks(
+  name: ReturnKindName,
+  { key, party }: { key: string; party: Account },
+  setOffs: readonly SetOff[],
+  office: Office,
+): { paymentLinkList: PaymentLink[]; gone: string[] } {
+  const present = setOffLinksOf(name, key, office);
+  const paymentLinkList = setOffs.map((setOff) => setOffLink(name, key, party, setOff, office));
+  const staying = new Set(paymentLinkList.map((link) => link.uniqueKeyLink));
+  return { paymentLinkList, gone: present.map((link) => link.uniqueKeyLink).filter((link) => !staying.has(link)) };
+}
+
+/** The return is set against these documents from now on, and against no others. */
+export function setOffRecords({ record, against }: SetOffForm, office: Office): Saving {
+  const { name, party, free, items } = setOffsOf(record, office);
+  const settled = stillOpen(against, items);
+  if (round2(sumOf(settled, ({ amount }) => amount)) > free) throw new Refused('MORE_THAN_RETURNED');
+  const { paymentLinkList, gone } = setOffLinks(name, { key: record, party }, settled, office);
+  return { lists: () => ({ paymentLinkList }), remove: { paymentLinkIdList: gone } };
+}
+
+/** All that somebody has returned and not got back pays for what is open of them. */
+export interface AllSetOffForm {
+  party: string;
+  name: ReturnKindName;
+}
+
+/** The oldest return pays first, and the oldest document is paid first. */
+export function allSetOffRecords({ party: key, name }: AllSetOffForm, office: Office): Saving {
+  const party = office.account(key);
+  if (!party || !office.linksPayments) throw new Refused('PAYMENT_TRACKING_IS_DISABLED');
+  const { side, setsOff } = payableKinds[name];
+  const openIn = (way: Side, store: string) =>
+    openItems(party, way, office)
+      .filter((item) => item.store === store)
+      .map((item) => ({ item, amount: item.open }));
+  const parts = allocate(openIn(side, name), openIn(opposite(side), setsOff.against));
+  if (!parts.length) throw new Refused('NOTHING_IS_OPEN');
+  const paymentLinkList = parts.map(({ source, target: { item }, amount }) => {
+    const returned = source.item.record;
+    const before = setOffLinksOf(name, returned, office).find((link) => link.uniqueKeyFKPaymentEntity === item.record);
+    return setOffLink(name, returned, party, { item, amount: round2(amount + (before?.amount ?? 0)) }, office);
+  });
+  return { lists: () => ({ paymentLinkList }), remove: {} };
+}
+
+export interface ReturnSettlement extends DocumentSettlement {
+  /** What the return could pay for. */
+  items: readonly OpenItem[];
+  setOffs: readonly SetOff[];
+}
+
+/**
+ * How a return is settled. What somebody has set it against counts first, the oldest wish before the others; where
+ * nobody has said so, the oldest open documents get what refunds leave.
+ */
+export function returnSettlement(
+  name: ReturnKindName,
+  document: Omit<SettledForm, 'setOff'> & { setOffs?: readonly Settled[] | null },
+  office: Office,
+): ReturnSettlement {
+  const { key, party, total, setOffs: wishes } = document;
+  const items = party && office.linksPayments ? setOffItems(name, key, party, office) : [];
+  const refunded = settlementOf(name, document, office);
+  const wanted = wishes
+    ? wishes.flatMap(({ record, amount }) => {
+        const item = items.find((one) => one.record === record);
+        return item ? [{ item, amount: Math.min(amount, item.open) }] : [];
+      })
+    : items.map((item) => ({ item, amount: item.open }));
+  const free = wishes ? round2(total - refunded.writtenOff) : refunded.balance;
+  const setOffs = allocate([{ amount: free }], wanted).map(({ target: { item }, amount }) => ({ item, amount }));
+  const setOff = round2(sumOf(setOffs, ({ amount }) => amount));
+  return { ...settlementOf(name, { ...document, setOff }, office), items, setOffs };
+}

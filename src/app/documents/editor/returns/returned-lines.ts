@@ -1,0 +1,164 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  afterNextRender,
+  Component,
+  computed,
+  ElementRef,
+  inject,
+  Injector,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { roundToEven } from '../../../../../books/core/rounding.ts';
+import { tagTones } from '../../../../../books/core/table.ts';
+import { AmountInput } from '../../../core/look/amount-input.ts';
+import { Icon } from '../../../core/look/icon.ts';
+import { Dialogs } from '../../../core/services/dialogs.ts';
+import { Notices } from '../../../core/services/notices.ts';
+import { Lookups } from '../../../forms/lookups.ts';
+import { changedLine, withLine, type EnteredLine } from '../changes.ts';
+import { entered } from '../lines/line-draft.ts';
+import { OpenDocument } from '../open-document.ts';
+import type { DeliveredQuestion } from './delivered-dialog.ts';
+import { Returning, type ReturnableLine } from './returning.ts';
+
+/** What comes back, chosen out of what was delivered: line by line, or as an amount. */
+@Component({
+  selector: 'app-returned-lines',
+  providers: [Returning],
+  imports: [AmountInput, Icon, NgTemplateOutlet, TranslocoPipe],
+  templateUrl: './returned-lines.html',
+  styleUrl: './returned-lines.css',
+})
+export class ReturnedLines {
+  /** All is chosen: Enter leads on to the refund. */
+  readonly done = output<void>();
+
+  protected readonly open = inject(OpenDocument);
+  protected readonly returning = inject(Returning);
+  private readonly dialogs = inject(Dialogs);
+  private readonly lookups = inject(Lookups);
+  private readonly notices = inject(Notices);
+  private readonly injector = inject(Injector);
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly amount = viewChild<AmountInput>('amount');
+
+  protected readonly tones = tagTones;
+  protected readonly labels = computed(() => this.open.settings().customFields);
+  protected readonly hasTaxes = computed(() => this.open.form().lines.some(({ taxes }) => taxes.length));
+  protected readonly columns = computed(
+    () => 8 + Number(this.open.form().discountOnFlag > 0) + Number(this.hasTaxes()),
+  );
+  protected readonly isAll = computed(() => this.returning.lines().every(({ lines }) => lines.every(({ now }) => now)));
+  /** What was typed and cannot be: it stands in its field until that is left. */
+  protected readonly excess = signal<{ key: string; field: 'qty' | 'rate'; value: number } | null>(null);
+
+  /** Goes on where something is to be chosen: a document, or how much of its first line comes back. */
+  focus(): void {
+    // Somebody else may have been chosen just now, whose documents are others.
+    const goOn = () => {
+      const { party, delivered, form } = this.open;
+      const isEmpty = !delivered().length && !form().lines.length && form().typedAmount === null;
+      if (party() && isEmpty) void this.choose();
+      else (this.amount() ?? this.host.querySelector<HTMLElement>('td.now input, .way'))?.focus();
+    };
+    afterNextRender(goOn, { injector: this.injector });
+  }
+
+  /** There is no line that is still being written. */
+  follow(): void {}
+  finish = async (): Promise<boolean> => true;
+
+  protected nameOf = (tax: string): string =>
+    this.open.taxAccounts().find((account) => account.uniqueKeyOfAccount === tax)?.nameOfAccount ?? '';
+
+  protected isTooMuch = ({ sold }: ReturnableLine, field: 'qty' | 'rate'): boolean =>
+    this.excess()?.key === sold.key && this.excess()!.field === field;
+
+  protected shown(line: ReturnableLine, field: 'qty' | 'rate'): number {
+    return this.isTooMuch(line, field) ? this.excess()!.value : (line.now?.[field] ?? 0);
+  }
+
+  protected setQty(line: ReturnableLine, typed: number): void {
+    const { quantityRoundOff } = this.open.settings();
+    const qty = Math.min(line.left, Math.max(0, roundToEven(typed, quantityRoundOff)));
+    this.tell(typed > line.left, { key: line.sold.key, field: 'qty', value: typed }, 'YOU_ARE_RETURNING_MORE_QTY');
+    this.returning.set(line, typed === line.left ? line.left : qty);
+  }
+
+  protected setRate(line: ReturnableLine, typed: number): void {
+    const rate = Math.min(line.sold.rate, roundToEven(typed, this.open.settings().rateRoundOff));
+    this.tell(
+      typed > line.sold.rate,
+      { key: line.sold.key, field: 'rate', value: typed },
+      'RATE_MUST_LESS_THAN_OR_EQUAL',
+    );
+    this.returning.set(line, line.now!.qty, typed === line.sold.rate ? typed : rate);
+  }
+
+  protected setAmount(typed: number): void {
+    const left = this.returning.amountLeft() ?? this.open.start?.typedAmount ?? 0;
+    this.tell(typed > left, { key: '', field: 'qty', value: typed }, 'ENTERED_AMOUNT_IS_GREATER_THAN_RETURN_VALUE');
+    this.returning.setAmount(Math.min(left, typed));
+  }
+
+  /** Enter leads down the column, and from its end to the refund. */
+  protected goOn(event: Event): void {
+    event.preventDefault();
+    const fields = [...this.host.querySelectorAll<HTMLInputElement>('td.now input')];
+    const next = fields[fields.indexOf(event.target as HTMLInputElement) + 1];
+    if (next) next.focus();
+    else this.done.emit();
+  }
+
+  protected async edit(line: ReturnableLine): Promise<void> {
+    const now = line.now!;
+    const answer = await this.open.askAboutLine(now);
+    if (!answer || answer.draft === now) return;
+    const own = entered(answer.draft);
+    if (own.qty > line.left) return this.notices.error('YOU_ARE_RETURNING_MORE_QTY', true);
+    if (own.rate > line.sold.rate) return this.notices.error('RATE_MUST_LESS_THAN_OR_EQUAL', true);
+    if (!own.rate) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);
+    this.returning.set(line, own.qty, own.rate);
+    this.open.form.update((form) => {
+      const fresh = form.lines.find(({ key }) => key === now.key)!;
+      // Its discount and taxes have followed by themselves, where nothing else was said.
+      const [discount, taxes] = (['discount', 'taxes'] as const).map(
+        (part) => (own[part] === now[part] ? fresh : own)[part],
+      );
+      return withLine(form, changedLine(fresh, { ...own, discount, taxes } as EnteredLine, this.open.decimals()));
+    });
+  }
+
+  protected async choose(): Promise<void> {
+    const { DeliveredDialog } = await import('./delivered-dialog.ts');
+    const { kind, delivered, party } = this.open;
+    const { uniqueKeyOfAccount } = party()!;
+    const question: DeliveredQuestion = {
+      ...{ kind, party: uniqueKeyOfAccount, chosen: delivered() },
+      partyName: this.lookups.nameOf(party()),
+    };
+    const chosen = await this.dialogs.open<readonly string[]>(DeliveredDialog, question, { width: '720px' }).result;
+    if (!chosen?.length) return;
+    this.returning.look(chosen);
+    // Their lines come with the next answer of the books.
+    setTimeout(() => this.host.querySelector<HTMLElement>('td.now input, .only input')?.focus(), 150);
+  }
+
+  protected leave(document: string): void {
+    this.returning.leave(document);
+    afterNextRender(() => this.host.querySelector<HTMLElement>('.way')?.focus(), { injector: this.injector });
+  }
+
+  /** Says once what cannot be, however much longer the figure gets. */
+  private tell(
+    isTooMuch: boolean,
+    excess: { key: string; field: 'qty' | 'rate'; value: number },
+    textKey: string,
+  ): void {
+    if (isTooMuch && !this.excess()) this.notices.error(textKey, true);
+    this.excess.set(isTooMuch ? excess : null);
+  }
+}

@@ -1,0 +1,128 @@
+import { ScrollingModule } from '@angular/cdk/scrolling';
+import { Component, computed, inject, signal } from '@angular/core';
+import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
+import { MatMenuModule } from '@angular/material/menu';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { customer, supplier } from '../../../books/core/account-types.ts';
+import type { Account } from '../../../books/core/accounts.ts';
+import { fold } from '../../../books/core/choices.ts';
+import { credit, debit, type Side } from '../../../books/records/record-types.ts';
+import { Books } from '../core/books/books.ts';
+import { DialogFrame } from '../core/look/dialog-frame.ts';
+import { Icon } from '../core/look/icon.ts';
+import { SearchField } from '../core/look/search-field.ts';
+import { Lookups } from '../forms/lookups.ts';
+import { QuickCreate } from '../forms/quick-create.ts';
+
+const rowHeight = 76;
+
+/** One customer (the side debit) or supplier out of all, with what tells people of one name apart. */
+@Component({
+  selector: 'app-party-dialog',
+  imports: [DialogFrame, Icon, MatMenuModule, ScrollingModule, SearchField, TranslocoPipe],
+  template: `
+    <app-dialog [heading]="(side === debit ? 'WHO_BRINGS_BACK' : 'WHO_GETS_BACK') | transloco">
+      <div class="row">
+        <app-search-field
+          class="grow"
+          [label]="'SEARCH_NAME' | transloco"
+          (typed)="term.set($event)"
+          (keydown.enter)="take(found()[0])"
+        />
+        <button type="button" class="btn" [matMenuTriggerFor]="menu">
+          <app-icon name="add" /> {{ 'CREATE_NEW' | transloco }}
+        </button>
+        <mat-menu #menu xPosition="before">
+          <button mat-menu-item (click)="create(debit)">{{ 'CUSTOMER' | transloco }}</button>
+          <button mat-menu-item (click)="create(credit)">{{ 'SUPPLIER' | transloco }}</button>
+        </mat-menu>
+      </div>
+      <cdk-virtual-scroll-viewport [itemSize]="rowHeight" [style.height.px]="found().length * rowHeight">
+        <button *cdkVirtualFor="let party of found()" type="button" (click)="take(party)">
+          <strong class="cut">{{ party.name }}</strong>
+          <span class="cut">{{ 'BILL_TO_LABEL' | transloco }}: {{ party.address || '-' }}</span>
+          <span class="cut">{{ party.email || '-' }}</span>
+          <span class="cut">{{ 'SHIP_TO_LABEL' | transloco }}: {{ party.shippingAddress || '-' }}</span>
+          <span class="cut">{{ party.number || '-' }}</span>
+        </button>
+      </cdk-virtual-scroll-viewport>
+      @if (!found().length) {
+        <p class="soft">{{ (side === debit ? 'NO_CLIENT_FOUND' : 'NO_SUPPLIER_FOUND') | transloco }}</p>
+      }
+      <ng-container foot>
+        <button type="button" class="btn" (click)="dialog.close()">{{ 'CLOSE' | transloco }} <kbd>Esc</kbd></button>
+      </ng-container>
+    </app-dialog>
+  `,
+  styles: `
+    cdk-virtual-scroll-viewport {
+      max-height: 55vh;
+      margin: var(--s3) -8px 0;
+    }
+    cdk-virtual-scroll-viewport button {
+      display: grid;
+      grid-template-columns: 3fr 2fr;
+      gap: 0 var(--s3);
+      width: 100%;
+      height: 76px;
+      padding: 8px;
+      border: 0;
+      border-bottom: 1px solid var(--line);
+      background: none;
+      color: var(--ink-soft);
+      font: inherit;
+      font-size: var(--text-s);
+      text-align: left;
+      cursor: pointer;
+    }
+    cdk-virtual-scroll-viewport button:is(:hover, :focus-visible) {
+      background: var(--well);
+      outline: none;
+    }
+    strong {
+      grid-column: span 2;
+      color: var(--ink);
+      font: 600 var(--text) / 20px var(--font);
+    }
+  `,
+})
+export class PartyDialog {
+  protected readonly side = inject<{ side: Side }>(MAT_DIALOG_DATA).side;
+  protected readonly dialog = inject<MatDialogRef<unknown, string>>(MatDialogRef);
+  private readonly books = inject(Books);
+  private readonly lookups = inject(Lookups);
+  private readonly quickCreate = inject(QuickCreate);
+  protected readonly debit = debit;
+  protected readonly credit = credit;
+  protected readonly rowHeight = rowHeight;
+
+  protected readonly term = signal('');
+  private readonly parties = computed(() => {
+    const accounts = this.books.rows('account') as readonly unknown[] as readonly Account[];
+    const type = this.side === debit ? customer : supplier;
+    return accounts
+      .filter((account) => account.accountType === type && !account.enable)
+      .map((account) => ({
+        key: account.uniqueKeyOfAccount,
+        name: this.lookups.nameOf(account),
+        address: account.clientEntity?.['address'],
+        email: account.clientEntity?.['email'],
+        shippingAddress: account.clientEntity?.['shippingAddress'],
+        number: account.clientEntity?.['number'],
+      }))
+      .map((party) => ({ ...party, folded: fold(party.name) }))
+      .sort((a, b) => (a.folded < b.folded ? -1 : 1));
+  });
+  protected readonly found = computed(() => {
+    const term = fold(this.term().trim());
+    return term ? this.parties().filter(({ folded }) => folded.includes(term)) : this.parties();
+  });
+
+  protected take(party: { key: string } | undefined): void {
+    if (party) this.dialog.close(party.key);
+  }
+
+  protected async create(side: Side): Promise<void> {
+    await this.quickCreate.party({ side, name: this.term().trim() });
+  }
+}

@@ -1,0 +1,37 @@
+import { DestroyRef, inject, Injectable } from '@angular/core';
+import { Router } from '@angular/router';
+import { returnPlace } from '../../../books/records/documents/document-editors.ts';
+import { documentKind, type ReturnKindName } from '../../../books/records/documents/document-kinds.ts';
+import type { Place } from '../core/places.ts';
+import { Dialogs } from '../core/services/dialogs.ts';
+import { EventHub } from '../core/services/events.ts';
+import { placeOf } from './document-screen.ts';
+
+/** How returns begin: with somebody who has bought something, or with one of their documents. */
+@Injectable({ providedIn: 'root' })
+export class Returns {
+  private readonly dialogs = inject(Dialogs);
+  private readonly events = inject(EventHub);
+  private readonly router = inject(Router);
+
+  begin(name: ReturnKindName, party: string, document?: string): void {
+    void this.router.navigate([placeOf(returnPlace(name), party)], { queryParams: { document } });
+  }
+
+  /** The menu leads to a list and has it ask whose return it is. */
+  waitFor(opener: NonNullable<Place['opens']>, name: ReturnKindName, destroyed = inject(DestroyRef)): void {
+    const ask = (isWanted: boolean) => {
+      if (!isWanted) return;
+      this.events.emit(opener, false);
+      void this.askWhose(name);
+    };
+    destroyed.onDestroy(this.events.on(opener, ask, { replay: true }));
+  }
+
+  private async askWhose(name: ReturnKindName): Promise<void> {
+    const { PartyDialog } = await import('./party-dialog.ts');
+    const question = { side: documentKind(documentKind(name).returns!.kind).side };
+    const party = await this.dialogs.open<string>(PartyDialog, question, { width: '640px' }).result;
+    if (party) this.begin(name, party);
+  }
+}
