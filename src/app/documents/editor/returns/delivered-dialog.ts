@@ -81,7 +81,9 @@ const mostShown = 100;
                     <td class="soft">{{ text(row, 'day', 'day') }}</td>
                     @if (isTracked) {
                       <td>
-                        <span class="tag {{ tones[row.tag] }}">{{ row.tag | transloco }}</span>
+                        @if (row.tag; as tag) {
+                          <span class="tag {{ tones[tag] }}">{{ tag | transloco }}</span>
+                        }
                       </td>
                     }
                     <td class="num">{{ text(row, 'grandTotal', 'money') }}</td>
