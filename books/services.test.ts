@@ -8,6 +8,7 @@ import type { Account } from './core/accounts.ts';
 import { getDefaultAccounts } from './core/default-accounts.ts';
 import { emptyTaxForm, taxFormOf } from './core/tax-accounts.ts';
 import { emptyDocument, openDocument, type DocumentForm } from './records/documents/document-form.ts';
+import { termsFormOf } from './records/documents/kept-terms.ts';
 import { Office } from './records/office.ts';
 import { capitalFormOf, incomeFormOf } from './records/money/money-form.ts';
 import { transferFormOf } from './records/money/transactions.ts';
@@ -84,6 +85,16 @@ test('a payment keeps what it settles now when only its day or its note is chang
     ...{ amount: 120, note: 'by cheque', dateOfPayment: changes.date },
   });
   expect(openOf('s')).toBe(65);
+});
+
+test('terms that one window rewrites and another puts on every document are both', () => {
+  const terms = (form: object, opened?: object) => save('terms', form, opened, 'termsAndConditionList');
+  const opened = termsFormOf(terms({ text: ' Net 30 ', isDefault: false }) as never);
+  terms({ ...opened, isDefault: true }, opened);
+  expect(terms({ ...opened, text: 'Net 15' }, opened)).toMatchObject({
+    termsAndCondition: 'Net 15',
+    defaultTerms: true,
+  });
 });
 
 const till = getDefaultAccounts(1).find(({ accountType }) => accountType === 11)!.uniqueKeyOfAccount;

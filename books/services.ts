@@ -1,4 +1,4 @@
-import type { BooksRequests, SentFile } from '../protocol/books.ts';
+import type { BooksRequests, NotSaved, SentFile } from '../protocol/books.ts';
 import { entityOfStore } from '../protocol/entities.ts';
 import type { Answered, Asked, JsonText } from '../protocol/line.ts';
 import { isUnsent, type Row } from '../protocol/rows.ts';
@@ -12,7 +12,7 @@ import type { QuestionName } from './reports/questions.ts';
 import { summariesOf } from './records/summaries.ts';
 import { Refused } from './records/money/voucher.ts';
 import { withoutTokens, type Session } from './session.ts';
-import type { SaveResult } from './store/stored-books.ts';
+import type { Failure, SaveResult } from './store/stored-books.ts';
 import { choose } from './store/choices.ts';
 import { countedGoods } from './store/counted-goods.ts';
 import { dossier } from './store/dossier.ts';
@@ -87,6 +87,9 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
     if (!changedElsewhere(row)) session.tell('notice', { key: 'EDITS_MET', of: { name } });
   }
 
+  const told = (stored: { status: 200 } | Failure): { status: 200 } | NotSaved =>
+    stored.status === 200 ? { status: 200 } : { status: 0, refusal: session.explain(stored.error) };
+
   return {
     save({ id, kind, form, opened }) {
       if (!Object.hasOwn(savings, kind)) throw new Error(`Nothing is saved as "${kind}".`);
@@ -107,13 +110,9 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
     },
     delete(records) {
       const { books } = session;
-      const deleted = books.deleteMultipleDataToDB(deletionOf(records, books));
-      return { status: deleted.status, ...('error' in deleted && { refusal: session.explain(deleted.error) }) };
+      return told(books.deleteMultipleDataToDB(deletionOf(records, books)));
     },
-    choose({ changes, opened }) {
-      const chosen = choose(session.books, changes, opened);
-      return { status: chosen.status, ...('error' in chosen && { refusal: session.explain(chosen.error) }) };
-    },
+    choose: ({ changes, opened }) => told(choose(session.books, changes, opened)),
     dossier: (question) => dossier(session.books, question),
     'is-given': ({ series, number }) => session.books.isGiven(series as Series, number),
     summaries: (records) => summariesOf(records, session.books),
@@ -138,6 +137,7 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
       return place.country_code2 ?? '';
     },
     'fetch-picture': async (kind) => (await session.pictures.fetch(kind as ProfilePicture)) ?? null,
+    'choose-picture': ({ kind, value }) => told(session.pictures.choose(kind as ProfilePicture, value)),
     'upload-picture': ({ kind, file }) => session.pictures.upload(kind as ProfilePicture, fileOf(file)),
 
     'sign-in': ({ orgId, changes }) => session.signIn(orgId, changes),

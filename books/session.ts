@@ -12,6 +12,7 @@ import { checkOnboarding } from './core/login-info.ts';
 import { openAnew } from './open-anew.ts';
 import { OpenBooks, type Tell } from './open-books.ts';
 import { Reading } from './reading.ts';
+import { clearAway } from './store/held-files.ts';
 import type { StoredBooks } from './store/stored-books.ts';
 import { isDiskFull, Library } from './store/library.ts';
 import { SignedIn, type StoredLogin } from './store/signed-in.ts';
@@ -39,6 +40,9 @@ const endings: number[] = [status.tokenInvalid, status.tokenExpired, status.acco
 /** Other than 0, which says that nobody has answered. */
 const notDone = -1;
 
+/** What is on this device alone, and is no change that the server waits for. */
+const deviceStores = ['deleteRecord', 'unsyncRecords', 'profileImages'] as const;
+
 /** Who is signed in on this device: their books, their way to the server, and what keeps the two level. */
 export class Session {
   readonly client: ServerClient;
@@ -52,6 +56,7 @@ export class Session {
   private readonly answered = new Map<number, StoredLogin>();
   private readonly open: OpenBooks;
   private readonly level: KeepingLevel;
+  private anew: Promise<boolean> | null = null;
   private coming: { from: string; takeOver: TakeOver } | null = null;
   /** One thing after the other: nobody signs out while somebody signs in. */
   private work: Promise<unknown> = Promise.resolve();
@@ -204,19 +209,53 @@ export class Session {
   /** Brings this device and the server level now. */
   sync = (): Promise<{ end: SyncEnd; isReported: boolean }> => this.level.sync();
 
-  /** Fetches all books anew; what the server does not know is sent first. */
-  async beginAnew(): Promise<boolean> {
+  /**
+   * Fetches all books anew, after what is new here was sent. Those that are here are worked with until the others are
+   * complete; answers whether they are.
+   */
+  beginAnew(): Promise<boolean> {
+    return (this.anew ??= this.fetchAnew().finally(() => (this.anew = null)));
+  }
+
+  private async fetchAnew(): Promise<boolean> {
     if ((await this.sync()).end !== 'complete') return false;
+    const present = this.books;
+    const { orgId } = present;
+    const books = this.library.beginComing(orgId);
+    const hasCome = await this.level.fetchInto(books);
     return this.next(async () => {
-      const { books, login } = this;
-      if (!login || books.countUnsent()) return false;
-      await this.end();
-      this.library.remove(login.user.orgId);
+      const isReady = hasCome && (await this.hasSentAll(present));
+      if (isReady) {
+        books.write((draft) => {
+          for (const store of deviceStores) for (const row of present.rows(store)) draft.put(store, row);
+        });
+      }
+      books.close();
+      if (isReady) await this.takeComing(orgId);
+      else clearAway(() => this.library.dropComing(orgId));
+      return isReady;
+    });
+  }
+
+  /** Nothing may be left behind that was saved while the others were fetched. */
+  private async hasSentAll(books: StoredBooks): Promise<boolean> {
+    for (let attempt = 0; attempt < 3; attempt++) {
+      if (this.open.books !== books) return false;
+      if (!books.countUnsent()) return true;
+      if ((await this.sync()).end !== 'complete') return false;
+    }
+    return false;
+  }
+
+  private async takeComing(orgId: number): Promise<void> {
+    await this.end();
+    try {
+      this.library.takeComing(orgId);
+    } finally {
       await this.openBooks();
       this.beginSync();
       this.tell('opened', this.opened());
-      return true;
-    });
+    }
   }
 
   /**

@@ -1,10 +1,9 @@
-import { renameSync, rmSync } from 'node:fs';
 import type { RememberedAccount } from '../protocol/books.ts';
 import { entityOfStore, type StoreName } from '../protocol/entities.ts';
 import { isUnsent, type Row } from '../protocol/rows.ts';
-import { StoredBooks } from './store/stored-books.ts';
+import type { StoredBooks } from './store/stored-books.ts';
 import { fileStores } from './store/file.ts';
-import { clearAway, whenLetGo } from './store/held-files.ts';
+import { clearAway } from './store/held-files.ts';
 import type { Library } from './store/library.ts';
 import type { StoredLogin } from './store/signed-in.ts';
 
@@ -52,8 +51,8 @@ export class TakeOver {
         present.close();
       }
       books.close();
-      if (this.library.has(orgId)) clearAway(() => this.clear(orgId));
-      else whenLetGo(() => renameSync(this.pathOf(orgId), this.library.pathOf(orgId)));
+      if (this.library.has(orgId)) clearAway(() => this.library.dropComing(orgId));
+      else this.library.takeComing(orgId);
     }
     this.coming.clear();
   }
@@ -62,23 +61,14 @@ export class TakeOver {
   giveUp(): void {
     for (const [orgId, books] of this.coming) {
       books.close();
-      clearAway(() => this.clear(orgId));
+      clearAway(() => this.library.dropComing(orgId));
     }
     this.coming.clear();
   }
 
-  private pathOf = (orgId: number): string => `${this.library.pathOf(orgId)}.coming`;
-
-  private clear(orgId: number): void {
-    for (const part of ['', '-wal', '-shm']) whenLetGo(() => rmSync(this.pathOf(orgId) + part, { force: true }));
-  }
-
   private booksOf(orgId: number): StoredBooks {
     let books = this.coming.get(orgId);
-    if (!books) {
-      this.clear(orgId);
-      this.coming.set(orgId, (books = new StoredBooks(this.pathOf(orgId), orgId)));
-    }
+    if (!books) this.coming.set(orgId, (books = this.library.beginComing(orgId)));
     return books;
   }
 }

@@ -204,6 +204,8 @@ export interface BooksRequests {
   /** The server's picture as the text of an image, empty when there is none; null when it cannot be told. */
   'fetch-picture'(kind: string): string | null;
   'upload-picture'(picture: { kind: string; file: SentFile }): boolean;
+  /** The text of an image, or nothing; it is stored, and sent as soon as the server can be reached. */
+  'choose-picture'(picture: { kind: string; value: string }): { status: 200 } | NotSaved;
 
   /** Opens the books of an account whose sign-in the server has just answered, or of whoever is signed in. */
   'sign-in'(wanted: { orgId: number; changes?: Partial<LoginInfo> }): boolean;

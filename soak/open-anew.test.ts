@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Session } from '../books/session.ts';
-import { pictureKeys } from '../books/records/people/profile-pictures.ts';
+import { pictureIn, pictureKeys } from '../books/records/people/profile-pictures.ts';
 import { StoredBooks } from '../books/store/stored-books.ts';
 import { png } from '../server/testing.ts';
 import { account, TestServer } from './test-server.ts';
@@ -44,6 +44,12 @@ function save({ books }: Session, key: string, productName: string): void {
 }
 const names = ({ books }: Session) => books.rows('product').map((row) => row['productName']);
 
+const logo = `data:image/png;base64,${png.toString('base64')}`;
+async function hasLogo({ client, login }: Session): Promise<boolean | undefined> {
+  const headers = { accessToken: login!.access_token };
+  return (await client.request<{ logoExist: boolean }>('GET', 'images/getImagePath/1', { headers })).logoExist;
+}
+
 /** Another server answers at the same address, with these data or with none. */
 async function replaceServer(data?: string): Promise<void> {
   const present = join(folder, 'quirewell.db');
@@ -67,13 +73,55 @@ test('a server that was put back gets the logo again that it had lost', async ()
   await server.start();
   save(desk, 'tea', 'Tea');
   await desk.sync();
-  const value = `data:image/png;base64,${png.toString('base64')}`;
-  desk.books.write((draft) => draft.put('profileImages', { uniqueIdentifier: pictureKeys.logo, value }));
+  desk.books.write((draft) => draft.put('profileImages', { uniqueIdentifier: pictureKeys.logo, value: logo }));
   await replaceServer(join(folder, 'earlier'));
   await desk.sync();
-  const headers = { accessToken: desk.login!.access_token };
-  const isThere = async () => (await desk.client.request('GET', 'images/getImagePath/1', { headers })) as object;
-  await vi.waitFor(async () => expect(await isThere()).toMatchObject({ logoExist: true }));
+  await vi.waitFor(async () => expect(await hasLogo(desk)).toBe(true));
+});
+
+test('a device that begins anew goes on with its books until all are there, and loses nothing that only it has', async () => {
+  const desk = await device('desk');
+  save(desk, 'tea', 'Tea');
+  await desk.sync();
+  const present = desk.books;
+  await server.stop();
+  save(desk, 'cup', 'Cup');
+  expect(await desk.beginAnew()).toBe(false);
+  expect([desk.books, names(desk)]).toEqual([present, ['Tea', 'Cup']]);
+
+  await server.start();
+  const refused = { uniqueUnsyncedEntity: 'pot', entityType: 'product', syncFlag: 3 };
+  desk.books.write((draft) => draft.put('unsyncRecords', refused));
+  const stray = { uniqueKeyProduct: 'stray', productName: 'Only here', syncFlag: 3 };
+  desk.books.write((draft) => draft.put('product', stray));
+  const begun = desk.beginAnew();
+  await vi.waitFor(() => expect(desk.books.countUnsent()).toBe(0));
+  save(desk, 'jug', 'Jug');
+  expect(await begun).toBe(true);
+  expect(desk.books).not.toBe(present);
+  await desk.sync();
+  expect(names(desk).sort()).toEqual(['Cup', 'Jug', 'Tea']);
+  expect(desk.books.rows('unsyncRecords')).toMatchObject([refused]);
+  expect(desk.books.rows('account')).toHaveLength(17);
+});
+
+test.each([
+  ['stays', '', logo],
+  ['goes', logo, ''],
+])('a logo that %s last, without a connection, does so for everybody', async (_, first, last) => {
+  const desk = await device('desk');
+  desk.pictures.choose('logo', logo);
+  await desk.sync();
+  await vi.waitFor(async () => expect(await hasLogo(desk)).toBe(true));
+  await server.stop();
+  desk.pictures.choose('logo', first);
+  desk.pictures.choose('logo', last);
+  await desk.pictures.sendChosen();
+  await server.start();
+  await desk.pictures.refresh();
+  expect(pictureIn(desk.books, 'logo')).toBe(last);
+  await desk.sync();
+  await vi.waitFor(async () => expect(await hasLogo(desk)).toBe(!!last));
 });
 
 test('books outlive a server that has lost them, and come back to it with all that was changed since', async () => {

@@ -36,6 +36,8 @@ export interface BalanceSheetChildCategory {
   parentType: number;
   /** 1 assets, 2 liabilities. */
   mainCategoryType: number;
+  /** Its place in the category, once somebody has put them in another order. */
+  sequence?: number;
   orgId: number;
   enable: number;
   pushFlag: number;
@@ -134,10 +136,18 @@ export interface BalanceSheetSection extends BalanceSheetCategory {
   balanceSheetSubCategoryChildEntity: BalanceSheetChildCategory[];
 }
 
-function withMissing<T extends { uniqueKey: string }>(stored: readonly T[], builtIn: readonly T[]): T[] {
-  const keys = new Set(stored.map((row) => row.uniqueKey));
-  return [...stored, ...builtIn.filter((row) => !keys.has(row.uniqueKey))];
-}
+/** In an order that is the same on every device, also where two have given the same place at once. */
+const inPlace = (a: BalanceSheetCategory, b: BalanceSheetCategory): number =>
+  a.categorySequence - b.categorySequence ||
+  a.deviceCreateDate - b.deviceCreateDate ||
+  (a.uniqueKeyCategory < b.uniqueKeyCategory ? -1 : 1);
+
+const builtInPlaces = new Map(children.map(([, , , , word], place) => [groupKey(word), place]));
+const placeOfGroup = ({ uniqueKeySubCategoryChild: key }: BalanceSheetChildCategory) => builtInPlaces.get(key)!;
+
+/** Groups as they stand below each other, where they are in one category. */
+export const groupsInOrder = (groups: readonly BalanceSheetChildCategory[]): BalanceSheetChildCategory[] =>
+  groups.toSorted((a, b) => (a.sequence ?? 0) - (b.sequence ?? 0) || placeOfGroup(a) - placeOfGroup(b));
 
 /** The organisation's balance sheet: what it stored, whatever is built in besides, and each group under its category. */
 export function balanceSheetSections(
@@ -145,14 +155,17 @@ export function balanceSheetSections(
   storedCategories: readonly BalanceSheetCategory[],
   storedChildren: readonly BalanceSheetChildCategory[],
 ): { assets: BalanceSheetSection[]; liabilities: BalanceSheetSection[] } {
-  const [assetCategories, liabilityCategories] = [assets, liabilities].map((side) =>
-    withMissing(
-      storedCategories.filter(({ parentType }) => parentType === side),
-      builtInCategories(side, orgId),
-    ).sort((a, b) => a.categorySequence - b.categorySequence),
-  );
+  const [assetCategories, liabilityCategories] = [assets, liabilities].map((side) => {
+    const stored = storedCategories.filter(({ parentType }) => parentType === side);
+    const keys = new Set(stored.map(({ uniqueKeyCategory }) => uniqueKeyCategory));
+    const builtIn = builtInCategories(side, orgId).filter(({ uniqueKeyCategory }) => !keys.has(uniqueKeyCategory));
+    return [...stored, ...builtIn].sort(inPlace);
+  });
   const keys = new Set([...assetCategories, ...liabilityCategories].map((category) => category.uniqueKeyCategory));
-  const groups = withMissing(storedChildren, balanceSheetSubCategory(orgId));
+  const stored = new Map(storedChildren.map((group) => [group.uniqueKeySubCategoryChild, group]));
+  const groups = groupsInOrder(
+    balanceSheetSubCategory(orgId).map((group) => ({ ...group, ...stored.get(group.uniqueKeySubCategoryChild) })),
+  );
   // A group whose category was deleted goes back to where it is built in.
   const placeOf = (group: BalanceSheetChildCategory) =>
     keys.has(group.uniqueKeyFKSubCategory) ? group.uniqueKeyFKSubCategory : group.defaultUniqueKeyFKSubCategory;
@@ -162,3 +175,50 @@ export function balanceSheetSections(
   });
   return { assets: assetCategories.map(filled), liabilities: liabilityCategories.map(filled) };
 }
+
+export interface ArrangedCategory {
+  key: string;
+  name: string;
+  /** Made by the organisation, which may rename and delete it. */
+  isOwn: boolean;
+  /** The keys of what stands in it. */
+  groups: readonly string[];
+}
+
+/** What stands where on the balance sheet, in its order. */
+export type Arrangement = Record<'liabilities' | 'assets', readonly ArrangedCategory[]>;
+
+export function arrangementOf({ liabilities, assets }: ReturnType<typeof balanceSheetSections>): Arrangement {
+  const arranged = (section: BalanceSheetSection): ArrangedCategory => ({
+    key: section.uniqueKeyCategory,
+    name: section.nameOfCategory,
+    isOwn: section.isDefault === 1,
+    groups: section.balanceSheetSubCategoryChildEntity.map((group) => group.uniqueKeySubCategoryChild),
+  });
+  return { liabilities: liabilities.map(arranged), assets: assets.map(arranged) };
+}
+
+/** The titles that groups have in the books, by their keys. */
+export const groupTitles: ReadonlyMap<string, string> = new Map(
+  children.map(([, , , name, word]) => [groupKey(word), name]),
+);
+
+/** A category that the organisation adds to this many others. */
+export const newCategory = (
+  orgId: number,
+  side: keyof Arrangement,
+  key: string,
+  others: number,
+  categorySequence: number,
+): BalanceSheetCategory => ({
+  ...builtInCategories(assets, orgId)[0],
+  categoryId: 0,
+  uniqueKeyCategory: key,
+  uniqueKey: key,
+  parentType: side === 'assets' ? assets : liabilities,
+  categoryType: others + 1,
+  categorySequence,
+  isDefault: 1,
+  pushFlag: 1,
+  deviceCreateDate: Date.now(),
+});

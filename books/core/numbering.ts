@@ -1,4 +1,5 @@
 import { entityOfStore, type EntityStore } from '../../protocol/entities.ts';
+import type { Row } from '../../protocol/rows.ts';
 
 /** Number series: a prefix and the next free number for every kind of numbered document. */
 
@@ -129,6 +130,14 @@ export function furthest(...all: (ReachedNumbers | undefined)[]): ReachedNumbers
   }
   return reached;
 }
+
+/** How far the numbering has come as it is stored. */
+export const reachedIn = (row: Row | undefined): ReachedNumbers =>
+  furthest(row?.['reached'], reachedBy(readNumbering(row?.['formatNameSettings'])));
+
+/** The first number that a series may give next with this prefix: none is given twice. */
+export const firstFree = (reached: ReachedNumbers, name: Series, prefix: string): number =>
+  reached[placeOf({ [prefixKey(name)]: prefix }, counterKey(name))] ?? 1;
 
 /** The series with their own prefixes, each at the number that its prefix has reached. */
 export const goOnFrom = (settings: FormatNameSettings, reached: ReachedNumbers): FormatNameSettings => ({

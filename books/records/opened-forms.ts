@@ -11,6 +11,7 @@ import type { ClientPaymentForm } from './money/client-payments.ts';
 import type { Settled } from './money/open-items.ts';
 import { openDocument, type DocumentForm } from './documents/document-form.ts';
 import { documentKind, documentNames, type DocumentKindName } from './documents/document-kinds.ts';
+import { termsFormOf } from './documents/kept-terms.ts';
 import { joinedOpening } from './people/merging.ts';
 import type { Office } from './office.ts';
 import { joinedProduct, type ProductForm } from './stock/product-records.ts';
@@ -141,6 +142,7 @@ const forms: Partial<Record<string, FormOf>> = {
   mergedProducts: (row: Product, _office, _opened, duplicate: Product) => productFormOf(joinedProduct(row, duplicate)),
   tax: (row: Account) => ({ ...taxFormOf(row), key: row.uniqueKeyOfAccount }),
   payment: paymentFormOf,
+  terms: termsFormOf,
   capital: capitalFormOf,
   income: incomeFormOf,
   transfer: transferFormOf,
@@ -161,6 +163,7 @@ const stores: Partial<Record<string, string>> = {
   mergedAccounts: 'account',
   mergedProducts: 'product',
   tax: 'account',
+  terms: 'termsCondition',
   capital: 'capitalTransaction',
   income: 'otherIncome',
   transfer: 'fundTransfer',

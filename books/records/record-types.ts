@@ -4,6 +4,7 @@
  */
 import type { EntityStore } from '../../protocol/entities.ts';
 import type { Account } from '../core/accounts.ts';
+import type { BalanceSheetCategory, BalanceSheetChildCategory } from '../core/balance-sheet-categories.ts';
 import { credit, debit, opposite, type Side } from '../core/sides.ts';
 
 export { credit, debit, opposite, type Side };
@@ -500,6 +501,8 @@ export interface TermsCondition extends Omit<Envelope, 'enable' | 'device_modifi
 
 interface Stored {
   account: Account;
+  balanceSheetCategory: BalanceSheetCategory;
+  balanceSheetChildCategory: BalanceSheetChildCategory;
   capitalTransaction: CapitalTransaction;
   estimate: Estimate;
   expense: Expense;

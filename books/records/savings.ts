@@ -8,6 +8,8 @@ import { strayDeletion } from './deletion.ts';
 import type { DocumentForm } from './documents/document-form.ts';
 import { expenseRecords } from './documents/expense-records.ts';
 import { invoiceRecords } from './documents/invoice-records.ts';
+import { termsRecord, type TermsForm } from './documents/kept-terms.ts';
+import { arrangementRecords } from './money/balance-sheet-records.ts';
 import { mergeRecords } from './people/merging.ts';
 import { changed, type Office, type Saving } from './office.ts';
 import { openingRecords } from './money/opening-records.ts';
@@ -120,6 +122,8 @@ export const savings = {
   productCategory: (form: CategoryForm, office: Office) =>
     only({ productCategoryList: [categoryRecord(form, office)] }),
   noProductCategory: categoryDeletion,
+  terms: (form: TermsForm, office: Office) => only({ termsAndConditionList: [termsRecord(form, office)] }),
+  balanceSheet: arrangementRecords,
   /** What was counted on the shelf or, with reasons, what was lost. */
   counts: (forms: readonly CountForm[], office: Office) =>
     only({ reconcileList: forms.map((form) => reconcileRecord(form, office)) }),

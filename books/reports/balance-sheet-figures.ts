@@ -30,6 +30,8 @@ export interface SheetGroup {
 }
 export interface SheetCategory {
   title: string;
+  /** Named by the organisation itself. */
+  isOwn: boolean;
   total: number;
   groups: readonly SheetGroup[];
 }
@@ -122,7 +124,7 @@ export function balanceSheet(books: Source, { from, to }: Span): BalanceSheet {
     stored<BalanceSheetChildCategory>('balanceSheetChildCategory'),
   );
   const side = (categories: typeof sections.assets, sign: 1 | -1): SheetSide => {
-    const filled = categories.map(({ nameOfCategory, balanceSheetSubCategoryChildEntity: groups }) => {
+    const filled = categories.map(({ nameOfCategory, isDefault, balanceSheetSubCategoryChildEntity: groups }) => {
       const shown = groups.map(({ nameOfSubCategoryChild, uniqueKeySubCategoryChild: key }) => {
         const own = items.filter(({ group, cents }) => groupKey(group) === key && cents);
         return {
@@ -133,6 +135,7 @@ export function balanceSheet(books: Source, { from, to }: Span): BalanceSheet {
       });
       return {
         title: nameOfCategory,
+        isOwn: isDefault === 1,
         total: sumOf(shown, ({ total }) => toCents(total)) / 100,
         groups: shown.filter(({ rows }) => rows.length),
       };

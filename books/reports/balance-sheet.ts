@@ -19,7 +19,7 @@ function sideRows(
   return [
     { look: 'result', name: { say: titleKey } },
     ...categories.flatMap((category): ReportRow[] => [
-      { look: 'group', name: said(category.title), amount: category.total },
+      { look: 'group', name: category.isOwn ? category.title : said(category.title), amount: category.total },
       ...category.groups.flatMap(({ title, total: amount, rows }): ReportRow[] => [
         { look: 'sum', key: `${titleKey} ${title}`, name: said(title), amount },
         ...rows.map((row) => ({
@@ -48,6 +48,7 @@ export const balanceSheetReport: Report = {
   group: 'BUSINESS',
   filters: { showDurationList: true, isBalanceSheetList: true },
   folding: 'whenLong',
+  arranged: { address: '/settings/balance-sheet-setting', titleKey: 'ARRANGE_HEADINGS' },
   make(books, { filter, wording }) {
     const { assets, liabilities, difference } = balanceSheet(books, { from: filter.from, to: filter.to });
     return {

@@ -33,6 +33,8 @@ export interface Report {
   needs?: 'inventoryEnable';
   /** Its groups open with a click: always, or only when there is more than fits a screen. On paper they are open. */
   folding?: 'always' | 'whenLong';
+  /** Where its headings are put in order. */
+  arranged?: { address: string; titleKey: string };
   /** The same figures seen in several ways, this one among them: by the names of the reports. Only while stock is tracked. */
   switches?: readonly { name: string; titleKey: string }[];
   make(books: Source, question: ReportQuestion): ReportAnswer;

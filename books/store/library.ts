@@ -4,7 +4,7 @@ import { setImmediate as breathe } from 'node:timers/promises';
 import { StoredBooks } from './stored-books.ts';
 import { Facts } from './facts.ts';
 import { BooksFile, isDamaged, isDiskFull } from './file.ts';
-import { whenLetGo } from './held-files.ts';
+import { clearAway, whenLetGo } from './held-files.ts';
 import { salvage } from './salvage.ts';
 import { keepRoom, withRoom } from './spare-room.ts';
 
@@ -15,6 +15,10 @@ function move(from: string, to: string): void {
   for (const part of parts) {
     if (existsSync(from + part)) whenLetGo(() => renameSync(from + part, to + part));
   }
+}
+
+function drop(path: string): void {
+  for (const part of parts) whenLetGo(() => rmSync(path + part, { force: true }));
 }
 
 /** What became of a damaged file: where it lies now, if there was anything in it, and what only this device had. */
@@ -50,6 +54,8 @@ export class Library {
 
   private async read(orgId: number, tell: (share: number) => void): Promise<StoredBooks> {
     const path = this.pathOf(orgId);
+    // The power may have failed while others were to take their place.
+    if (!this.has(orgId)) move(this.formerPath(orgId), path);
     const file = new BooksFile(path);
     try {
       const facts = new Facts(file);
@@ -85,7 +91,7 @@ export class Library {
     } catch (error) {
       // On a full disk, for example. Next time what was only there has to be found again.
       books?.close();
-      for (const part of parts) whenLetGo(() => rmSync(path + part, { force: true }));
+      drop(path);
       move(file, path);
       throw error;
     }
@@ -106,9 +112,34 @@ export class Library {
   }
 
   remove(orgId: number): void {
-    for (const part of parts) whenLetGo(() => rmSync(this.pathOf(orgId) + part, { force: true }));
+    for (const path of [this.pathOf(orgId), this.formerPath(orgId)]) drop(path);
     rmSync(this.notePath(orgId), { force: true });
   }
+
+  /** Books that are still to come, beside those that are here. */
+  beginComing(orgId: number): StoredBooks {
+    this.dropComing(orgId);
+    return new StoredBooks(this.comingPath(orgId), orgId);
+  }
+
+  /** They take the place of those that are here, which go only then. */
+  takeComing(orgId: number): void {
+    const [path, former] = [this.pathOf(orgId), this.formerPath(orgId)];
+    drop(former);
+    move(path, former);
+    try {
+      move(this.comingPath(orgId), path);
+    } catch (error) {
+      move(former, path);
+      throw error;
+    }
+    clearAway(() => drop(former));
+  }
+
+  dropComing = (orgId: number): void => drop(this.comingPath(orgId));
+
+  private comingPath = (orgId: number): string => `${this.pathOf(orgId)}.coming`;
+  private formerPath = (orgId: number): string => `${this.pathOf(orgId)}.former`;
 
   private isEmpty = (orgId: number): boolean => !statSync(this.pathOf(orgId), { throwIfNoEntry: false })?.size;
 

@@ -15,6 +15,7 @@ import {
   numberedBy,
   NumberTaker,
   reachedBy,
+  reachedIn,
   readNumbering,
   type Series,
 } from '../core/numbering.ts';
@@ -319,9 +320,6 @@ export class StoredBooks implements ReadableBooks {
 
 /** An edit that others gave way to has been told by now. */
 const withoutVerdict = ({ overruled, ...row }: Row): Row => row;
-
-const reachedIn = (row: Row | undefined) =>
-  furthest(row?.['reached'], reachedBy(readNumbering(row?.['formatNameSettings'])));
 
 function removeKeys(draft: Draft, keys: KeyLists): void {
   for (const [list, values] of Object.entries(keys)) {

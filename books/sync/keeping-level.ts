@@ -6,10 +6,22 @@ import { firstData } from './first-data.ts';
 import type { ProfilePictures } from './profile-pictures.ts';
 import { repairBooks } from './repairs.ts';
 import type { ServerClient } from './server-client.ts';
+import type { TellNews } from './sync-exchange.ts';
 import { SyncRun, tokenRefused } from './sync-run.ts';
 
 /** Other devices change pictures now and then. */
 const timeBetweenPictures = 5 * 60_000;
+
+/** What is told of books that nobody works with yet. */
+const progress: readonly (keyof SyncNews)[] = [
+  'syncProcessStart',
+  'pullReceiveRecordResponse',
+  'pullEntityData',
+  'pullSettingEntityData',
+  'receiveResponseData',
+  'currentStartPullEntity',
+  'currentEndPullEntity',
+];
 
 interface Ends {
   books: StoredBooks;
@@ -20,13 +32,26 @@ interface Ends {
   pictures: () => ProfilePictures;
 }
 
+function runOf({ books, client, login, device }: Ends, tell: TellNews): SyncRun {
+  const { orgId, createdTime } = login.user;
+  return new SyncRun({
+    ...{ books, client, orgId, device, tell },
+    accessToken: login.access_token,
+    firstData: () => (beginsHere(login) ? firstData(orgId, createdTime) : null),
+  });
+}
+
 /** Keeps open books and the server level, with everything that follows from a run. */
 export class KeepingLevel {
   /** What the last run has told, for windows that open later. */
   news: Partial<SyncNews> = {};
   private run: SyncRun | null = null;
+  /** Fetches all books once more. */
+  private fetching: SyncRun | null = null;
   private ends: Ends | null = null;
   private picturesAt = 0;
+  /** One after the other, or an earlier choice might arrive last. */
+  private pictureWork: Promise<void> = Promise.resolve();
   private readonly tell: <Name extends 'news' | 'notice'>(channel: Name, payload: BooksMessages[Name]) => void;
 
   constructor(tell: KeepingLevel['tell']) {
@@ -37,15 +62,17 @@ export class KeepingLevel {
     if (this.ends?.books !== ends.books) this.picturesAt = 0;
     this.ends = ends;
     this.hear('unknownToServer', false);
-    const { books, client, login, device } = ends;
-    const { orgId, createdTime } = login.user;
-    this.run = new SyncRun({
-      ...{ books, client, orgId, device },
-      accessToken: login.access_token,
-      firstData: () => (beginsHere(login) ? firstData(orgId, createdTime) : null),
-      tell: (name, value) => this.hear(name, value),
-    });
+    this.run = runOf(ends, (name, value) => this.hear(name, value));
     void this.run.syncData();
+  }
+
+  /** Fetches all that the server has into other books; answers whether all of it has come. */
+  async fetchInto(books: StoredBooks): Promise<boolean> {
+    const run = runOf({ ...this.ends!, books }, (name, value) => progress.includes(name) && this.hear(name, value));
+    this.fetching = run;
+    const end = await run.syncData();
+    run.cancel();
+    return end === 'complete';
   }
 
   /** Stops what runs; what it has told stays until the books are closed. */
@@ -55,6 +82,7 @@ export class KeepingLevel {
   }
 
   end(): void {
+    this.fetching?.cancel();
     this.pause();
     this.news = {};
   }
@@ -78,9 +106,15 @@ export class KeepingLevel {
     if (name !== 'syncProcessComplete' || !value) return;
     if (this.news.unknownToServer) this.hear('unknownToServer', false);
     if (repairBooks(this.ends!.books)) void this.run?.syncData();
+    this.pictureWork = this.pictureWork.then(() => this.levelPictures()).catch(console.error);
+  }
+
+  private async levelPictures(): Promise<void> {
+    const pictures = this.ends!.pictures();
+    if (await pictures.sendChosen()) this.tell('notice', { key: 'PICTURE_NOT_TAKEN' });
     if (Date.now() - this.picturesAt < timeBetweenPictures) return;
     this.picturesAt = Date.now();
-    void this.ends!.pictures().refresh();
+    await pictures.refresh();
   }
 
   /** A look at the server before it has them again would take them for deleted. */

@@ -16,7 +16,11 @@ test('a copy of the logo goes only when the server says that there is none, and 
   books.onChange(changes);
   let answer: object;
   vi.stubGlobal('fetch', async (address: string) =>
-    address.endsWith('.png') ? new Response(new Blob(['ink'], { type: 'image/png' })) : Response.json(answer),
+    address.includes('upload')
+      ? Response.json({ status: 400 })
+      : address.endsWith('.png')
+        ? new Response(new Blob(['ink'], { type: 'image/png' }))
+        : Response.json(answer),
   );
   const pictures = new ProfilePictures(new ServerClient('http://server/'), books, () => 'token');
   const logoAfter = async (next: object) => {
@@ -33,6 +37,10 @@ test('a copy of the logo goes only when the server says that there is none, and 
   expect(await logoAfter(present)).toEqual([logo, 1]);
   expect(await logoAfter({ status: 500 })).toEqual([logo, 1]);
   expect(await logoAfter(none)).toEqual(['', 2]);
+
+  // What the server will never take is no logo for anybody.
+  pictures.choose('logo', logo);
+  expect([await pictures.sendChosen(), pictureIn(books, 'logo')]).toEqual([true, '']);
   books.close();
   rmSync(folder, { recursive: true });
 });

@@ -1,3 +1,4 @@
+import { isUnsent } from '../../protocol/rows.ts';
 import { status } from '../../protocol/wire.ts';
 import { pictureIn, pictureKeys, profilePictures, type ProfilePicture } from '../records/people/profile-pictures.ts';
 import type { StoredBooks } from '../store/stored-books.ts';
@@ -25,8 +26,23 @@ const requests = {
   },
 } as const satisfies Record<ProfilePicture, object>;
 
+/** The server's status for what it will never take. */
+const refused = 400;
+
 const dataUrl = async (picture: Blob): Promise<string> =>
   `data:${picture.type};base64,${Buffer.from(await picture.arrayBuffer()).toString('base64')}`;
+
+/** A picture as the text of an image, named as the server wants it. */
+async function fileOf(kind: ProfilePicture, picture: string): Promise<File> {
+  const file = await (await fetch(picture)).blob();
+  return new File([file], `${kind}.${file.type.split('/')[1]}`, { type: file.type });
+}
+
+interface Kept {
+  kind: ProfilePicture;
+  value: string;
+  syncFlag?: number;
+}
 
 /**
  * Logo, signature and the online store's logo. The server keeps the files, each device a copy, so that documents
@@ -44,41 +60,72 @@ export class ProfilePictures {
   }
 
   /** Answers whether the server has it now. */
-  async upload(kind: ProfilePicture, picture: File): Promise<boolean> {
-    const body = new FormData();
-    body.append('file', picture, picture.name);
-    return (await this.request('POST', requests[kind].upload, body)).status === status.done;
+  upload = async (kind: ProfilePicture, picture: File): Promise<boolean> =>
+    (await this.send(kind, picture)).status === status.done;
+
+  /** What counts from now on, the text of an image or nothing. The server hears of it as soon as it can be reached. */
+  choose = (kind: ProfilePicture, value: string) => this.keep([{ kind, value, syncFlag: 1 }]);
+
+  /** Sends what was chosen here, only the last choice of each. Answers whether the server has refused one for good. */
+  async sendChosen(): Promise<boolean> {
+    let isRefused = false;
+    for (const kind of profilePictures.filter((one) => this.isWaiting(one))) {
+      const value = pictureIn(this.books, kind);
+      const [method, path] = requests[kind].remove;
+      const answer = value ? await this.send(kind, await fileOf(kind, value)) : await this.request(method, path);
+      // Another one may have been chosen meanwhile.
+      if (pictureIn(this.books, kind) !== value) continue;
+      if (answer['status'] === status.done) this.keep([{ kind, value, syncFlag: 3 }]);
+      if (answer['status'] !== refused || answer['httpError']) continue;
+      isRefused = true;
+      const theirs = await this.fetch(kind);
+      if (theirs !== undefined) this.keep([{ kind, value: theirs, syncFlag: 3 }]);
+    }
+    return isRefused;
   }
 
   /** Sends the copies of which the server has none. */
   async sendMissing(): Promise<void> {
     for (const kind of profilePictures) {
       const picture = pictureIn(this.books, kind);
-      if (!picture || (await this.fetch(kind)) !== '') continue;
-      const file = await (await fetch(picture)).blob();
-      await this.upload(kind, new File([file], `${kind}.${file.type.split('/')[1]}`, { type: file.type }));
+      if (picture && (await this.fetch(kind)) === '') await this.upload(kind, await fileOf(kind, picture));
     }
   }
 
-  async remove(kind: ProfilePicture): Promise<boolean> {
-    const [method, path] = requests[kind].remove;
-    return (await this.request(method, path)).status === status.done;
+  /**
+   * Brings the copies on this device level with the server. A copy goes only when the server says that there is none, and
+   * what was chosen here stays.
+   */
+  async refresh(wanted: readonly ProfilePicture[] = profilePictures): Promise<void> {
+    const pictures = await Promise.all(wanted.map(async (kind) => ({ kind, value: await this.fetch(kind) })));
+    const others = pictures.filter(
+      (picture): picture is Kept =>
+        picture.value !== undefined &&
+        picture.value !== pictureIn(this.books, picture.kind) &&
+        !this.isWaiting(picture.kind),
+    );
+    // When the user has left meanwhile, the copies come with the next refresh.
+    if (others.length) this.keep(others);
   }
 
-  /** Brings the copies on this device level with the server. A copy goes only when the server says that there is none. */
-  async refresh(wanted: readonly ProfilePicture[] = profilePictures): Promise<void> {
+  private isWaiting = (kind: ProfilePicture): boolean =>
+    isUnsent(this.books.row('profileImages', pictureKeys[kind]) ?? {});
+
+  private keep(pictures: readonly Kept[]) {
     const { orgId } = this.books;
-    const pictures = await Promise.all(wanted.map(async (kind) => ({ kind, value: await this.fetch(kind) })));
-    const others = pictures.filter(({ kind, value }) => value !== undefined && value !== pictureIn(this.books, kind));
-    if (!others.length) return;
-    // When the user has left meanwhile, the copies come with the next refresh.
-    this.books.attempt((draft) => {
-      for (const { kind, value } of others) {
+    return this.books.attempt((draft) => {
+      for (const { kind, value, syncFlag = 3 } of pictures) {
         const uniqueIdentifier = pictureKeys[kind];
-        draft.put('profileImages', { uniqueIdentifier, lastUpdatedAt: Date.now(), orgId, value });
+        draft.put('profileImages', { uniqueIdentifier, lastUpdatedAt: Date.now(), orgId, value, syncFlag });
       }
       return { status: 200 };
     });
+  }
+
+  private send(kind: ProfilePicture, picture: File) {
+    const body = new FormData();
+    body.append('file', picture, picture.name);
+    return this.request('POST', requests[kind].upload, body);
   }
 
   /** The server's picture as the text of an image, empty when there is none; nothing when it cannot be told. */

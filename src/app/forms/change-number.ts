@@ -1,16 +1,13 @@
-import { Component, computed, inject, Injectable, signal } from '@angular/core';
+import { Component, inject, Injectable, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { DialogFrame } from '../core/look/dialog-frame.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
-import { counterKey, numberIn, prefixKey, splitNumber, type Series } from '../../../books/core/numbering.ts';
+import { splitNumber, type Series } from '../../../books/core/numbering.ts';
 import { Books } from '../core/books/books.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
-import {
-  isSriLankaTaxInvoiceActive,
-  normalizeSriLankaInvoiceNumber,
-  resolveSriLankaInvoicePrefix,
-} from '../../../books/core/sri-lanka-invoice.ts';
+import { isSriLankaTaxInvoiceActive, normalizeSriLankaInvoiceNumber } from '../../../books/core/sri-lanka-invoice.ts';
+import { checkSeries, SeriesFields, withSeries, type SeriesProblem } from './series-fields.ts';
 import { Records } from './services/records.ts';
 import { SettingService } from './services/setting.ts';
 
@@ -32,7 +29,7 @@ const longest = 30;
 /** Gives one record another number, or changes how its kind is numbered from now on. */
 @Component({
   selector: 'app-change-number',
-  imports: [DialogFrame, LoadingBtn, TranslocoPipe],
+  imports: [DialogFrame, LoadingBtn, SeriesFields, TranslocoPipe],
   template: `
     <form novalidate (submit)="$event.preventDefault(); submit()">
       <app-dialog [heading]="'TRANSACTION_NUMBER' | transloco">
@@ -52,24 +49,12 @@ const longest = 30;
           </fieldset>
         }
         @if (isSeries()) {
-          <div class="two">
-            <label class="field">
-              <span>{{ 'ENTER_PREFIX' | transloco }}</span>
-              <input #before class="input" maxlength="20" [value]="prefix()" (input)="prefix.set(before.value)" />
-            </label>
-            <label class="field">
-              <span>{{ 'STARTING_TRANSACTION_NUM' | transloco }}</span>
-              <input
-                #next
-                class="input num"
-                inputmode="numeric"
-                maxlength="10"
-                [value]="counter()"
-                (input)="counter.set(next.value)"
-              />
-            </label>
-          </div>
-          <p class="note">{{ 'NEXT_TRANSACTION_NO' | transloco: { number: preview() } }}</p>
+          <app-series-fields
+            [series]="question.series"
+            [isTaxInvoice]="isTaxInvoice"
+            [(prefix)]="prefix"
+            [(counter)]="counter"
+          />
         } @else {
           <label class="field">
             <span>{{ 'ENTER_TRANSACTION_NUMBER' | transloco }}</span>
@@ -79,8 +64,8 @@ const longest = 30;
         @if (given()) {
           <p class="error" role="alert">{{ 'NUMBER_IS_GIVEN' | transloco: { number: given() } }}</p>
         }
-        @if (problem(); as key) {
-          <p class="error" role="alert">{{ key | transloco }}</p>
+        @if (problem(); as problem) {
+          <p class="error" role="alert">{{ problem.key | transloco: problem.of }}</p>
         }
         <ng-container foot>
           <button type="button" class="btn" (click)="dialog.close()">{{ 'CANCEL' | transloco }} <kbd>Esc</kbd></button>
@@ -99,12 +84,6 @@ const longest = 30;
       padding: 0;
       border: 0;
     }
-    .two {
-      display: grid;
-      grid-template-columns: 1fr 1fr;
-      gap: var(--s3);
-    }
-    .note,
     .error {
       margin-top: var(--s2);
     }
@@ -118,7 +97,7 @@ export class ChangeNumberComponent {
   protected readonly dialog = inject<MatDialogRef<unknown, ChangedNumber>>(MatDialogRef);
   private readonly books = inject(Books);
   private readonly settings = inject(SettingService);
-  private readonly isTaxInvoice =
+  protected readonly isTaxInvoice =
     this.question.series === 'sale' && isSriLankaTaxInvoiceActive(inject(Records).office().settings);
 
   protected readonly longest = longest;
@@ -130,10 +109,7 @@ export class ChangeNumberComponent {
   protected readonly number = signal(this.question.number);
   protected readonly prefix = signal(splitNumber(this.question.number).prefix);
   protected readonly counter = signal(String(Number(splitNumber(this.question.number).number)));
-  protected readonly preview = computed(() =>
-    numberIn(this.question.series, this.prefix(), Number(this.counter()) || 1),
-  );
-  protected readonly problem = signal<string | null>(null);
+  protected readonly problem = signal<SeriesProblem | null>(null);
   /** A number that another record bears; asked for once more, it is used all the same. */
   protected readonly given = signal('');
   protected readonly isSaving = signal(false);
@@ -146,7 +122,7 @@ export class ChangeNumberComponent {
   /** The next number is found at the end of the last one, so every number ends in a digit. */
   private async changeOnce(): Promise<void> {
     const typed = this.number().trim();
-    if (!typed) return this.problem.set('PLEASE_ENTER_FORMAT_NO');
+    if (!typed) return this.problem.set({ key: 'PLEASE_ENTER_FORMAT_NO' });
     const ended = /\d$/.test(typed) ? typed : `${typed}1`;
     const number = this.isTaxInvoice ? normalizeSriLankaInvoiceNumber(ended) : ended;
     const isNew = number !== this.question.number && number !== this.given();
@@ -155,18 +131,15 @@ export class ChangeNumberComponent {
   }
 
   private async changeSeries(): Promise<void> {
-    const typed = this.prefix().trim();
-    const prefix = this.isTaxInvoice ? resolveSriLankaInvoicePrefix(typed) : typed;
-    const counter = this.counter().trim() ? Number(this.counter()) : 1;
-    if (this.isTaxInvoice && !prefix) return this.problem.set('INVALID_SRI_LANKA_INVOICE_FORMAT');
-    const isEmpty = !prefix && !this.counter().trim();
-    if (isEmpty || !Number.isInteger(counter) || counter < 1) return this.problem.set('PLEASE_ENTER_FORMAT_NO');
-    this.isSaving.set(true);
     const { series } = this.question;
-    const isSaved = await this.settings.changeNumbering({ [prefixKey(series)]: prefix, [counterKey(series)]: counter });
+    if (!this.prefix().trim() && !this.counter()) return this.problem.set({ key: 'PLEASE_ENTER_FORMAT_NO' });
+    const chosen = checkSeries(series, this.prefix(), this.counter(), this.isTaxInvoice, this.books);
+    if ('key' in chosen) return this.problem.set(chosen);
+    this.isSaving.set(true);
+    const isSaved = await this.settings.changeNumbering(withSeries(series, chosen));
     this.isSaving.set(false);
     if (isSaved) this.dialog.close({ number: null });
-    else this.problem.set('SOMETHING_WENT_WRONG');
+    else this.problem.set({ key: 'SOMETHING_WENT_WRONG' });
   }
 }
 

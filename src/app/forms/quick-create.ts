@@ -1,5 +1,5 @@
 import type { Account } from '../../../books/core/accounts.ts';
-import type { Product, Side } from '../../../books/records/record-types.ts';
+import type { Product, ProductCategory, Side } from '../../../books/records/record-types.ts';
 
 /**
  * Makes and changes the records that another screen needs on the way: a document's customer, a product, a tax.
@@ -12,6 +12,8 @@ export abstract class QuickCreate {
   /** An account of one of these types; the first one is proposed. */
   abstract account(wanted: { types: readonly number[]; name?: string }): Promise<Account | null>;
   abstract product(wanted: { name?: string; edit?: Product }): Promise<Product | null>;
+  /** With a key that category is changed; it may be deleted there, too. */
+  abstract productCategory(wanted: { uniqueKeyCategory?: string }): Promise<ProductCategory | null>;
   /**
    * `taxType` 1 on sales, 2 on purchases. With `edit`, that tax is changed from within a document; when that one is
    * `stored` already, the change is meant for it and stays on this device.

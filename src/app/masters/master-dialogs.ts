@@ -7,6 +7,7 @@ import type { QuickCreate } from '../forms/quick-create.ts';
 import { debit } from '../../../books/records/record-types.ts';
 import { editTax } from '../forms/taxes/edit-tax.ts';
 import { AddAccountDialogComponent, type AccountDialogData } from './accounts/account-dialog.ts';
+import { AddEditProductCategoryComponent } from './products/category-dialog.ts';
 import { ProductDialog } from './products/product-dialog.ts';
 
 /** The dialogs behind "create" in the fields of other screens. */
@@ -21,12 +22,14 @@ export class MasterDialogs implements QuickCreate {
 
   product: QuickCreate['product'] = (data) => this.show(ProductDialog, data);
 
+  productCategory: QuickCreate['productCategory'] = (data) => this.show(AddEditProductCategoryComponent, data, '440px');
+
   tax: QuickCreate['tax'] = async ({ taxType, edit: editData, stored }) => {
     const formType = !editData ? 'add-tax' : stored ? 'edit-invoice-tax' : 'edit-tax';
     return (await editTax(this.dialogs, { formType, taxType, editData })) ?? null;
   };
 
-  private async show<Result>(dialog: ComponentType<unknown>, data: object): Promise<Result | null> {
-    return (await this.dialogs.open<Result>(dialog, data, { width: '560px' }).result) ?? null;
+  private async show<Result>(dialog: ComponentType<unknown>, data: object, width = '560px'): Promise<Result | null> {
+    return (await this.dialogs.open<Result>(dialog, data, { width }).result) ?? null;
   }
 }

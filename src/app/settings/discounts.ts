@@ -1,5 +1,7 @@
+import { featureTitleList, shownFeatures } from '../../../books/core/features.ts';
 import { discountPlace, withDiscountPlace } from '../../../books/core/settings.ts';
 import type { SettingField, SettingsScreen } from './frame/screen.ts';
+import { TaxLists } from './taxes/tax-lists.ts';
 
 const place = (name: string, labelKey: string, isPurchase: boolean): SettingField => ({
   name,
@@ -14,7 +16,9 @@ const place = (name: string, labelKey: string, isPurchase: boolean): SettingFiel
   change: ({ settings }, chosen: number) => ({ settings: withDiscountPlace(settings, isPurchase, chosen) }),
 });
 
-/** Where a new document has its discount. */
+const taxes = featureTitleList().find(({ routes }) => routes === '/accounts/tax-account')!.id;
+
+/** Where a new document has its discount, and which taxes it can have. */
 export const discountSettings: SettingsScreen = {
   titleKey: 'DISCOUNT_AND_TAXES',
   parts: [
@@ -24,6 +28,17 @@ export const discountSettings: SettingsScreen = {
       fields: [
         place('discount', 'DISCOUNT_ON_SALES', false),
         place('purchase-discount', 'DISCOUNT_ON_PURCHASES', true),
+      ],
+    },
+    {
+      isShown: ({ settings }) => shownFeatures(settings).some(({ id }) => id === taxes),
+      fields: [
+        {
+          name: 'taxes',
+          labelKey: 'TAXES_STEP',
+          wordKeys: ['ADD_SALES_TAX', 'ADD_PURCHASE_TAX', 'ADD_NEW_TAX'],
+          component: TaxLists,
+        },
       ],
     },
   ],

@@ -19,8 +19,18 @@ export const settingsGroups: readonly SettingsGroup[] = [
         title: 'Primary Settings',
         screen: () => import('./primary/primary.ts').then((file) => file.primarySettings),
       },
-      { address: '/settings/profile', titleKey: 'USER_PROFILE' },
-      { address: '/settings/numbering', titleKey: 'TRANSACTION_NO_SETTING' },
+      {
+        address: '/settings/profile',
+        titleKey: 'USER_PROFILE',
+        title: 'Profile',
+        screen: () => import('./profile/profile.ts').then((file) => file.profileSettings),
+      },
+      {
+        address: '/settings/numbering',
+        titleKey: 'TRANSACTION_NO_SETTING',
+        title: 'Transaction Number Settings',
+        screen: () => import('./numbering/numbering.ts').then((file) => file.numberingSettings),
+      },
       {
         address: '/settings/banking-paypal.me',
         titleKey: 'BANKING_DETAILS_PAYPAL_ME',
@@ -53,6 +63,8 @@ export const settingsGroups: readonly SettingsGroup[] = [
       {
         address: '/settings/terms-condition',
         titleKey: 'TERMS_AND_CONDITIONS',
+        title: 'Terms and Conditions',
+        component: () => import('./terms/terms-page.ts').then((file) => file.TermsPage),
         isOffered: ({ fieldVisibility }) => fieldVisibility.showTermsCondition,
       },
       {
@@ -87,8 +99,20 @@ export const settingsGroups: readonly SettingsGroup[] = [
         screen: () => import('./inventory.ts').then((file) => file.inventorySettings),
         isOffered: buys,
       },
-      { address: '/settings/product-categorization', titleKey: 'PRODUCT_CATEGORIES' },
-      { address: '/settings/balance-sheet-setting', titleKey: 'BALANCE_SHEET_SETTING' },
+      {
+        address: '/settings/product-categorization',
+        titleKey: 'PRODUCT_CATEGORIES',
+        title: 'Product Categorization Settings',
+        component: () => import('./categories/categories-page.ts').then((file) => file.CategoriesPage),
+        isOffered: (_, isPosMode) => isPosMode,
+      },
+      {
+        address: '/settings/balance-sheet-setting',
+        titleKey: 'BALANCE_SHEET_SETTING',
+        title: 'Balance Sheet Setting',
+        component: () => import('./balance-sheet/balance-sheet-page.ts').then((file) => file.BalanceSheetPage),
+        wordKeys: ['ASSETS', 'LIABILITIES'],
+      },
     ],
   },
   {
@@ -126,7 +150,12 @@ export const settingsGroups: readonly SettingsGroup[] = [
     entries: [
       { address: '/settings/merge-account/1', titleKey: 'FIX_DUPLICATE_ACCOUNT' },
       { address: '/batch-upload/client', titleKey: 'BATCH_UPLOAD' },
-      { address: '/settings/reset-account', titleKey: 'RESET_DATA' },
+      {
+        address: '/settings/reset-account',
+        titleKey: 'RESET_DATA',
+        title: 'Reset Browser Data',
+        component: () => import('./reset/reset-page.ts').then((file) => file.ResetPage),
+      },
     ],
   },
 ];

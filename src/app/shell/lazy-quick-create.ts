@@ -12,6 +12,7 @@ export class LazyQuickCreate implements QuickCreate {
   party: QuickCreate['party'] = async (wanted) => (await this.dialogs).party(wanted);
   account: QuickCreate['account'] = async (wanted) => (await this.dialogs).account(wanted);
   product: QuickCreate['product'] = async (wanted) => (await this.dialogs).product(wanted);
+  productCategory: QuickCreate['productCategory'] = async (wanted) => (await this.dialogs).productCategory(wanted);
   tax: QuickCreate['tax'] = async (wanted) => (await this.dialogs).tax(wanted);
 }
 

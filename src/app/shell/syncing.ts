@@ -28,15 +28,6 @@ export class SyncingComponent {
     const half = Math.ceil(rows.length / 2);
     return [rows.slice(0, half), rows.slice(half)];
   });
-  /** How much of what is known so far has been moved; null while nothing is known. */
-  protected readonly share = computed(() => {
-    const parts = this.status.rows().flatMap(({ send, receive }) => [
-      [send.postCount, send.totalCount],
-      [receive.fetchCount, receive.totalCount],
-    ]);
-    const [done, total] = [0, 1].map((column) => parts.reduce((sum, part) => sum + part[column], 0));
-    return total ? done / total : null;
-  });
   /** With accounts the books can be worked in, even if other records are still to come. */
   protected readonly hasBooks = computed(() => this.books.rows('account').length > 0);
 

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import type { SentFile } from '../../../../protocol/books.ts';
 import type { Answer, Headers } from '../../../../protocol/wire.ts';
+import { textOf } from '../file-text.ts';
 import { BooksLine } from './books-line.ts';
 
 export interface RequestOptions {
@@ -16,14 +17,7 @@ export interface RequestOptions {
 
 /** A file as a text that can travel with others. */
 export async function sentFile(file: File): Promise<SentFile> {
-  const reader = new FileReader();
-  const read = new Promise((resolve, reject) => {
-    reader.onload = resolve;
-    reader.onerror = () => reject(reader.error);
-  });
-  reader.readAsDataURL(file);
-  await read;
-  return { name: file.name, type: file.type, base64: (reader.result as string).split(',')[1] };
+  return { name: file.name, type: file.type, base64: (await textOf(file)).split(',')[1] };
 }
 
 /** The window's way to its server, which leads through the books: they know who is signed in. It never throws. */

@@ -105,8 +105,11 @@ export class SessionService {
    */
   forget = (orgId: number, evenUnsent = false): Promise<number> => this.line.ask('forget', { orgId, evenUnsent });
 
-  /** Fetches all books anew. What the server does not know is sent first; answers whether that was possible. */
-  resetIndexDBRecord = (): Promise<boolean> => this.change(() => this.line.ask('begin-anew'));
+  /**
+   * Fetches all books anew, and then lets go of those that are here. What the server does not know is sent first; answers
+   * whether all that was possible.
+   */
+  resetIndexDBRecord = (): Promise<boolean> => this.line.ask('begin-anew').catch(() => false);
 
   /** Sends the books to a server that has lost them; answers why not, when that does not go. */
   async openAnew(password: string): Promise<Reply> {

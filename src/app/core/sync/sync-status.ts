@@ -33,6 +33,15 @@ export class SyncStatus {
   readonly isOnline = signal(navigator.onLine);
   /** What the run has moved so far, by kind of record. */
   readonly rows = signal<readonly SyncFeatureRow[]>(syncFeatureDataList());
+  /** How much of what is known so far has been moved; null while nothing is known. */
+  readonly share = computed(() => {
+    const parts = this.rows().flatMap(({ send, receive }) => [
+      [send.postCount, send.totalCount],
+      [receive.fetchCount, receive.totalCount],
+    ]);
+    const [done, total] = [0, 1].map((column) => parts.reduce((sum, part) => sum + part[column], 0));
+    return total ? done / total : null;
+  });
   private readonly completed = signal(0);
   /** When the books were last level with the server's; 0 when they never were. */
   readonly levelAt = computed(() => this.completed() || this.books.standing().levelAt);

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { BooksLine } from '../../core/books/books-line.ts';
 import { sentFile } from '../../core/books/server.ts';
+import { textOf } from '../../core/file-text.ts';
 import type { ProfilePicture } from '../../../../books/records/people/profile-pictures.ts';
 
 /** The organisation's own pictures, on their way to the server; the books keep a copy of them. */
@@ -11,6 +12,15 @@ export class ProfilePictureService {
   /** The server's picture as the text of an image; empty when there is none, or when it cannot be told. */
   fetch = async (kind: ProfilePicture): Promise<string> =>
     (await this.line.ask('fetch-picture', kind).catch(() => null)) ?? '';
+
+  /** The picture from now on, or none. Answers whether it is stored; the server hears of it as soon as it can be reached. */
+  async choose(kind: ProfilePicture, picture: File | null): Promise<boolean> {
+    const value = picture ? await textOf(picture) : '';
+    return this.line.ask('choose-picture', { kind, value }).then(
+      ({ status }) => status === 200,
+      () => false,
+    );
+  }
 
   /** Answers whether the server has it now. */
   upload = async (kind: ProfilePicture, picture: File): Promise<boolean> =>

@@ -3,14 +3,7 @@ import { DesktopBridgeService } from '../../core/services/desktop-bridge.ts';
 import { Installation } from '../../core/services/installation.ts';
 import type { ProductForm } from '../../../../books/records/stock/product-records.ts';
 import { Books } from '../../core/books/books.ts';
-
-const textOf = (file: File): Promise<string> =>
-  new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(reader.result as string);
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(file);
-  });
+import { textOf } from '../../core/file-text.ts';
 
 /**
  * The picture of the product that is open. The shell keeps it on this device and sends it on when the server can be

@@ -27,6 +27,8 @@ export interface SettingChoice {
 
 interface Row {
   labelKey: string;
+  /** In its place the organisation's own word, if it has one. */
+  ownLabel?: (chosen: Chosen) => string;
   noteKey?: string;
   /** Other words that people look for, as keys of texts. */
   wordKeys?: readonly string[];
@@ -44,6 +46,8 @@ interface Field extends Row {
   /** What stands in an empty text. */
   placeholderKey?: string;
   longest?: number;
+  /** Whatever else is typed is left out. */
+  letters?: RegExp;
   /** Why it cannot be saved so, as the key of a text. */
   problem?: (chosen: Chosen) => string | null;
   /** Asked when it was changed; without agreement all is as it was before. It may inject what it needs. */
@@ -63,8 +67,8 @@ export type SettingField =
       read: (chosen: Chosen) => Value;
       change: (chosen: Chosen, value: never, stored: Chosen) => ChosenParts;
     })
-  /** A component of its own, which finds everything in the `Draft`. */
-  | (Row & { name: string; component: Type<unknown> });
+  /** A component of its own, which finds everything in the `Draft`; `inputs` say which of several it is. */
+  | (Row & { name: string; component: Type<unknown>; inputs?: Record<string, unknown> });
 
 export interface SettingsPart {
   titleKey?: string;
@@ -101,7 +105,7 @@ export interface SettingsEntry {
   tagKey?: string;
   /** Other words that people look for, as keys of texts. */
   wordKeys?: readonly string[];
-  isOffered?: (settings: DeviceSettings) => boolean;
+  isOffered?: (settings: DeviceSettings, isPosMode: boolean) => boolean;
 }
 
 export interface SettingsGroup {

@@ -26,6 +26,7 @@ export class SettingFieldComponent {
   private readonly language = toSignal(inject(TranslocoService).langChanges$, { requireSync: true });
 
   protected readonly value = computed(() => readField(this.field(), this.draft.chosen()));
+  protected readonly ownLabel = computed(() => this.field().ownLabel?.(this.draft.chosen()));
   protected readonly day = computed(() => (this.value() ? dayOf(Number(this.value())) : null));
   protected readonly lock = computed(() => this.field().lockKey?.(this.draft.chosen()) ?? null);
   protected readonly problem = computed(() =>
@@ -49,6 +50,11 @@ export class SettingFieldComponent {
 
   protected changeDay(day: Day | null): void {
     if (day) void this.change(stampOf(day));
+  }
+
+  protected keepOut(event: InputEvent): void {
+    const { letters } = this.field();
+    if (letters && event.data && !letters.test(event.data)) event.preventDefault();
   }
 
   protected tellLock(): void {

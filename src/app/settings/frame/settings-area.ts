@@ -6,6 +6,7 @@ import { filter, map } from 'rxjs';
 import { hasScreen } from '../../core/built-places.ts';
 import { SearchField } from '../../core/look/search-field.ts';
 import { Records } from '../../forms/services/records.ts';
+import { TillMode } from '../../forms/services/till-mode.ts';
 import { settingsGroups } from '../pages.ts';
 import { FoundSetting } from './found-setting.ts';
 import type { SettingsEntry, SettingsScreen } from './screen.ts';
@@ -26,6 +27,7 @@ export class SettingsArea {
   private readonly injector = inject(Injector);
   private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
+  private readonly till = inject(TillMode);
   private readonly search = viewChild.required(SearchField);
 
   protected readonly term = signal('');
@@ -38,12 +40,13 @@ export class SettingsArea {
   );
   protected readonly groups = computed(() => {
     const { settings } = this.desk.office();
+    const isPosMode = this.till.isPosModeEnabled();
     return settingsGroups
       .map(({ titleKey, entries }) => ({
         titleKey,
         entries: entries.filter(
           ({ address, isOffered, run }) =>
-            (run || hasScreen(this.router.config, address)) && (isOffered?.(settings) ?? true),
+            (run || hasScreen(this.router.config, address)) && (isOffered?.(settings, isPosMode) ?? true),
         ),
       }))
       .filter(({ entries }) => entries.length);

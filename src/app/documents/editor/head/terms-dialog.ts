@@ -1,10 +1,9 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { generateUUID } from '../../../../../books/core/keys.ts';
 import { DialogFrame } from '../../../core/look/dialog-frame.ts';
 import { LoadingBtn } from '../../../core/look/loading-btn.ts';
-import { changed } from '../../../../../books/records/office.ts';
+import { termsFormOf, type TermsForm } from '../../../../../books/records/documents/kept-terms.ts';
 import type { TermsCondition } from '../../../../../books/records/record-types.ts';
 import { Records } from '../../../forms/services/records.ts';
 
@@ -31,7 +30,7 @@ import { Records } from '../../../forms/services/records.ts';
                   />
                   <span class="text">{{ term.termsAndCondition }}</span>
                 </label>
-                <button type="button" class="btn bare" (click)="store(withDefault(term, !term.defaultTerms))">
+                <button type="button" class="btn bare" (click)="setDefault(term, !term.defaultTerms)">
                   {{ (term.defaultTerms ? 'REMOVE_FROM_DEFAULT' : 'MAKE_DEFAULT') | transloco }}
                 </button>
               </div>
@@ -95,7 +94,10 @@ export class TermsConditionPickerComponent {
     ];
   });
 
-  protected withDefault = (term: TermsCondition, defaultTerms: boolean) => changed(term, { defaultTerms });
+  protected setDefault(term: TermsCondition, isDefault: boolean): Promise<boolean> {
+    const form = termsFormOf(term);
+    return this.store({ ...form, isDefault }, form);
+  }
 
   protected choose({ termsAndCondition: text }: TermsCondition, isChosen: boolean): void {
     this.chosen.update((chosen) => (isChosen ? [...chosen, text] : chosen.filter((other) => other !== text)));
@@ -103,33 +105,23 @@ export class TermsConditionPickerComponent {
 
   /** Whoever writes new terms means them for this document; answers whether they are kept. */
   protected async add(field: HTMLTextAreaElement, usual: HTMLInputElement): Promise<boolean> {
-    const termsAndCondition = field.value.trim();
-    if (!termsAndCondition) {
+    const text = field.value.trim();
+    if (!text) {
       this.problem.set('PLEASE_WRITE_TERMS');
       return false;
     }
-    const term = {
-      uniqueKeyTermsAndCondition: generateUUID('TermsAndCondition'),
-      termsAndCondition,
-      defaultTerms: usual.checked,
-      serverUpdatedTime: 0,
-      deviceCreatedDate: Date.now(),
-      createdDate: 0,
-      orgId: this.records.office().orgId,
-      syncFlag: 1,
-    };
     this.isSaving.set(true);
-    const isStored = await this.store(term);
+    const isStored = await this.store({ text, isDefault: usual.checked });
     this.isSaving.set(false);
     if (!isStored) return false;
-    this.choose(term, true);
+    this.chosen.update((chosen) => [...chosen, text]);
     field.value = '';
     usual.checked = false;
     return true;
   }
 
-  protected async store(term: TermsCondition): Promise<boolean> {
-    const saved = await this.records.save('made', { termsAndConditionList: [{ ...term }] });
+  private async store(form: TermsForm, opened?: TermsForm): Promise<boolean> {
+    const saved = await this.records.save('terms', form, opened);
     this.problem.set(saved.status === 200 ? null : 'SOMETHING_WENT_WRONG');
     return saved.status === 200;
   }

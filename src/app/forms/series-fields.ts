@@ -1,0 +1,104 @@
+import { Component, computed, input, model } from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import {
+  counterKey,
+  firstFree,
+  numberIn,
+  padSriLankaVoucherNumber,
+  prefixKey,
+  reachedIn,
+  type FormatNameSettings,
+  type Series,
+} from '../../../books/core/numbering.ts';
+import { resolveSriLankaInvoicePrefix } from '../../../books/core/sri-lanka-invoice.ts';
+import type { ReadableBooks } from '../../../books/records/office.ts';
+
+interface ChosenSeries {
+  prefix: string;
+  counter: number;
+}
+
+/** Why a series cannot go on so, as the key of a text and what it speaks of. */
+export interface SeriesProblem {
+  key: string;
+  of?: object;
+}
+
+/** What somebody has typed for a series, as it is kept; or why it cannot be. */
+export function checkSeries(
+  series: Series,
+  typedPrefix: string,
+  typedCounter: string,
+  isTaxInvoice: boolean,
+  books: Pick<ReadableBooks, 'singleton'>,
+): ChosenSeries | SeriesProblem {
+  const prefix = isTaxInvoice ? resolveSriLankaInvoicePrefix(typedPrefix) : typedPrefix.trim();
+  if (isTaxInvoice && !prefix) return { key: 'INVALID_SRI_LANKA_INVOICE_FORMAT' };
+  const free = firstFree(reachedIn(books.singleton('transactionNo')), series, prefix);
+  const counter = typedCounter ? Number(typedCounter) : free;
+  if (counter < free) return { key: 'NUMBERS_ARE_GIVEN', of: { number: numberIn(series, prefix, free) } };
+  // Beyond this, adding 1 changes nothing.
+  return Number.isSafeInteger(counter) ? { prefix, counter } : { key: 'NUMBER_IS_TOO_LONG' };
+}
+
+export const withSeries = (series: Series, { prefix, counter }: ChosenSeries): FormatNameSettings => ({
+  [prefixKey(series)]: prefix,
+  [counterKey(series)]: counter,
+});
+
+/** How a kind of record is numbered from now on, and what its next numbers will be. */
+@Component({
+  selector: 'app-series-fields',
+  imports: [TranslocoPipe],
+  template: `
+    <div class="two">
+      <label class="field">
+        <span>{{ 'ENTER_PREFIX' | transloco }}</span>
+        <input #before class="input" maxlength="20" [value]="prefix()" (input)="prefix.set(before.value)" />
+      </label>
+      <label class="field">
+        <span>{{ 'STARTING_TRANSACTION_NUM' | transloco }}</span>
+        <input
+          #next
+          class="input num"
+          inputmode="numeric"
+          maxlength="18"
+          [value]="shownCounter()"
+          (input)="type(next)"
+          (change)="next.value = shownCounter()"
+        />
+      </label>
+    </div>
+    <p class="note">{{ 'NEXT_TRANSACTION_NO' | transloco: { numbers: preview() } }}</p>
+  `,
+  styles: `
+    .two {
+      display: grid;
+      grid-template-columns: 1fr 1fr;
+      gap: var(--s3);
+    }
+    .note {
+      margin-top: var(--s2);
+    }
+  `,
+})
+export class SeriesFields {
+  readonly series = input.required<Series>();
+  readonly isTaxInvoice = input(false);
+  readonly prefix = model.required<string>();
+  /** Digits, or nothing. */
+  readonly counter = model.required<string>();
+
+  protected readonly shownCounter = computed(() =>
+    this.isTaxInvoice() ? padSriLankaVoucherNumber(Number(this.counter())) : this.counter(),
+  );
+  protected readonly preview = computed(() =>
+    [0, 1, 2].map((step) => numberIn(this.series(), this.prefix(), Number(this.counter() || 1) + step)).join(', '),
+  );
+
+  protected type(field: HTMLInputElement): void {
+    const digits = field.value.replace(/\D/g, '');
+    if (digits !== field.value) field.value = digits;
+    this.counter.set(digits);
+  }
+}

@@ -1,0 +1,62 @@
+import { Component, inject, signal } from '@angular/core';
+import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
+import { TranslocoPipe } from '@jsverse/transloco';
+import type { FormatNameSettings, Series } from '../../../../books/core/numbering.ts';
+import { Books } from '../../core/books/books.ts';
+import { DialogFrame } from '../../core/look/dialog-frame.ts';
+import { checkSeries, SeriesFields, withSeries, type SeriesProblem } from '../../forms/series-fields.ts';
+
+export interface SeriesQuestion {
+  series: Series;
+  prefix: string;
+  counter: string;
+  isTaxInvoice: boolean;
+}
+
+/** Changes one series; answers the changed numbering, which its page stores. */
+@Component({
+  selector: 'app-series-dialog',
+  imports: [DialogFrame, SeriesFields, TranslocoPipe],
+  template: `
+    <form novalidate (submit)="$event.preventDefault(); submit()">
+      <app-dialog [heading]="question.heading">
+        <app-series-fields
+          [series]="question.series"
+          [isTaxInvoice]="question.isTaxInvoice"
+          [(prefix)]="prefix"
+          [(counter)]="counter"
+        />
+        @if (problem(); as problem) {
+          <p class="error" role="alert">{{ problem.key | transloco: problem.of }}</p>
+        }
+        <ng-container foot>
+          <button type="button" class="btn" (click)="dialog.close()">{{ 'CANCEL' | transloco }} <kbd>Esc</kbd></button>
+          <button type="submit" class="btn main">{{ 'DONE' | transloco }} <kbd>Enter</kbd></button>
+        </ng-container>
+      </app-dialog>
+    </form>
+  `,
+  styles: `
+    .error {
+      margin-top: var(--s2);
+      color: var(--bad);
+    }
+  `,
+})
+export class SeriesDialog {
+  protected readonly question = inject<SeriesQuestion & { heading: string }>(MAT_DIALOG_DATA);
+  protected readonly dialog = inject<MatDialogRef<unknown, FormatNameSettings>>(MatDialogRef);
+  private readonly books = inject(Books);
+
+  protected readonly prefix = signal(this.question.prefix);
+  protected readonly counter = signal(this.question.counter);
+  protected readonly problem = signal<SeriesProblem | null>(null);
+
+  protected submit(): void {
+    const { series, isTaxInvoice } = this.question;
+    if (!this.prefix().trim()) return this.problem.set({ key: 'PLZ_ENTER_REFIX' });
+    const chosen = checkSeries(series, this.prefix(), this.counter(), isTaxInvoice, this.books);
+    if ('key' in chosen) this.problem.set(chosen);
+    else this.dialog.close(withSeries(series, chosen));
+  }
+}

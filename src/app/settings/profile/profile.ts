@@ -1,0 +1,56 @@
+import type { Chosen } from '../../../../books/core/chosen.ts';
+import type { SettingsScreen } from '../frame/screen.ts';
+import { PictureField } from './picture-field.ts';
+
+const mailAddress = /^[a-z0-9._%+-]+@[a-z0-9.-]+\.[a-z]{2,4}$/;
+
+/** The address with which somebody has signed up is known to work. */
+const isMailAddress = ({ profile: { display_email: shown, email } }: Chosen): boolean =>
+  !shown || shown === email || mailAddress.test(shown);
+
+/** What the organisation is called, and where it can be reached. */
+export const profileSettings: SettingsScreen = {
+  titleKey: 'USER_PROFILE',
+  hasPaper: true,
+  parts: [
+    {
+      noteKey: 'COMPANY_STEP_WHY',
+      inColumns: true,
+      fields: [
+        {
+          name: 'profile.org_name',
+          labelKey: 'ORGANISATION_NAME',
+          as: 'text',
+          problem: ({ profile }) => (profile.org_name?.trim() ? null : 'ORGANISATION_NAME_IS_REQUIRED'),
+        },
+        { name: 'profile.contact_person_name', labelKey: 'CONTACT_PERSON', as: 'text' },
+        {
+          name: 'profile.business_id',
+          labelKey: 'TAX_ID',
+          ownLabel: ({ settings }) => settings.customFields.taxId,
+          as: 'text',
+        },
+        {
+          name: 'profile.display_email',
+          labelKey: 'EMAIL',
+          as: 'text',
+          problem: (chosen) => (isMailAddress(chosen) ? null : 'INVALID_EMAIL'),
+        },
+        { name: 'profile.org_phone_no', labelKey: 'PHONE', as: 'text', letters: /^[\d+()/ -]*$/ },
+        { name: 'profile.website_link', labelKey: 'WEBSITE_LINK', as: 'text' },
+        { name: 'profile.org_address_1', labelKey: 'ADDRESS', as: 'lines' },
+      ],
+    },
+    {
+      fields: [
+        { name: 'logo', labelKey: 'LOGO', component: PictureField, inputs: { kind: 'logo', labelKey: 'LOGO' } },
+        {
+          name: 'signature',
+          labelKey: 'SIGNATURE',
+          component: PictureField,
+          inputs: { kind: 'signature', labelKey: 'SIGNATURE' },
+        },
+      ],
+    },
+  ],
+};
