@@ -1,6 +1,9 @@
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { dayNumber, stampOf } from '../books/core/days.ts';
+import { usualFilter } from '../books/core/list-filter.ts';
+import { PreparedReport } from '../books/reports/prepared-report.ts';
+import { reportNamed, reports } from '../books/reports/reports.ts';
 import { StoredBooks } from '../books/store/stored-books.ts';
 import { Reader } from '../books/store/reader.ts';
 import type { Device } from './device.ts';
@@ -17,7 +20,29 @@ export async function measureBooks(device: Device): Promise<void> {
   const most = 0.003 * device.invoices;
   await device.report('all balances', await middleOf(() => facts.sums.all()), most);
   await device.report('the sums of a year', await middleOf(() => facts.sums.all(from, to)), most);
+  await measureReports(device);
   await measureSaves(device);
+}
+
+/** Each report, with everything in it closed; of all time, or of the month that a day book shows. */
+async function measureReports(device: Device): Promise<void> {
+  const reader = new Reader(device.path);
+  const wording = { language: 'en', words: {}, currencyFormat: 0, currencySymbol: '$', dateFormat: 0 };
+  const month = { from: '2020-03-01', to: '2020-03-31', stepDuration: 5 };
+  reader.stockHistory.getReady();
+  const prepared = new PreparedReport(reader, () => undefined, reportNamed);
+  for (const name of Object.keys(reports)) {
+    const { titleKey, filters } = reportNamed(name);
+    const filter = { ...usualFilter(), moneyAccounts: ['account-bank'], ...(filters.groupDurationOptions && month) };
+    const times: number[] = [];
+    for (let round = 0; round < 5; round++) {
+      prepared.forget();
+      times.push(await timed(() => prepared.part({ report: name, filter, wording, view: { from: 0, to: 40 } })));
+    }
+    const most = device.invoices > 50_000 ? device.invoices / 200 : 300;
+    await device.report(`the report ${titleKey.toLowerCase().replaceAll('_', ' ')}`, median(times), most);
+  }
+  reader.close();
 }
 
 /** An invoice with its payment, beside a bare transaction that writes the same three records. */

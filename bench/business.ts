@@ -105,6 +105,7 @@ export function* business(orgId: number, invoices: number): Generator<{ store: S
       account(accountKeys.bank, 'Bank Account', 7),
       ...Array.from({ length: size.parties }, (_, party) =>
         account(`party-${party}`, `${party % 4 ? 'Customer' : 'Supplier'} ${party}`, party % 4 ? 12 : 13, {
+          uniqueKeyFKOtherTable: `client-${party}`,
           clientEntity: {
             uniqueKeyClient: `client-${party}`,
             orgName: `Party ${party}`,

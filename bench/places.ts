@@ -75,7 +75,10 @@ export async function measurePlaces(device: Device): Promise<void> {
     for (const title of reports) {
       await measure(`opening the ${title.toLowerCase()}`, 300, async () => {
         await page.keyboard.press('Shift+R');
-        await page.getByRole('link', { name: title }).focus();
+        // Reports open where one was.
+        await page.getByRole('link', { name: 'Profit and loss' }).click();
+        await painted(page, titled('Profit and loss'));
+        await page.getByRole('link', { name: title, exact: true }).focus();
         return keyToPaint(page, 'Enter', `${titled(title)} && ${says('otal')}`);
       });
     }

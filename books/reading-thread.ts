@@ -4,7 +4,9 @@ import { AccountLists } from './lists/account-lists.ts';
 import { Lists } from './lists/lists.ts';
 import type { ReadingOrder, ReadingPart, ReadingReply } from './reading.ts';
 import { watched } from './records/watched-source.ts';
+import { PreparedReport } from './reports/prepared-report.ts';
 import { questions, type Shelves } from './reports/questions.ts';
+import { reportNamed } from './reports/reports.ts';
 import { Reader } from './store/reader.ts';
 
 const { path, isQuick } = workerData as ReadingPart;
@@ -15,7 +17,8 @@ const read = (what: string) => void reads.add(what);
 const lists = new Lists(reader, read);
 const books = watched(reader, read);
 const accounts = new AccountLists(reader);
-const shelves: Shelves = { books, lists, accounts, read };
+const report = new PreparedReport(reader, read, reportNamed);
+const shelves: Shelves = { books, lists, accounts, report, read };
 const tell = (reply: ReadingReply) => parentPort!.postMessage(reply);
 reader.onDamage = () => tell({ isDamaged: true });
 
@@ -39,6 +42,7 @@ parentPort!.on('message', (order: ReadingOrder) => {
   if ('touched' in order) {
     reader.refresh(order.accounts, isQuick ? undefined : order.touched);
     accounts.forget();
+    report.forget();
     if (order.hasSettings) lists.forget();
     else lists.follow(new Set(order.touched), new Set(order.accounts));
     return;

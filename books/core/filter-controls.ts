@@ -31,6 +31,8 @@ export interface FilterControls {
   showIncludeSaleOrderFilter?: boolean;
   showIncludePurchaseOrderFilter?: boolean;
   allowMetricsList?: readonly Metric[];
+  /** From how many days on something is overdue. */
+  showAgeingDays?: boolean;
   hideClearAll?: boolean;
   showRecalculateBtn?: boolean;
 }
@@ -109,12 +111,12 @@ export const boxesOf = (controls: FilterControls) => boxes.filter(({ control }) 
 export const metrics: Record<Metric, { titleKey: string; instead?: Metric }> = {
   grossSale: { titleKey: 'GROSS_SALE', instead: 'payment' },
   netSale: { titleKey: 'NET_SALE', instead: 'payment' },
-  payment: { titleKey: 'PAYMENT', instead: 'grossSale' },
+  payment: { titleKey: 'PAYMENTS', instead: 'grossSale' },
   quantity: { titleKey: 'QUANTITY', instead: 'amount' },
   amount: { titleKey: 'AMT_LABEL', instead: 'quantity' },
   grossPurchase: { titleKey: 'GROSS_PURCHASE', instead: 'paymentReceived' },
   netPurchase: { titleKey: 'NET_PURCHASE', instead: 'paymentReceived' },
-  paymentReceived: { titleKey: 'PAYMENT_RECEIVED', instead: 'grossPurchase' },
+  paymentReceived: { titleKey: 'PAYMENTS', instead: 'grossPurchase' },
   saleOrderNo: { titleKey: 'ORDER_NUM', instead: 'saleOrderPendingQty' },
   purchaseOrderNo: { titleKey: 'ORDER_NUM', instead: 'purchaseOrderPendingQty' },
   orderQty: { titleKey: 'ORDER_QTY' },

@@ -52,6 +52,9 @@ export const usualFilter = () => ({
   hasMoneyAccounts: true,
   moneyAccounts: [] as string[],
   hasDocuments: true,
+  /** After so many days what is open is overdue, and long overdue. */
+  overdueAfter: 30,
+  longOverdueAfter: 60,
 });
 
 export const paymentStatusList = () => [

@@ -24,8 +24,12 @@ export type Say = (key: string, of?: object) => string;
 export interface Column<Row = ReportRow> {
   field: keyof Row & string;
   titleKey: string;
+  /** What stands in that text. */
+  titleOf?: Said['of'];
   /** In the reader's own words, such as "April"; it stands in the place of the text. */
   title?: string;
+  /** The text that stands above this column and those beside it that have the same. */
+  over?: string;
   /**
    * The value of a tag is the key of its text. A balance is positive in debit, negative in credit; what is
    * owed is the same in words for people.
@@ -71,6 +75,10 @@ export interface ReportRow {
   /** Where more is said about it. */
   address?: string;
   marks?: readonly Mark[];
+  /** Told from the rows around it by its ground. */
+  isShaded?: boolean;
+  /** Of the part of a drawing that it stands for, by the name of the colour. */
+  colour?: string;
   /** Its number in a workbook, where a report numbers its sections instead of its lines. */
   place?: number;
   /** Says that there is nothing, for which only a workbook has room. */
@@ -148,8 +156,18 @@ export const sidesOf = ({ kind }: Pick<Column, 'kind'>, { words }: Pick<Wording,
         ['', ` ${words['CR']}`],
       ] as const);
 
-export const titleOf = <Row>({ title, titleKey }: Column<Row>, say: Say): string =>
-  title ?? (titleKey && say(titleKey));
+export const titleOf = <Row>({ title, titleKey, titleOf: of }: Column<Row>, say: Say): string =>
+  title ?? (titleKey && say(titleKey, of));
+
+/** The headings above several columns, each with how many it stands over; nothing where there are none. */
+export function headingsOver<Row>(columns: readonly Column<Row>[]): { over: string; count: number }[] {
+  const headings: { over: string; count: number }[] = [];
+  for (const { over = '' } of columns) {
+    if (headings.at(-1)?.over === over) headings.at(-1)!.count++;
+    else headings.push({ over, count: 1 });
+  }
+  return headings.some(({ over }) => over) ? headings : [];
+}
 
 export const lookOf = (row: object): RowLook | undefined => (row as ReportRow).look;
 

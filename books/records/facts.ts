@@ -3,6 +3,8 @@ import type { Row } from '../../protocol/rows.ts';
 import { dayNumber, dayOf, dayOfMoment, isWholeDay, stampOf, type Day } from '../core/days.ts';
 import { moneyKindOf, moneyKinds } from '../core/money-kinds.ts';
 import { round2 } from '../core/rounding.ts';
+import { billLines } from './documents/bill-lines.ts';
+import { kindOfStore } from './documents/document-kinds.ts';
 
 /**
  * What a record means for the figures, worked out from it alone. The books keep it beside the record, so that balances,
@@ -186,10 +188,22 @@ export function worthOf(store: StoreName, row: Row): { party: string; cents: num
   return worth ? { party: (worth.party as string) || '', cents: cents(worth.amount) } : null;
 }
 
-/** The day on which that counts, and of a payment whether it came in (1) or went out (2). */
-export const whenAndHow = (row: Row): { day: number; side: number } => ({
+/** How many lines a detailed report needs for a document: its own, and one for each thing that concerns it as a whole. */
+function linesOf(store: StoreName, row: Row): number {
+  const kind = kindOfStore(store);
+  if (!kind?.movesStock) return 0;
+  return billLines(kind, row).length + (row[kind.names.hasLines!] ? (row[kind.names.lines] ?? []).length : 1);
+}
+
+/**
+ * The day on which that counts, and of a payment whether it came in (1) or went out (2); of a document what its goods
+ * come to before discounts and taxes.
+ */
+export const whenAndHow = (store: StoreName, row: Row) => ({
   day: dayNumber(row['dateOfPayment'] ?? row['createDate']) || 0,
-  side: row['crDrType'] ?? 0,
+  side: (row['crDrType'] ?? 0) as number,
+  goods: cents(row['productAmount'] ?? 0),
+  lines: linesOf(store, row),
 });
 
 /** What a link settles of each record that it names. */

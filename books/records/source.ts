@@ -32,6 +32,13 @@ export interface Posted extends Sums {
   day: number;
 }
 
+/** What sums keep apart; the fewer, the faster. What is not apart stands together on day 0, or under an empty key. */
+export interface Apart {
+  days: boolean;
+  /** Products, or customers and suppliers. */
+  things: boolean;
+}
+
 /** What documents of one kind have moved of a product; of counts, what was found. */
 export interface Traded {
   product: string;
@@ -41,6 +48,8 @@ export interface Traded {
   qty: number;
   /** What it is worth without taxes and before discounts. */
   cents: number;
+  /** What its lines come to, with discounts and their own taxes; never negative. */
+  total: number;
 }
 
 /** What the documents or payments of one kind come to. */
@@ -52,6 +61,32 @@ export interface Turnover {
   cents: number;
   /** What of it no link has settled. */
   rest: number;
+}
+
+/** What the documents, or the payments with people, of one kind come to on one day with one customer or supplier. */
+export interface Dealing {
+  store: StoreName;
+  /** Of payments 1 for those received and 2 for those made. */
+  side: number;
+  day: number;
+  /** The key of the customer or supplier, not that of the account; empty for nobody. */
+  party: string;
+  cents: number;
+  /** Their goods alone, before discounts and taxes. */
+  goods: number;
+  /** What of it no link has settled. */
+  rest: number;
+}
+
+/** A document, told in a few numbers. */
+export interface DocumentFact {
+  store: StoreName;
+  key: string;
+  day: number;
+  /** The key of the customer or supplier. */
+  party: string;
+  /** How many lines a detailed report needs for it. */
+  lines: number;
 }
 
 /** A line of a voucher, and the record that bears the voucher. */
@@ -91,10 +126,16 @@ export interface Source {
   movedBetween(from: Day | '', to: Day | ''): ReadonlyMap<string, Sums>;
   /** The same for some accounts, in the parts that reports tell apart; `daily` keeps the days apart as well. */
   postedBetween(accounts: readonly string[], from: Day | '', to: Day | '', daily?: boolean): readonly Posted[];
-  /** What a period has moved of each product, by what has moved it. */
-  tradedBetween(from: Day | '', to: Day | '', daily?: boolean): readonly Traded[];
+  /** What a period has moved of each product, by what has moved it, or only by some of that. */
+  tradedBetween(from: Day | '', to: Day | '', apart?: Apart, orders?: readonly MovementOrder[]): readonly Traded[];
   /** What documents and payments of a period come to, whoever they are with. */
   turnoverBetween(from: Day | '', to: Day | ''): readonly Turnover[];
+  /** The same of some kinds of records, with the days and the people kept apart that are wanted. */
+  dealtBetween(stores: readonly StoreName[], from: Day | '', to: Day | '', apart: Apart): readonly Dealing[];
+  /** The documents of some kinds, the newest first. */
+  documentsBetween(stores: readonly StoreName[], from: Day | '', to: Day | ''): readonly DocumentFact[];
+  /** The records that bear a voucher of a period, in the order of its days. */
+  postingBetween(from: Day | '', to: Day | ''): readonly { store: StoreName; record: Row }[];
   /** What was posted on an account in a period, line by line, in the order of its days. */
   postedOn(account: string, from?: Day | '', to?: Day | '', part?: LedgerPart): readonly PostedLine[];
   countPosted(account: string, from: Day | '', to: Day | ''): number;

@@ -1,12 +1,10 @@
 import { changeDuration, periodLabel } from '../core/periods.ts';
 import type { Column, ReportRow } from '../core/table.ts';
 import { sumOf } from '../records/documents/amounts.ts';
+import { stepCodes } from './gathered.ts';
 import { grossOf, otherResult, periodProfits, type PeriodProfit } from './period-profits.ts';
 import type { Report } from './report.ts';
 import { wasStockShort } from './tracked-products.ts';
-
-/** The steps that the filter offers, as codes of durations. */
-const steps: Record<string, number> = { monthly: 5, weekly: 6, daily: 8 };
 
 const figure = (titleKey: string, of: (period: PeriodProfit) => number, isLong?: true) => ({ titleKey, of, isLong });
 const sale = figure('SALES_ADDED', (period) => period.sale);
@@ -31,7 +29,7 @@ const dateWise = (byCost: boolean): Report => ({
   ],
   make(books, { filter, wording }) {
     const { settings } = books.office;
-    const code = steps[filter.groupBy];
+    const code = stepCodes[filter.groupBy];
     const around = (day: string) => changeDuration(code, settings.fyYearFromDate, day);
     const span = { from: filter.from, to: filter.to };
     const periods = periodProfits(books, span, (day) => around(day).startDate);

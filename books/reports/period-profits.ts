@@ -6,6 +6,7 @@ import { sumOf } from '../records/documents/amounts.ts';
 import { nothingMoved, type Source, type Sums } from '../records/source.ts';
 import {
   costsTaxes,
+  countedFrom,
   expenseVoucher,
   goodsVouchers,
   incomeAndCosts,
@@ -75,7 +76,7 @@ export function periodProfits(books: Source, { from, to }: Span, startOf: (day: 
 }
 
 const counted = (books: Source, { from, to }: Span): Span => ({
-  from: from > books.firstDay ? from : books.firstDay,
+  from: countedFrom(books, { from }),
   to,
 });
 

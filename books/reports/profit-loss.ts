@@ -47,6 +47,10 @@ export interface Span {
   to: Day | '';
 }
 
+/** The first day of a span that counts. */
+export const countedFrom = (books: Pick<Source, 'firstDay'>, span: Pick<Span, 'from'>): Day =>
+  span.from > books.firstDay ? span.from : books.firstDay;
+
 /** The types of the accounts whose balances are profit or loss, beside some taxes. */
 export const incomeAndCosts: readonly number[] = [
   types.sale,
@@ -71,7 +75,7 @@ const keyOf = ({ uniqueKeyOfAccount }: Account) => uniqueKeyOfAccount;
 const trading = ['purchase', 'purchaseReturn', 'sale', 'saleReturn'] as const;
 
 /** As a document calls it, for a product whose own record is missing. */
-function nameOnDocument(books: Source, product: string): string {
+export function nameOnDocument(books: Source, product: string): string {
   for (const { order, record } of books.movements(product)) {
     const store = trading.find((name) => movementOrder[name] === order);
     if (!store) continue;
@@ -105,7 +109,7 @@ class Statements {
 
   of(spans: readonly Span[]): ProfitAndLoss[] {
     const { books, tracked } = this;
-    const counted = spans.map(({ from, to }) => ({ from: from > books.firstDay ? from : books.firstDay, to }));
+    const counted = spans.map(({ from, to }) => ({ from: countedFrom(books, { from }), to }));
     const days = counted.flatMap(({ from, to }) => [addDays(from, -1), to]);
     const stocks: Stocks[] = tracked.size ? books.stockHistory.at(days) : days.map(() => new Map());
     return counted.map((span, place) => this.statement(span, stocks[2 * place], stocks[2 * place + 1]));

@@ -14,7 +14,9 @@ import { savings, type FormOf, type Savings } from '../records/savings.ts';
 import { isAffected, touchedBy, watched } from '../records/watched-source.ts';
 import { StoredBooks } from '../store/stored-books.ts';
 import { Reader } from '../store/reader.ts';
+import { PreparedReport } from './prepared-report.ts';
 import { questions, type AskedFor, type QuestionName } from './questions.ts';
+import { reportNamed } from './reports.ts';
 
 const wording: Wording = { language: 'en', words: {}, currencyFormat: 0, currencySymbol: '$', dateFormat: 0 };
 const view = { from: 0, to: 99 };
@@ -35,7 +37,8 @@ test('an answer stays as it is when nothing has changed of which it was made', (
   let reads = new Set<string>();
   const read = (what: string) => void reads.add(what);
   const lists = new Lists(reader, read);
-  const shelves = { books: watched(reader, read), lists, accounts: new AccountLists(reader), read };
+  const report = new PreparedReport(reader, read, reportNamed);
+  const shelves = { books: watched(reader, read), lists, accounts: new AccountLists(reader), report, read };
   const period = { from: '', to: '', newestFirst: false, view, wording } as const;
   const asked: { [Name: string]: [QuestionName, object] } = {
     'the list of expenses': ['rows', list('expenses')],

@@ -7,8 +7,7 @@ import { productUse, stockLedger } from '../lists/stock-ledger.ts';
 import type { Source } from '../records/source.ts';
 import { anything } from '../records/watched-source.ts';
 import { dashboard, profitFigures, type DashboardQuestion } from './dashboard.ts';
-import type { ReportQuestion } from './report.ts';
-import { reportNamed } from './reports.ts';
+import type { PreparedReport, ReportPartQuestion } from './prepared-report.ts';
 import { trackedProducts } from './tracked-products.ts';
 
 /** Where answers are found. */
@@ -16,6 +15,7 @@ export interface Shelves {
   books: Source;
   lists: Lists;
   accounts: AccountLists;
+  report: PreparedReport;
   /** Hears of what else an answer is made. */
   read(what: string): void;
 }
@@ -31,8 +31,7 @@ export const questions = {
     read(anything);
     return accounts.answer(asked);
   },
-  report: ({ books }: Shelves, { report, ...question }: ReportQuestion & { report: string }) =>
-    reportNamed(report).make(books, question),
+  report: ({ report }: Shelves, asked: ReportPartQuestion) => report.part(asked),
   dashboard: ({ books }: Shelves, asked: DashboardQuestion) => dashboard(books, asked),
   profit: ({ books }: Shelves, asked: DashboardQuestion) => profitFigures(books, asked),
   recordedDays: ({ books }: Shelves, _asked: object) => books.recordedDays(),

@@ -1,7 +1,7 @@
 import type { Day } from '../core/days.ts';
 import type { FilterControls } from '../core/filter-controls.ts';
 import type { ListFilter } from '../core/list-filter.ts';
-import type { Said, Table, Wording } from '../core/table.ts';
+import type { ReportRow, Said, Table, Wording } from '../core/table.ts';
 import type { Source } from '../records/source.ts';
 
 /** What a report is wanted for, and in whose words. */
@@ -13,6 +13,12 @@ export interface ReportQuestion {
 export interface ReportAnswer extends Table {
   /** The day whose state it tells, where it is not about a period. */
   asOn?: Day | '';
+  /** What stands in a group, where that is only worked out when it is opened. */
+  inside?(group: string): readonly ReportRow[];
+  /** In place of its rows where there is one for each line of ten years: they are made when somebody gets there. */
+  lines?: { count: number; rows(from: number, to: number): ReportRow[] };
+  /** The parts of the whole, to be drawn beside the table; the rows tell what the colours mean. */
+  drawn?: readonly { cents: number; colour: string }[];
   /** Something that the reader should know, and where it can be mended. */
   remark?: Said & { address?: string; linkKey?: string };
 }

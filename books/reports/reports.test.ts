@@ -2,17 +2,20 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { entityOfStore } from '../../protocol/entities.ts';
 import type { RecordLists, Row } from '../../protocol/rows.ts';
 import { newAccount, newOpeningBalance, type Account } from '../core/accounts.ts';
 import { balanceSheetLiabilitiesCategory, balanceSheetSubCategory } from '../core/balance-sheet-categories.ts';
-import { stampOf, today, type Day } from '../core/days.ts';
+import { addDays, stampOf, today, type Day } from '../core/days.ts';
 import { getDefaultAccounts } from '../core/default-accounts.ts';
 import { usualFilter, type ListFilter } from '../core/list-filter.ts';
 import { defaultDeviceSettings, type DeviceSettings } from '../core/settings.ts';
 import { cellText, type Said, type Wording } from '../core/table.ts';
+import { documentKinds } from '../records/documents/document-kinds.ts';
 import { credit, debit } from '../records/record-types.ts';
 import { StoredBooks } from '../store/stored-books.ts';
 import { Reader } from '../store/reader.ts';
+import { PreparedReport } from './prepared-report.ts';
 import { reportNamed, type ReportName } from './reports.ts';
 
 const wording: Wording = {
@@ -34,13 +37,19 @@ afterEach(() => {
 });
 
 const salesReturned = getDefaultAccounts(1).find((row) => row.systemAccountKey === 'AC_SALE_RET')!.uniqueKeyOfAccount;
-const types = { sales: 1, goods: 3, rent: 5, interest: 6, fees: 9, bank: 7, tax: 8, owner: 15 };
+const types = { sales: 1, goods: 3, rent: 5, interest: 6, fees: 9, bank: 7, tax: 8, owner: 15, Anna: 12, Bert: 13 };
 const lost = { taxType: 2, taxCredit: 0, unclaimedTax: false };
+
+const partyAccount = (key: string, accountType: number): Partial<Account> => ({
+  ...{ accountType, nameOfAccount: key, uniqueKeyOfAccount: key, uniqueKeyFKOtherTable: `client ${key}` },
+  clientEntity: { uniqueKeyClient: `client ${key}` } as Account['clientEntity'],
+});
 
 function keep(lists: RecordLists, openings: Record<string, number>, settings: Partial<DeviceSettings> = {}): void {
   const accounts = Object.entries(types).map(([key, accountType]) =>
     newAccount({
       ...{ accountType, nameOfAccount: key, orgId: 1, uniqueKeyOfAccount: key },
+      ...([12, 13].includes(accountType) && partyAccount(key, accountType)),
       taxDetailEntity: accountType === 8 ? (lost as unknown as Account['taxDetailEntity']) : null,
       accountOpeningBalance: openings[key]
         ? newOpeningBalance({
@@ -52,7 +61,10 @@ function keep(lists: RecordLists, openings: Record<string, number>, settings: Pa
   );
   const deviceSettings = { ...defaultDeviceSettings(0), bookKeepingStartDate: stampOf(firstDay), ...settings };
   books.write((draft) => draft.put('setting', { deviceSettings: JSON.stringify(deviceSettings) }));
-  const saved = books.storeMultipleDataToDB({ ...lists, accountList: [...getDefaultAccounts(1), ...accounts] });
+  const saved = books.storeMultipleDataToDB({
+    ...lists,
+    accountList: [...getDefaultAccounts(1), ...accounts, ...(lists.accountList ?? [])],
+  });
   expect(saved.status).toBe(200);
   reader = new Reader(books.path);
 }
@@ -71,15 +83,211 @@ const vouchers = (...rows: [Day, number, string, string, number][]): Row[] =>
   }));
 
 /** A report as it is read: every row as one line of text. */
-function reads(name: ReportName, filter: Partial<ListFilter> = {}): string[] {
-  const { columns, rows } = reportNamed(name).make(reader, { filter: { ...usualFilter(), ...filter }, wording });
+function reads(report: ReportName, filter: Partial<ListFilter> = {}): string[] {
+  const question = { report, filter: { ...usualFilter(), ...filter }, wording };
+  const { columns, rows } = new PreparedReport(reader, () => undefined, reportNamed).part(question);
   return rows.map((row) =>
     columns
-      .map((column) => cellText(row, column, wording))
+      .map((column) => cellText(row, column, wording).replaceAll(/\s/g, ' '))
       .filter(Boolean)
       .join(' '),
   );
 }
+const document = (
+  [store, party]: ['sale' | 'saleReturn' | 'purchase' | 'purchaseReturn', 'Anna' | 'Bert'],
+  day: Day,
+  amount: number,
+  more: Row = {},
+): Row => {
+  const key = `${store} ${day}`;
+  const { names } = documentKinds[store];
+  return {
+    ...{ [entityOfStore(store)!.key]: key, uniqueKey: key, [names.number]: key, createDate: stampOf(day) },
+    ...{ amount, productAmount: amount, uniqueKeyFKClient: `client ${party}`, uniqueKeyFKAccount: party },
+    [names.hasLines]: !!more[names.lines],
+    ...more,
+  };
+};
+const paid = (key: string, party: string, day: Day, amount: number, more: Row = {}): Row => ({
+  ...{ uniqueKeyPayment: key, uniqueKeyClient: party && `client ${party}`, dateOfPayment: stampOf(day), amount },
+  ...{ crDrType: party === 'Anna' ? debit : credit, uniqueKeyFKAccount: 'bank', ...more },
+});
+const spent = (number: string, day: Day, ...lines: [account: string, amount: number][]): Row => ({
+  ...{ uniqueKeyExpensesEntity: number, uniqueKey: number, expenseFormatNo: number, createDate: stampOf(day) },
+  expenseChildList: lines.map(([uniqueKeyExpensesAccountEntity, amount]) => ({
+    uniqueKeyExpensesAccountEntity,
+    amount,
+  })),
+});
+const pen = {
+  uniqueKeyProduct: 'pen',
+  productName: 'Pen',
+  unit: 'pcs',
+  createdDate: stampOf(firstDay),
+  enableInvoice: true,
+};
+const pens = (qty: number, total: number, more: Row = {}): Row => ({
+  ...{ uniqueKeyFKProduct: 'pen', uniqueKeyInvoiceProduct: 'line', qty, rate: total / qty, total, ...more },
+});
+const ordered = (key: string, qty: number): Row => ({
+  ...{ uniqueSaleOrderId: key, saleOrderNumber: key, createDate: stampOf('2024-03-04'), uniqueFKClient: 'client Anna' },
+  orderProductList: [{ uniqueKeySOProdEntity: `${key} line`, uniqueFKProduct: 'pen', qty }],
+});
+const delivered = (order: string, soldQuantity: number): Row => ({
+  ...{ uniqueSOMappingId: `${order} sold`, uniqueSaleOrderId: order, uniqueOrderLineItemId: `${order} line` },
+  soldQuantity,
+});
+
+const trade: RecordLists = {
+  saleList: [document(['sale', 'Anna'], '2024-03-04', 118, { productAmount: 100 })],
+  paymentList: [paid('p', 'Anna', '2024-03-05', 50)],
+  saleReturnList: [document(['saleReturn', 'Anna'], '2024-03-06', 23.6, { productAmount: 20 })],
+};
+const asset = { uniqueKeyCapitalTransaction: 'van', capitalTransactionType: 14, createdDate: stampOf('2024-03-05') };
+const assets: RecordLists = {
+  paymentList: [
+    paid('a', 'Bert', '2024-03-04', 300),
+    paid('b', 'Bert', '2024-03-04', 200, { accountType: 16, otherUniqueKeyFK: 'desk' }),
+    paid('c', '', '2024-03-05', 150, { accountType: 16, transactionType: 14, otherUniqueKeyFK: 'van' }),
+  ],
+  capitalTransactionList: [
+    { ...asset, uniqueKeyAccountTwo: 'bank', transactionAmount: 150 },
+    { ...asset, uniqueKeyCapitalTransaction: 'desk', uniqueKeyAccountTwo: 'Bert', transactionAmount: 200 },
+  ],
+};
+const stock: RecordLists = {
+  productList: [pen],
+  saleList: [
+    document(['sale', 'Anna'], '2024-03-04', 118, { saleProductList: [pens(5, 118, { baseRate: 20, rate: 20 })] }),
+  ],
+  saleReturnList: [
+    document(['saleReturn', 'Anna'], '2024-03-06', 40, {
+      saleReturnProductList: [pens(2, 40, { uniqueKeySaleReturnProduct: 'back' })],
+      saleReturnMappingList: [
+        {
+          ...{ uniqueSalesReturnLineItemId: 'back', uniqueKeySales: 'sale 2024-03-04', uniqueSaleLineItemId: 'line' },
+        },
+      ],
+    }),
+  ],
+};
+const expenses: RecordLists = {
+  expenseList: [
+    spent('E1', '2025-12-29', ['rent', 100], ['fees', 20]),
+    spent('E2', '2026-01-02', ['rent', 50], ['rent', 25]),
+  ],
+};
+const orders: RecordLists = {
+  productList: [pen],
+  saleOrderList: [ordered('O1', 5), ordered('O2', 3), ordered('O3', 10)],
+  orderSaleMappingList: [delivered('O1', 3), delivered('O3', 12)],
+};
+
+const taxed = vouchers(
+  ['2024-03-04', 2, 'tax', 'Bert', 10],
+  ['2024-03-05', 27, 'Bert', 'tax', 2.5],
+  ['2024-04-30', 14, 'bank', 'tax', 7.5],
+);
+const totals = [50, 400, 300, 200, 500, 100];
+const buyers = totals.map((total) => newAccount({ orgId: 1, ...partyAccount(`buyer ${total}`, 12) } as Account));
+const bought = totals.map((total, place) => ({
+  ...document(['sale', 'Anna'], addDays('2024-03-01', place), total),
+  ...{ uniqueKeyFKClient: `client buyer ${total}`, uniqueKeyFKAccount: `buyer ${total}` },
+}));
+
+test.each<[string, ReportName, RecordLists, Partial<ListFilter>, string[]]>([
+  [
+    'a return counts on its day, a payment on its own',
+    ...(['sale-payment-report', trade, {}] as const),
+    [
+      ...['4 Mar 2024 100.00 118.00 –', 'Anna 100.00 118.00 –', '5 Mar 2024 – – 50.00', 'Anna – – 50.00'],
+      ...['6 Mar 2024 −20.00 −23.60 –', 'Anna −20.00 −23.60 –', 'SUB_TOT_LABEL 80.00 94.40 50.00'],
+    ],
+  ],
+  [
+    'a week, by customer',
+    ...(['sale-payment-report', trade, { groupBy: 'weekly', salesBy: 'byClient' }] as const),
+    ['Anna 80.00 94.40 50.00', '4 – 10 Mar 2024 80.00 94.40 50.00', 'SUB_TOT_LABEL 80.00 94.40 50.00'],
+  ],
+  [
+    'what was paid for assets is not for goods',
+    ...(['purchase-report', assets, { groupBy: 'monthly' }] as const),
+    ['March 2024 – – 300.00', 'Bert – – 300.00', 'SUB_TOT_LABEL – – 300.00'],
+  ],
+  [
+    'unless they are wanted; what was paid at once stands under the bank',
+    ...(['purchase-report', assets, { groupBy: 'monthly', hasBoughtAssets: true }] as const),
+    ['March 2024 – 350.00 650.00', 'bank – 150.00 150.00', 'Bert – 200.00 500.00', 'SUB_TOT_LABEL – 350.00 650.00'],
+  ],
+  [
+    'goods that came back are taken off on their day',
+    ...(['product-sale-report', stock, { productsBy: 'byProduct' }] as const),
+    ['Pen 3 pcs 78.00', '4 Mar 2024 5 pcs 118.00', '6 Mar 2024 −2 pcs −40.00', 'SUB_TOT_LABEL 3 78.00'],
+  ],
+  [
+    'a returned line tells what it comes from',
+    ...(['sales-return-report', stock, {}] as const),
+    ['6 Mar 2024 saleReturn 2024-03-06 Anna Pen 2 20.00 – 40.00 – 40.00 4 Mar 2024 sale 2024-03-04 5 20.00'],
+  ],
+  [
+    'a week over the turn of the year is one',
+    ...(['expense-report', expenses, { groupBy: 'weekly' }] as const),
+    ['29 Dec 2025 – 4 Jan 2026 195.00', 'fees 20.00', 'rent 175.00', 'SUB_TOT_LABEL 195.00'],
+  ],
+  [
+    'months of an expense stand in their order',
+    ...(['expense-report', expenses, { groupBy: 'monthly', expensesBy: 'byExpense' }] as const),
+    [
+      ...['fees 20.00', 'December 2025 20.00', 'rent 175.00', 'December 2025 100.00', 'January 2026 75.00'],
+      'SUB_TOT_LABEL 195.00',
+    ],
+  ],
+  [
+    'every line of an expense stands by itself',
+    ...(['detailed-expense-report', expenses, { expenseDetailsBy: 'byVoucher' }] as const),
+    [
+      ...['E1 120.00', 'E1 29 Dec 2025 rent DIRECT 100.00', 'E1 29 Dec 2025 fees INDIRECT 20.00', 'E2 75.00'],
+      ...['E2 2 Jan 2026 rent DIRECT 50.00', 'E2 2 Jan 2026 rent DIRECT 25.00', 'SUB_TOT_LABEL 195.00'],
+    ],
+  ],
+  [
+    'of an order it says what is still to come, less than nothing where there was more',
+    ...(['sale-order-report', orders, {}] as const),
+    [...['Pen 18 3 pcs', 'Anna O1 4 Mar 2024 5 2 pcs', 'Anna O2 4 Mar 2024 3 3 pcs'], 'Anna O3 4 Mar 2024 10 −2 pcs'],
+  ],
+  [
+    'or all orders of a customer together',
+    ...(['sale-order-report', orders, { gathersSaleOrders: true }] as const),
+    ['Pen 18 3 pcs', 'Anna 18 3 pcs'],
+  ],
+  [
+    'taxes are told without what the authority gave back',
+    ...(['tax-report', { journalList: taxed }, { groupBy: 'monthly' }] as const),
+    ['March 2024 7.50'],
+  ],
+  [
+    'a day book has both sides of each entry, and counts them',
+    ...(['day-book-report', { journalList: taxed }, { from: '2024-03-04', to: '2024-03-04' }] as const),
+    ['4 Mar 2024 PURCHASE tax 10.00', 'Bert 10.00', 'ENTRIES_IN_ALL 10.00 10.00'],
+  ],
+  [
+    'money says where it came from and where it went',
+    ...(['cash-flow-statement-report', { journalList: taxed }, { moneyAccounts: ['bank'] as string[] }] as const),
+    ['OPENING_BALANCE 0.00', '30 Apr 2024 7.50 – 7.50', 'tax → bank 7.50'],
+  ],
+  [
+    'the five best, and all others together',
+    ...(['sale-by-client-report', { accountList: buyers, saleList: bought }, {}] as const),
+    [
+      ...['buyer 500 500.00 32.26', 'buyer 400 400.00 25.81', 'buyer 300 300.00 19.35', 'buyer 200 200.00 12.9'],
+      ...['buyer 100 100.00 6.45', 'OTHER 50.00 3.23', 'buyer 50 50.00 3.23'],
+    ],
+  ],
+])('%s', (_, name, lists, filter, lines) => {
+  keep(lists, {});
+  expect(reads(name, filter)).toEqual(lines);
+});
+
 const march = { duration: 5, from: '2024-03-01', to: '2024-03-31' };
 
 test('profit day by day, with what was earned beside it', () => {
@@ -221,6 +429,76 @@ describe('the trial balance', () => {
     }
     expect(reads('trial-balance')).toContain('shelf 2.12 Dr – – 2.12 Dr');
   });
+});
+
+test.each([
+  ['what is still open, by its age', 1, ['Anna 500.00 – 70.00 570.00', 'SUB_TOT_LABEL 500.00 – 70.00 570.00']],
+  ['whoever does not link payments', 0, ['Anna 1,000.00 – 70.00 1,070.00', 'SUB_TOT_LABEL 1,000.00 – 70.00 1,070.00']],
+])('%s', (_, invoicePaymentTracking, lines) => {
+  const link = { uniqueKeyClientAccountEntity: 'Anna', uniqueKeyLinkWithAccountEntity: `sale ${today()}`, linkType: 0 };
+  const saleList = [
+    document(['sale', 'Anna'], today(), 1000),
+    document(['sale', 'Anna'], addDays(today(), -60), 70),
+    document(['sale', 'Anna'], addDays(today(), 1), 9),
+  ];
+  const paymentLinkList = [
+    { ...link, uniqueKeyLink: 'l', uniqueKeyFKPaymentEntity: 'p', transactionLinkType: 1, amount: 300 },
+    {
+      ...link,
+      uniqueKeyLink: 'm',
+      uniqueKeyFKPaymentEntity: `saleReturn ${today()}`,
+      transactionLinkType: 2,
+      amount: 200,
+    },
+  ];
+  const saleReturnList = [document(['saleReturn', 'Anna'], today(), 200)];
+  const paymentList = [paid('p', 'Anna', today(), 300)];
+  keep({ saleList, saleReturnList, paymentList, paymentLinkList }, {}, { invoicePaymentTracking });
+  expect(reads('invoice-aging-sales-report')).toEqual(lines);
+});
+
+test('what a product has earned, with the cost of what came first', () => {
+  const [bought, sold] = vouchers(['2024-01-10', 2, 'goods', 'bank', 80], ['2024-01-20', 1, 'bank', 'sales', 180]);
+  const beside = vouchers(
+    ['2024-01-21', 3, 'rent', 'bank', 20],
+    ['2024-01-21', 22, 'bank', 'interest', 5],
+    ['2024-01-21', 3, 'fees', 'bank', 10],
+  ).map((row) => ({ ...row, ledgerEntity: { ...row['ledgerEntity'], uniqueKeyLedger: `${row['uniqueKey']} beside` } }));
+  const lines = (qty: number, rate: number) => [pens(qty, qty * rate, { baseRate: rate })];
+  keep(
+    {
+      productList: [{ ...pen, openingStockQty: 10, openingStockRate: 5 }],
+      purchaseList: [
+        document(['purchase', 'Bert'], '2024-01-10', 80, { ...bought, purchaseProductList: lines(10, 8) }),
+      ],
+      saleList: [document(['sale', 'Anna'], '2024-01-20', 180, { ...sold, saleProductList: lines(12, 15) })],
+      journalList: beside,
+    },
+    {},
+    { inventoryEnable: true },
+  );
+  const ending = [
+    ...['SUB_TOT_LABEL 180.00 66.00 114.00', 'EXPENSES_TAKEN 20.00', 'GROSS_PROFIT 94.00', 'OTHER_INCOME_ADDED 5.00'],
+    ...['INDIRECT_EXPENSES_TAKEN 10.00', 'NET_PROFIT 89.00'],
+  ];
+  expect(reads('product-wise-profit-loss')).toEqual(['Pen 180.00 66.00 114.00', ...ending]);
+  expect(reads('client-wise-profit-loss')).toEqual(['Anna 180.00 66.00 114.00', ...ending]);
+  expect(reads('invoice-wise-profit-loss')).toEqual([
+    'sale 2024-01-20 20 Jan 2024 Anna 180.00 66.00 114.00',
+    ...ending,
+  ]);
+  expect(reads('inventory-valuation-report')).toEqual([
+    'Pen 10 10 12 8 pcs 64.00',
+    'OPENING_STOCK 1 Jan 2024 10 10 × 5.00 10 pcs 10 × 5.00 50.00',
+    'PURCHASE 10 Jan 2024 10 10 × 8.00 20 pcs 10 × 5.00 + 10 × 8.00 130.00',
+    'SALE 20 Jan 2024 12 10 × 5.00 + 2 × 8.00 8 pcs 8 × 8.00 64.00',
+    'SUB_TOT_LABEL 64.00',
+  ]);
+  expect(reads('inventory-valuation-report/product-wise')).toEqual([
+    'Pen 8 pcs 52.00',
+    '2024 10 10 130.00 20 6.50 12 78.00 8 pcs 52.00',
+    'SUB_TOT_LABEL 52.00',
+  ]);
 });
 
 test('a week that the period cuts takes no profit from goods that had come before', () => {

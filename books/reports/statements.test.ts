@@ -7,8 +7,10 @@ import { newAccount, newOpeningBalance, type Account } from '../core/accounts.ts
 import { addDays, dayNumber, stampOf, type Day } from '../core/days.ts';
 import { getDefaultAccounts } from '../core/default-accounts.ts';
 import { generateUUID } from '../core/keys.ts';
+import { usualFilter, type ListFilter } from '../core/list-filter.ts';
 import { round2 } from '../core/rounding.ts';
 import { defaultDeviceSettings } from '../core/settings.ts';
+import type { ReportRow, Said } from '../core/table.ts';
 import { Lists } from '../lists/lists.ts';
 import { everything } from '../lists/prepared-list.ts';
 import type { StockRow } from '../lists/stock.ts';
@@ -29,7 +31,9 @@ import { StoredBooks } from '../store/stored-books.ts';
 import { Reader } from '../store/reader.ts';
 import { balanceSheet } from './balance-sheet-figures.ts';
 import { grossOf, netProfit, periodProfits } from './period-profits.ts';
-import { profitAndLoss, profitsAndLosses, type ProfitAndLoss } from './profit-loss.ts';
+import { PreparedReport } from './prepared-report.ts';
+import { profitAndLoss, profitsAndLosses, type ProfitAndLoss, type Span } from './profit-loss.ts';
+import { reportNamed, type ReportName } from './reports.ts';
 
 const random = seededRandom(20260401);
 const upTo = (count: number) => Math.floor(random() * count);
@@ -68,7 +72,10 @@ class Business {
       return newAccount({
         ...{ accountType, nameOfAccount: key, orgId: 1, uniqueKeyOfAccount: key },
         ...(accountType === 8 && { taxDetailEntity: taxes.pop() }),
-        ...([12, 13].includes(accountType) && { clientEntity: { uniqueKeyClient: key } as Account['clientEntity'] }),
+        ...([12, 13].includes(accountType) && {
+          clientEntity: { uniqueKeyClient: key } as Account['clientEntity'],
+          uniqueKeyFKOtherTable: key,
+        }),
         accountOpeningBalance: chance(0.4) ? newOpeningBalance({ ...opening, uniqueKeyAccountEntity: key }) : null,
       });
     });
@@ -136,6 +143,7 @@ class Business {
       taxes: this.taxes(),
       discount: chance(0.3) ? { flat: false, value: 7.5 } : null,
       roundOff: chance(0.3) ? round2(random() - 0.5) : 0,
+      paidNow: chance(0.4) ? [{ account: this.account(7), amount: 0.01, date: stampOf(day()), note: '' }] : [],
       ...(chance(0.2) ? { typedAmount: money(500) } : { lines: [this.line(), this.line(), this.line()] }),
     };
     if (refusalOf(form, amounts(form, this.office().settings))) return this.journal();
@@ -231,6 +239,98 @@ function checkStock({ reader }: Business): void {
   expect(shelves?.total ?? 0).toBe(round2(sumOf([...stocks[0], ...stocks[1]], ({ value }) => value)));
 }
 
+const sumIn = (rows: readonly ReportRow[], field: string) => round2(sumOf(rows, (row) => Number(row[field] ?? 0)));
+
+/** Whatever way a report is read, it comes to the same, and to what the accounts and documents say. */
+function checkReports({ reader }: Business, span: Span): void {
+  const duration = span.from || span.to ? 7 : 1;
+  const whole = { ...usualFilter(), ...span, duration, moneyAccounts: keysOf(reader, 7, 11) };
+  const prepared = new PreparedReport(reader, () => undefined, reportNamed);
+  const read = (report: ReportName, filter: Partial<ListFilter> = {}) =>
+    prepared.part({ report, filter: { ...whole, ...filter }, wording }).rows;
+
+  const profit = profitAndLoss(reader, span.from, span.to);
+  for (const name of ['product-wise-profit-loss', 'invoice-wise-profit-loss', 'client-wise-profit-loss'] as const) {
+    const rows = read(name);
+    const results = rows.filter(({ look }) => look === 'result');
+    if (!rows.length) continue;
+    expect(results.at(-1)).toMatchObject({ profit: profit.net });
+    expect(results.find(({ name }) => String((name as Said).say).startsWith('GROSS'))).toMatchObject({
+      profit: profit.gross,
+    });
+    const own = rows.filter(({ look }) => !look);
+    expect(sumIn(own, 'profit'), name).toBe(results[0]['profit']);
+  }
+
+  const fields = {
+    sale: ['grossSale', 'netSale', 'payment'],
+    purchase: ['grossPurchase', 'netPurchase', 'paymentReceived'],
+  };
+  for (const [name, by, columns] of [
+    ['sale-payment-report', 'salesBy', fields.sale],
+    ['purchase-report', 'purchasesBy', fields.purchase],
+    ['product-sale-report', 'productsBy', ['qty', 'amount']],
+    ['expense-report', 'expensesBy', ['amount']],
+  ] as const) {
+    const tables = ['daily', 'weekly', 'monthly'].flatMap((groupBy) =>
+      ['byTime', 'otherwise'].map((shown) => read(name, { groupBy, [by]: shown })),
+    );
+    for (const rows of tables) {
+      for (const column of columns) {
+        const total = rows.at(-1)?.[column] ?? 0;
+        expect(total, `${name} ${column}`).toBe(tables[0].at(-1)?.[column] ?? 0);
+        expect(
+          sumIn(
+            rows.filter(({ look }) => look === 'group'),
+            column,
+          ),
+        ).toBe(total);
+        expect(
+          sumIn(
+            rows.filter(({ within }) => within),
+            column,
+          ),
+        ).toBe(total);
+      }
+    }
+  }
+
+  const accounts = reader.office.rows('account') as readonly Account[];
+  const moved = reader.movedBetween(reader.firstDay, span.to);
+  const balances = accounts
+    .filter(({ uniqueKeyOfAccount }) => whole.moneyAccounts.includes(uniqueKeyOfAccount))
+    .map((account) => signed(balanceOf(account, moved.get(account.uniqueKeyOfAccount))));
+  const flow = read('cash-flow-statement-report').filter(({ look }) => look);
+  expect(flow.at(-1)).toMatchObject({ balance: round2(sumOf(balances, (balance) => balance)) });
+  expect(sumIn(flow, 'received') - sumIn(flow, 'paid')).toBeCloseTo(
+    Number(flow.at(-1)!['balance']) - Number(flow[0]['balance']),
+    2,
+  );
+
+  for (const [name, store] of [
+    ['invoice-aging-sales-report', 'sale'],
+    ['invoice-aging-purchase-report', 'purchase'],
+  ] as const) {
+    const open = sumOf([...reader.records(store)], (row) => reader.restOf(row['uniqueKey']));
+    expect(read(name).at(-1)?.['total'] ?? 0).toBe(round2(open));
+  }
+
+  const taxes = read('tax-report');
+  for (const account of accounts.filter(({ accountType }) => accountType === 8)) {
+    const { debit: up, credit: down } = reader
+      .movedBetween(span.from > firstDay ? span.from : firstDay, span.to)
+      .get(account.uniqueKeyOfAccount) ?? { debit: 0, credit: 0 };
+    const sign = account.taxDetailEntity!['taxType'] === 1 ? -1 : 1;
+    expect(sumIn(taxes, account.uniqueKeyOfAccount)).toBeCloseTo((sign * (up - down)) / 100, 2);
+  }
+}
+
+const keysOf = (reader: Reader, ...types: number[]): string[] =>
+  reader.office
+    .rows('account')
+    .filter(({ accountType }) => types.includes(accountType))
+    .map(({ uniqueKeyOfAccount }) => uniqueKeyOfAccount);
+
 function check({ reader }: Business, cuts: readonly Day[]): void {
   const whole = profitAndLoss(reader, '', '');
   const spans = [...cuts, ''].map((to, place) => ({ from: place ? addDays(cuts[place - 1], 1) : '', to }));
@@ -277,6 +377,12 @@ test(
         check(business, [cut, addDays(cut, 1 + upTo(40))]);
       }
       checkStock(business);
+      const from = day();
+      for (const span of [
+        { from: '', to: '' },
+        { from, to: addDays(from, upTo(60)) },
+      ])
+        checkReports(business, span);
     }
   },
 );

@@ -1,7 +1,11 @@
-import { storeNames } from '../../protocol/entities.ts';
-import { movementOrder, type MovementFact } from '../records/facts.ts';
+import { storeNames, type StoreName } from '../../protocol/entities.ts';
+import type { Row } from '../../protocol/rows.ts';
+import { movementOrder, type MovementFact, type MovementOrder } from '../records/facts.ts';
 import {
   nothingMoved,
+  type Apart,
+  type Dealing,
+  type DocumentFact,
   type LedgerPart,
   type Posted,
   type PostedLine,
@@ -10,7 +14,7 @@ import {
   type Turnover,
 } from '../records/source.ts';
 import { quantity } from '../records/stock/stock.ts';
-import { numberOf } from './fact-tables.ts';
+import { codeOf, numberOf } from './fact-tables.ts';
 import type { BooksFile } from './file.ts';
 
 /** On one day goods come before the money for them: purchases, sales, expenses, payments, and then all others. */
@@ -40,6 +44,18 @@ export class FactSums {
     );
   }
 
+  /** The records that bear the vouchers of a period, in its order. */
+  posting(from: number, to: number): { store: StoreName; record: Row }[] {
+    const found = this.file.all(
+      `SELECT DISTINCT day, ${placeInDay}, store, uuid FROM entry WHERE day BETWEEN ? AND ? ORDER BY 1, 2, 3, 4`,
+      ...[Math.max(from, -1e9), Math.min(to, 1e9)],
+    ) as number[][];
+    return found.map(([, , code, uuid]) => {
+      const store = storeNames[code];
+      return { store, record: this.file.rowsBy(store, '_uuid = ?', uuid)[0] };
+    });
+  }
+
   /** The same for some accounts, in the parts that reports tell apart; `daily` keeps the days apart as well. */
   posted(accounts: readonly string[], from: number, to: number, daily: boolean): Posted[] {
     const ids = accounts.map((key) => numberOf(this.file, key)).filter((id) => id !== undefined);
@@ -59,16 +75,49 @@ export class FactSums {
   }
 
   /** What a period has moved of each product, by what has moved it. */
-  traded(from: number, to: number, daily: boolean): Traded[] {
+  traded(from: number, to: number, { days, things }: Apart, orders: readonly MovementOrder[]): Traded[] {
+    const nameOf = this.names();
+    // What it is grouped by stands first in the index, so that days need no sorting.
+    const parts = [days && 'day', 'sort', things && 'product'].filter(Boolean).join();
     const found = this.file.all(
-      `SELECT name.key, sort, day, qty, worth FROM name JOIN (
-         SELECT product, sort, ${daily ? 'day' : '0 AS day'}, sum(qty) AS qty, sum(worth) AS worth
-         FROM movement INDEXED BY movement_of_day WHERE day BETWEEN ? AND ?
-         GROUP BY product, sort${daily ? ', day' : ''}
-       ) ON product = name.id`,
+      `SELECT ${things ? 'product' : '0'}, sort, ${days ? 'day' : '0'}, sum(qty), sum(worth), sum(total)
+       FROM movement INDEXED BY movement_of_day WHERE day BETWEEN ? AND ?
+       ${orders.length ? `AND sort IN (${orders.join()})` : ''} GROUP BY ${parts}`,
       ...[Math.max(from, -1e9), Math.min(to, 1e9)],
-    );
-    return found.map(([product, order, day, qty, cents]) => ({ product, order, day, qty, cents })) as Traded[];
+    ) as number[][];
+    return found.map(([product, order, day, qty, cents, total]) => ({
+      ...{ product: things ? nameOf(product) : '', order: order as MovementOrder, day, qty, cents, total },
+    }));
+  }
+
+  /** What documents, and payments with people, of some kinds come to. */
+  dealt(stores: readonly StoreName[], from: number, to: number, apart: Apart): Dealing[] {
+    const nameOf = this.names();
+    const [day, party] = [apart.days ? 'day' : '0', apart.things ? 'party' : '0'];
+    const nobody = numberOf(this.file, '') ?? 0;
+    const found = this.file.all(
+      `SELECT store, side, ${day}, ${party}, sum(cents), sum(goods), sum(rest) FROM open INDEXED BY open_of_day
+       WHERE store IN (${stores.map(codeOf).join()}) AND day BETWEEN ? AND ?
+         AND (store != ${codeOf('payment')} OR party != ${nobody})
+       GROUP BY store, side${apart.days ? ', day' : ''}${apart.things ? ', party' : ''}`,
+      ...[Math.max(from, -1e9), Math.min(to, 1e9)],
+    ) as number[][];
+    return found.map(([code, side, day, party, cents, goods, rest]) => ({
+      ...{ store: storeNames[code], side, day, party: party ? nameOf(party) : '', cents, goods, rest },
+    }));
+  }
+
+  /** The newest first; of one day those that were written last, which their keys tell. */
+  documents(stores: readonly StoreName[], from: number, to: number): DocumentFact[] {
+    const nameOf = this.names();
+    const found = this.file.all(
+      `SELECT store, key, day, party, lines FROM open INDEXED BY open_of_day
+       WHERE store IN (${stores.map(codeOf).join()}) AND day BETWEEN ? AND ? ORDER BY day DESC, key DESC`,
+      ...[Math.max(from, -1e9), Math.min(to, 1e9)],
+    ) as [number, string, number, number, number][];
+    return found.map(([code, key, day, party, lines]) => ({
+      ...{ store: storeNames[code], key, day, party: nameOf(party), lines },
+    }));
   }
 
   /** What documents and payments of a period come to, by their stores and how they stand. */
@@ -138,8 +187,20 @@ export class FactSums {
        ${id === undefined ? '' : 'WHERE product = ?'} ORDER BY product, day, sort, created, store, uuid, place`,
       ...(id === undefined ? [] : [id]),
     );
+    const nameOf = this.names();
+    for (const [thing, record, day, order, created, qty, rate, total, party, returned] of rows) {
+      const fact = { record, day, order, created, qty, rate, returned } as MovementFact;
+      fact.total = (total as number) / 100;
+      fact.product = nameOf(thing as number);
+      fact.party = nameOf(party as number);
+      yield fact;
+    }
+  }
+
+  /** Looks up what a number stands for, each of them once. */
+  private names(): (named: number) => string {
     const names = new Map<number, string>();
-    const nameOf = (named: number) => {
+    return (named) => {
       let name = names.get(named);
       if (name === undefined) {
         name = this.file.one('SELECT key FROM name WHERE id = ?', named)![0] as string;
@@ -147,12 +208,6 @@ export class FactSums {
       }
       return name;
     };
-    for (const [thing, record, day, order, created, qty, rate, total, party, returned] of rows) {
-      const fact = { record, day, order, created, qty, rate, total, returned } as MovementFact;
-      fact.product = nameOf(thing as number);
-      fact.party = nameOf(party as number);
-      yield fact;
-    }
   }
 
   /** How many lines of a period were posted on an account. */

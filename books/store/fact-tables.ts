@@ -3,7 +3,7 @@ import { movementOrder } from '../records/facts.ts';
 import type { BooksFile } from './file.ts';
 
 /** To be raised whenever facts are worked out otherwise: each file then makes its own anew. */
-const version = 9;
+const version = 10;
 
 export const codeOf = (store: StoreName): number => storeNames.indexOf(store);
 
@@ -31,20 +31,20 @@ export const tables = `
   CREATE TABLE movement (
     product INTEGER NOT NULL, day INTEGER NOT NULL, sort INTEGER NOT NULL, created INTEGER NOT NULL,
     store INTEGER NOT NULL, uuid INTEGER NOT NULL, place INTEGER NOT NULL, record TEXT NOT NULL,
-    qty REAL NOT NULL, rate REAL NOT NULL, total REAL NOT NULL, party INTEGER NOT NULL, returned TEXT,
+    qty REAL NOT NULL, rate REAL NOT NULL, total INTEGER NOT NULL, party INTEGER NOT NULL, returned TEXT,
     worth INTEGER NOT NULL,
     PRIMARY KEY (product, day, sort, created, store, uuid, place)
   ) STRICT, WITHOUT ROWID;
   CREATE INDEX movement_of_record ON movement (store, uuid);
-  CREATE INDEX movement_of_day ON movement (day, sort, product, qty, worth);
+  CREATE INDEX movement_of_day ON movement (day, sort, product, qty, worth, total);
   CREATE INDEX movement_count ON movement (product, day, created) WHERE sort = ${movementOrder.count};
-  -- What links can settle: how much it is worth, and how much of that is left.
+  -- What links can settle: how much it is worth, and how much of that is left; of documents also their goods alone.
   CREATE TABLE open (
     key TEXT PRIMARY KEY, store INTEGER NOT NULL, party INTEGER NOT NULL, cents INTEGER NOT NULL, rest INTEGER NOT NULL,
-    day INTEGER NOT NULL, side INTEGER NOT NULL
+    day INTEGER NOT NULL, side INTEGER NOT NULL, goods INTEGER NOT NULL, lines INTEGER NOT NULL
   ) STRICT, WITHOUT ROWID;
   CREATE INDEX open_of_party ON open (party, store) WHERE rest > 0;
-  CREATE INDEX open_of_day ON open (store, side, day, cents, rest);
+  CREATE INDEX open_of_day ON open (store, side, day, party, cents, goods, rest, lines);
   -- What was offered or ordered, and how that stands.
   CREATE TABLE announced (
     key TEXT PRIMARY KEY, store INTEGER NOT NULL, day INTEGER NOT NULL, cents INTEGER NOT NULL, status INTEGER NOT NULL

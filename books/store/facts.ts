@@ -78,8 +78,8 @@ export class Facts {
     const queries = [
       'SELECT key, store, uuid, cents FROM mention',
       `SELECT store, uuid, place, ${named('account')}, day, kind, side, cents, itemised FROM entry`,
-      `SELECT store, uuid, place, ${named('product')}, day, sort, created, qty, rate, ${named('party')}, returned, worth FROM movement`,
-      `SELECT key, store, ${named('party')}, cents, rest, day, side FROM open`,
+      `SELECT store, uuid, place, ${named('product')}, day, sort, created, qty, rate, total, ${named('party')}, returned, worth FROM movement`,
+      `SELECT key, store, ${named('party')}, cents, rest, day, side, goods, lines FROM open`,
       'SELECT key, store, day, cents, status FROM announced',
       'SELECT uuid, cents FROM cut',
     ];
@@ -135,15 +135,22 @@ export class Facts {
       this.file.run(
         'INSERT INTO movement VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)',
         ...[this.idOf(fact.product), fact.day, fact.order, Math.round(fact.created), code, uuid, place, fact.record],
-        ...[fact.qty, fact.rate, fact.total, this.idOf(fact.party), fact.returned, worthInCents(fact)],
+        ...[
+          fact.qty,
+          fact.rate,
+          Math.round(fact.total * 100) || 0,
+          this.idOf(fact.party),
+          fact.returned,
+          worthInCents(fact),
+        ],
       );
     }
     const worth = worthOf(store, row);
     if (worth) {
       const key = keyOf(store, row);
-      const { day, side } = whenAndHow(row);
-      const values = [key, code, this.idOf(worth.party), worth.cents, day, side];
-      this.file.run('INSERT OR REPLACE INTO open VALUES (?1, ?2, ?3, ?4, ?4, ?5, ?6)', ...values);
+      const { day, side, goods, lines } = whenAndHow(store, row);
+      const values = [key, code, this.idOf(worth.party), worth.cents, day, side, goods, lines];
+      this.file.run('INSERT OR REPLACE INTO open VALUES (?1, ?2, ?3, ?4, ?4, ?5, ?6, ?7, ?8)', ...values);
       touched.add(key);
     }
     if (hasLocalDay(row)) {

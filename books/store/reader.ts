@@ -13,7 +13,6 @@ import {
   type RecordedDays,
   type Source,
   type Sums,
-  type Traded,
   type Turnover,
 } from '../records/source.ts';
 import { noStock, stockRules, type Stock } from '../records/stock/stock.ts';
@@ -156,8 +155,13 @@ export class Reader implements Source {
 
   postedBetween = (accounts: readonly string[], from: Day | '', to: Day | '', daily = false): Posted[] =>
     this.facts.sums.posted(accounts, ...bounds(from, to), daily);
-  tradedBetween = (from: Day | '', to: Day | '', daily = false): Traded[] =>
-    this.facts.sums.traded(...bounds(from, to), daily);
+  tradedBetween: Source['tradedBetween'] = (from, to, apart = { days: false, things: true }, orders = []) =>
+    this.facts.sums.traded(...bounds(from, to), apart, orders);
+  dealtBetween: Source['dealtBetween'] = (stores, from, to, apart) =>
+    this.facts.sums.dealt(stores, ...bounds(from, to), apart);
+  documentsBetween: Source['documentsBetween'] = (stores, from, to) =>
+    this.facts.sums.documents(stores, ...bounds(from, to));
+  postingBetween: Source['postingBetween'] = (from, to) => this.facts.sums.posting(...bounds(from, to));
   turnoverBetween = (from: Day | '', to: Day | ''): Turnover[] => this.facts.sums.turnover(...bounds(from, to));
 
   stocks(until: Day | '' = ''): ReadonlyMap<string, Stock> {

@@ -12,7 +12,10 @@ export const orderStatus = { pending: 1, partlyDelivered: 2, delivered: 3, compl
 const mappingOf = (order: StoreName): DocumentKind['mapping'] =>
   documentNames.map(documentKind).find(({ madeFrom }) => madeFrom?.order === order)?.mapping;
 
-/** What is still to be delivered of each line of an order, and how it stands, by what has been delivered. */
+/**
+ * What is still to be delivered of each line of an order, less than nothing where there was more, and how it stands, by
+ * what has been delivered.
+ */
 export function deliveryOf(store: EntityStore, order: Row, naming: (store: EntityStore) => readonly Row[]) {
   const { names, line: lineNames } = kindOfStore(store)!;
   const mapping = mappingOf(store);

@@ -1,4 +1,4 @@
-import { dayNumber, dayNumbered, stampOf } from '../../core/days.ts';
+import { dayNumber, dayNumbered, stampOf, type Day } from '../../core/days.ts';
 import { financialYear } from '../../core/years.ts';
 import { round2 } from '../../core/rounding.ts';
 import { movementOrder } from '../facts.ts';
@@ -11,11 +11,23 @@ const isBought = ({ movement: { order } }: StockStep): boolean =>
   order === opening || order === purchase || order === purchaseReturn;
 const costOf = ({ change, movement }: StockStep): number => round2(change * movement.rate);
 
-/** All goods of a financial year cost the same: the average of what was there and of what came in. */
-export function averageCost(steps: readonly StockStep[], firstMonth: number): void {
+/** How the average of a financial year comes about. */
+export interface AverageYear {
+  steps: readonly StockStep[];
+  startDate: Day;
+  endDate: Day;
+  /** What was there before, and that with what came in. */
+  brought: { qty: number; worth: number };
+  total: { qty: number; worth: number };
+  average: number;
+}
+
+/** The financial years in which a product has moved. */
+export function* averageYears(steps: readonly StockStep[], firstMonth: number): Generator<AverageYear> {
   let brought = { qty: 0, worth: 0 };
   for (let from = 0; from < steps.length;) {
-    const lastDay = dayNumber(stampOf(financialYear(firstMonth, dayNumbered(steps[from].movement.day)).endDate));
+    const { startDate, endDate } = financialYear(firstMonth, dayNumbered(steps[from].movement.day));
+    const lastDay = dayNumber(stampOf(endDate));
     let to = from;
     while (to < steps.length && steps[to].movement.day <= lastDay) to++;
     const year = steps.slice(from, to);
@@ -27,7 +39,15 @@ export function averageCost(steps: readonly StockStep[], firstMonth: number): vo
       if (isBought(step) || (step.movement.order === count && step.change > 0)) qty += step.change;
     }
     const average = Math.abs(qty) < 0.00005 ? 0 : round2(worth) / qty;
+    yield { steps: year, startDate, endDate, brought, total: { qty, worth }, average };
+    brought = year.at(-1)!;
+    from = to;
+  }
+}
 
+/** All goods of a financial year cost the same: the average of what was there and of what came in. */
+export function averageCost(steps: readonly StockStep[], firstMonth: number): void {
+  for (const { steps: year, brought, average } of averageYears(steps, firstMonth)) {
     // What left the year before without having come in is taken from what comes now.
     let used = Math.max(-brought.qty, 0);
     let bought = brought.worth;
@@ -40,7 +60,5 @@ export function averageCost(steps: readonly StockStep[], firstMonth: number): vo
       // Dearer goods of later in the year make the earlier ones dearer, too; what is left is still worth something.
       step.worth = step.qty > 0 ? Math.max(0, round2(bought) - round2(used * average)) : 0;
     }
-    brought = year.at(-1)!;
-    from = to;
   }
 }

@@ -20,8 +20,8 @@ interface Missing {
   units: number;
 }
 
-/** What came in first leaves first. */
-export function firstInFirstOut(steps: readonly StockStep[]): void {
+/** What came in first leaves first. `tells` has each step say from which purchases, which takes its time. */
+export function firstInFirstOut(steps: readonly StockStep[], tells = false): void {
   const batches: Batch[] = [];
   /** All batches before this one are empty. */
   let first = 0;
@@ -42,6 +42,7 @@ export function firstInFirstOut(steps: readonly StockStep[]): void {
       batch.units -= units;
       rest -= units;
       parts?.push({ batch, units });
+      if (tells) step.taken.push({ qty: units / perUnit, rate: batch.rate });
       const amount = (units / perUnit) * batch.rate;
       step.spent += amount;
       worth -= amount;
@@ -100,5 +101,7 @@ export function firstInFirstOut(steps: readonly StockStep[]): void {
     // What binary fractions leave in an empty shelf is nothing.
     if (step.qty <= 0) worth = 0;
     step.worth = worth;
+    if (!tells) continue;
+    for (const { units, rate } of batches.slice(first)) if (units) step.left.push({ qty: units / perUnit, rate });
   }
 }

@@ -1,19 +1,31 @@
 import { dayNumber, stampOf, type Day } from '../../core/days.ts';
 import { round2 } from '../../core/rounding.ts';
-import { movementOrder, type MovementFact } from '../facts.ts';
+import { movementOrder, worthInCents, type MovementFact } from '../facts.ts';
 import { noStock, quantity, stockSteps, type Stock, type StockRules, type StockStep } from './stock.ts';
 
 /** One movement as numbers, so that those of ten years are small enough to be kept. */
-const numbersOf = ({ movement, change, qty, value, cost }: StockStep) => [
+const numbersOf = ({ movement, change, qty, value, cost }: StockStep, record: number) => [
   movement.day,
   movement.order,
   change,
   qty,
   value,
   cost,
+  record,
+  worthInCents(movement),
 ];
-const width = 6;
+const width = 8;
 type Steps = Float64Array;
+
+/** What a document has sold, in cents: without taxes and before discounts, and what that had cost. */
+export interface Sold {
+  day: number;
+  worth: number;
+  /** Only of products that are wanted: of others nobody knows. */
+  cost: number;
+}
+
+const { sale, saleReturn } = movementOrder;
 
 /** After so many changes all is worked out anew. */
 const mostSingle = 500;
@@ -41,6 +53,9 @@ export class StockHistory {
   private readonly products = new Map<string, Steps>();
   private readonly changed = new Set<string>();
   private workedOutBy = '';
+  /** Sales and what came back of them, each known by a number. */
+  private readonly documents: string[] = [];
+  private readonly places = new Map<string, number>();
 
   constructor(movements: StockHistory['movements'], rules: StockHistory['rules']) {
     this.movements = movements;
@@ -89,6 +104,23 @@ export class StockHistory {
     return losses;
   }
 
+  /** What each sale of a period has brought and cost, and each return taken back: by their keys, negative for returns. */
+  sold(from: Day | '', to: Day | '', wanted: Pick<ReadonlySet<string>, 'has'>): Map<string, Sold> {
+    const [first, last] = [numberOf(from, -Infinity), numberOf(to, Infinity)];
+    const all: (Sold | undefined)[] = [];
+    for (const [product, steps] of this.steps()) {
+      const isWanted = wanted.has(product);
+      for (let at = 0; at < steps.length; at += width) {
+        const [day, order] = [steps[at], steps[at + 1]];
+        if ((order !== sale && order !== saleReturn) || day < first || day > last) continue;
+        const sold = (all[steps[at + 6]] ??= { day, worth: 0, cost: 0 });
+        sold.worth += order === sale ? steps[at + 7] : -steps[at + 7];
+        if (isWanted) sold.cost += Math.round(steps[at + 5] * 100);
+      }
+    }
+    return new Map(all.flatMap((sold, place) => (sold ? [[this.documents[place], sold]] : [])));
+  }
+
   /** By how many cents each day has changed what some products are worth. */
   changes(wanted: Pick<ReadonlySet<string>, 'has'>): Map<number, number> {
     const changes = new Map<number, number>();
@@ -121,6 +153,13 @@ export class StockHistory {
     return this.products;
   }
 
+  private placeOf({ order, record }: MovementFact): number {
+    if (order !== sale && order !== saleReturn) return -1;
+    let place = this.places.get(record);
+    if (place === undefined) this.places.set(record, (place = this.documents.push(record) - 1));
+    return place;
+  }
+
   private workOut(movements: Iterable<MovementFact>, rules: StockRules): void {
     let product = '';
     let numbers: number[] = [];
@@ -130,7 +169,7 @@ export class StockHistory {
         keep();
         [product, numbers] = [step.movement.product, []];
       }
-      numbers.push(...numbersOf(step));
+      numbers.push(...numbersOf(step, this.placeOf(step.movement)));
     }
     keep();
   }

@@ -5,6 +5,12 @@ import { movementOrder, type MovementFact } from '../facts.ts';
 export const perUnit = 10_000;
 export const quantity = (qty: number): number => roundToEven(qty, 4);
 
+/** Goods that came in at one price. */
+export interface Priced {
+  qty: number;
+  rate: number;
+}
+
 /** One movement, and what it made of a product's stock. */
 export class StockStep {
   readonly movement: MovementFact;
@@ -16,6 +22,9 @@ export class StockStep {
   worth = 0;
   /** What the goods that left have cost, not rounded yet. */
   spent = 0;
+  /** Where somebody wants to know: from which purchases that was taken, and what is left of them afterwards. */
+  taken: Priced[] = [];
+  left: Priced[] = [];
 
   constructor(movement: MovementFact, change: number, qty: number) {
     this.movement = movement;

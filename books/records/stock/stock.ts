@@ -18,7 +18,8 @@ import { averageCost } from './stock-average.ts';
 import { firstInFirstOut } from './stock-fifo.ts';
 import { runningStock, type StockStep } from './stock-steps.ts';
 
-export { quantity, type StockStep } from './stock-steps.ts';
+export { quantity, type Priced, type StockStep } from './stock-steps.ts';
+export { averageYears, type AverageYear } from './stock-average.ts';
 
 export interface Stock {
   qty: number;
@@ -38,6 +39,8 @@ export interface StockRules {
   firstDay: number;
   /** In which the financial year begins; 0 for January. */
   firstMonth: number;
+  /** Whether each step says from which purchases its goods were taken. */
+  tellsBatches?: boolean;
 }
 
 export const stockRules = (
@@ -64,7 +67,7 @@ function* productSteps(movements: Iterable<MovementFact>, rules: StockRules): Ge
   const valued = (): StockStep[] => {
     const steps = runningStock(together.sort(inOrder));
     if (rules.byAverage) averageCost(steps, rules.firstMonth);
-    else firstInFirstOut(steps);
+    else firstInFirstOut(steps, rules.tellsBatches);
     return steps;
   };
   for (const movement of movements) {

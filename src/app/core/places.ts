@@ -113,7 +113,7 @@ const groups = {
     { address: '/ecom-sale-order', titleKey: 'STORE_ORDERS' },
     { address: '/store', titleKey: 'STORE_PAGE' },
   ],
-  reports: [{ address: '/reports/profit-loss/1', titleKey: 'REPORTS', keys: 'Shift+R' }],
+  reports: [{ address: '/reports', titleKey: 'REPORTS', keys: 'Shift+R' }],
   settings: [
     { address: '/settings/primary', titleKey: 'SETTINGS', keys: 'Shift+S' },
     { address: '/device-management/1', titleKey: 'DEVICES' },

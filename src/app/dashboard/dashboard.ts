@@ -12,6 +12,7 @@ import { Books } from '../core/books/books.ts';
 import { newestAnswer } from '../core/books/newest-answer.ts';
 import { hasScreen } from '../core/built-places.ts';
 import { Icon } from '../core/look/icon.ts';
+import { colourOf, PartsChart } from '../core/look/parts-chart.ts';
 import { isWanted, placeNamed } from '../core/places.ts';
 import { SyncState } from '../core/sync/sync-state.ts';
 import { SyncStatus } from '../core/sync/sync-status.ts';
@@ -21,7 +22,6 @@ import { isAllTime } from '../lists/filter-period.ts';
 import { Questions, type Wanted } from '../lists/questions.ts';
 import { firstFilter, handOver, ListFilterComponent } from '../lists/list-filter.ts';
 import { columnsOf, showsProfit, type Line } from './cards.ts';
-import { colourOf, ExpenseChart } from './expense-chart.ts';
 import { FirstSteps } from './first-steps.ts';
 
 const controls = { showDurationList: true, showRecalculateBtn: true };
@@ -36,7 +36,7 @@ const roomFor = 5;
 /** The first screen: how the business does. It follows every change of the books. */
 @Component({
   selector: 'app-dashboard',
-  imports: [ExpenseChart, FirstSteps, Icon, ListFilterComponent, MatMenuModule, RouterLink, SyncState, TranslocoPipe],
+  imports: [FirstSteps, Icon, ListFilterComponent, MatMenuModule, PartsChart, RouterLink, SyncState, TranslocoPipe],
   templateUrl: './dashboard.html',
   styleUrl: './dashboard.css',
 })
@@ -48,6 +48,7 @@ export class DashboardComponent {
   protected readonly status = inject(SyncStatus);
   protected readonly controls = controls;
   protected readonly colourOf = colourOf;
+  protected readonly amountsOf = (parts: readonly { amount: number }[]) => parts.map(({ amount }) => amount);
   protected readonly roomFor = roomFor;
   protected readonly lineHeight = lineHeight;
   protected readonly handOver = handOver;

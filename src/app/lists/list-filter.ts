@@ -33,8 +33,7 @@ export function firstFilter(wanted: controls.FilterControls, books: Books): List
   const filter = restored(SessionCache.getCache(cacheKey), settings);
   if (wanted.showCashBankAccountFlag && filter.hasMoneyAccounts) filter.moneyAccounts = moneyKeys(books);
   if (wanted.showFinancialYearFilter) return withDuration(filter, financialYear, settings);
-  if (!wanted.groupDurationOptions || filter.from) return filter;
-  return withDuration(filter, filter.stepDuration, settings, 'stepDuration');
+  return wanted.groupDurationOptions ? withDuration(filter, filter.stepDuration, settings, 'stepDuration') : filter;
 }
 
 /** Has the next list or report show all that there is in this period. */
@@ -74,6 +73,10 @@ export class ListFilterComponent {
   protected readonly isAllTime = isAllTime;
   protected readonly isCustom = isCustom;
   protected readonly metrics = controls.metrics;
+  protected readonly ageingLimits = [
+    { field: 'overdueAfter', titleKey: 'OVERDUE_AFTER_DAYS' },
+    { field: 'longOverdueAfter', titleKey: 'LONG_OVERDUE_AFTER_DAYS' },
+  ] as const;
 
   protected readonly earliest = computed(() => dayOf(this.settings().bookKeepingStartDate));
   protected readonly steps = computed(() =>
@@ -138,8 +141,28 @@ export class ListFilterComponent {
 
   protected change(filter: ListFilter, { onlyView = false, isStep = false } = {}): void {
     this.filter.set(filter);
-    if (!isStep && !this.controls().showFinancialYearFilter) SessionCache.setCache(cacheKey, JSON.stringify(filter));
+    if (!isStep && !this.controls().showFinancialYearFilter) this.keep(filter);
     this.newFilterEvent.emit({ ...filter, fetchLocally: onlyView });
+  }
+
+  /** The period of a day book is its own: elsewhere the last one still holds. */
+  private keep(filter: ListFilter): void {
+    const { from, to } = this.steps().length ? restored(SessionCache.getCache(cacheKey), this.settings()) : filter;
+    SessionCache.setCache(cacheKey, JSON.stringify({ ...filter, from, to }));
+  }
+
+  /** One limit may be the other, but not beyond it. */
+  protected setAgeing(field: 'overdueAfter' | 'longOverdueAfter', input: HTMLInputElement): void {
+    const changed = { ...this.filter(), [field]: Math.min(1000, Math.trunc(input.valueAsNumber)) };
+    const { overdueAfter, longOverdueAfter } = changed;
+    const fault = !(changed[field] >= 0)
+      ? 'PLEASE_ENTER_VALUE'
+      : longOverdueAfter <= 0 || longOverdueAfter < overdueAfter
+        ? 'LONG_OVERDUE_AFTER_SHOULD_BE_GREATER'
+        : '';
+    if (fault) this.notices.error(fault, true);
+    else this.change(changed);
+    input.value = String(this.filter()[field]);
   }
 
   protected set<Field extends keyof ListFilter>(field: Field, value: ListFilter[Field], onlyView = false): void {

@@ -5,27 +5,35 @@ import type { ListFilter } from '../../../books/core/list-filter.ts';
 import { spanLabel } from '../../../books/core/periods.ts';
 import type { ReportRow, TitledTable } from '../../../books/core/table.ts';
 import { dayLabel } from '../../../books/core/typed-day.ts';
-import type { ReportAnswer } from '../../../books/reports/report.ts';
+import { everyGroup, type ReportPart, type ReportPartQuestion } from '../../../books/reports/prepared-report.ts';
 import { Office } from '../../../books/records/office.ts';
 import { reportNamed } from '../../../books/reports/reports.ts';
 import { Books } from '../core/books/books.ts';
 import { newestAnswer } from '../core/books/newest-answer.ts';
 import { hasScreen } from '../core/built-places.ts';
 import { Icon } from '../core/look/icon.ts';
+import { PartsChart } from '../core/look/parts-chart.ts';
 import { pressedKeys } from '../core/pressed-keys.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Questions } from './questions.ts';
 import { firstFilter, handOver, ListFilterComponent } from './list-filter.ts';
-import { TableView } from './table-view.ts';
+import { firstView, TableView } from './table-view.ts';
 import { TakeAlong } from './take-along.ts';
 
-/** So many rows are looked through at a glance. */
-const mostOpen = 60;
+/** Always the same, so that nothing is asked anew for it. */
+const noGroups: readonly string[] = [];
+
+/** What was answered, with the question that it belongs to. */
+interface Answered {
+  name: string;
+  filter: ListFilter;
+  answer: ReportPart;
+}
 
 /** The screen of every report. It follows its filter and every change of the books, and shows no answer but the newest. */
 @Component({
   selector: 'app-report',
-  imports: [Icon, ListFilterComponent, RouterLink, RouterLinkActive, TableView, TakeAlong, TranslocoPipe],
+  imports: [Icon, ListFilterComponent, PartsChart, RouterLink, RouterLinkActive, TableView, TakeAlong, TranslocoPipe],
   templateUrl: './report-frame.html',
   styleUrl: './report-frame.css',
   host: { '(document:keydown)': 'press($event)' },
@@ -48,7 +56,7 @@ export class ReportFrame {
     return untracked(() => firstFilter(filters, this.books));
   });
   /** The answer, with the question that it belongs to: another month's figures never stand under this one's name. */
-  private readonly answered = signal<{ name: string; filter: ListFilter; answer: ReportAnswer } | null>(null);
+  private readonly answered = signal<Answered | null>(null);
   private readonly own = computed(() => (this.answered()?.name === this.name() ? this.answered() : null));
   protected readonly answer = computed(() => this.own()?.answer);
   /** Until the next answer comes the last one stands there, under its own period. */
@@ -56,44 +64,29 @@ export class ReportFrame {
   protected readonly hasFailed = signal(false);
   private readonly tries = signal(0);
 
-  private readonly given = computed(() => (this.answer()?.rows ?? []).filter(({ isSpare }) => !isSpare));
-
-  /** Whether the groups are closed at first. */
-  private readonly isClosed = computed(() => {
-    const { folding } = this.report();
-    return folding === 'always' || (folding === 'whenLong' && this.given().length > mostOpen);
+  /** Other figures are read from the top. */
+  protected readonly view = linkedSignal({
+    source: () => [this.name(), this.filter()],
+    computation: () => firstView,
   });
+  private readonly isClosed = computed(() => this.answer()?.isClosed);
   /** The groups that were clicked, and are now the other way. */
-  private readonly turned = linkedSignal<unknown, ReadonlySet<string>>({
+  private readonly turned = linkedSignal<unknown, readonly string[]>({
     source: () => [this.name(), this.isClosed()],
-    computation: () => new Set(),
+    computation: () => noGroups,
   });
   protected readonly columns = computed(() => this.answer()?.columns.filter(({ isLong }) => !isLong) ?? []);
-  /** What stands in a closed group, or in a group within one, is not there. */
-  protected readonly rows = computed(() => {
-    const rows = this.given();
-    const filled = new Set(rows.map(({ within }) => within));
-    const open = new Set<string>();
-    return rows.flatMap((row): ReportRow[] => {
-      const { key, within } = row;
-      if (within && !open.has(within)) return [];
-      if (!key || !filled.has(key) || !this.report().folding) return [row];
-      const isOpen = this.turned().has(key) === this.isClosed();
-      if (isOpen) open.add(key);
-      return [{ ...row, isOpen }];
-    });
-  });
-  protected readonly isAllOpen = computed(() => this.rows().every(({ isOpen }) => isOpen !== false));
   /** Without stock to track all ways lead to the same figures. */
   protected readonly switches = computed(() =>
     new Office(this.books).settings.inventoryEnable ? (this.report().switches ?? []) : [],
   );
   protected readonly period = computed(() => {
-    const { duration, from, to } = this.own()?.filter ?? this.filter();
+    const { duration, stepDuration, from, to } = this.own()?.filter ?? this.filter();
     const wording = this.questions.wording();
     const asOn = this.answer()?.asOn;
     if (asOn) return this.say('AS_ON', { day: dayLabel(asOn, wording.dateFormat === 1, wording.language) });
-    return spanLabel(duration, from, to, wording) || this.say('SHOWING_FOR_ALL_TIME');
+    const code = this.report().filters.groupDurationOptions ? stepDuration : duration;
+    return spanLabel(code, from, to, wording) || this.say('SHOWING_FOR_ALL_TIME');
   });
   /** Where what the report remarks can be mended, if there is such a screen. */
   protected readonly remedy = computed(() => {
@@ -102,11 +95,16 @@ export class ReportFrame {
   });
 
   constructor() {
+    effect(() => {
+      this.name();
+      this.filter();
+      untracked(() => this.table()?.begin());
+    });
     const ask = newestAnswer(
-      async ({ name, filter }: { name: string; filter: ListFilter }) => ({
+      async ({ name, filter, ...part }: Omit<Answered, 'answer'> & Pick<ReportPartQuestion, 'turned' | 'view'>) => ({
         name,
         filter,
-        answer: await this.questions.ask('report', { report: name, filter }),
+        answer: await this.questions.ask('report', { report: name, filter, ...part }),
       }),
       (answered) => {
         this.answered.set(answered);
@@ -121,9 +119,12 @@ export class ReportFrame {
     effect(() => {
       this.questions.version();
       this.tries();
-      ask({ name: this.name(), filter: this.filter() });
+      ask({ name: this.name(), filter: this.filter(), turned: this.turned(), view: this.view() });
     });
   }
+
+  protected readonly sizes = (parts: NonNullable<ReportPart['drawn']>) => parts.map(({ cents }) => cents);
+  protected readonly colours = (parts: NonNullable<ReportPart['drawn']>) => parts.map(({ colour }) => colour);
 
   protected tryAgain(): void {
     this.tries.update((count) => count + 1);
@@ -132,18 +133,18 @@ export class ReportFrame {
   protected open({ key, address }: ReportRow): void {
     if (address) return void this.router.navigateByUrl(address);
     if (!key || !this.report().folding) return;
-    const others = [...this.turned()].filter((other) => other !== key);
-    this.turned.set(new Set(this.turned().has(key) ? others : [...others, key]));
+    const others = this.turned().filter((other) => other !== key);
+    this.turned.set(this.turned().includes(key) ? others : [...others, key]);
   }
 
   protected turnAll(): void {
-    const keys = this.given().flatMap(({ key }) => key ?? []);
-    this.turned.set(new Set(this.isAllOpen() === this.isClosed() ? [] : keys));
+    const { isAllOpen, isClosed } = this.answer()!;
+    this.turned.set(isAllOpen === isClosed ? noGroups : [everyGroup]);
   }
 
   /** All of it, whatever is folded away on the screen. */
-  protected readonly whole = (): TitledTable => {
-    const { columns, rows } = this.answer()!;
+  protected readonly whole = async (): Promise<TitledTable> => {
+    const { columns, rows } = await this.questions.ask('report', { report: this.name(), filter: this.filter() });
     const { titleKey, workbook, file } = this.report();
     return { name: workbook, file, title: this.say(titleKey), period: this.period(), columns, rows };
   };

@@ -15,6 +15,7 @@ import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import {
   cellText,
   hasSides,
+  headingsOver,
   isFigure,
   lookOf,
   markIcons,
@@ -57,6 +58,8 @@ interface ShownRow {
   within?: string;
   isDeep?: boolean;
   isOpen?: boolean;
+  colour?: string;
+  isShaded?: boolean;
   address?: string;
   key?: string;
   notes?: string;
@@ -172,6 +175,7 @@ export class TableView<Row extends object> {
     }
     return columns;
   });
+  protected readonly headings = computed(() => headingsOver(this.fitting()));
   /** So that names keep some room beside the figures; a window that has less scrolls sideways. */
   protected readonly leastWidth = computed(() => this.widthFor(this.fitting()));
 

@@ -49,3 +49,14 @@ test('rows are numbered, unless a report numbers its sections', async () => {
   expect(await numbers([group, line, line])).toEqual(['', '1', '2']);
   expect(await numbers([{ ...group, place: 1 }, line, { ...group, place: 2 }])).toEqual(['1', '', '2']);
 });
+
+test('what stands above several columns is merged over them, and what stands above nothing is as high as both rows', async () => {
+  const column = (field: string, over?: string): Column => ({ field, titleKey: field, kind: 'money', over });
+  const columns = [column('month'), column('VAT', 'sales'), column('GST', 'sales'), column('input', 'purchases')];
+  const table = { name: 'Taxes', title: 'Taxes', period: 'All time', columns, rows: [{ VAT: 1 }] };
+  const wording = { language: 'en', words, currencyFormat: 0, currencySymbol: '$', dateFormat: 0 };
+  const { Sheets } = read(await (await workbook(table, wording, (key) => key)).arrayBuffer());
+  const merged = Sheets['Taxes']['!merges']!.map(utils.encode_range).sort();
+  expect(merged).toEqual(['A1:E1', 'A2:E2', 'A3:A4', 'B3:B4', 'C3:D3']);
+  expect(utils.sheet_to_json(Sheets['Taxes'], { header: 1 })[3]).toEqual([, , 'VAT', 'GST', 'input']);
+});

@@ -3,6 +3,7 @@ import { stampOf, type Day } from '../../../books/core/days.ts';
 import {
   cellText,
   hasSides,
+  headingsOver,
   isFigure,
   lookOf,
   sidesOf,
@@ -13,6 +14,7 @@ import {
   type TitledTable,
   type Wording,
 } from '../../../books/core/table.ts';
+import { sumOf } from '../../../books/records/documents/amounts.ts';
 import { amountFormat } from './amount-format.ts';
 
 const headColour = '#1889E5';
@@ -40,6 +42,25 @@ function cellOf<Row extends object>(row: Row, column: Column<Row>, wording: Word
   return column.isLong ? { ...text, align: 'left', alignVertical: 'top', wrap: true } : { ...text, ...middle };
 }
 
+/** One row, or two where something stands above several columns: what stands above nothing is as high as both. */
+function headings<Row extends object>({ columns }: TitledTable<Row>, say: Say): ({ value: string } | null)[][] {
+  const over = headingsOver(columns);
+  const titles = [{ value: say('SR_NO') }, ...columns.map((column) => ({ value: titleOf(column, say) }))];
+  if (!over.length) return [titles];
+  const above = over.flatMap(({ over: key, count }, place) =>
+    Array.from({ length: count }, (_, at) => {
+      if (!key) return { ...titles[1 + columnsBefore(over, place) + at], rowSpan: 2 };
+      return at ? null : { value: say(key), ...(count > 1 && { columnSpan: count }) };
+    }),
+  );
+  return [
+    [{ ...titles[0], rowSpan: 2 }, ...above],
+    [null, ...columns.map(({ over: key }, place) => (key ? titles[place + 1] : null))],
+  ];
+}
+const columnsBefore = (over: readonly { count: number }[], place: number): number =>
+  sumOf(over.slice(0, place), ({ count }) => count);
+
 /** A table as an Excel file: titles, headings, and its rows, numbered if they have no numbers of their own. */
 export function workbook<Row extends object>(table: TitledTable<Row>, wording: Wording, say: Say): Promise<Blob> {
   const { columns, rows } = table;
@@ -54,7 +75,7 @@ export function workbook<Row extends object>(table: TitledTable<Row>, wording: W
         { value, columnSpan: columns.length + 1, fontWeight: 'bold', fontSize: 13, height: 20, ...head } as const,
         ...columns.map(() => null),
       ]),
-    [say('SR_NO'), ...columns.map((column) => titleOf(column, say))].map((value) => ({ value, ...head })),
+    ...headings(table, say).map((row) => row.map((cell) => cell && { ...cell, ...head })),
     ...rows.map((row, index): Cell[] => {
       const cells = columns.map((column) => cellOf(row, column, wording, say));
       if (!lookOf(row)) return [{ value: isNumbered ? '' : ++count, height: 20, ...middle }, ...cells];

@@ -1,5 +1,6 @@
 import {
   cellText,
+  headingsOver,
   isFigure,
   titleOf,
   type ReportRow,
@@ -49,6 +50,7 @@ export function tableSheet<Row extends object>(
     if (isFigure(column)) return 'figure';
     return column.isWhole || longest[place] <= mostWhole ? 'whole' : 'text';
   });
+  const over = headingsOver(columns);
   return {
     name: title,
     file: `${title}_${organisation}`,
@@ -59,7 +61,7 @@ export function tableSheet<Row extends object>(
       <section class="head"><h3>${organisation}</h3><h1>${title}</h1><p>${period}</p>
         <small>${say('GENERATED_ON', { day: written })}</small></section>
       <table>
-        <thead><tr>${columns.map(
+        <thead>${over.length ? markup`<tr>${over.map(({ over: key, count }) => markup`<th class="over" colspan="${count}">${key && say(key)}</th>`)}</tr>` : ''}<tr>${columns.map(
           (column, place) => markup`<th class="${kinds[place]}">${titleOf(column, say)}</th>`,
         )}</tr></thead>
         <tbody>${lines.map(

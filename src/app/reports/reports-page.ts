@@ -1,19 +1,23 @@
-import { Component, computed, inject } from '@angular/core';
+import { Component, computed, effect, inject, signal } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { NavigationEnd, Router, RouterLink, RouterOutlet } from '@angular/router';
-import { TranslocoPipe } from '@jsverse/transloco';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { filter, map } from 'rxjs';
+import { choiceFinder } from '../../../books/core/choices.ts';
 import { Office } from '../../../books/records/office.ts';
 import { reportGroups, type Report } from '../../../books/reports/report.ts';
 import { reports } from '../../../books/reports/reports.ts';
 import { Books } from '../core/books/books.ts';
+import { SearchField } from '../core/look/search-field.ts';
+import { keepReport } from './last-report.ts';
 
 /** All reports on the left, the one that is chosen on the right. */
 @Component({
   selector: 'app-all-reports',
-  imports: [RouterLink, RouterOutlet, TranslocoPipe],
+  imports: [RouterLink, RouterOutlet, SearchField, TranslocoPipe],
   template: `
     <nav [attr.aria-label]="'REPORTS' | transloco">
+      <app-search-field [label]="'SEARCH_REPORTS' | transloco" (typed)="term.set($event)" />
       @for (group of groups(); track group.titleKey) {
         <h2>{{ group.titleKey | transloco }}</h2>
         @for (report of group.reports; track report.titleKey) {
@@ -22,6 +26,8 @@ import { Books } from '../core/books/books.ts';
             {{ report.titleKey | transloco }}
           </a>
         }
+      } @empty {
+        <p class="soft">{{ 'NO_SUCH_REPORT' | transloco }}</p>
       }
     </nav>
     <router-outlet />
@@ -31,6 +37,9 @@ import { Books } from '../core/books/books.ts';
 export class AllReportsComponent {
   private readonly books = inject(Books);
   private readonly router = inject(Router);
+  private readonly texts = inject(TranslocoService);
+  private readonly language = toSignal(this.texts.langChanges$, { requireSync: true });
+  protected readonly term = signal('');
   protected readonly address = toSignal(
     this.router.events.pipe(
       filter((event) => event instanceof NavigationEnd),
@@ -38,16 +47,33 @@ export class AllReportsComponent {
     ),
     { initialValue: this.router.url },
   );
-  protected readonly groups = computed(() => {
+  private readonly offered = computed(() => {
     const { settings } = new Office(this.books);
-    const offered = Object.entries(reports as Record<string, Report>)
+    return Object.entries(reports as Record<string, Report>)
       .map(([name, report]) => ({
         ...report,
         addresses: [{ name }, ...(report.switches ?? [])].map((way) => `/reports/${way.name}`),
       }))
       .filter(({ needs }) => !needs || settings[needs]);
+  });
+  /** By its title, and by the name that accountants give it. */
+  private readonly find = computed(() => {
+    const language = this.language();
+    return choiceFinder(
+      this.offered().map(({ titleKey, windowTitle, addresses: [key] }) => ({
+        ...{ key, name: this.texts.translate<string>(titleKey, {}, language), note: windowTitle },
+      })),
+    );
+  });
+  protected readonly groups = computed(() => {
+    const found = new Set(this.find()(this.term(), Infinity).found.map(({ key }) => key));
+    const shown = this.offered().filter(({ addresses: [key] }) => found.has(key));
     return reportGroups
-      .map((titleKey) => ({ titleKey, reports: offered.filter(({ group }) => group === titleKey) }))
+      .map((titleKey) => ({ titleKey, reports: shown.filter(({ group }) => group === titleKey) }))
       .filter((group) => group.reports.length);
   });
+
+  constructor() {
+    effect(() => keepReport(this.address()));
+  }
 }

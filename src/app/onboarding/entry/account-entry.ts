@@ -27,8 +27,6 @@ type FieldName = keyof typeof required;
 const unanswered = ['NO_INTERNET', 'SOMETHING_WENT_WRONG'];
 const shortestPassword = 4;
 
-export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/.test(text);
-
 /** What the pages before sign-in have in common: what stops a form, and where the server's answer leads. */
 @Injectable({ providedIn: 'root' })
 export class AccountEntry {

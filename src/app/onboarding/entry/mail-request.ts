@@ -3,7 +3,8 @@ import { RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { status } from '../../../../protocol/wire.ts';
 import { LoginService } from '../../core/books/login.ts';
-import { AccountEntry, isEmail } from './account-entry.ts';
+import { isMailAddress } from '../../../../books/core/mail-address.ts';
+import { AccountEntry } from './account-entry.ts';
 import { EntryDone } from './entry-done.ts';
 import { EntryField, type Problem } from './entry-field.ts';
 import { EntryForm } from './entry-form.ts';
@@ -75,7 +76,7 @@ export class MailRequestComponent {
   protected async submit(): Promise<void> {
     const email = this.email().trim();
     this.problem.set(
-      this.entry.missing({ email }) ?? (isEmail(email) ? null : this.entry.problem('INVALID_EMAIL', 'email')),
+      this.entry.missing({ email }) ?? (isMailAddress(email) ? null : this.entry.problem('INVALID_EMAIL', 'email')),
     );
     if (this.problem()) return;
     this.isLoading.set(true);

@@ -7,7 +7,8 @@ import { LoadingBtn } from '../../core/look/loading-btn.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { AuthService } from '../../core/books/auth.ts';
 import { LoginService } from '../../core/books/login.ts';
-import { AccountEntry, isEmail } from '../entry/account-entry.ts';
+import { isMailAddress } from '../../../../books/core/mail-address.ts';
+import { AccountEntry } from '../entry/account-entry.ts';
 import { EntryField, type Problem } from '../entry/entry-field.ts';
 import { FormProblem } from '../entry/form-problem.ts';
 
@@ -61,7 +62,7 @@ export class ResendVerificationEmailDialogComponent {
 
   protected async changeEmail(): Promise<void> {
     const [newEmail, password] = [this.newEmail().trim().toLowerCase(), this.password()];
-    this.problem.set(isEmail(newEmail) ? null : this.entry.problem('INVALID_EMAIL', 'newEmail'));
+    this.problem.set(isMailAddress(newEmail) ? null : this.entry.problem('INVALID_EMAIL', 'newEmail'));
     this.problem.update((problem) => problem ?? this.entry.missing({ password }));
     if (this.problem()) return;
     const reply = await this.wait(this.login.changeEmail({ newEmail, password }));

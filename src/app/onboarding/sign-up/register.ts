@@ -4,7 +4,8 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import type { SignInWay } from '../../core/account-replies.ts';
 import { RegisterService } from '../../core/books/register.ts';
 import { SessionService } from '../../core/books/session.ts';
-import { AccountEntry, isEmail } from '../entry/account-entry.ts';
+import { isMailAddress } from '../../../../books/core/mail-address.ts';
+import { AccountEntry } from '../entry/account-entry.ts';
 import { EntryField, type Problem } from '../entry/entry-field.ts';
 import { EntryForm } from '../entry/entry-form.ts';
 import { GoogleButton } from '../entry/google-button.ts';
@@ -72,7 +73,7 @@ export class RegisterComponent {
     const { entry } = this;
     return (
       entry.missing({ orgname, email }) ??
-      (isEmail(email) ? null : entry.problem('INVALID_EMAIL', 'email')) ??
+      (isMailAddress(email) ? null : entry.problem('INVALID_EMAIL', 'email')) ??
       entry.missing({ password }) ??
       entry.tooShort(password) ??
       entry.missing({ confirmPassword }) ??

@@ -1,12 +1,6 @@
-import type { Chosen } from '../../../../books/core/chosen.ts';
+import { isMailAddress } from '../../../../books/core/mail-address.ts';
 import type { SettingsScreen } from '../frame/screen.ts';
 import { PictureField } from './picture-field.ts';
-
-const mailAddress = /^[a-z0-9._%+-]+@[a-z0-9.-]+\.[a-z]{2,4}$/;
-
-/** The address with which somebody has signed up is known to work. */
-const isMailAddress = ({ profile: { display_email: shown, email } }: Chosen): boolean =>
-  !shown || shown === email || mailAddress.test(shown);
 
 /** What the organisation is called, and where it can be reached. */
 export const profileSettings: SettingsScreen = {
@@ -34,7 +28,7 @@ export const profileSettings: SettingsScreen = {
           name: 'profile.display_email',
           labelKey: 'EMAIL',
           as: 'text',
-          problem: (chosen) => (isMailAddress(chosen) ? null : 'INVALID_EMAIL'),
+          problem: ({ profile: { display_email: shown } }) => (!shown || isMailAddress(shown) ? null : 'INVALID_EMAIL'),
         },
         { name: 'profile.org_phone_no', labelKey: 'PHONE', as: 'text', letters: /^[\d+()/ -]*$/ },
         { name: 'profile.website_link', labelKey: 'WEBSITE_LINK', as: 'text' },

@@ -1,21 +1,22 @@
 import { Component, computed, effect, type ElementRef, input, viewChild } from '@angular/core';
-import type { NamedAmount } from '../../../books/reports/dashboard.ts';
 
-/** The first three have colours of their own, all others share the last one. */
+/** So many parts have colours of their own, all others share the last one. */
 const colours = ['--part-1', '--part-2', '--part-3', '--part-4'];
 export const colourOf = (place: number): string => colours[Math.min(place, colours.length - 1)];
 
-/** What the expenses are made of. What draws it is only loaded when there is something to draw. */
+/** What a whole is made of. What draws it is only loaded when there is something to draw. */
 @Component({
-  selector: 'app-expense-chart',
+  selector: 'app-parts-chart',
   template: '<canvas #canvas width="112" height="112" aria-hidden="true"></canvas>',
   styles: ':host { flex: none; width: 112px; height: 112px; }',
 })
-export class ExpenseChart {
-  readonly parts = input.required<readonly NamedAmount[]>();
+export class PartsChart {
+  readonly parts = input.required<readonly number[]>();
+  /** The names of their colours, where each has its own. */
+  readonly colours = input<readonly string[]>();
   private readonly canvas = viewChild.required<ElementRef<HTMLCanvasElement>>('canvas');
   /** The books answer after each change; the picture is drawn anew only when it is another one. */
-  private readonly amounts = computed(() => this.parts().map(({ amount }) => Math.max(0, amount)), {
+  private readonly amounts = computed(() => this.parts().map((part) => Math.max(0, part)), {
     equal: (a, b) => a.join() === b.join(),
   });
 
@@ -23,6 +24,7 @@ export class ExpenseChart {
     effect((onCleanup) => {
       let isOver = false;
       const amounts = this.amounts();
+      const own = this.colours() ?? amounts.map((_, place) => colourOf(place));
       const canvas = this.canvas().nativeElement;
       const style = getComputedStyle(canvas);
       const drawn = import('./doughnut.ts').then(({ drawDoughnut }) =>
@@ -31,7 +33,7 @@ export class ExpenseChart {
           : drawDoughnut(
               canvas,
               amounts,
-              amounts.map((_, place) => style.getPropertyValue(colourOf(place))),
+              own.map((name) => style.getPropertyValue(name)),
             ),
       );
       onCleanup(() => {

@@ -1,0 +1,92 @@
+import { addDays, dayNumbered } from '../core/days.ts';
+import type { ReportRow } from '../core/table.ts';
+import { dayLabel } from '../core/typed-day.ts';
+import { nameOf } from '../lists/ledger.ts';
+import { sumOf } from '../records/documents/amounts.ts';
+import { balanceOf, signed } from '../records/money/balances.ts';
+import { debit, type Voucher } from '../records/record-types.ts';
+import type { PostedLine } from '../records/source.ts';
+import { countedFrom } from './profit-loss.ts';
+import { debitOf, toCents } from './profit-sections.ts';
+import type { Report } from './report.ts';
+
+/** The voucher of money that only moves from one account of the business to another. */
+const transfer = 4;
+
+/** What came into the till and the banks day by day, what went out, and what was there in the evening. */
+export const cashFlow: Report = {
+  titleKey: 'CASH_FLOW_STATEMENT',
+  windowTitle: 'Cash Flow Statement',
+  workbook: 'Cash Flow Statement Report',
+  file: 'Cash flow statement report',
+  group: 'BUSINESS',
+  filters: { showDurationList: true, showTransferEntryFlag: true, showCashBankAccountFlag: true },
+  folding: 'always',
+  make(books, { filter, wording }) {
+    const accounts = filter.moneyAccounts.flatMap((key) => books.office.account(key) ?? []);
+    const keys = accounts.map((account) => account.uniqueKeyOfAccount);
+    const first = countedFrom(books, filter);
+    const opening =
+      sumOf(accounts, (account) => toCents(signed(balanceOf(account)))) +
+      (first > books.firstDay ? sumOf(books.postedBetween(keys, books.firstDay, addDays(first, -1)), debitOf) : 0);
+    const isShown = ({ kind }: { kind: number }) => filter.hasTransfers || kind !== transfer;
+
+    const days = Map.groupBy(books.postedBetween(keys, first, filter.to, true), ({ day }) => day);
+    let balance = opening;
+    const rows = [...days]
+      .sort(([a], [b]) => a - b)
+      .flatMap(([day, posted]): ReportRow[] => {
+        balance += sumOf(posted, debitOf);
+        const shown = posted.filter(isShown);
+        if (!shown.length) return [];
+        return [
+          {
+            ...{ look: 'group', key: dayNumbered(day), balance: balance / 100 },
+            name: dayLabel(dayNumbered(day), wording.dateFormat === 1, wording.language),
+            received: sumOf(shown, (sums) => sums.debit) / 100,
+            paid: sumOf(shown, (sums) => sums.credit) / 100,
+          },
+        ];
+      });
+
+    /** Whom it came from, or went to: the accounts on the other side of the entry. */
+    const rowOf = (within: string, line: PostedLine): ReportRow => {
+      const voucher: Voucher = books.record(line.store, line.record)!['ledgerEntity'];
+      const others = voucher.ledgerDetailList.filter(({ drCrType }) => drCrType !== line.side);
+      const names = [...new Set(others.map(({ uniqueKeyAccount }) => uniqueKeyAccount))].map((key) =>
+        nameOf(books.office.account(key), wording),
+      );
+      const own = nameOf(books.office.account(line.account), wording);
+      const isIn = line.side === debit;
+      return {
+        within,
+        name: isIn ? `${names.join(', ')} → ${own}` : `${own} → ${names.join(', ')}`,
+        [isIn ? 'received' : 'paid']: line.cents / 100,
+      };
+    };
+    const money = { kind: 'money', width: 150 } as const;
+    return {
+      columns: [
+        { field: 'name', titleKey: 'DATE', kind: 'text' },
+        { ...money, field: 'received', titleKey: 'RECEIVED', zero: '–' },
+        { ...money, field: 'paid', titleKey: 'PAID_LABEL', zero: '–' },
+        { ...money, field: 'balance', titleKey: 'BALANCE', weight: 'strong' },
+      ],
+      rows: keys.length
+        ? [{ look: 'sum' as const, name: { say: 'OPENING_BALANCE' }, balance: opening / 100 }, ...rows].map(
+            (row, at) => ({
+              ...row,
+              place: at + 1,
+            }),
+          )
+        : [],
+      inside: (day) =>
+        keys.flatMap((key) =>
+          books
+            .postedOn(key, day, day)
+            .filter(isShown)
+            .map((line) => rowOf(day, line)),
+        ),
+    };
+  },
+};

@@ -1,0 +1,64 @@
+import { dayNumber, dayOf } from '../core/days.ts';
+import type { ReportRow } from '../core/table.ts';
+import { nameOf, titleOf } from '../lists/ledger.ts';
+import { sumOf } from '../records/documents/amounts.ts';
+import { debit, type Voucher } from '../records/record-types.ts';
+import { countedFrom } from './profit-loss.ts';
+import { toCents } from './profit-sections.ts';
+import type { Report } from './report.ts';
+
+const aDay = 8;
+
+/** Everything that was posted on a day, in a week or a month, with both sides of each entry. */
+export const dayBook: Report = {
+  titleKey: 'DAY_BOOK_REPORT',
+  windowTitle: 'Day Book Report',
+  workbook: 'Day Book Report',
+  file: 'Day book report',
+  group: 'BUSINESS',
+  filters: { groupDurationOptions: [aDay, 6, 5], showSelectTBookTypeFilter: true },
+  make(books, { filter, wording }) {
+    const isByType = filter.stepDuration === aDay || filter.bookOrder === 'byType';
+    const vouchers = books
+      .postingBetween(countedFrom(books, filter), filter.to)
+      .map(({ record }) => record['ledgerEntity'] as Voucher);
+    // Whatever is of one kind stays in the order of its days.
+    if (isByType)
+      vouchers.sort((a, b) => a.ledgerType - b.ledgerType || dayNumber(a.createDate) - dayNumber(b.createDate));
+    const sides = (lines: Voucher['ledgerDetailList'], side: number) =>
+      sumOf(lines, (line) => (line.drCrType === side ? toCents(line.amount) : 0)) / 100;
+    const all = vouchers.flatMap(({ ledgerDetailList }) => ledgerDetailList);
+    return {
+      columns: [
+        { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
+        { field: 'type', titleKey: 'TYPE', kind: 'text', width: 170 },
+        { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 112, weight: 'soft', isWhole: true },
+        { field: 'account', titleKey: 'PARTICULAR', kind: 'text' },
+        { field: 'debit', titleKey: 'DEBIT', kind: 'money', width: 120 },
+        { field: 'credit', titleKey: 'CREDIT', kind: 'money', width: 120 },
+      ],
+      rows: [
+        ...vouchers.flatMap((voucher) =>
+          // Debit stands first, whatever was written first.
+          voucher.ledgerDetailList
+            .toSorted((a, b) => a.drCrType - b.drCrType)
+            .map((line, place): ReportRow => ({
+              ...(!place && {
+                ...{ day: dayOf(voucher.createDate), type: titleOf(voucher), number: voucher.transactionNo ?? '' },
+              }),
+              account: nameOf(books.office.account(line.uniqueKeyAccount), wording),
+              [line.drCrType === debit ? 'debit' : 'credit']: line.amount,
+            })),
+        ),
+        ...(vouchers.length
+          ? [
+              {
+                ...{ look: 'result' as const, type: { say: 'ENTRIES_IN_ALL', of: { count: vouchers.length } } },
+                ...{ debit: sides(all, debit), credit: sides(all, 3 - debit) },
+              },
+            ]
+          : []),
+      ],
+    };
+  },
+};

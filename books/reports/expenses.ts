@@ -1,0 +1,129 @@
+import { expense, indirectExpense } from '../core/account-types.ts';
+import { dayNumber, dayOf, type Day } from '../core/days.ts';
+import type { Column, ReportRow, Said, Wording } from '../core/table.ts';
+import type { Row } from '../../protocol/rows.ts';
+import { nameOf } from '../lists/ledger.ts';
+import { sumOf } from '../records/documents/amounts.ts';
+import type { Source } from '../records/source.ts';
+import { firstColumn, partyName } from './dealings.ts';
+import { gathered } from './gathered.ts';
+import { countedFrom, type Span } from './profit-loss.ts';
+import { toCents } from './profit-sections.ts';
+import type { Report } from './report.ts';
+import { dayLabel } from '../core/typed-day.ts';
+
+/** A line of an expense on an account that is there. */
+interface Spent {
+  voucher: Row;
+  line: Row;
+  day: Day;
+  account: string;
+  cents: number;
+}
+
+function spentIn(books: Source, span: Span): Spent[] {
+  const first = countedFrom(books, span);
+  return [...books.records('expense')].flatMap((voucher) => {
+    const day = dayOf(voucher['createDate']);
+    if (day < first || (span.to && day > span.to)) return [];
+    return ((voucher['expenseChildList'] ?? []) as Row[]).flatMap((line) => {
+      const account = line['uniqueKeyExpensesAccountEntity'];
+      return books.office.account(account) ? [{ voucher, line, day, account, cents: toCents(line['amount']) }] : [];
+    });
+  });
+}
+
+/** What was spent, by time or by what it was for. */
+export const expenseReport: Report = {
+  titleKey: 'EXPENSE_REPORT',
+  windowTitle: 'Expense Report',
+  workbook: 'Expense Report',
+  file: 'Expense report',
+  group: 'PURCHASES_AND_COSTS',
+  filters: { showDurationList: true, showGroupByFilter: true, shownBy: 'expensesBy' },
+  folding: 'always',
+  make(books, { filter, wording }) {
+    const { groupBy } = filter;
+    const isByTime = filter.expensesBy === 'byTime';
+    const spent = spentIn(books, filter).map(({ voucher, account: thing, cents }) => ({
+      ...{ day: dayNumber(voucher['createDate']), thing, figures: [cents] },
+    }));
+    return {
+      columns: [
+        firstColumn(groupBy, isByTime, 'EXPENSE'),
+        { field: 'amount', titleKey: 'AMT_LABEL', kind: 'money', width: 150 },
+      ],
+      ...gathered(() => spent, {
+        ...{ groupBy, isByTime, wording, figures: [{ field: 'amount' }] },
+        nameOf: partyName(books, wording),
+      }),
+    };
+  },
+};
+
+const types: Record<number, Said> = { [expense]: { say: 'DIRECT' }, [indirectExpense]: { say: 'INDIRECT' } };
+const { compare } = new Intl.Collator(undefined, { numeric: true });
+
+/** What makes the groups of the detailed report: their keys, by which they stand in order, and their names. */
+const groupings: Record<string, { titleKey: string; of(spent: Spent, books: Source, wording: Wording): string }> = {
+  byTime: { titleKey: 'DAILY', of: ({ day }) => day },
+  byExpense: {
+    titleKey: 'EXPENSE',
+    of: ({ account }, books, wording) => nameOf(books.office.account(account), wording),
+  },
+  byVoucher: { titleKey: 'VOUCHER', of: ({ voucher }) => voucher['expenseFormatNo'] ?? '' },
+};
+
+/** Every line of every expense. */
+export const detailedExpenseReport: Report = {
+  titleKey: 'DETAILED_EXPENSE_REPORT',
+  windowTitle: 'Detailed Expense Report',
+  workbook: 'Detailed Expense Report',
+  file: 'Detailed expense report',
+  group: 'PURCHASES_AND_COSTS',
+  filters: { showDurationList: true, shownBy: 'expenseDetailsBy' },
+  folding: 'always',
+  make(books, { filter, wording }) {
+    const { titleKey, of } = groupings[filter.expenseDetailsBy];
+    const isByVoucher = filter.expenseDetailsBy === 'byVoucher';
+    const spent = spentIn(books, filter);
+    const groups = [...Map.groupBy(spent, (one) => of(one, books, wording))].sort(([a], [b]) => compare(a, b));
+    const accountName = ({ account }: Spent) => nameOf(books.office.account(account), wording);
+    const inOrder = (own: readonly Spent[]) =>
+      own.toSorted((a, b) =>
+        filter.expenseDetailsBy === 'byTime' ? compare(accountName(a), accountName(b)) : a.day < b.day ? -1 : 1,
+      );
+    const labelOf = (group: string) =>
+      filter.expenseDetailsBy === 'byTime' ? dayLabel(group, wording.dateFormat === 1, wording.language) : group;
+    const sum = (own: readonly Spent[]) => sumOf(own, ({ cents }) => cents) / 100;
+    const notes: Column = { field: 'notes', titleKey: 'NOTE', kind: 'text', weight: 'soft', givesWay: true };
+    return {
+      columns: [
+        { field: 'name', titleKey, kind: 'text' },
+        { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
+        { field: 'account', titleKey: 'EXPENSE', kind: 'text' },
+        { field: 'type', titleKey: 'TYPE', kind: 'text', width: 90, weight: 'soft' },
+        { field: 'amount', titleKey: 'AMT_LABEL', kind: 'money', width: 150 },
+        ...(isByVoucher ? [notes] : []),
+      ],
+      rows: [
+        ...groups.flatMap(([group, own], at): ReportRow[] => [
+          {
+            ...{ look: 'group', key: `${group} `, name: labelOf(group), amount: sum(own), place: at + 1 },
+            notes: own[0].voucher['narration'] ?? '',
+          },
+          ...inOrder(own).map((one) => ({
+            within: `${group} `,
+            name: one.voucher['expenseFormatNo'] ?? '',
+            day: one.day,
+            account: accountName(one),
+            type: types[books.office.account(one.account)!.accountType] ?? '',
+            amount: one.cents / 100,
+            notes: one.line['narration'] ?? '',
+          })),
+        ]),
+        ...(spent.length ? [{ look: 'result' as const, name: { say: 'SUB_TOT_LABEL' }, amount: sum(spent) }] : []),
+      ],
+    };
+  },
+};

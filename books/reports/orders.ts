@@ -1,0 +1,145 @@
+import type { Row } from '../../protocol/rows.ts';
+import { dayOf, type Day } from '../core/days.ts';
+import type { FilterControls, Metric } from '../core/filter-controls.ts';
+import type { Column, ReportRow, Wording } from '../core/table.ts';
+import { sumOf } from '../records/documents/amounts.ts';
+import { deliveryOf } from '../records/documents/deliveries.ts';
+import { documentKinds, type OrderKindName } from '../records/documents/document-kinds.ts';
+import type { Product } from '../records/record-types.ts';
+import type { Source } from '../records/source.ts';
+import { noStock, quantity } from '../records/stock/stock.ts';
+import { partyName } from './dealings.ts';
+import { countedFrom, type Span } from './profit-loss.ts';
+import type { Report } from './report.ts';
+import { trackedProducts } from './tracked-products.ts';
+
+interface Orders {
+  report: Pick<Report, 'titleKey' | 'windowTitle' | 'workbook' | 'group'>;
+  kind: Exclude<OrderKindName, 'estimate'>;
+  partyKey: string;
+  filters: FilterControls;
+  shownBy: 'saleOrdersBy' | 'purchaseOrdersBy';
+  gathers: 'gathersSaleOrders' | 'gathersPurchaseOrders';
+  metrics: readonly [number: Metric, ordered: Metric, pending: Metric];
+}
+
+/** A line of an order: what was ordered, and what of it is still to come, less than nothing where more has come. */
+interface Ordered {
+  product: string;
+  party: string;
+  number: string;
+  day: Day;
+  created: number;
+  ordered: number;
+  pending: number;
+}
+
+function orderedLines(books: Source, name: Orders['kind'], span: Span): Ordered[] {
+  const { store, names, parts } = documentKinds[name];
+  const first = countedFrom(books, span);
+  return [...books.records(store)].flatMap((order) => {
+    const day = dayOf(order['createDate']);
+    const party = books.office.accountOfClient(order[parts.client])?.uniqueKeyOfAccount;
+    if (!party || day < first || (span.to && day > span.to)) return [];
+    const key = order[name === 'saleOrder' ? 'uniqueSaleOrderId' : 'uniquePurchaseOrderId'];
+    const { lines } = deliveryOf(store, order, (other) => books.naming(key, other));
+    return lines.map(({ line, qty }) => ({
+      ...{ product: line[parts.product], party, day, created: order[names.created] ?? 0 },
+      ...{ number: order[names.number] ?? '', ordered: line['qty'], pending: qty },
+    }));
+  });
+}
+
+const { compare } = new Intl.Collator(undefined, { numeric: true });
+
+/** What was ordered and has not come or gone yet, by product or by whom. */
+const ordersReport = ({ report, kind, partyKey, filters, shownBy, gathers, metrics }: Orders): Report => ({
+  ...report,
+  filters: { showDurationList: true, shownBy, allowMetricsList: metrics, ...filters },
+  folding: 'always',
+  make(books, { filter, wording }) {
+    const isByProduct = filter[shownBy] === 'byProduct';
+    const isGathered = filter[gathers];
+    const products = new Map(
+      ([...books.records('product')] as unknown as Product[]).map((product) => [product.uniqueKeyProduct, product]),
+    );
+    const lines = orderedLines(books, kind, filter).filter(({ product }) => products.has(product));
+    const names: Record<'product' | 'party', (key: string) => string> = {
+      product: (key) => products.get(key)!.productName,
+      party: partyName(books, wording as Wording),
+    };
+    const [outer, inner] = isByProduct ? (['product', 'party'] as const) : (['party', 'product'] as const);
+    const tracked = trackedProducts(books);
+    const stocks = tracked.size ? books.stocks() : new Map<string, typeof noStock>();
+    const ofProduct = (key: string) => ({
+      unit: products.get(key)!.unit,
+      ...(tracked.has(key) && { stock: (stocks.get(key) ?? noStock).qty }),
+    });
+    const sums = (own: readonly Ordered[]) => ({
+      ordered: quantity(sumOf(own, (line) => line.ordered)),
+      pending: quantity(sumOf(own, (line) => line.pending)),
+    });
+    const named = (own: readonly Ordered[], by: 'product' | 'party') =>
+      [...Map.groupBy(own, (line) => line[by])]
+        .map(([key, its]) => ({ key, its, name: names[by](key) }))
+        .sort((a, b) => compare(a.name, b.name));
+
+    const rowsIn = (key: string, own: readonly Ordered[]): ReportRow[] =>
+      isGathered
+        ? named(own, inner).map(({ key: other, its, name }) => ({
+            ...{ within: key, name, ...sums(its) },
+            unit: products.get(isByProduct ? key : other)!.unit,
+            ...(!isByProduct && ofProduct(other)),
+          }))
+        : own
+            .toSorted((a, b) => (a.day === b.day ? a.created - b.created : a.day < b.day ? -1 : 1))
+            .map((line) => ({
+              ...{ within: key, name: names[inner](line[inner]), number: line.number, day: line.day, ...sums([line]) },
+              unit: products.get(line.product)!.unit,
+              ...(!isByProduct && ofProduct(line.product)),
+            }));
+
+    const [number, ordered, pending] = metrics.map((metric) => filter.metrics[metric]);
+    const figure = { kind: 'quantity', width: 110 } as const;
+    const columns: (Column | false)[] = [
+      { field: 'name', titleKey: isByProduct ? 'PRODUCT_LABEL' : partyKey, kind: 'text' },
+      number && !isGathered && { field: 'number', titleKey: 'ORDER_NUM', kind: 'text', width: 112, isWhole: true },
+      number && !isGathered && { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
+      ordered && { ...figure, field: 'ordered', titleKey: 'ORDER_QTY' },
+      pending && { ...figure, field: 'pending', titleKey: 'PENDING_QTY' },
+      { field: 'unit', titleKey: 'MEASUREMENT_UNIT', kind: 'text', width: 70, weight: 'soft' },
+      !!books.office.settings.inventoryEnable && { ...figure, field: 'stock', titleKey: 'IN_STOCK' },
+    ];
+    return {
+      columns: columns.filter((column) => !!column),
+      rows: named(lines, outer).flatMap(({ key, its, name }, at): ReportRow[] => [
+        { look: 'group', key, name, place: at + 1, ...sums(its), ...(isByProduct && ofProduct(key)) },
+        ...rowsIn(key, its),
+      ]),
+    };
+  },
+});
+
+export const saleOrdersReport = ordersReport({
+  report: {
+    titleKey: 'SALE_ORDER_REPORT',
+    windowTitle: 'Sale Order Report',
+    workbook: 'Sale order report',
+    group: 'SALES',
+  },
+  ...{ kind: 'saleOrder', partyKey: 'CUSTOMER', shownBy: 'saleOrdersBy', gathers: 'gathersSaleOrders' },
+  filters: { showIncludeSaleOrderFilter: true },
+  metrics: ['saleOrderNo', 'saleOrderQty', 'saleOrderPendingQty'],
+});
+
+export const purchaseOrdersReport = ordersReport({
+  report: {
+    titleKey: 'PURCHASE_ORDER_REPORT',
+    windowTitle: 'Purchase Order Report',
+    workbook: 'Purchase order report',
+    group: 'PURCHASES_AND_COSTS',
+  },
+  ...{ kind: 'purchaseOrder', partyKey: 'SUPPLIER', shownBy: 'purchaseOrdersBy', gathers: 'gathersPurchaseOrders' },
+  filters: { showIncludePurchaseOrderFilter: true },
+  metrics: ['purchaseOrderNo', 'purchaseOrderQty', 'purchaseOrderPendingQty'],
+});

@@ -1,0 +1,123 @@
+import { today } from '../core/days.ts';
+import type { ReportRow } from '../core/table.ts';
+import type { Source } from '../records/source.ts';
+import { watched } from '../records/watched-source.ts';
+import type { Report, ReportAnswer, ReportQuestion } from './report.ts';
+
+/** So many rows are looked through at a glance. */
+const mostOpen = 60;
+
+/** In place of a group's key: all of them were turned. */
+export const everyGroup = '*';
+
+export interface ReportPartQuestion extends ReportQuestion {
+  report: string;
+  /** The rows in view; without it everything is wanted, with all groups open, as for a workbook. */
+  view?: { from: number; to: number };
+  /** The keys of the groups that were clicked, and are now the other way. */
+  turned?: readonly string[];
+}
+
+/** What a window shows of a report. */
+export interface ReportPart extends Omit<ReportAnswer, 'lines' | 'inside'> {
+  /** The place of the first row, and how many there are in all. */
+  from: number;
+  found: number;
+  /** Whether the groups are closed at first, and whether any is closed now. */
+  isClosed: boolean;
+  isAllOpen: boolean;
+  /** Whether there is any group to open or close. */
+  hasGroups: boolean;
+}
+
+/** What stands in a closed group, or in a group within one, is not there. */
+function shownRows(
+  rows: readonly ReportRow[],
+  { inside }: Pick<ReportAnswer, 'inside'>,
+  isOpenAt: (key: string) => boolean,
+): ReportRow[] {
+  const filled = new Set(rows.map(({ within }) => within));
+  const open = new Set<string>();
+  const shown: ReportRow[] = [];
+  for (const row of rows) {
+    const { key, within } = row;
+    if (within && !open.has(within)) continue;
+    if (!key || !(inside || filled.has(key))) {
+      shown.push(row);
+      continue;
+    }
+    const isOpen = isOpenAt(key);
+    shown.push({ ...row, isOpen });
+    if (!isOpen) continue;
+    open.add(key);
+    for (const part of inside?.(key) ?? []) shown.push(part);
+  }
+  return shown;
+}
+
+/** The report that was made last, for whoever scrolls in it or opens its groups. */
+export class PreparedReport {
+  private readonly source: Source;
+  private readonly read: (what: string) => void;
+  private readonly reportNamed: (name: string) => Report;
+  private made: { name: string; answer: ReportAnswer; given: readonly ReportRow[]; reads: ReadonlySet<string> } | null =
+    null;
+  private folded: { name: string; rows: readonly ReportRow[] } | null = null;
+
+  /** `read` hears of what an answer was made. */
+  constructor(source: Source, read: (what: string) => void, reportNamed: (name: string) => Report) {
+    this.source = source;
+    this.read = read;
+    this.reportNamed = reportNamed;
+  }
+
+  /** Something is different now. */
+  forget(): void {
+    this.made = this.folded = null;
+  }
+
+  part(question: ReportPartQuestion): ReportPart {
+    const part = this.partOf(question);
+    this.made!.reads.forEach(this.read);
+    return part;
+  }
+
+  private partOf({ view, turned = [], ...question }: ReportPartQuestion): ReportPart {
+    const { answer, given } = this.answerTo(question);
+    const { lines, inside, ...rest } = answer;
+    const { folding } = this.reportNamed(question.report);
+    if (!view) {
+      const whole = inside ? shownRows(answer.rows, answer, () => true) : answer.rows;
+      const rows = lines ? lines.rows(0, lines.count) : whole;
+      return { ...rest, rows, from: 0, found: rows.length, isClosed: false, isAllOpen: true, hasGroups: false };
+    }
+    const isClosed = folding === 'always' || (folding === 'whenLong' && given.length > mostOpen);
+    const name = String([isClosed, ...turned]);
+    if (this.folded?.name !== name) {
+      const keys = new Set(turned);
+      const isOpenAt = (key: string) => (keys.has(everyGroup) !== keys.has(key)) === isClosed;
+      this.folded = { name, rows: folding ? shownRows(given, answer, isOpenAt) : given };
+    }
+    const { rows } = this.folded;
+    const found = lines?.count ?? rows.length;
+    const from = Math.max(0, Math.min(view.from, found - 1));
+    return {
+      ...rest,
+      ...{ from, found, isClosed, isAllOpen: rows.every(({ isOpen }) => isOpen !== false) },
+      hasGroups: rows.some(({ isOpen }) => isOpen !== undefined),
+      rows: lines ? lines.rows(from, Math.min(view.to, found)) : rows.slice(from, view.to),
+    };
+  }
+
+  private answerTo({ report, ...question }: ReportQuestion & { report: string }) {
+    const name = JSON.stringify([today(), report, question]);
+    if (this.made?.name !== name) {
+      const reads = new Set<string>();
+      const source = watched(this.source, (what) => reads.add(what));
+      const answer = this.reportNamed(report).make(source, question);
+      this.folded = null;
+      this.made = { name, answer, given: answer.rows.filter(({ isSpare }) => !isSpare), reads };
+    }
+    return this.made;
+  }
+}
