@@ -1,4 +1,3 @@
-import type { Row } from '../../protocol/rows.ts';
 import { dayOf, type Day } from '../core/days.ts';
 import type { FilterControls, Metric } from '../core/filter-controls.ts';
 import type { Column, ReportRow, Wording } from '../core/table.ts';
