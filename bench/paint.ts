@@ -38,3 +38,19 @@ export async function keyToPaint(page: Page, key: string, condition: string, oth
   const last = Math.max(...(await Promise.all(frames)));
   return last - (await page.evaluate(() => keys.at(-1)!.at));
 }
+
+/** Measures how long the window is busy with what is done to it; the wait for the next picture of a screen is not its own. */
+export async function busyMeter(page: Page): Promise<(act: () => Promise<unknown>) => Promise<number>> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable');
+  const busy = async () => {
+    const { metrics } = await session.send('Performance.getMetrics');
+    return 1000 * metrics.find(({ name }) => name === 'TaskDuration')!.value;
+  };
+  return async (act) => {
+    const before = await busy();
+    await act();
+    await page.waitForTimeout(50);
+    return (await busy()) - before;
+  };
+}

@@ -7,6 +7,7 @@ import { measureExchange } from './exchange.ts';
 import { measurePlaces } from './places.ts';
 import { measureScreens } from './screens.ts';
 import { measureStart } from './start.ts';
+import { measureTill } from './till.ts';
 
 /** `npm run bench -- 200000` measures a business with so many invoices. */
 const invoices = Number(process.argv[2] ?? 50_000);
@@ -19,6 +20,7 @@ try {
   await measureExchange(device);
   await measureStart(device);
   await measureScreens(device);
+  await measureTill(device);
   await measurePlaces(device);
 } finally {
   program.clean();

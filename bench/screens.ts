@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { regular } from './business.ts';
 import { inWindow, type Device } from './device.ts';
-import { keyToPaint, painted } from './paint.ts';
+import { busyMeter, keyToPaint, painted } from './paint.ts';
 import { median, ms, percentile } from './timing.ts';
 
 /** In any list, whatever it is made of. */
@@ -77,20 +77,11 @@ export async function measureScreens(device: Device): Promise<void> {
 
     await writeInvoice(page, 10);
     await page.waitForTimeout(500);
-    // How long the window is busy with each key; the wait for the next picture of a screen is not its own.
-    const session = await page.context().newCDPSession(page);
-    await session.send('Performance.enable');
-    const busy = async () => {
-      const { metrics } = await session.send('Performance.getMetrics');
-      return 1000 * metrics.find(({ name }) => name === 'TaskDuration')!.value;
-    };
+    const busyWith = await busyMeter(page);
     const strokes: number[] = [];
     const type = async (text: string) => {
       for (const key of text) {
-        const before = await busy();
-        await page.keyboard.type(key);
-        await page.waitForTimeout(50);
-        strokes.push((await busy()) - before);
+        strokes.push(await busyWith(() => page.keyboard.type(key)));
       }
     };
     for (let line = 11; line < 17; line++) {

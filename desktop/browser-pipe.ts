@@ -14,11 +14,13 @@ interface Report {
 export class BrowserPipe {
   /** Hears of everything that the browser tells unasked. */
   onEvent: (method: string, params: NonNullable<Report['params']>) => void = () => undefined;
+  private readonly browser: ChildProcess;
   private readonly orders: Writable;
   private readonly waiting = new Map<number, { resolve(result: never): void; reject(reason: Error): void }>();
   private lastId = 0;
 
   constructor(browser: ChildProcess) {
+    this.browser = browser;
     this.orders = browser.stdio[3] as Writable;
     this.orders.on('error', () => {}); // The browser may end at any moment.
     browser.once('close', () => {
@@ -39,6 +41,11 @@ export class BrowserPipe {
       this.waiting.set(id, { resolve, reject });
       this.orders.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
     });
+  }
+
+  /** Hears when the browser has ended. */
+  onEnd(listener: () => void): void {
+    this.browser.once('close', listener);
   }
 
   /** For what may come to nothing because the browser ends. */

@@ -1,6 +1,8 @@
-import { chmodSync, copyFileSync, readFileSync, writeFileSync } from 'node:fs';
+import { chmodSync, copyFileSync, globSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { findBrowser } from './browser.ts';
+import { Paper } from './paper.ts';
 import { TrialShell } from './testing.ts';
 
 const shell = new TrialShell(4434);
@@ -60,4 +62,21 @@ test.skipIf(process.platform === 'win32')('a receipt is as wide as its roll and 
   const [short, long] = [await print(2, 3), await print(3, 60)];
   expect([short, long]).toEqual([[[58, expect.any(Number)]], [[80, expect.any(Number)]]]);
   expect(long[0][1] / short[0][1]).toBeGreaterThan(10);
+});
+
+test.skipIf(process.platform !== 'linux')('where no command prints, the browser prints without a dialog', async () => {
+  // The browser's own printer makes a file among the downloads of whoever is at home here.
+  const home = join(shell.folder, 'home');
+  mkdirSync(join(home, 'Downloads'), { recursive: true });
+  const found = findBrowser(process.env['QUIREWELL_BROWSER'] ?? null);
+  const script = `#!/bin/sh\nexport PATH=/usr/bin:/bin HOME='${home}'\nexec '${found}' --ozone-platform=headless "$@"\n`;
+  writeFileSync(join(shell.folder, 'browser'), script);
+  chmodSync(join(shell.folder, 'browser'), 0o755);
+  vi.stubEnv('PATH', '/nowhere');
+  const paper = new Paper(join(shell.folder, 'browser'), shell.door);
+  const receipt = { htmlContent: '<p>Tea 2.50', templateData: { thermalPrintSettings: 2, printer: 'Save as PDF' } };
+  expect(await paper.printReceipt(receipt)).toBe(true);
+  expect(globSync('**/*.pdf', { cwd: home })).toHaveLength(1);
+  // Nobody wants a file in the place of a receipt.
+  expect(await paper.printReceipt({ ...receipt, templateData: {} })).toBe(false);
 });

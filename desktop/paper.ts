@@ -1,6 +1,6 @@
 import { execFile, spawn } from 'node:child_process';
-import { randomBytes, randomUUID } from 'node:crypto';
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { randomUUID } from 'node:crypto';
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -9,6 +9,7 @@ import type { ThermalPrintRequest } from '../protocol/shell.ts';
 import { browserFlags } from './browser.ts';
 import { BrowserPipe } from './browser-pipe.ts';
 import type { Door } from './door.ts';
+import { isOnPath, printerNames } from './printers.ts';
 
 const run = promisify(execFile);
 const longest = 60_000;
@@ -23,18 +24,34 @@ const fontsAreThere = `(async () => {
   }
 })()`;
 
+/** A roll has a width but no height: the receipt is measured before it is printed. */
+const fitTo = (width: number) => `(() => {
+  const height = Math.ceil(document.body.getBoundingClientRect().height / 96 * 25.4) + 1;
+  const page = document.createElement('style');
+  page.textContent = '@page { margin: 0; size: ${width}mm ' + height + 'mm }';
+  document.head.append(page);
+})()`;
+
+const printAll = `new Promise((resolve) => {
+  addEventListener('afterprint', resolve, { once: true });
+  print();
+})`;
+
 export const sheetPath = '/sheet/';
 
-interface Sheet {
-  html: string;
-  nonce: string;
+/** What is done with a page in a browser of its own, and how that one is started. */
+interface Job<Done> {
+  flags: readonly string[];
+  /** Fills the browser's folder before it starts. */
+  prepare?: (folder: string) => Promise<void>;
+  work: (pipe: BrowserPipe, page: string) => Promise<Done>;
 }
 
-/** Turns pages into PDF files and receipts into paper, through a browser without a window. */
+/** Turns pages into PDF files and receipts into paper, through a browser that nobody sees. */
 export class Paper {
   private readonly browser: string | null;
   private readonly door: Door;
-  private readonly sheets = new Map<string, Sheet>();
+  private readonly sheets = new Map<string, string>();
 
   constructor(browser: string | null, door: Door) {
     this.browser = browser;
@@ -42,42 +59,77 @@ export class Paper {
   }
 
   /** Each page is served once, from the shell's own address, so that it finds the interface's fonts and styles. */
-  take(id: string): Sheet | undefined {
+  take(id: string): string | undefined {
     const sheet = this.sheets.get(id);
     this.sheets.delete(id);
     return sheet;
   }
 
   /** The page's CSS chooses the paper. */
-  pdfOf(html: string): Promise<Buffer> {
-    return this.print({ html, nonce: '' });
+  pdfOf(html: string, width?: number): Promise<Buffer> {
+    const work: Job<Buffer>['work'] = async (pipe, page) => {
+      if (width) await pipe.ask('Runtime.evaluate', { expression: fitTo(width) }, page);
+      const options = { preferCSSPageSize: true, printBackground: true };
+      const { data } = await pipe.ask<{ data: string }>('Page.printToPDF', options, page);
+      return Buffer.from(data, 'base64');
+    };
+    return this.show(html, { flags: ['--headless', '--disable-gpu'], work });
   }
 
-  async printReceipt({ htmlContent, templateData }: ThermalPrintRequest): Promise<void> {
-    if (process.platform === 'win32') throw new Error('Receipts cannot be printed from this system yet.');
-    const pdf = await this.print(receipt(htmlContent, Number(templateData.thermalPrintSettings) === 2 ? 58 : 80));
-    await inFolder(async (folder) => {
-      const file = join(folder, 'receipt.pdf');
-      await writeFile(file, pdf);
-      await run('lp', ['-s', file]);
+  /** Answers whether there is a printer for it, and prints without a question. */
+  async printReceipt({ htmlContent, templateData }: ThermalPrintRequest): Promise<boolean> {
+    const { printer = '', thermalPrintSettings } = templateData;
+    const width = Number(thermalPrintSettings) === 2 ? 58 : 80;
+    const html = receipt(htmlContent, width);
+    const known = await printerNames();
+    if (!printer && known?.length === 0) return false;
+    if (isOnPath('lp')) {
+      const pdf = await this.pdfOf(html, width);
+      await inFolder(async (folder) => {
+        const file = join(folder, 'receipt.pdf');
+        await writeFile(file, pdf);
+        await run('lp', ['-s', file, ...(printer ? ['-d', printer] : [])]);
+      });
+      return true;
+    }
+    // The browser would make a file where it finds no printer.
+    if (!printer && !known) return false;
+    await this.printItself(html, width, printer);
+    return true;
+  }
+
+  /** Where no command prints, the browser does, with a profile of its own: the window's printing keeps its dialog. */
+  private printItself(html: string, width: number, printer: string): Promise<void> {
+    return this.show(html, {
+      flags: ['--kiosk-printing', '--window-position=-32000,-32000'],
+      prepare: (folder) => choosePrinter(folder, printer),
+      work: async (pipe, page) => {
+        await pipe.ask('Runtime.evaluate', { expression: fitTo(width) }, page);
+        await pipe.ask('Runtime.evaluate', { expression: printAll, awaitPromise: true }, page);
+        // It ends once the printer has everything.
+        const closed = new Promise<void>((resolve) => pipe.onEnd(resolve));
+        pipe.tell('Browser.close');
+        await closed;
+      },
     });
   }
 
-  private async print(sheet: Sheet): Promise<Buffer> {
+  private async show<Done>(html: string, job: Job<Done>): Promise<Done> {
     const browser = this.browser;
     if (!browser) throw new Error('No browser was found to print with.');
     const id = randomUUID();
-    this.sheets.set(id, sheet);
+    this.sheets.set(id, html);
     try {
-      return await inFolder((folder) => this.printIn(browser, folder, sheetPath + id));
+      return await inFolder((folder) => this.showIn(browser, folder, sheetPath + id, job));
     } finally {
       this.sheets.delete(id);
     }
   }
 
   /** The page's address stands nowhere where others could read it, and nobody can guess it. */
-  private async printIn(program: string, folder: string, path: string): Promise<Buffer> {
-    const flags = ['--headless', '--disable-gpu', `--user-data-dir=${folder}`, '--remote-debugging-pipe'];
+  private async showIn<Done>(program: string, folder: string, path: string, job: Job<Done>): Promise<Done> {
+    await job.prepare?.(folder);
+    const flags = [...job.flags, `--user-data-dir=${folder}`, '--remote-debugging-pipe'];
     const browser = spawn(program, [...browserFlags, ...flags], {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     });
@@ -88,7 +140,8 @@ export class Paper {
     );
     const pipe = new BrowserPipe(browser);
     try {
-      return await Promise.race([this.pdfFrom(pipe, this.door.address + path), failed, late]);
+      const page = this.load(pipe, this.door.address + path);
+      return await Promise.race([page.then((loaded) => job.work(pipe, loaded)), failed, late]);
     } finally {
       late.catch(() => {});
       browser.kill();
@@ -96,7 +149,7 @@ export class Paper {
     }
   }
 
-  private async pdfFrom(pipe: BrowserPipe, address: string): Promise<Buffer> {
+  private async load(pipe: BrowserPipe, address: string): Promise<string> {
     const isLoaded = new Promise<void>((resolve) => {
       pipe.onEvent = (method) => method === 'Page.loadEventFired' && resolve();
     });
@@ -104,10 +157,17 @@ export class Paper {
     const page = await pipe.enter(targetId, address);
     await isLoaded;
     await pipe.ask('Runtime.evaluate', { expression: fontsAreThere, awaitPromise: true }, page);
-    const options = { preferCSSPageSize: true, printBackground: true };
-    const { data } = await pipe.ask<{ data: string }>('Page.printToPDF', options, page);
-    return Buffer.from(data, 'base64');
+    return page;
   }
+}
+
+/** The browser prints with the printer that it used last. */
+async function choosePrinter(folder: string, id: string): Promise<void> {
+  const recentDestinations = id ? [{ id, origin: 'local', account: '' }] : [];
+  const appState = JSON.stringify({ version: 2, recentDestinations });
+  await mkdir(join(folder, 'Default'));
+  const preferences = { printing: { print_preview_sticky_settings: { appState } } };
+  await writeFile(join(folder, 'Default/Preferences'), JSON.stringify(preferences));
 }
 
 async function inFolder<T>(work: (folder: string) => Promise<T>): Promise<T> {
@@ -120,21 +180,11 @@ async function inFolder<T>(work: (folder: string) => Promise<T>): Promise<T> {
   }
 }
 
-/** A roll has a width but no height: the receipt measures itself before it is printed. */
-function receipt(markup: string, width: number): Sheet {
-  const nonce = randomBytes(16).toString('base64');
-  const html = `<!doctype html><meta charset="utf-8">
+/** A receipt's markup may carry its own styles. */
+const receipt = (markup: string, width: number): string => `<!doctype html><meta charset="utf-8">
 <style>
-  body { margin: 0; padding: 2mm; width: ${width - 4}mm; font: 12px/1.35 monospace; }
+  body { display: flow-root; margin: 0; width: ${width}mm; font: 12px/1.35 monospace; }
   table { width: 100%; border-collapse: collapse; }
   img { max-width: 100%; }
 </style>
-<body>${markup}</body>
-<script nonce="${nonce}">
-  const height = Math.ceil(document.body.getBoundingClientRect().height / 96 * 25.4) + 1;
-  const page = document.createElement('style');
-  page.textContent = '@page { margin: 0; size: ${width}mm ' + height + 'mm }';
-  document.head.append(page);
-</script>`;
-  return { html, nonce };
-}
+<body>${markup}</body>`;

@@ -6,6 +6,7 @@ import type { Page, Services } from './bridge.ts';
 import { signInWithGoogle } from './google.ts';
 import type { Paper } from './paper.ts';
 import type { Pictures } from './pictures.ts';
+import { printerNames } from './printers.ts';
 import type { Settings } from './settings.ts';
 
 const signInTime = 10 * 60_000;
@@ -78,6 +79,7 @@ export function shellServices({ google, dataFolder }: Settings, pictures: Pictur
     },
 
     'thermal-print': (receipt) => paper.printReceipt(receipt),
+    printers: async () => (await printerNames()) ?? [],
     'page-to-pdf': async ({ html }) => (await paper.pdfOf(html)).toString('base64'),
   };
 }

@@ -106,14 +106,13 @@ export async function startShell(settings: Settings, builtPages: string, bringFo
     if (!sheet) return void response.writeHead(404).end();
     const policy = {
       'default-src': "'none'",
-      'script-src': sheet.nonce ? `'nonce-${sheet.nonce}'` : "'none'",
       'style-src': "'self' 'unsafe-inline'",
       'font-src': "'self' data:",
       'img-src': `'self' data: ${pictureHost}`,
     };
     response.setHeader('Content-Security-Policy', policyText(policy));
     response.setHeader('Content-Type', 'text/html; charset=utf-8');
-    response.end(sheet.html);
+    response.end(sheet);
   }
 
   function answerPicture(file: string, response: ServerResponse): void {

@@ -75,8 +75,8 @@ async function figures(page: Page): Promise<string> {
 
 /** From the menu, by whoever returns something, to the lines of their document. */
 async function begin(page: Page, menu: string, entry: string, name: string, document: string): Promise<void> {
-  await page.getByRole('navigation').getByText(menu, { exact: true }).click();
-  await page.getByRole('navigation').getByText(entry).click();
+  await page.getByRole('navigation', { name: 'Menu' }).getByText(menu, { exact: true }).click();
+  await page.getByRole('navigation', { name: 'Menu' }).getByText(entry).click();
   await page.getByRole('dialog').getByRole('button', { name }).click();
   await page.getByRole('dialog').getByRole('checkbox', { name: document }).check();
   await page.keyboard.press('Enter');

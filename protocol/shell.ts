@@ -51,8 +51,8 @@ export interface ProductPicture {
 /** A receipt's markup, which may carry its own styles, and the choices made for it. */
 export interface ThermalPrintRequest {
   htmlContent: string;
-  /** `thermalPrintSettings` 2 means a roll of 58 mm, anything else one of 80 mm. */
-  templateData: { thermalPrintSettings?: number | string; [field: string]: unknown };
+  /** `thermalPrintSettings` 2 means a roll of 58 mm, anything else one of 80 mm. Without `printer` it is the usual one. */
+  templateData: { thermalPrintSettings?: number | string; printer?: string; [field: string]: unknown };
 }
 
 /** The window asks, the shell answers. */
@@ -83,7 +83,10 @@ export interface ShellRequests {
   /** Where `choosesPasswords` says so. Whoever sits at this machine could change the server's files as well. */
   'choose-password'(chosen: { email: string; password: string }): Reply;
 
-  'thermal-print'(receipt: ThermalPrintRequest): void;
+  /** Answers false when there is no printer that could print without a question. */
+  'thermal-print'(receipt: ThermalPrintRequest): boolean;
+  /** The names of the printers of this machine, as far as it tells them. */
+  printers(): string[];
   /** A whole page becomes a PDF, in Base64. Its CSS chooses the paper; its scripts do not run. */
   'page-to-pdf'(page: { html: string }): string;
 }

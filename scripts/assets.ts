@@ -47,7 +47,7 @@ const names = new Set(
   PAYABLE PAYMENT_AND_RECEIVABLE POST ROLLBACK SALE_ORDER SALE_PURCHASE_ORDER SE1234567 SGST SIGHUP SIGINT SIGTERM
   TRANSFER YYYY`.split(/\s+/),
 );
-const isName = (word: string) => names.has(word) || /^(AC|QWB)_/.test(word);
+const isName = (word: string) => names.has(word) || /^(AC|QWB)_|_KEY$/.test(word);
 
 /** Short words are mostly codes, such as "USD", except where a text will stand. */
 const places = [

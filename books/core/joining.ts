@@ -28,7 +28,7 @@ const besideMoney = new Set([
   // Of a payment: when it was made and where the money went says nothing about what it pays.
   ...['date', 'account'],
   // What is to be done with the document, whatever it has come to.
-  ...['paidNow', 'useAdvances', 'unlinked', 'withoutWriteOffs', 'setOffs'],
+  ...['paidNow', 'useAdvances', 'unlinked', 'withoutWriteOffs', 'setOffs', 'withdrawn'],
 ]);
 
 /** What says nothing, or something else, without the field that it goes with. */

@@ -15,6 +15,7 @@ const otherTitles: Record<string, string> = {
   'Interest Account': 'INTEREST_ACCOUNT',
   'Revenue From Asset': 'REVENUE_FROM_ASSET',
   'Gain Loss Account': 'GAIN_LOSS_ACCOUNT',
+  'Shipping Charges': 'SHIPPING',
   Delivery: 'DELIVERY',
   Packing: 'PACKING',
   Installation: 'INSTALLATION',

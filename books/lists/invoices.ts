@@ -32,8 +32,10 @@ export interface DocumentRow extends ListRow {
   grandTotal: number;
   /** What is still open of it. */
   balance: number;
-  /** Sales from the till have an editor of their own. */
+  /** Whether it can be changed in the list's way. */
   isEditable: boolean;
+  /** Sold at the till, where it is changed, too. */
+  isFromPOSMode?: boolean;
   isReturn?: boolean;
   /** Whether any of its goods, or of its amount, can still come back. */
   isReturnable?: boolean;
@@ -114,7 +116,7 @@ function documentRow(name: InvoiceKindName, record: Row, source: Source, wording
     marks: marksOf(record['invoiceGenerated'], record['isFromPOSMode']),
     hasLines: record['invoiceGenerated'],
     isReturn: false,
-    isEditable: !record['isFromPOSMode'],
+    isEditable: true,
     isFromPOSMode: !!record['isFromPOSMode'],
     // One against which there are returns cannot go before those.
     isDeletable: !isReturned,

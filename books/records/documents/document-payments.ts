@@ -57,6 +57,8 @@ export interface Paying {
   unlinked: readonly string[];
   /** The user gives up the write-offs, because the document is worth less than they are. */
   withoutWriteOffs: boolean;
+  /** Keys of payments that were made with the document and never came. */
+  withdrawn?: readonly string[];
 }
 
 /** Money that a party has paid ahead; without a payment it is the party's opening balance. */
@@ -108,6 +110,26 @@ export interface DocumentSettlement extends Settlement<Advance, MoneyPaid> {
   advancesFree: number;
 }
 
+/** What was paid together with a document and for nothing else, as it can be entered again: the oldest first. */
+export function paidWith(document: string, office: Office): MoneyPaid[] {
+  const isOnlyFor = ({ uniqueKeyPayment: key, amount }: Payment) => {
+    const links = office.linksOf([key]).of(key);
+    return !office.linksPayments || (links.length === 1 && links[0].amount === amount);
+  };
+  return office
+    .naming('payment', document)
+    .filter((payment) => payment.otherUniqueKeyFK === document && !payment.transactionType && isOnlyFor(payment))
+    .sort((a, b) => a.deviceCreateDate - b.deviceCreateDate)
+    .map((payment) => ({
+      key: payment.uniqueKeyPayment,
+      account: payment.uniqueKeyFKAccount,
+      amount: payment.amount,
+      date: payment.dateOfPayment,
+      note: payment.note ?? '',
+      number: payment.paymentNo,
+    }));
+}
+
 /** Of a document that nobody pays. */
 export const nothingSettled = (total: number): DocumentSettlement => ({
   ...settle({ total, writtenOff: 0, earlier: [], advances: [], payments: [] }),
@@ -147,10 +169,13 @@ export function settlementOf(kind: PayableKindName, document: SettledForm, offic
   const writeOffs = document.withoutWriteOffs
     ? []
     : present.filter((link) => link.transactionLinkType === writeOffLink && ofParty(link));
+  /** What is entered anew, or never came, counts as it is entered now. */
+  const anew = new Set([...document.paidNow.map(({ key }) => key), ...(document.withdrawn ?? [])]);
   const earlier = present.filter(
     (link) =>
       office.linksPayments &&
       link.transactionLinkType !== writeOffLink &&
+      !anew.has(link.uniqueKeyFKPaymentEntity) &&
       !document.unlinked.includes(link.uniqueKeyLink) &&
       ofParty(link) &&
       !isOwn(link),
@@ -208,7 +233,8 @@ export function settlementRecords(
   const payments = new Map(
     paidNow.map((paid) => {
       const belongs = { party, accountType, owner: key, voucherPrefix };
-      return [paid, paymentRecord(office, side, paymentNumber(paid, side, numbers), paid, belongs)];
+      const stored = office.row('payment', paid.key);
+      return [paid, paymentRecord(office, side, paymentNumber(paid, side, numbers), paid, belongs, stored)];
     }),
   );
   const paymentList = [...payments.values()];

@@ -3,6 +3,7 @@ import type { Row } from '../../../protocol/rows.ts';
 import { entityOfStore } from '../../../protocol/entities.ts';
 import { amounts, refusalOf } from './amounts.ts';
 import { customFieldsText, type DocumentForm } from './document-form.ts';
+import { deletionOf } from '../deletion.ts';
 import { documentKind, type DocumentKind, type InvoiceKindName, type ReturnKindName } from './document-kinds.ts';
 import { settlementOf, settlementRecords, type DocumentSettlement } from './document-payments.ts';
 import { envelope, type Office, type Saving } from '../office.ts';
@@ -52,6 +53,10 @@ export function invoiceRecords(
   const settlement = settled ?? settlementOf(name, { ...form, party, total: figures.total }, office);
   if (settlement.writtenOff > figures.total) throw new Refused('SHOW_ERROR_TXT_TWO');
   const mappings = orderMappings(kind, form, office);
+  const withdrawn = deletionOf([['payment', form.withdrawn ?? []]], {
+    row: office.record,
+    naming: office.recordsNaming,
+  });
 
   const recordOf = (numbers: NumberTaker) => {
     const number = numbers.take(kind.series, form.number);
@@ -108,7 +113,13 @@ export function invoiceRecords(
       estimateList: estimateOf(form, office),
     }),
     remove: {
-      paymentLinkIdList: settlement.dropped.map((link) => link.uniqueKeyLink),
+      ...withdrawn,
+      paymentLinkIdList: [
+        ...new Set([
+          ...settlement.dropped.map((link) => link.uniqueKeyLink),
+          ...((withdrawn['paymentLinkIdList'] ?? []) as string[]),
+        ]),
+      ],
       writeOffIdList: obsoleteWriteOffs(form, office),
       ...mappings.remove,
     },

@@ -4,6 +4,7 @@ import { getDefaultAccounts } from '../../core/default-accounts.ts';
 import type { DeviceSettings } from '../../core/settings.ts';
 import { lineAmounts, type Discount, type Line, type Tax } from './amounts.ts';
 import { emptyDocument, openDocument, type DocumentForm } from './document-form.ts';
+import { paidWith } from './document-payments.ts';
 import { invoiceRecords } from './invoice-records.ts';
 import { debit, type Voucher } from '../record-types.ts';
 import { listsOf, officeWith } from '../testing.ts';
@@ -200,4 +201,27 @@ test('an invoice without a customer, or worth less than was written off, is refu
   expect(() => invoiceRecords('sale', form, writtenOff(60))).toThrow('SHOW_ERROR_TXT_TWO');
   const small = sale({ key: 'invoice' }, { qty: 1, rate: 3.3 });
   expect(listsOf(invoiceRecords('sale', small, writtenOff(1.1, 2.2))).saleList[0].balance).toBe(0);
+});
+
+test('what was paid together with a sale is corrected with it, or never came', () => {
+  const first = sale({ key: 'sold', paidNow: [cash(60), cash(40)] }, { qty: 10, rate: 10 });
+  const stored = listsOf(invoiceRecords('sale', first, officeWith()));
+  const office = officeWith({
+    sale: stored.saleList,
+    payment: stored.paymentList,
+    paymentLink: stored.paymentLinkList,
+  });
+  const [older, newer] = paidWith('sold', office);
+  const cheaper = sale(
+    { key: 'sold', paidNow: [{ ...older, amount: 50 }], withdrawn: [newer.key!] },
+    { qty: 5, rate: 10 },
+  );
+  const { lists, remove } = invoiceRecords('sale', cheaper, office);
+  const saved = listsOf({ lists, remove });
+  expect(saved.paymentList).toMatchObject([
+    { uniqueKeyPayment: older.key, paymentNo: older.number, amount: 50, syncFlag: 2 },
+  ]);
+  expect(saved.saleList[0].balance).toBe(0);
+  expect(remove.paymentIdList).toEqual([newer.key]);
+  expect(remove.paymentLinkIdList).toHaveLength(2);
 });

@@ -16,7 +16,7 @@ import { colourOf, PartsChart } from '../core/look/parts-chart.ts';
 import { isWanted, placeNamed } from '../core/places.ts';
 import { SyncState } from '../core/sync/sync-state.ts';
 import { SyncStatus } from '../core/sync/sync-status.ts';
-import { TillMode } from '../forms/services/till-mode.ts';
+import { TillMode, tillAddress } from '../forms/services/till-mode.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
 import { isAllTime } from '../lists/filter-period.ts';
 import { Questions, type Wanted } from '../lists/questions.ts';
@@ -26,7 +26,6 @@ import { FirstSteps } from './first-steps.ts';
 
 const controls = { showDurationList: true, showRecalculateBtn: true };
 const begun = ['CREATE_NEW_SALE', 'NEW_PURCHASE', 'NEW_PAYMENT', 'NEW_EXPENSE', 'NEW_CUSTOMER'].map(placeNamed);
-const tillAddress = '/sales/pos-sale-add';
 
 /** About as much room as it will need is kept for a card that waits for its figures. */
 const lineHeight = 30;

@@ -40,9 +40,13 @@ export class DocumentActions {
     const fits = (row: Row) => row.isEditable;
     const { store, voucher } = documentKind(name);
     const returns = returnsOf(name);
-    const editorAt = ({ key, isReturn }: Row) => (isReturn ? editorOf(returns!, key) : placeOf(places.edit, key));
-    const show = ({ key, isReturn }: Row, action: 'PREVIEW' | PaperAction, ways?: readonly Way[]) =>
-      void this.paper.preview({ exportType: isReturn ? paperOf(returnsOf(name)!) : paper, key }, action, ways);
+    const editorAt = ({ key, isReturn, isFromPOSMode }: Row) =>
+      isReturn ? editorOf(returns!, key) : isFromPOSMode ? editorOf(name, key, true) : placeOf(places.edit, key);
+    const again = (row: Row) =>
+      row.isFromPOSMode ? editorAt(row).replace(/edit$/, 'add') : places.new.replace(/add$/, `${row.key}/add`);
+    const stored = ({ key, isReturn }: Row) => ({ exportType: isReturn ? paperOf(returns!) : paper, key });
+    const show = (row: Row, action: 'PREVIEW' | PaperAction, ways?: readonly Way[]) =>
+      void this.paper.preview(stored(row), action, ways);
     const go = (address: string) => void this.router.navigateByUrl(address);
     const next: RowAction<Row>[] = [
       ...this.orders.next(screen),
@@ -87,7 +91,7 @@ export class DocumentActions {
         icon: 'content_copy',
         keys: 'Ctrl+Shift+D',
         fits: (row) => !isUnique && !row.isReturn && fits(row),
-        run: ({ key }) => go(places.new.replace(/add$/, `${key}/add`)),
+        run: (row) => go(again(row)),
       },
     ];
     const waysWith = (row: Row): Way[] =>
@@ -110,7 +114,7 @@ export class DocumentActions {
         ...next,
         setOff,
         { titleKey: 'PREVIEW_PDF', icon: 'picture_as_pdf', keys: 'Ctrl+V', run: (row) => show(row, 'PREVIEW_PDF') },
-        { titleKey: 'PRINT', icon: 'print', keys: 'Ctrl+P', run: (row) => show(row, 'PRINT') },
+        { titleKey: 'PRINT', icon: 'print', keys: 'Ctrl+P', run: (row) => void this.paper.print(stored(row)) },
         { titleKey: 'DOWNLOAD', icon: 'download', keys: 'Ctrl+D', run: (row) => show(row, 'DOWNLOAD') },
         ...others,
       ],

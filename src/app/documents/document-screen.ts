@@ -1,6 +1,8 @@
 import { InjectionToken } from '@angular/core';
 import type { ListName } from '../../../books/lists/lists.ts';
+import type { DocumentForm } from '../../../books/records/documents/document-form.ts';
 import type { DocumentKind, DocumentKindName } from '../../../books/records/documents/document-kinds.ts';
+import type { Office } from '../../../books/records/office.ts';
 import type { Place } from '../core/places.ts';
 import type { Tab } from '../lists/list-screen.ts';
 import type { DocumentPaper } from '../output/paper-kinds.ts';
@@ -43,6 +45,8 @@ export interface DocumentScreen {
   };
   /** What other charges are often called. */
   usualCharges?: readonly string[];
+  /** What one begins with beside what is usual. */
+  begin?: (form: DocumentForm, office: Office) => DocumentForm;
   /** Nobody writes the same one again. */
   isUnique?: true;
   /** The list that holds these documents. */

@@ -3,7 +3,12 @@ import { Router } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
 import { firstValueFrom } from 'rxjs';
 import { hasScreen } from '../core/built-places.ts';
-import { readDeviceSettings, type DeviceSettings } from '../../../books/core/settings.ts';
+import {
+  readDeviceSettings,
+  readWebSettings,
+  type DeviceSettings,
+  type WebSettings,
+} from '../../../books/core/settings.ts';
 import type { TitledTable, Wording } from '../../../books/core/table.ts';
 import type { Way } from '../core/look/more-menu.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
@@ -11,12 +16,14 @@ import { Notices } from '../core/services/notices.ts';
 import { editorOf } from '../../../books/records/documents/document-editors.ts';
 import { HeldBooks } from '../../../books/records/held-books.ts';
 import { Books, withDossier } from '../core/books/books.ts';
+import { ChoosePrinter, type PrintChoice } from './choose-printer.ts';
 import { themeColour } from './paper-colours.ts';
 import { paperKinds, type PaperKind } from './paper-kinds.ts';
 import { PaperWords } from './paper-words.ts';
 import { type InvoicePreviewData, type PaperAction, PreviewComponent } from './preview.ts';
 import { Printer } from './printer.ts';
 import { receiptSheet } from './receipt-sheet.ts';
+import { rollSheet, type RollWidth } from './roll-sheet.ts';
 import { documentSheet, type Sheet } from './sheet.ts';
 import { printedForm, storeOf, type StoredDocument } from './stored-document.ts';
 import { tableSheet } from './table-sheet.ts';
@@ -41,15 +48,39 @@ export class PaperService {
     ways: readonly Way[] = [],
   ): Promise<void> {
     await this.open(action, async () => {
-      const { exportType, key } = document;
-      const { rows } = await this.books.dossier({ records: [[storeOf(exportType), key]] });
-      const books = withDossier(this.books, new HeldBooks(null, rows));
-      const form = printedForm(document, books);
+      const { exportType } = document;
+      const { form, books } = await this.stored(document);
       const kind: PaperKind = paperKinds[exportType];
       const sheet = documentSheet(form, books, await this.words());
       const editor = kind.document && editorOf(kind.document, document.key, !!form.isFromPOSMode);
       return { sheet, ways, editor: editor && hasScreen(this.router.config, editor) ? editor : undefined };
     });
+  }
+
+  /** As the organisation prints its documents: on a sheet or on a roll; or it is asked each time. */
+  async print(document: StoredDocument): Promise<void> {
+    const choice = (this.printing().printSetting || (await this.choosePrinter())) as PrintChoice | undefined;
+    if (choice === 1) await this.preview(document, 'PRINT');
+    else if (choice) await this.printReceipt(document, choice === 2 ? 58 : 80);
+  }
+
+  /** Answers whether it was printed; the user has been told when it was not. */
+  async printReceipt(document: StoredDocument, width: RollWidth): Promise<boolean> {
+    try {
+      const [{ form, books }, words] = await Promise.all([this.stored(document), this.words()]);
+      await this.printer.printReceipt(rollSheet(form, books, words, this.printing().printerSettingEntity, width));
+      return true;
+    } catch (error) {
+      console.error(error);
+      this.notices.error('RECEIPT_NOT_PRINTED', true);
+      return false;
+    }
+  }
+
+  /** How wide receipts are that come by themselves; nothing where none do. */
+  receiptWidth(): RollWidth | null {
+    const { printSetting } = this.printing();
+    return printSetting === 2 ? 58 : printSetting === 3 ? 80 : null;
   }
 
   async previewReceipt(key: string, action: 'PREVIEW' | PaperAction = 'PREVIEW'): Promise<void> {
@@ -80,6 +111,17 @@ export class PaperService {
     await firstValueFrom(this.texts.load(language));
     return new PaperWords(this.settings(), language, (key) => this.texts.translate(key, {}, language));
   }
+
+  private async stored(document: StoredDocument) {
+    const { rows } = await this.books.dossier({ records: [[storeOf(document.exportType), document.key]] });
+    const books = withDossier(this.books, new HeldBooks(null, rows));
+    return { form: printedForm(document, books), books };
+  }
+
+  private choosePrinter = (): Promise<PrintChoice | undefined> =>
+    this.dialogs.open<PrintChoice>(ChoosePrinter, {}, { width: '440px' }).result;
+
+  private printing = (): WebSettings => readWebSettings(this.books.singleton('setting')?.['webSettings']);
 
   private settings(): DeviceSettings {
     return readDeviceSettings(this.books.singleton('setting')?.deviceSettings);

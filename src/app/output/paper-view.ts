@@ -5,7 +5,7 @@ import type { Sheet } from './sheet.ts';
 /** A sheet on the screen, page by page as the printer will break it. */
 @Component({
   selector: 'app-paper',
-  host: { '[class.wide]': 'sheet().isWide' },
+  host: { '[class.wide]': 'sheet().isWide', '[class.roll]': 'sheet().roll' },
   template: ` <div class="paper {{ sheet().look }}" [style]="colours()" [innerHTML]="sheet().body.html"></div> `,
   styles: `
     /* Columns of a page's height, one below the other: the browser breaks them as it breaks pages. */
@@ -27,6 +27,15 @@ import type { Sheet } from './sheet.ts';
       column-width: 1027px;
       column-height: 682px;
       background: repeating-linear-gradient(var(--sheet) 0 794px, transparent 794px 814px);
+    }
+    /* A roll has no pages. */
+    :host(.roll) {
+      width: max-content;
+      min-height: 0;
+      padding: 0 4mm;
+      column-width: auto;
+      column-height: auto;
+      background: var(--sheet);
     }
   `,
 })

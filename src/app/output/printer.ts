@@ -3,13 +3,22 @@ import { downloadPDF, previewPDF } from '../core/save-file.ts';
 import { DesktopBridgeService } from '../core/services/desktop-bridge.ts';
 import { Notices } from '../core/services/notices.ts';
 import { exportName } from './file-name.ts';
+import { markup } from './markup.ts';
+import { ReceiptPrinter } from './receipt-printer.ts';
 import { sheetPage } from './sheet-page.ts';
 import type { Sheet } from './sheet.ts';
+
+/** A roll has a width but no height: the page is as long as its text. */
+function fitTo(width: number, page: Document): void {
+  const height = Math.ceil((page.body.getBoundingClientRect().height / 96) * 25.4) + 1;
+  page.querySelector('style')!.textContent += `@page { size: ${width}mm ${height}mm; margin: 0 }`;
+}
 
 /** Brings sheets to paper and into PDF files. */
 @Injectable({ providedIn: 'root' })
 export class Printer {
   private readonly shell = inject(DesktopBridgeService);
+  private readonly receiptPrinter = inject(ReceiptPrinter);
   private readonly notices = inject(Notices);
   private readonly window = inject(DOCUMENT);
   private readonly nonce = inject(CSP_NONCE) ?? '';
@@ -27,6 +36,7 @@ export class Printer {
     try {
       await isLoaded;
       await frame.contentDocument!.fonts.ready;
+      if (sheet.roll) fitTo(sheet.roll, frame.contentDocument!);
       // The dialog proposes it as the name of a file.
       this.window.title = exportName(sheet.file);
       frame.contentWindow!.print();
@@ -49,8 +59,17 @@ export class Printer {
     if (isSaved || !isOpen) downloadPDF(pdf, name);
   }
 
-  private pageOf(sheet: Sheet): string {
+  /** A receipt comes without a question. Where no printer can do that, there is the print dialog. */
+  async printReceipt(sheet: Sheet): Promise<void> {
+    const links = this.styles().map((address) => markup`<link rel="stylesheet" href="${address}">`);
+    const { html } = markup`${links}<main class="paper ${sheet.look}">${sheet.body}</main>`;
+    if (!(await this.receiptPrinter.print(html, sheet.roll!))) await this.print(sheet);
+  }
+
+  private pageOf = (sheet: Sheet): string => sheetPage(sheet, { styles: this.styles(), nonce: this.nonce });
+
+  private styles(): string[] {
     const links = this.window.querySelectorAll<HTMLLinkElement>('link[rel=stylesheet]');
-    return sheetPage(sheet, { styles: [...links].map((link) => link.href), nonce: this.nonce });
+    return [...links].map((link) => link.href);
   }
 }

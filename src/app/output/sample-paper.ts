@@ -4,6 +4,7 @@ import { Books } from '../core/books/books.ts';
 import { PaperService } from './paper-service.ts';
 import { PaperView } from './paper-view.ts';
 import { PaperWords } from './paper-words.ts';
+import { rollSheet } from './roll-sheet.ts';
 import { getDefaultTemplateObj } from './sample-document.ts';
 import { documentSheet } from './sheet.ts';
 
@@ -11,14 +12,21 @@ import { documentSheet } from './sheet.ts';
 @Component({
   selector: 'app-sample-paper',
   imports: [PaperView],
+  host: { '[class.roll]': 'isRoll()' },
   template: `
-    <svg viewBox="0 0 794 1123" aria-hidden="true">
-      <foreignObject width="794" height="1123">
-        @if (sheet(); as shown) {
-          <app-paper [sheet]="shown" />
-        }
-      </foreignObject>
-    </svg>
+    @if (isRoll()) {
+      @if (sheet(); as shown) {
+        <app-paper [sheet]="shown" />
+      }
+    } @else {
+      <svg viewBox="0 0 794 1123" aria-hidden="true">
+        <foreignObject width="794" height="1123">
+          @if (sheet(); as shown) {
+            <app-paper [sheet]="shown" />
+          }
+        </foreignObject>
+      </svg>
+    }
   `,
   styles: `
     :host,
@@ -33,12 +41,18 @@ import { documentSheet } from './sheet.ts';
 })
 export class SamplePaper {
   readonly chosen = input.required<Chosen>();
+  /** Shown as a receipt. */
+  readonly isRoll = input(false);
 
   private readonly books = inject(Books);
   private readonly words = signal<PaperWords | null>(null);
   protected readonly sheet = computed(() => {
     const words = this.words();
-    return words && documentSheet(getDefaultTemplateObj(words.text), this.tried(), this.wordsFor(words));
+    if (!words) return null;
+    const asked = [getDefaultTemplateObj(words.text), this.tried(), this.wordsFor(words)] as const;
+    const { printerSettingEntity, printSetting, thermalPrinterType } = this.chosen().printing;
+    const width = (printSetting >= 2 ? printSetting : thermalPrinterType) === 3 ? 80 : 58;
+    return this.isRoll() ? rollSheet(...asked, printerSettingEntity, width) : documentSheet(...asked);
   });
 
   constructor() {

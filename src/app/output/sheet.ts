@@ -15,6 +15,8 @@ export interface Sheet {
   look: string;
   /** It is printed across the page. */
   isWide?: boolean;
+  /** It is printed on a roll of this width, in millimetres. */
+  roll?: 58 | 80;
   /** The organisation's, as "#" and six digits. */
   colour: string;
   body: Markup;

@@ -74,7 +74,18 @@ export const settingsGroups: readonly SettingsGroup[] = [
         screen: () => import('./paper/tax-invoice.ts').then((file) => file.taxInvoiceSettings),
         isOffered: ({ country }) => country.id === SRI_LANKA_COUNTRY_ID,
       },
-      { address: '/settings/printer-settings', titleKey: 'PRINTER_SETTINGS' },
+      {
+        address: '/settings/printer-settings',
+        titleKey: 'PRINTER_SETTINGS',
+        title: 'Printer Settings',
+        screen: () => import('./printing/printer.ts').then((file) => file.printerSettings),
+      },
+      {
+        address: '/settings/thermal-printer-settings',
+        titleKey: 'REVIEW_THERMAL_PRINTER_SETTINGS',
+        title: 'Thermal Printer Settings',
+        screen: () => import('./printing/receipt-layout.ts').then((file) => file.receiptLayoutSettings),
+      },
     ],
   },
   {

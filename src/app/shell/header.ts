@@ -2,6 +2,7 @@ import { Component, computed, inject, input, output } from '@angular/core';
 import { MatMenuModule } from '@angular/material/menu';
 import { Router, RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
+import { initialsOf } from '../core/initials.ts';
 import { Icon } from '../core/look/icon.ts';
 import { isWanted } from '../core/places.ts';
 import { EventHub } from '../core/services/events.ts';
@@ -70,14 +71,4 @@ export class HeaderComponent {
     // Whoever is making one already goes on with what was typed.
     if (!this.router.url.startsWith('/accounts/add')) void this.router.navigateByUrl('/accounts/add');
   }
-}
-
-/** The first letters of the first two words, past an "&"; a letter may be made of several signs. */
-function initialsOf(name: string): string {
-  const letters = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
-  const words = name
-    .split(/\s+/)
-    .filter((word) => /^[\p{L}\p{N}]/u.test(word))
-    .slice(0, 2);
-  return words.map((word) => [...letters.segment(word)][0].segment.toUpperCase()).join('');
 }

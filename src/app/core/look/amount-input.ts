@@ -58,6 +58,8 @@ export class AmountInput {
   readonly label = input('');
   /** Takes less than nothing, too, as on an overdrawn account. */
   readonly signed = input(false, { transform: booleanAttribute });
+  /** Only whole pieces. */
+  readonly whole = input(false, { transform: booleanAttribute });
   readonly disabled = input(false, { transform: booleanAttribute });
   readonly invalid = input(false, { transform: booleanAttribute });
   readonly touch = output<void>();
@@ -99,6 +101,7 @@ export class AmountInput {
   /** Totals follow while someone types; what cannot be read changes nothing. */
   protected type(field: HTMLInputElement): void {
     if (!this.signed()) field.value = field.value.replace(/[-−]/g, '');
+    if (this.whole()) field.value = field.value.replace(/[^\d०-९]/g, '');
     if (this.typed() === null) this.before = this.value();
     this.typed.set(field.value);
     const amount = this.read(field.value);

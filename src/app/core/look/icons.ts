@@ -50,6 +50,7 @@ export const iconNames = [
   'print',
   'receipt',
   'receipt_long',
+  'remove',
   'restart_alt',
   'rotate_left',
   'rotate_right',

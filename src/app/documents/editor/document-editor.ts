@@ -1,6 +1,6 @@
 import { afterNextRender, Component, ElementRef, inject, viewChild } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
-import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
@@ -8,13 +8,11 @@ import { EventHub } from '../../core/services/events.ts';
 import { pressedKeys } from '../../core/pressed-keys.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { PageTitle } from '../../core/services/page-title.ts';
-import type { Savings } from '../../../../books/records/savings.ts';
-import { Records } from '../../forms/services/records.ts';
-import { DocumentNumbers } from '../../forms/change-number.ts';
 import { Payable } from '../../forms/payments/payable.ts';
 import { paymentsBehind, stockBehind } from '../../forms/payments-behind.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { placeOf } from '../document-screen.ts';
+import { DocumentSaving } from './document-saving.ts';
 import { DocumentHead } from './head/document-head.ts';
 import { DocumentLines } from './lines/document-lines.ts';
 import { DocumentNotes } from './head/document-notes.ts';
@@ -54,12 +52,10 @@ const narrow = 1400;
 export class DocumentEditor {
   protected readonly open = inject(OpenDocument);
   private readonly dialogs = inject(Dialogs);
-  private readonly records = inject(Records);
+  private readonly saving = inject(DocumentSaving);
   private readonly notices = inject(Notices);
-  private readonly texts = inject(TranslocoService);
   private readonly title = inject(PageTitle);
   private readonly router = inject(Router);
-  private readonly numbers = inject(DocumentNumbers);
   private readonly route = inject(ActivatedRoute).snapshot;
   /** Where the user came from and goes back to, when that is not the document's own list. */
   private readonly from: string | undefined =
@@ -116,13 +112,6 @@ export class DocumentEditor {
     void this.router.navigateByUrl(this.from ?? this.route.data['begunAt'] ?? this.open.kind.places.list);
   }
 
-  protected async changeNumber(): Promise<void> {
-    const { kind, isStored, number } = this.open;
-    const question = { series: kind.series, number: number(), isStored };
-    const changed = await this.numbers.change(question);
-    if (changed) this.open.change(changed);
-  }
-
   protected async changeTaxes(): Promise<void> {
     const { DocumentTaxesComponent } = await import('./totals/taxes-dialog.ts');
     await this.dialogs.open(DocumentTaxesComponent, { open: this.open }, { width: '520px' }).result;
@@ -136,19 +125,13 @@ export class DocumentEditor {
   private async store(): Promise<boolean | void> {
     if (!(await this.lines()!.finish()) || this.payments()?.finish() === false) return;
     if (!this.open.check()) return this.showProblem();
-    const { name, names, texts, places } = this.open.kind;
-    const { charges, ...form } = this.open.form();
-    const saved = await this.records.save(
-      name as keyof Savings & typeof name,
-      { ...form, charges: charges.filter(({ amount }) => amount) },
-      this.open.isStored ? this.open.start! : undefined,
-    );
-    if (saved.status !== 200) return void this.explain(saved.refusal);
-    this.open.finish();
-    const [stored] = saved.data[`${name}List`];
+    const stored = await this.saving.store(this.open);
+    if (!stored) return;
+    const { names, texts, places } = this.open.kind;
     this.notices.success(texts.saved, true, { number: stored[names.number] });
     // Who has chosen another screen meanwhile is on the way there.
-    if (!this.router.currentNavigation()) void this.router.navigateByUrl(this.from ?? placeOf(places.view, form.key));
+    const { key } = this.open.form();
+    if (!this.router.currentNavigation()) void this.router.navigateByUrl(this.from ?? placeOf(places.view, key));
     return true;
   }
 
@@ -156,18 +139,5 @@ export class DocumentEditor {
     const place = this.open.problem()!.place;
     if (place === 'lines' || place === 'amount') this.lines()!.focus();
     else if (place !== 'total' && place !== 'goodsAccount') this.head()!.focus(place);
-  }
-
-  /** Nothing was stored; the text says why, and what the user can do. */
-  private async explain(reason = this.open.kind.texts.failed): Promise<void> {
-    if (reason === 'DISK_FULL') return; // It has been said.
-    if (reason !== 'SHOW_ERROR_TXT_TWO') return this.notices.error(reason, true);
-    const withoutWriteOffs = await this.dialogs.confirm({
-      title: this.texts.translate('MESSAGE'),
-      text: this.texts.translate<string>(reason),
-      confirmButtonText: this.texts.translate('DELETE'),
-      danger: true,
-    });
-    if (withoutWriteOffs) this.open.change({ withoutWriteOffs });
   }
 }

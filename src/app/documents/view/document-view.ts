@@ -8,6 +8,7 @@ import { Icon } from '../../core/look/icon.ts';
 import { MoreMenu } from '../../core/look/more-menu.ts';
 import { SearchField } from '../../core/look/search-field.ts';
 import { searchRows } from '../../../../books/core/search.ts';
+import { editorOf } from '../../../../books/records/documents/document-editors.ts';
 import { EventHub } from '../../core/services/events.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { parseSriLankaInvoiceDetails } from '../../../../books/core/sri-lanka-invoice.ts';
@@ -17,7 +18,6 @@ import type { DocumentRow } from '../../../../books/lists/invoices.ts';
 import { everyRow } from '../../../../books/lists/lists.ts';
 import { everything } from '../../../../books/lists/prepared-list.ts';
 import { cellText, tagTones } from '../../../../books/core/table.ts';
-import { editorOf } from '../../../../books/records/documents/document-editors.ts';
 import {
   documentKind,
   returnsOf,
@@ -112,12 +112,12 @@ export class DocumentView {
   protected readonly isSettled = computed(() => !!this.kind.asks.payments && this.office().linksPayments);
   /** Whether its lines are goods, and not amounts on accounts. */
   protected readonly isGoods = !this.kind.lineAccounts;
-  protected readonly isEditable = computed(() => !this.document()?.isFromPOSMode);
-  protected readonly editor = computed(() =>
-    this.shown() === this.screen.name
-      ? placeOf(this.screen.places.edit, this.active())
-      : editorOf(this.shown(), this.active()),
-  );
+  /** Where it can be changed. */
+  protected readonly editor = computed(() => {
+    const { places, name } = this.screen;
+    if (this.shown() !== name) return editorOf(this.shown(), this.active());
+    return this.document()?.isFromPOSMode ? editorOf(name, this.active(), true) : placeOf(places.edit, this.active());
+  });
   protected readonly hasLineTaxes = computed(() =>
     this.document()?.lines.some(({ addedTaxes, includedTaxes }) => addedTaxes.length + includedTaxes.length),
   );

@@ -3,6 +3,9 @@ import { Subject } from 'rxjs';
 import { LocalCache } from '../../core/caches.ts';
 import { Books } from '../../core/books/books.ts';
 
+/** Where a device that is a till begins a sale. */
+export const tillAddress = '/sales/pos-sale-add';
+
 /** The point-of-sale mode of the organisation on this device, and the call to look up notifications again. */
 @Injectable({ providedIn: 'root' })
 export class TillMode {

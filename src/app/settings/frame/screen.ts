@@ -1,4 +1,5 @@
 import type { Type } from '@angular/core';
+import type { Params } from '@angular/router';
 import type { Chosen, ChosenParts } from '../../../../books/core/chosen.ts';
 import type { DeviceSettings } from '../../../../books/core/settings.ts';
 
@@ -84,8 +85,10 @@ export interface SettingsScreen {
   titleKey: string;
   hintKey?: string;
   parts: readonly SettingsPart[];
-  /** A sample document stands beside the fields and follows them. */
-  hasPaper?: true;
+  /** A sample document stands beside the fields and follows them: on a sheet, or on a receipt printer's roll. */
+  hasPaper?: true | 'roll';
+  /** What is changed already when the page opens, because its address says so. */
+  begin?: (asked: Params) => ChosenParts | undefined;
   /** Asked before it is saved. It may inject what it needs. */
   agree?: (now: Chosen, before: Chosen) => Promise<boolean> | boolean;
 }

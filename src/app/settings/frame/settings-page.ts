@@ -10,6 +10,7 @@ import {
   linkedSignal,
   runInInjectionContext,
 } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Notices } from '../../core/services/notices.ts';
 import { FormPage } from '../../forms/form-page.ts';
@@ -51,7 +52,10 @@ export class SettingsPage {
   protected isWhole = (field: SettingField) => !('component' in field) && (field.as ?? 'tick') === 'tick';
 
   constructor() {
+    const { queryParams } = inject(ActivatedRoute).snapshot;
     afterNextRender(() => {
+      const begun = this.screen().begin?.(queryParams);
+      if (begun) this.draft.change(begun);
       if (!this.found())
         this.element.querySelector<HTMLElement>('.fields :is(button, input, select, textarea)')?.focus();
     });

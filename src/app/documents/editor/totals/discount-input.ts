@@ -40,7 +40,7 @@ import type { Discount } from '../../../../../books/records/documents/amounts.ts
       min-width: 64px;
     }
     .btn {
-      height: 28px;
+      height: calc(var(--control) - 8px);
       padding: 0 6px;
     }
   `,

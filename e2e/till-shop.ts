@@ -1,0 +1,73 @@
+import { paths } from '../protocol/wire.ts';
+import { newAccount } from '../books/core/accounts.ts';
+import { emptyTaxForm, saleTax, taxAccount } from '../books/core/tax-accounts.ts';
+import type { Office } from './office.ts';
+
+const stamp = Date.now();
+
+const tax = (taxName: string, rate: number, more: object) =>
+  taxAccount(
+    { ...emptyTaxForm(saleTax), taxName, taxRateList: [{ taxValue: rate, isDefault: true }], ...more },
+    { orgId: 0, openedOn: 0, syncFlag: 1 },
+  );
+
+const category = (productCategoryName: string) => ({
+  uniqueKeyProductCategory: productCategoryName.toLowerCase(),
+  productCategoryName,
+  unit: 'pcs',
+  unitForgedFlag: 0,
+  deviceCreatedDate: stamp,
+  orgId: 0,
+  syncFlag: 0,
+  serverUpdatedTime: 0,
+  rejectedFor: 0,
+});
+
+export const tillProduct = (productName: string, rate: number, uniqueFKCategory: string, more: object = {}) => ({
+  uniqueKeyProduct: productName.toLowerCase().replaceAll(' ', '-'),
+  productName,
+  productCode: '',
+  unit: 'pcs',
+  description: '',
+  rate,
+  purchaseRate: rate / 2,
+  uniqueFKCategory,
+  enable: 0,
+  enableInvoice: true,
+  minStockQty: 0,
+  openingStockQty: 20,
+  openingStockRate: rate / 2,
+  createdDate: stamp - 864e5,
+  deviceCreatedDate: stamp,
+  device_modified_on: stamp,
+  orgId: 0,
+  syncFlag: 0,
+  ...more,
+});
+
+/** A shop with a counter: its shelves, a tax on the whole bill, and where money can go. */
+export async function fillCounter(office: Office): Promise<void> {
+  await office.post(paths.add, {
+    productCategoryList: ['Kitchen', 'Candles'].map(category),
+    productList: [
+      tillProduct('Stoneware mug', 13.5, 'kitchen', { productCode: '4006381333931' }),
+      tillProduct('Linen tea towel', 11.5, 'kitchen'),
+      tillProduct('Olive wood spoon', 9, 'kitchen'),
+      tillProduct('चाय की केतली', 24, 'kitchen'),
+      tillProduct('Beeswax candle', 6.5, 'candles'),
+      tillProduct('Gift wrap', 1.25, '', { enableInvoice: false }),
+    ],
+    accountList: [
+      {
+        ...newAccount({
+          accountType: 7,
+          nameOfAccount: 'Northern Bank',
+          orgId: 0,
+          uniqueKeyOfAccount: 'northern-bank',
+        }),
+        deviceCreateDate: stamp + 1e6,
+      },
+      tax('Sales tax', 7, { initiallyChecked: true }),
+    ],
+  });
+}

@@ -1,0 +1,51 @@
+import { inject, Injectable } from '@angular/core';
+import { TranslocoService } from '@jsverse/transloco';
+import type { DocumentForm } from '../../../../books/records/documents/document-form.ts';
+import type { Savings } from '../../../../books/records/savings.ts';
+import type { Row } from '../../../../protocol/rows.ts';
+import { Dialogs } from '../../core/services/dialogs.ts';
+import { Notices } from '../../core/services/notices.ts';
+import { Records } from '../../forms/services/records.ts';
+import type { OpenDocument } from './open-document.ts';
+
+/** Stores the document that is open, whatever screen it is open on. */
+@Injectable({ providedIn: 'root' })
+export class DocumentSaving {
+  private readonly records = inject(Records);
+  private readonly dialogs = inject(Dialogs);
+  private readonly notices = inject(Notices);
+  private readonly texts = inject(TranslocoService);
+
+  /** Answers the record; null when nothing was stored, and the user knows why. */
+  async store(
+    open: OpenDocument,
+    form: DocumentForm = open.form(),
+    opened: DocumentForm | undefined = open.isStored ? open.start! : undefined,
+  ): Promise<Row | null> {
+    const { name } = open.kind;
+    const saved = await this.records.save(
+      name as keyof Savings & typeof name,
+      { ...form, charges: form.charges.filter(({ amount }) => amount) },
+      opened,
+    );
+    if (saved.status === 200) {
+      open.finish();
+      return saved.data[`${name}List`][0];
+    }
+    void this.explain(open, saved.refusal);
+    return null;
+  }
+
+  /** The text says why, and what the user can do. */
+  private async explain(open: OpenDocument, reason = open.kind.texts.failed): Promise<void> {
+    if (reason === 'DISK_FULL') return; // It has been said.
+    if (reason !== 'SHOW_ERROR_TXT_TWO') return this.notices.error(reason, true);
+    const withoutWriteOffs = await this.dialogs.confirm({
+      title: this.texts.translate('MESSAGE'),
+      text: this.texts.translate<string>(reason),
+      confirmButtonText: this.texts.translate('DELETE'),
+      danger: true,
+    });
+    if (withoutWriteOffs) open.change({ withoutWriteOffs });
+  }
+}

@@ -1,0 +1,45 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import type { DocumentLine } from '../../../../../books/records/documents/document-form.ts';
+import { sumOf } from '../../../../../books/records/documents/amounts.ts';
+import { initialsOf } from '../../../core/initials.ts';
+import { AmountInput } from '../../../core/look/amount-input.ts';
+import { Icon } from '../../../core/look/icon.ts';
+import { OpenDocument } from '../../editor/open-document.ts';
+import { ProductImages } from '../goods/product-images.ts';
+import { TillSale } from '../till-sale.ts';
+
+/** A line of the cart: how many, at what rate, and all the rest behind its name. */
+@Component({
+  selector: 'app-cart-line',
+  imports: [AmountInput, Icon, TranslocoPipe],
+  templateUrl: './cart-line.html',
+  styleUrl: './cart-line.css',
+})
+export class CartLine {
+  readonly line = input.required<DocumentLine>();
+
+  protected readonly open = inject(OpenDocument);
+  protected readonly sale = inject(TillSale);
+  protected readonly images = inject(ProductImages);
+
+  protected readonly initials = computed(() => initialsOf(this.line().productName));
+  protected readonly isDivisible = computed(
+    () => !!this.open.office().row('product', this.line().product)?.isFractionEnabled,
+  );
+  protected readonly discount = computed(() => {
+    const { discount, discountAmount } = this.line();
+    if (!discount || !discountAmount) return '';
+    const amount = this.open.money(discountAmount);
+    return discount.flat ? amount : `${this.open.plain(discount.value)} % (${amount})`;
+  });
+  protected readonly taxes = computed(() => {
+    const { taxes } = this.line();
+    if (!taxes.length) return '';
+    return `${this.open.plain(sumOf(taxes, ({ rate }) => rate))} % (${this.open.money(sumOf(taxes, ({ amount }) => amount))})`;
+  });
+
+  protected step(by: number): void {
+    void this.sale.setQty(this.line(), Math.max(0, this.line().qty + by));
+  }
+}

@@ -1,0 +1,52 @@
+import { afterNextRender, Component, computed, ElementRef, inject, Injector } from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { sumOf } from '../../../../../books/records/documents/amounts.ts';
+import { AmountInput } from '../../../core/look/amount-input.ts';
+import { Icon } from '../../../core/look/icon.ts';
+import { Dialogs } from '../../../core/services/dialogs.ts';
+import { Lookups } from '../../../forms/lookups.ts';
+import { OpenDocument } from '../../editor/open-document.ts';
+import { DiscountInput } from '../../editor/totals/discount-input.ts';
+import { TillSale } from '../till-sale.ts';
+import { CartLine } from './cart-line.ts';
+
+/** What is being sold, and what it comes to. */
+@Component({
+  selector: 'app-till-cart',
+  imports: [AmountInput, CartLine, DiscountInput, Icon, TranslocoPipe],
+  templateUrl: './till-cart.html',
+  styleUrl: './till-cart.css',
+})
+export class TillCart {
+  protected readonly open = inject(OpenDocument);
+  protected readonly sale = inject(TillSale);
+  protected readonly lookups = inject(Lookups);
+  private readonly dialogs = inject(Dialogs);
+  private readonly host: HTMLElement = inject(ElementRef).nativeElement;
+  private readonly injector = inject(Injector);
+
+  protected readonly taxRate = computed(() => sumOf(this.open.figures().taxes, ({ rate }) => rate));
+  protected readonly taxAmount = computed(() =>
+    sumOf(this.open.figures().taxes, ({ inclusive, amount }) => (inclusive ? 0 : amount)),
+  );
+
+  /** Leads to the first line that cannot be sold so. */
+  focusOnProblem(): void {
+    this.host.querySelector<HTMLElement>('[aria-invalid]')?.focus();
+  }
+
+  protected async editTaxes(): Promise<void> {
+    const { TillTaxes } = await import('./till-taxes.ts');
+    const taxes = await this.dialogs.open<ReturnType<typeof this.open.form>['taxes']>(
+      TillTaxes,
+      { open: this.open },
+      { width: '480px' },
+    ).result;
+    if (taxes) this.sale.change({ taxes });
+  }
+
+  protected async addShipping(): Promise<void> {
+    await this.sale.addShipping();
+    afterNextRender(() => this.host.querySelector<HTMLElement>('.charge input')?.focus(), { injector: this.injector });
+  }
+}

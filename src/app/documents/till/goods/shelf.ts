@@ -1,0 +1,54 @@
+import { fold } from '../../../../../books/core/choices.ts';
+import type { Product, ProductCategory } from '../../../../../books/records/record-types.ts';
+
+/** Products that stand together, in one tab. */
+export interface Shelf {
+  /** The category's key; empty for products without one. */
+  key: string;
+  /** Empty for products without a category. */
+  name: string;
+  products: readonly Product[];
+}
+
+/** What a product is found by. */
+const textOf = ({ productName, productCode, unit, rate, purchaseRate }: Product) =>
+  fold([productName, productCode, unit, rate, purchaseRate].join('\n'));
+
+/** The products that are sold, by their categories; those without one, or whose category is gone, come last. */
+export function shelvesOf(products: readonly Product[], categories: readonly ProductCategory[]): Shelf[] {
+  const known = new Set(categories.map((category) => category.uniqueKeyProductCategory));
+  const sold = products.filter((product) => !product.enable);
+  const byCategory = Map.groupBy(sold, ({ uniqueFKCategory: key }) => (known.has(key) ? key : ''));
+  const tabs = [
+    ...categories.map((row) => ({ key: row.uniqueKeyProductCategory, name: row.productCategoryName })),
+    { key: '', name: '' },
+  ];
+  return tabs.flatMap((tab) => {
+    const inside = byCategory.get(tab.key);
+    return inside ? [{ ...tab, products: inside }] : [];
+  });
+}
+
+/** Finds products by every word that is typed; shelves without any are left out. */
+export function shelfFinder(shelves: readonly Shelf[]): (term: string) => readonly Shelf[] {
+  const texts = new Map(shelves.flatMap(({ products }) => products.map((product) => [product, textOf(product)])));
+  return (term) => {
+    const words = fold(term.trim()).split(/\s+/).filter(Boolean);
+    if (!words.length) return shelves;
+    const isFound = (product: Product) => words.every((word) => texts.get(product)!.includes(word));
+    return shelves
+      .map((shelf) => ({ ...shelf, products: shelf.products.filter(isFound) }))
+      .filter(({ products }) => products.length);
+  };
+}
+
+/**
+ * What Enter takes: the product with that code, which a scanner has typed; otherwise the first that was found by its
+ * name. Part of a code is no code.
+ */
+export function meant(found: readonly Shelf[], shown: readonly Product[], term: string): Product | undefined {
+  const typed = fold(term.trim());
+  const all = found.flatMap(({ products }) => products);
+  const isNamed = ({ productName }: Product) => typed.split(/\s+/).every((word) => fold(productName).includes(word));
+  return all.find(({ productCode }) => fold(productCode ?? '') === typed) ?? shown.find(isNamed) ?? all.find(isNamed);
+}

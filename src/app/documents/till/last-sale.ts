@@ -1,0 +1,83 @@
+import { Component, computed, inject } from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { moneyText } from '../../../../books/core/money-text.ts';
+import { documentKind } from '../../../../books/records/documents/document-kinds.ts';
+import { Icon } from '../../core/look/icon.ts';
+import { Records } from '../../forms/services/records.ts';
+import { PaperService } from '../../output/paper-service.ts';
+import { placeOf } from '../document-screen.ts';
+import { Counter } from './counter.ts';
+import { tillScreen } from './till-screen.ts';
+
+/** While nobody is being served, the last sale is one tap away: somebody wants the receipt again, or gives back a cup. */
+@Component({
+  selector: 'app-last-sale',
+  imports: [Icon, TranslocoPipe],
+  template: `
+    <p class="soft">{{ 'TILL_IS_READY' | transloco }}</p>
+    @if (last(); as sale) {
+      <section>
+        <p>
+          <span class="soft">{{ 'LAST_SALE' | transloco }}</span> {{ sale.number }}
+          <b>{{ sale.amount }}</b>
+        </p>
+        <div>
+          <button type="button" class="btn" (click)="print(sale.key)">
+            <app-icon name="print" /> {{ 'PRINT' | transloco }}
+          </button>
+          <button type="button" class="btn" (click)="show(sale.key)">
+            <app-icon name="visibility" /> {{ 'SHOW' | transloco }}
+          </button>
+          <button type="button" class="btn" (click)="change(sale.key)">
+            <app-icon name="edit" /> {{ 'EDIT' | transloco }}
+          </button>
+        </div>
+      </section>
+    }
+  `,
+  styles: `
+    :host {
+      display: flex;
+      flex-direction: column;
+      justify-content: space-between;
+      height: 100%;
+      padding: var(--s4) 0;
+    }
+    section > p {
+      display: flex;
+      gap: var(--s2);
+      margin-bottom: var(--s2);
+    }
+    b {
+      margin-left: auto;
+      font-weight: 600;
+    }
+    div {
+      display: grid;
+      grid-template-columns: repeat(3, 1fr);
+      gap: var(--s2);
+    }
+  `,
+})
+export class LastSale {
+  private readonly counter = inject(Counter);
+  private readonly paper = inject(PaperService);
+  private readonly router = inject(Router);
+  private readonly records = inject(Records);
+
+  protected readonly last = computed(() => {
+    const sale = this.counter.last();
+    return (
+      sale && {
+        key: sale['uniqueKeySales'] as string,
+        number: sale[documentKind(tillScreen.name).names.number] as string,
+        amount: moneyText(sale['amount'], this.records.office().settings),
+      }
+    );
+  });
+
+  protected print = (key: string) => void this.paper.print({ exportType: tillScreen.paper, key });
+  protected show = (key: string) => void this.paper.preview({ exportType: tillScreen.paper, key });
+  protected change = (key: string) => void this.router.navigateByUrl(placeOf(tillScreen.places.edit, key));
+}

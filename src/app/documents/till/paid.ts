@@ -1,0 +1,62 @@
+import { round2 } from '../../../../books/core/rounding.ts';
+import { sumOf } from '../../../../books/records/documents/amounts.ts';
+import type { MoneyPaid } from '../../../../books/records/money/payment-records.ts';
+
+const total = (payments: readonly MoneyPaid[]) => round2(sumOf(payments, ({ amount }) => amount));
+
+/** Payments without what is too much of them: the last one loses first, and one of which nothing is left goes. */
+export function lowered(payments: readonly MoneyPaid[], excess: number): MoneyPaid[] {
+  let rest = excess;
+  return payments
+    .toReversed()
+    .map((payment) => {
+      const less = Math.min(rest, payment.amount);
+      rest = round2(rest - less);
+      return less ? { ...payment, amount: round2(payment.amount - less) } : payment;
+    })
+    .filter(({ amount }) => amount > 0)
+    .reverse();
+}
+
+export const paidInto = (payments: readonly MoneyPaid[], account: string): number =>
+  total(payments.filter((payment) => payment.account === account));
+
+/**
+ * The payments when so much is paid into the account of one of them, in the order of the accounts. A sale may have been
+ * paid into it more than once: then the newest payment takes the difference.
+ */
+export function withPaid(
+  payments: readonly MoneyPaid[],
+  paid: MoneyPaid,
+  accounts: readonly { key: string }[],
+): MoneyPaid[] {
+  const places = new Map(accounts.map(({ key }, place) => [key, place]));
+  const placeOf = ({ account }: MoneyPaid) => places.get(account) ?? accounts.length;
+  const [into, others] = [true, false].map((isInto) =>
+    payments.filter(({ account }) => (account === paid.account) === isInto),
+  );
+  const more = round2(paid.amount - total(into));
+  const last = into.at(-1);
+  const changed =
+    more < 0
+      ? lowered(into, -more)
+      : last
+        ? [...into.slice(0, -1), { ...last, amount: round2(last.amount + more) }]
+        : paid.amount > 0
+          ? [paid]
+          : [];
+  return [...others, ...changed].sort((a, b) => placeOf(a) - placeOf(b));
+}
+
+/** What of the payments of a stored sale is to be stored anew, and which of them are there no more. */
+export function changedPaid(
+  before: readonly MoneyPaid[],
+  now: readonly MoneyPaid[],
+): { paidNow: MoneyPaid[]; gone: string[] } {
+  const known = new Map(before.map((payment) => [payment.key!, payment]));
+  const staying = new Set(now.map(({ key }) => key));
+  return {
+    paidNow: now.filter((payment) => JSON.stringify(known.get(payment.key!)) !== JSON.stringify(payment)),
+    gone: [...known.keys()].filter((key) => !staying.has(key)),
+  };
+}

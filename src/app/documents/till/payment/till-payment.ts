@@ -1,0 +1,67 @@
+import { afterNextRender, Component, computed, ElementRef, inject, output, signal, viewChild } from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { dayOf, stampOf, type Day } from '../../../../../books/core/days.ts';
+import { round2 } from '../../../../../books/core/rounding.ts';
+import { sumOf } from '../../../../../books/records/documents/amounts.ts';
+import { AmountInput } from '../../../core/look/amount-input.ts';
+import { DayInput } from '../../../core/look/day-input.ts';
+import { Icon } from '../../../core/look/icon.ts';
+import { earliestDay } from '../../../forms/services/first-date.ts';
+import { OpenDocument } from '../../editor/open-document.ts';
+import { TillCustomer } from '../till-customer.ts';
+import { TillSale } from '../till-sale.ts';
+
+/** Who buys, when, and into which accounts the money goes. */
+@Component({
+  selector: 'app-till-payment',
+  imports: [AmountInput, DayInput, Icon, TillCustomer, TranslocoPipe],
+  templateUrl: './till-payment.html',
+  styleUrl: './till-payment.css',
+})
+export class TillPayment {
+  /** Enter leads on to the next customer. */
+  readonly done = output<void>();
+
+  readonly customer = viewChild(TillCustomer);
+  protected readonly open = inject(OpenDocument);
+  protected readonly sale = inject(TillSale);
+  private readonly host: HTMLElement = inject(ElementRef).nativeElement;
+
+  /** What was typed for an account and is more than is still to be paid. */
+  protected readonly tooMuch = signal<{ account: string; amount: number } | null>(null);
+  protected readonly earliest = earliestDay(this.open.office());
+  protected readonly day = computed(() => dayOf(this.open.form().createDate));
+  protected readonly paid = computed(() => round2(sumOf(this.open.form().paidNow, ({ amount }) => amount)));
+  /** How a customer with a name can be reached. */
+  protected readonly contact = computed(() => {
+    const { number, email, businessId, shippingAddress } = this.open.party()?.clientEntity ?? {};
+    return [number, email, businessId, shippingAddress].filter(Boolean);
+  });
+
+  constructor() {
+    afterNextRender(() => this.host.querySelector<HTMLElement>('.way')?.focus());
+  }
+
+  /** Answers whether every amount can be taken as it stands. */
+  check(): boolean {
+    if (this.tooMuch()) this.host.querySelector<HTMLElement>('.ways [aria-invalid]')?.focus();
+    return !this.tooMuch();
+  }
+
+  protected setDay(day: Day): void {
+    this.sale.change({ createDate: stampOf(day) });
+  }
+
+  protected type(account: string, amount: number): void {
+    const isTooMuch = amount > this.sale.mostInto(account);
+    this.tooMuch.set(isTooMuch ? { account, amount } : null);
+    if (!isTooMuch) this.sale.pay(account, amount);
+  }
+
+  protected take(account: string): void {
+    this.tooMuch.set(null);
+    if (this.sale.paidInto(account)) return this.sale.pay(account, 0);
+    this.sale.take(account);
+    if (!this.open.settlement().balance) this.done.emit();
+  }
+}

@@ -1,0 +1,89 @@
+import { afterNextRender, Component, computed, inject, Injector, signal, viewChild } from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import { Icon } from '../../core/look/icon.ts';
+import { Picker } from '../../core/look/picker.ts';
+import { Lookups } from '../../forms/lookups.ts';
+import { QuickCreate } from '../../forms/quick-create.ts';
+import { OpenDocument } from '../editor/open-document.ts';
+import { TillSale } from './till-sale.ts';
+import { walkInCustomer } from './till-screen.ts';
+
+/** Whoever buys: mostly somebody without a name. One tap, or F4, finds or makes the others. */
+@Component({
+  selector: 'app-till-customer',
+  imports: [Icon, Picker, TranslocoPipe],
+  template: `
+    @if (isChoosing()) {
+      <app-picker
+        creatable
+        [label]="'CUSTOMER' | transloco"
+        [choices]="choices()"
+        [value]="open.form().party"
+        (valueChange)="choose($event)"
+        (create)="create($event)"
+        (picked)="leave()"
+        (touch)="leave()"
+      />
+    } @else {
+      <button type="button" class="btn" [disabled]="sale.isPartyLocked()" (click)="begin()">
+        <app-icon name="person" />
+        <span class="cut grow">{{ name() }}</span>
+        <kbd>F4</kbd>
+      </button>
+    }
+  `,
+  styles: `
+    :host {
+      display: block;
+      min-width: 0;
+    }
+    .btn {
+      width: 100%;
+      font-weight: 400;
+      text-align: left;
+    }
+  `,
+})
+export class TillCustomer {
+  protected readonly open = inject(OpenDocument);
+  protected readonly sale = inject(TillSale);
+  private readonly lookups = inject(Lookups);
+  private readonly quickCreate = inject(QuickCreate);
+  private readonly injector = inject(Injector);
+  private readonly picker = viewChild(Picker);
+
+  protected readonly isChoosing = signal(false);
+  private readonly walkIn = computed(() =>
+    this.open.office().account(this.open.office().systemAccount(walkInCustomer)),
+  );
+  protected readonly name = computed(() => this.lookups.nameOf(this.open.party()));
+  protected readonly choices = computed(() => {
+    const [walkIn, party] = [this.walkIn(), this.open.party()];
+    const known = this.lookups.withChosen(
+      this.lookups.partyChoices(this.open.side),
+      party === walkIn ? undefined : party,
+    );
+    return walkIn ? [{ key: walkIn.uniqueKeyOfAccount, name: this.lookups.nameOf(walkIn) }, ...known] : known;
+  });
+
+  begin(): void {
+    if (this.sale.isPartyLocked()) return;
+    this.isChoosing.set(true);
+    afterNextRender(() => this.picker()?.focus(), { injector: this.injector });
+  }
+
+  /** An emptied field means somebody without a name. */
+  protected choose(party: string | null): void {
+    this.sale.change({ party: party ?? this.walkIn()?.uniqueKeyOfAccount ?? null });
+  }
+
+  protected async create(name: string): Promise<void> {
+    const made = await this.quickCreate.party({ side: this.open.side, name });
+    if (made) this.choose(made.uniqueKeyOfAccount);
+    this.leave();
+  }
+
+  protected leave(): void {
+    this.isChoosing.set(false);
+  }
+}

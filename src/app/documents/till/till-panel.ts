@@ -1,0 +1,80 @@
+import { Component, computed, ElementRef, inject, output, signal, viewChild } from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
+import type { Row } from '../../../../protocol/rows.ts';
+import { Icon } from '../../core/look/icon.ts';
+import { LoadingBtn } from '../../core/look/loading-btn.ts';
+import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
+import { DocumentSaving } from '../editor/document-saving.ts';
+import { OpenDocument } from '../editor/open-document.ts';
+import { TillCart } from './cart/till-cart.ts';
+import { TillPayment } from './payment/till-payment.ts';
+import { TillCustomer } from './till-customer.ts';
+import { TillSale } from './till-sale.ts';
+
+/** One customer's sale: the cart, then how it is paid. The main button of both stands in the same place. */
+@Component({
+  selector: 'app-till-panel',
+  providers: [OpenDocument, TillSale],
+  imports: [Icon, LoadingBtn, TillCart, TillCustomer, TillPayment, TranslocoPipe],
+  templateUrl: './till-panel.html',
+  styleUrl: './till-panel.css',
+})
+export class TillPanel {
+  /** It is stored, and paid as far as it was. */
+  readonly sold = output<Row>();
+
+  protected readonly open = inject(OpenDocument);
+  readonly sale = inject(TillSale);
+  private readonly saving = inject(DocumentSaving);
+  private readonly cart = viewChild(TillCart);
+  private readonly customer = viewChild(TillCustomer);
+  private readonly payment = viewChild(TillPayment);
+  private readonly main = viewChild('main', { read: ElementRef<HTMLButtonElement> });
+
+  readonly isPaying = signal(false);
+  private readonly entries = inject(UnsavedEntries).watch(() => this.open.isTouched());
+  protected readonly isSaving = this.entries.isSaving;
+  protected readonly problem = signal<string | null>(null);
+  protected readonly titleKey = this.open.isStored ? 'EDIT_SALE' : 'NEW_SALE';
+  protected readonly wrong = computed(() => this.open.problem()?.textKey ?? this.problem());
+
+  /** On the page of the payment the customer stands inside it. */
+  chooseCustomer(): void {
+    (this.customer() ?? this.payment()?.customer())?.begin();
+  }
+
+  backToCart(): void {
+    this.isPaying.set(false);
+  }
+
+  /** The main button of the page that is shown. */
+  goOn(): void {
+    // As with a click, the field that is being typed in takes what it holds.
+    this.focusMain();
+    if (this.isPaying()) void this.entries.save(() => this.store());
+    else this.pay();
+  }
+
+  protected focusMain = (): void => this.main()?.nativeElement.focus();
+
+  private pay(): void {
+    const { lines } = this.open.form();
+    const wrong = !lines.length
+      ? 'PLEASE_SELECT_PRODUCT_SERVICES'
+      : lines.some(({ qty }) => !(qty > 0))
+        ? 'PRODUCT_SERVICES_QUANTITY_CANT_BE_ZERO'
+        : null;
+    this.problem.set(wrong);
+    if (wrong) return this.cart()?.focusOnProblem();
+    this.isPaying.set(true);
+  }
+
+  private async store(): Promise<boolean | void> {
+    if (!this.payment()?.check() || !this.open.check()) return;
+    const { form, opened } = this.sale.forms();
+    const stored = await this.saving.store(this.open, form, opened);
+    if (!stored) return;
+    this.sold.emit(stored);
+    return true;
+  }
+}

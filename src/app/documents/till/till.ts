@@ -1,0 +1,123 @@
+import { afterNextRender, Component, DestroyRef, inject, Injector, signal, viewChild } from '@angular/core';
+import { ActivatedRoute, Router } from '@angular/router';
+import type { Dossier } from '../../../../protocol/books.ts';
+import type { Row } from '../../../../protocol/rows.ts';
+import { documentKind } from '../../../../books/records/documents/document-kinds.ts';
+import { Books } from '../../core/books/books.ts';
+import { isTypingIn, pressedKeys } from '../../core/pressed-keys.ts';
+import { Dialogs } from '../../core/services/dialogs.ts';
+import { EventHub } from '../../core/services/events.ts';
+import { PageTitle } from '../../core/services/page-title.ts';
+import { paymentsBehind, stockBehind } from '../../forms/payments-behind.ts';
+import { TillMode } from '../../forms/services/till-mode.ts';
+import { PaperService } from '../../output/paper-service.ts';
+import { placeOf } from '../document-screen.ts';
+import { Counter } from './counter.ts';
+import { FIRST_DOSSIER } from '../editor/open-document.ts';
+import { ProductImages } from './goods/product-images.ts';
+import { TillGoods } from './goods/till-goods.ts';
+import { LastSale } from './last-sale.ts';
+import { TillPanel } from './till-panel.ts';
+import { tillScreen } from './till-screen.ts';
+
+const nothing: ReadonlyMap<string, number> = new Map();
+
+/** Sells over the counter: what there is on the left, the customer's sale on the right, one after the other. */
+@Component({
+  selector: 'app-till',
+  providers: [ProductImages, { provide: FIRST_DOSSIER, useFactory: () => inject(Till).dossier }],
+  imports: [LastSale, TillGoods, TillPanel],
+  template: `
+    <app-till-goods
+      [class.rests]="panel()?.isPaying()"
+      [inert]="panel()?.isPaying()"
+      [counts]="panel()?.sale?.counts() ?? nothing"
+      (chosen)="panel()?.sale?.add($event)"
+    />
+    @for (customer of [dossier()]; track customer) {
+      <app-till-panel (sold)="goOn($event)"><app-last-sale /></app-till-panel>
+    }
+  `,
+  styleUrl: './till.css',
+  host: { '(document:keydown)': 'press($event)' },
+})
+export class Till {
+  private readonly books = inject(Books);
+  private readonly counter = inject(Counter);
+  private readonly dialogs = inject(Dialogs);
+  private readonly injector = inject(Injector);
+  private readonly paper = inject(PaperService);
+  private readonly router = inject(Router);
+  private readonly tillMode = inject(TillMode);
+  private readonly route = inject(ActivatedRoute).snapshot;
+  protected readonly goods = viewChild.required(TillGoods);
+  protected readonly panel = viewChild(TillPanel);
+  protected readonly nothing = nothing;
+  /** What is known of a customer's sale before it opens. */
+  readonly dossier = signal<Dossier>(this.route.data['dossier']);
+
+  constructor() {
+    inject(PageTitle).set('Till - Quirewell', [{ name: 'description', content: 'Till' }]);
+    inject(EventHub).emit('hideSidebar', true);
+    afterNextRender(() => this.goods().focus());
+    // Before the keys that open other screens: a scanner types capitals, too.
+    const scan = (event: KeyboardEvent) => this.scan(event);
+    document.addEventListener('keydown', scan, { capture: true });
+    // Dialogs lie outside of it, and are tapped like the rest.
+    document.body.classList.add('till');
+    inject(DestroyRef).onDestroy(() => {
+      document.removeEventListener('keydown', scan, { capture: true });
+      document.body.classList.remove('till');
+    });
+  }
+
+  /** Whatever is typed outside a field is looked for; the browser writes the letter where the focus went. */
+  private scan(event: KeyboardEvent): void {
+    const isLetter = /^\S$/u.test(event.key) && !event.ctrlKey && !event.altKey && !event.metaKey;
+    if (!isLetter || isTypingIn(event.target) || this.panel()?.isPaying() || this.dialogs.isCovered()) return;
+    event.stopPropagation();
+    this.goods().focus();
+  }
+
+  /** The receipt comes while the next customer is served. */
+  protected async goOn(sale: Row): Promise<void> {
+    this.counter.note(sale);
+    const width = this.paper.receiptWidth();
+    if (width) void this.paper.printReceipt({ exportType: tillScreen.paper, key: sale['uniqueKeySales'] }, width);
+    if (this.router.currentNavigation()) return;
+    if (this.route.data['origin'] !== 'new') return void this.router.navigateByUrl(this.placeAfter(sale));
+    const { series } = documentKind(tillScreen.name);
+    this.dossier.set(await this.books.dossier({ records: [], numbers: { [series]: 1 } }));
+    this.searchNext();
+  }
+
+  /** Where the user came from; on a device that is a till, the next customer waits. */
+  private placeAfter(sale: Row): string {
+    const { new: till, view } = tillScreen.places;
+    const after = this.tillMode.isPosModeEnabled() ? till : placeOf(view, sale['uniqueKeySales']);
+    return paymentsBehind(this.route) ?? stockBehind(this.route) ?? after;
+  }
+
+  protected press(event: KeyboardEvent): void {
+    const panel = this.panel();
+    const keys = pressedKeys(event);
+    if (event.defaultPrevented || !panel) return;
+    // The browser must never save the page.
+    if (keys === 'Ctrl+S') event.preventDefault();
+    if (this.dialogs.isCovered()) return;
+    if (keys === 'Ctrl+S') panel.goOn();
+    else if (keys === 'F2') this.search();
+    else if (keys === 'F4') panel.chooseCustomer();
+    else if (keys === 'Escape' && panel.isPaying()) panel.backToCart();
+    else return;
+    event.preventDefault();
+  }
+
+  private search(): void {
+    this.panel()!.backToCart();
+    this.searchNext();
+  }
+
+  /** What rests while somebody pays takes no focus yet. */
+  private searchNext = () => afterNextRender(() => this.goods().focus(), { injector: this.injector });
+}
