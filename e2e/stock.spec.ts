@@ -70,8 +70,10 @@ test('stock is counted down the column, losses come off it, and a count that was
   await expect(page.getByText('This day has not come yet')).toBeVisible();
   await turnTo(today(), `Save for ${dayLabel(yesterday, false, 'en')}`);
   await expect(page.getByLabel('Date')).toHaveValue(dayLabel(today(), false, 'en'));
-  const twelve = stored<Reconciliation>(page, 'reconcile').filter(({ physicalStock }) => physicalStock === 12);
-  expect(twelve, 'what was typed for a day is stored under it').toMatchObject([{ createdDate: stampOf(yesterday) }]);
+  const twelve = () => stored<Reconciliation>(page, 'reconcile').filter(({ physicalStock }) => physicalStock === 12);
+  await expect
+    .poll(twelve, { message: 'what was typed for a day is stored under it' })
+    .toMatchObject([{ createdDate: stampOf(yesterday) }]);
 
   await turnTo(yesterday);
   await page.getByLabel('Counted: Nail 39').fill('11');
