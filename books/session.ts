@@ -18,6 +18,8 @@ import { isDiskFull, Library } from './store/library.ts';
 import { SignedIn, type StoredLogin } from './store/signed-in.ts';
 import { describeDevice, deviceHeaders, type Device } from './sync/device-facts.ts';
 import { ProfilePictures } from './sync/profile-pictures.ts';
+import { compareAll } from './sync/put-back.ts';
+import { reportRefused, retryRefused } from './sync/refused.ts';
 import { ServerClient } from './sync/server-client.ts';
 import { KeepingLevel } from './sync/keeping-level.ts';
 import { TakeOver } from './take-over.ts';
@@ -207,7 +209,17 @@ export class Session {
   }
 
   /** Brings this device and the server level now. */
-  sync = (): Promise<{ end: SyncEnd; isReported: boolean }> => this.level.sync();
+  sync = (isThorough = false): Promise<{ end: SyncEnd; isReported: boolean }> =>
+    this.level.sync(isThorough ? compareAll : undefined);
+
+  /** Answers how many of them the server has taken, or how many were reported; null when it could not be asked. */
+  mendRefused = async (wish: Asked<BooksRequests, 'mend-refused'>): Promise<number | null> => {
+    let count: number | null = null;
+    await this.level.sync(async (exchange) => {
+      count = await (wish.isReport ? reportRefused(exchange) : retryRefused(exchange, wish.keys));
+    });
+    return count;
+  };
 
   /**
    * Fetches all books anew, after what is new here was sent. Those that are here are worked with until the others are

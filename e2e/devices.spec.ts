@@ -1,5 +1,7 @@
-import { enter, openOffice } from './office.ts';
+import { paths } from '../protocol/wire.ts';
+import { enter, go, openOffice } from './office.ts';
 import { expect, expectNoBarriers, test } from './quirewell.ts';
+import { fillShop, goods } from './shop.ts';
 
 test('a lost device is named, given up and signed out', async ({ page, program, otherDevice }) => {
   const office = await openOffice(program);
@@ -49,4 +51,47 @@ test('the version tells what is new in it', async ({ page, program }) => {
   // A text that is missing would show its key.
   await expect(news).not.toContainText(/[A-Z]+_[A-Z]/);
   await expectNoBarriers(page);
+});
+
+test('what the server refuses waits on a list, where it is tried again and reported', async ({
+  page,
+  program,
+  network,
+}) => {
+  const office = await openOffice(program);
+  await fillShop(office);
+  await enter(page, office);
+  // Newer than what the server has, so that it counts once the server takes it.
+  const refused = {
+    ...goods[0],
+    productName: 'Elm shelf',
+    uniqueKey: 'shelf',
+    rejectedFor: 1,
+    serverUpdatedTime: 1e15,
+  };
+  network.cut(paths.add, { json: { status: 200, productList: [refused] } });
+  await go(page, '/products/shelf/edit');
+  await page.getByLabel(/^Name/).fill('Elm shelf');
+  await page.getByRole('button', { name: /^Save/ }).first().click();
+  await expect(page.getByText('The server did not take some records.')).toBeVisible();
+
+  await go(page, '/unsync-records');
+  const row = page.getByRole('row', { name: /Elm shelf/ });
+  await expect(row).toContainText('It belongs to another organisation.');
+  await expectNoBarriers(page);
+  await row.getByRole('button', { name: 'Try again' }).click();
+  await expect(page.getByText('The server still does not take it.')).toBeVisible();
+  await page.getByRole('button', { name: 'Report to support' }).click();
+  await expect(row).toContainText('Reported');
+
+  network.mend();
+  await page.getByRole('button', { name: 'Try all again' }).click();
+  await expect(page.getByRole('heading', { name: 'The server has everything' })).toBeVisible();
+  await go(page, '/products');
+  await expect(page.getByRole('row', { name: /Elm shelf/ })).toBeVisible();
+
+  await go(page, '/thorough-syncing');
+  await expectNoBarriers(page);
+  await page.getByRole('button', { name: 'Compare everything' }).click();
+  await expect(page.getByText('Nothing was missing.')).toBeVisible();
 });

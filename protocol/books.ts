@@ -214,7 +214,13 @@ export interface BooksRequests {
   renew(): boolean;
   /** Answers how many records only this device has; then nothing is forgotten unless it shall be all the same. */
   forget(account: { orgId: number; evenUnsent: boolean }): number;
-  sync(): { end: SyncEnd; isReported: boolean };
+  /** Thoroughly: all records are compared, not only what has changed since the last time. */
+  sync(how: { isThorough: boolean }): { end: SyncEnd; isReported: boolean };
+  /**
+   * Sends records that the server has refused once more, all or some of them; or reports those that it still refuses.
+   * Answers how many it has taken, or how many were reported; null when it could not be asked.
+   */
+  'mend-refused'(wish: { keys?: readonly string[]; isReport?: boolean }): number | null;
   /** Fetches all books from the server anew; answers whether everything had been sent before. */
   'begin-anew'(): boolean;
   /**

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { SyncNews } from '../protocol/books.ts';
+import { entityOfStore } from '../protocol/entities.ts';
 import type { Row } from '../protocol/rows.ts';
 import { paths } from '../protocol/wire.ts';
 import { deletionOf } from '../books/records/deletion.ts';
@@ -12,7 +13,10 @@ import { debit } from '../books/records/record-types.ts';
 import { savings } from '../books/records/savings.ts';
 import { firstData } from '../books/sync/first-data.ts';
 import { StoredBooks } from '../books/store/stored-books.ts';
+import { compareAll } from '../books/sync/put-back.ts';
+import { reportRefused, retryRefused } from '../books/sync/refused.ts';
 import { ServerClient } from '../books/sync/server-client.ts';
+import type { Exchange } from '../books/sync/sync-exchange.ts';
 import { SyncRun, type SyncOptions } from '../books/sync/sync-run.ts';
 import { TestServer } from './test-server.ts';
 
@@ -210,6 +214,55 @@ test('a refused record waits on its own list, and the version before it comes ba
     ['sale', 'new', 4],
     ['sale', 's', 4],
   ]);
+});
+
+test('a refused record that can be mended is taken when it is tried again, and the others stay as they are', async () => {
+  const [desk, home] = [await device('desk'), await device('home')];
+  const sale = { serverUpdatedTime: 0, syncFlag: 1, uniqueKeyFKClient: 'c', organizationId: 999 };
+  const saleList = ['strange', 'other'].map((uniqueKeySales) => ({ ...sale, uniqueKeySales }));
+  const nameless = { ...sale, uniqueKeySales: 'nameless', uniqueKeyFKClient: '', organizationId: 0 };
+  desk.books.storeMultipleDataToDB({ saleList: [...saleList, nameless] });
+  await desk.run.syncData();
+  const parked = () => desk.books.rows('unsyncRecords');
+  const others = () => parked().filter((row) => row['uniqueKeyEntity'] !== 'strange');
+  expect(parked()).toHaveLength(3);
+
+  const before = others();
+  const strange = parked().find((row) => row['uniqueKeyEntity'] === 'strange')!;
+  let taken = 0;
+  await desk.run.syncData(async (exchange) => {
+    taken = await retryRefused(exchange, [strange['uniqueUnsyncedEntity']]);
+  });
+  expect([taken, parked()]).toEqual([1, before]);
+  await home.run.syncData();
+  for (const { books } of [desk, home]) expect(books.rows('sale')).toMatchObject([{ uniqueKeySales: 'strange' }]);
+
+  // This server passes no reports on: nothing counts as reported, and everything else is sent.
+  let reported: number | null = 0;
+  const report = async (exchange: Exchange) => void (reported = await reportRefused(exchange));
+  expect([await desk.run.syncData(report), reported]).toEqual(['complete', null]);
+  expect(parked().map((row) => [row['uniqueKeyEntity'], row['isReported']])).toEqual([['nameless', false]]);
+});
+
+test('a thorough run completes a device that lacks rows and a server that does, whatever earlier runs have told', async () => {
+  const [desk, home] = [await device('desk'), await device('home')];
+  const productList = ['tea', 'coffee', 'cocoa'].map((key) => ({ ...product(key), uniqueKeyProduct: key }));
+  desk.books.storeMultipleDataToDB({ productList });
+  for (const { run } of [desk, home]) await run.syncData();
+  const names = ({ books }: Device) => books.rows('product').map((row) => row['uniqueKeyProduct']);
+
+  home.books.write((draft) => {
+    draft.remove(entityOfStore('product')!, ['tea'], false);
+    // Marked as level, though it has never arrived anywhere.
+    draft.put('product', { ...product('Milk'), uniqueKeyProduct: 'milk', syncFlag: 3, serverUpdatedTime: 1 });
+  });
+  home.books.deleteMultipleDataToDB({ productIdList: ['cocoa'] });
+  await home.run.syncData();
+  expect(names(home)).toEqual(['coffee', 'milk']);
+  home.books.storeMultipleDataToDB({ productList: [{ ...product('Sugar'), uniqueKeyProduct: 'sugar' }] });
+  expect(await home.run.syncData(compareAll)).toBe('complete');
+  await desk.run.syncData();
+  for (const each of [desk, home]) expect(names(each).sort()).toEqual(['coffee', 'milk', 'sugar', 'tea']);
 });
 
 test('a payment deleted elsewhere takes its links and its own record along, and the server hears of them', async () => {

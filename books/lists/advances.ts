@@ -25,6 +25,7 @@ const sides: Partial<Record<number, Side>> = { [customer]: debit, [supplier]: cr
 
 export const advances: ListKind<AdvancesRow> = {
   stores: ['account'],
+  needsAll: true,
   rowOf: (_, record, { office }, { words }) => {
     const account = record as unknown as Account;
     const side = sides[account.accountType];

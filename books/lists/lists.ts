@@ -1,7 +1,7 @@
 import { today } from '../core/days.ts';
 import type { Wording } from '../core/table.ts';
 import type { Source } from '../records/source.ts';
-import { watched } from '../records/watched-source.ts';
+import { anything, watched } from '../records/watched-source.ts';
 import { expenses } from './expenses.ts';
 import { purchases, sales } from './invoices.ts';
 import { estimates, purchaseOrders, saleOrders } from './orders.ts';
@@ -158,6 +158,7 @@ export class Lists {
     const about = [...this.kept.keys()].filter((other) => other.includes(' '));
     if (of && about.length >= mostAbout) this.kept.delete(about[0]);
     const reads = new Set<string>(listKinds[name].stores);
+    if (listKinds[name].needsAll) reads.add(anything);
     const source = watched(this.source, (what) => reads.add(what));
     const list = new PreparedList(listKinds[name] as never, source, wording, of) as PreparedList<ListRow>;
     reads.forEach(this.read);

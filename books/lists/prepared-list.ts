@@ -43,6 +43,8 @@ export interface ListKind<R extends ListRow = ListRow> {
   stores: readonly StoreName[];
   /** Made anew when the record, its links, or an account that it shows has changed; null for one without a row. */
   rowOf(store: StoreName, record: Row, source: Source, wording: Wording): R | null;
+  /** Its rows follow from more than these records, such as all that is open between somebody and the business. */
+  needsAll?: true;
   /** Whether it also shows what is dated before the books began. */
   showsAll?: true;
   /** Instead, for a list about one thing, such as an account: all rows at once, made anew whenever that has changed. */

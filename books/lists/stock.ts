@@ -89,6 +89,7 @@ export const stock: ListKind<StockRow> = {
   parts: {
     tracked: ({ isTracked, isGone }) => isTracked && !isGone,
     low: ({ isTracked, isGone, missing }) => isTracked && !isGone && missing < 0,
+    short: ({ isTracked, isGone, qty }) => isTracked && !isGone && qty < 0,
     untracked: ({ isTracked }) => !isTracked,
     gone: ({ isTracked, isGone }) => isTracked && isGone,
   },

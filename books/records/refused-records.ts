@@ -1,8 +1,10 @@
 import { entityOfStore } from '../../protocol/entities.ts';
 import { refusal } from '../../protocol/wire.ts';
 import { parties } from '../core/account-types.ts';
+import { dayOfMoment, type Day } from '../core/days.ts';
 import { syncFeatureDataList } from '../core/sync-progress.ts';
 import type { Row } from '../../protocol/rows.ts';
+import type { Source } from './source.ts';
 
 const reasonKeys: Partial<Record<number, string>> = {
   [refusal.otherOrganisation]: 'ORGANIZATION_ID_DOES_NOT_MATCHED',
@@ -14,6 +16,9 @@ const reasonKeys: Partial<Record<number, string>> = {
 };
 
 const titleKeys = new Map(syncFeatureDataList().map((row) => [row.id, row.translated_key]));
+
+/** Whether trying again can help: of the others something is missing that only people know. */
+export const canMend = (reason: number): boolean => reason === refusal.otherOrganisation || reason === refusal.noKey;
 
 /** How the list of records that the server refused shows one of them. */
 export function describeRefused({ entityType, entityObject: record, rejectedFor }: Row, products: readonly Row[]) {
@@ -31,4 +36,29 @@ export function describeRefused({ entityType, entityObject: record, rejectedFor 
     name: String(names[entityType]?.() || '-'),
     reasonKey: reasonKeys[rejectedFor] ?? '',
   };
+}
+
+export interface RefusedRecord extends ReturnType<typeof describeRefused> {
+  key: string;
+  day: Day;
+  isReported: boolean;
+  canMend: boolean;
+}
+
+/** What the server refused, the newest first. */
+export function refusedRecords(source: Source): RefusedRecord[] {
+  const parked = [...source.records('unsyncRecords')];
+  const products = parked.flatMap(({ entityObject }) => {
+    const product: string | undefined = entityObject['uniqueKeyProductEntity'];
+    return (product && source.record('product', product)) || [];
+  });
+  return parked
+    .toSorted((a, b) => b['createdDate'] - a['createdDate'])
+    .map((row) => ({
+      ...describeRefused(row, products),
+      key: row['uniqueUnsyncedEntity'],
+      day: dayOfMoment(row['createdDate']),
+      isReported: !!row['isReported'],
+      canMend: canMend(row['rejectedFor']),
+    }));
 }

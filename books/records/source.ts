@@ -97,6 +97,8 @@ export interface PostedLine extends EntryFact {
   moved: number;
 }
 
+export type RecordPlace = readonly [store: StoreName, key: string];
+
 /** So many lines of a ledger, from some place on. */
 export interface LedgerPart {
   newestFirst?: boolean;
@@ -144,6 +146,8 @@ export interface Source {
   stocks(until?: Day | ''): ReadonlyMap<string, Stock>;
   stockOf(product: string): Stock;
   recordedDays(): RecordedDays;
+  /** Everything dated up to a day, kind by kind. */
+  recordedUntil(day: Day): readonly RecordPlace[];
   /** Everything that has moved a product, or all of them one after the other, each in order. */
   movements(product?: string): Iterable<MovementFact>;
 }

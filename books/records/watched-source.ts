@@ -63,5 +63,6 @@ export function watched(source: Source, read: (what: string) => void): Source {
     stockOf: telling(source.stockOf, anything),
     movements: telling(source.movements, anything),
     recordedDays: telling(source.recordedDays.bind(source), anything),
+    recordedUntil: telling(source.recordedUntil, anything),
   };
 }

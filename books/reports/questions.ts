@@ -4,11 +4,14 @@ import { ledgerKeys, ledgerRows, voucherAnswer, type LedgerQuestion } from '../l
 import type { Lists } from '../lists/lists.ts';
 import { mergedStock, shelfWithout, shelves } from '../lists/stock.ts';
 import { productUse, stockLedger } from '../lists/stock-ledger.ts';
+import { refusedRecords } from '../records/refused-records.ts';
 import type { Source } from '../records/source.ts';
 import { anything } from '../records/watched-source.ts';
 import { dashboard, profitFigures, type DashboardQuestion } from './dashboard.ts';
+import { earlyRecords } from './early-records.ts';
 import type { PreparedReport, ReportPartQuestion } from './prepared-report.ts';
 import { trackedProducts } from './tracked-products.ts';
+import { duplicates, pendingStoreOrders } from './waiting.ts';
 
 /** Where answers are found. */
 export interface Shelves {
@@ -34,6 +37,10 @@ export const questions = {
   report: ({ report }: Shelves, asked: ReportPartQuestion) => report.part(asked),
   dashboard: ({ books }: Shelves, asked: DashboardQuestion) => dashboard(books, asked),
   profit: ({ books }: Shelves, asked: DashboardQuestion) => profitFigures(books, asked),
+  duplicates: ({ books }: Shelves, _asked: object) => duplicates(books),
+  earlyRecords: ({ books }: Shelves, _asked: object) => earlyRecords(books),
+  pendingStoreOrders: ({ books }: Shelves, _asked: object) => pendingStoreOrders(books),
+  refusedRecords: ({ books }: Shelves, _asked: object) => refusedRecords(books),
   recordedDays: ({ books }: Shelves, _asked: object) => books.recordedDays(),
   freedByOpenings: ({ books }: Shelves, asked: AskedOf<typeof freedByOpenings>) => freedByOpenings(books, asked),
   ledger: ({ books }: Shelves, asked: AskedOf<typeof ledgerRows>) => ledgerRows(books, asked),

@@ -9,6 +9,7 @@ import {
   type LedgerPart,
   type Posted,
   type PostedLine,
+  type RecordPlace,
   type Sums,
   type Traded,
   type Turnover,
@@ -210,6 +211,21 @@ export class FactSums {
     };
   }
 
+  /** Everything dated up to a day: what bears a voucher, offers and orders, and what was counted or lost. */
+  recordedUntil(day: number): RecordPlace[] {
+    const posted = this.file.all('SELECT DISTINCT store, uuid FROM entry INDEXED BY entry_of_day WHERE day <= ?', day);
+    const announced = this.file.all('SELECT store, key FROM announced WHERE day <= ?', day);
+    const atTheShelves = `SELECT record FROM movement WHERE day <= ? AND sort >= ${movementOrder.loss}`;
+    return [
+      ...(posted as number[][]).map(([code, uuid]): RecordPlace => [storeNames[code], this.keyAt(code, uuid)]),
+      ...announced.map(([code, key]): RecordPlace => [storeNames[code as number], key as string]),
+      ...this.file.all(atTheShelves, day).map(([key]): RecordPlace => ['reconcile', key as string]),
+    ];
+  }
+
+  private keyAt = (code: number, uuid: number): string =>
+    this.file.one(`SELECT key FROM ${storeNames[code]} WHERE _uuid = ?`, uuid)![0] as string;
+
   /** How many lines of a period were posted on an account. */
   countPosted(account: string, from: number, to: number): number {
     const sql = 'SELECT count(*) FROM entry WHERE account = ? AND day BETWEEN ? AND ?';
@@ -230,9 +246,7 @@ export class FactSums {
       ...[numberOf(this.file, account) ?? 0, Math.max(from, -1e9), Math.min(to, 1e9), count, skip],
     ) as number[][];
     return lines.map(([code, uuid, day, kind, side, cents, moved]) => {
-      const store = storeNames[code];
-      const [record] = this.file.one(`SELECT key FROM ${store} WHERE _uuid = ?`, uuid) as [string];
-      return { store, record, account, day, kind, side, cents, moved };
+      return { store: storeNames[code], record: this.keyAt(code, uuid), account, day, kind, side, cents, moved };
     });
   }
 }

@@ -11,6 +11,7 @@ import {
   type Posted,
   type PostedLine,
   type RecordedDays,
+  type RecordPlace,
   type Source,
   type Sums,
   type Turnover,
@@ -163,6 +164,8 @@ export class Reader implements Source {
     this.facts.sums.documents(stores, ...bounds(from, to));
   postingBetween: Source['postingBetween'] = (from, to) => this.facts.sums.posting(...bounds(from, to));
   turnoverBetween = (from: Day | '', to: Day | ''): Turnover[] => this.facts.sums.turnover(...bounds(from, to));
+
+  recordedUntil = (day: Day): RecordPlace[] => this.facts.sums.recordedUntil(dayNumber(stampOf(day)));
 
   stocks(until: Day | '' = ''): ReadonlyMap<string, Stock> {
     let stocks = this.stockDays.get(until);

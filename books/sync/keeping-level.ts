@@ -7,7 +7,7 @@ import type { ProfilePictures } from './profile-pictures.ts';
 import { repairBooks } from './repairs.ts';
 import type { ServerClient } from './server-client.ts';
 import type { TellNews } from './sync-exchange.ts';
-import { SyncRun, tokenRefused } from './sync-run.ts';
+import { SyncRun, tokenRefused, type Errand } from './sync-run.ts';
 
 /** Other devices change pictures now and then. */
 const timeBetweenPictures = 5 * 60_000;
@@ -87,9 +87,9 @@ export class KeepingLevel {
     this.news = {};
   }
 
-  async sync(): Promise<{ end: SyncEnd; isReported: boolean }> {
+  async sync(errand?: Errand): Promise<{ end: SyncEnd; isReported: boolean }> {
     const { run } = this;
-    const end = (await run?.syncData()) ?? 'cancelled';
+    const end = (await run?.syncData(errand)) ?? 'cancelled';
     // Without a connection there is nothing to say, and another sign-in has its own question.
     return { end, isReported: end === 'failed' && !!run!.failure && !tokenRefused.includes(run!.failure) };
   }

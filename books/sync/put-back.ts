@@ -3,6 +3,7 @@ import { entities, singletonStores, type EntityStore } from '../../protocol/enti
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import { paths, type ChangedKeys } from '../../protocol/wire.ts';
 import { readJson } from '../core/json-text.ts';
+import type { Draft } from '../store/draft.ts';
 import type { Exchange } from './sync-exchange.ts';
 import { changeSyncState, syncStateOf } from './sync-state.ts';
 
@@ -23,10 +24,7 @@ export async function sendAgain(exchange: Exchange, isPutBack: boolean): Promise
   exchange.mark ??= '';
   const isBehind = isPutBack || lost.length > 0;
   exchange.write((draft) => {
-    for (const [store, key] of lost) {
-      const row = readJson<Row>(draft.textOf(store, key));
-      if (row && !isUnsent(row)) draft.put(store, { ...row, syncFlag: 2 });
-    }
+    markUnsent(draft, lost);
     if (!isBehind) return;
     for (const store of singletonStores) {
       const row = draft.singleton(store);
@@ -38,9 +36,30 @@ export async function sendAgain(exchange: Exchange, isPutBack: boolean): Promise
   if (isBehind) exchange.tell('serverPutBack', true);
 }
 
+/**
+ * Looks through all records here and on the server, whatever earlier runs have told: what is missing or older there is
+ * sent with the rest of this run, what is missing or older here is fetched.
+ */
+export async function compareAll(exchange: Exchange): Promise<void> {
+  const lost = await findLost(exchange, await exchange.post<ChangedKeys>(paths.changes, {}));
+  exchange.write((draft) => {
+    markUnsent(draft, lost);
+    changeSyncState(draft, exchange.orgId, () => ({ serverTime: 0 }));
+  });
+}
+
+type Place = readonly [EntityStore, string];
+
+function markUnsent(draft: Draft, places: readonly Place[]): void {
+  for (const [store, key] of places) {
+    const row = readJson<Row>(draft.textOf(store, key));
+    if (row && !isUnsent(row)) draft.put(store, { ...row, syncFlag: 2 });
+  }
+}
+
 /** What the server has told of and does not know any more, or only as it was before. */
-async function findLost({ books }: Exchange, changes: ChangedKeys): Promise<(readonly [EntityStore, string])[]> {
-  const lost: (readonly [EntityStore, string])[] = [];
+async function findLost({ books }: Exchange, changes: ChangedKeys): Promise<Place[]> {
+  const lost: Place[] = [];
   for (const { store, id, entityId } of entities) {
     const there = new Map<string, number>();
     const note = (name: string, keys: readonly string[] = []) => {

@@ -4,10 +4,10 @@ import { batch, paths, type ReturnedRecord } from '../../protocol/wire.ts';
 import { joinEdits } from '../core/joining.ts';
 import { sumOf } from '../records/documents/amounts.ts';
 import { readable } from '../core/row-shapes.ts';
-import { generateUUID } from '../core/keys.ts';
 import type { Draft } from '../store/draft.ts';
 import type { UnsentRecord } from '../store/stored-books.ts';
 import { isLasting } from './lasting-records.ts';
+import { park, tellSupport } from './refused.ts';
 import { isSameSave, slices, type Exchange } from './sync-exchange.ts';
 
 /** In characters: a slow line carries as much before the request counts as unanswered. */
@@ -109,9 +109,8 @@ export async function pushRecords(
 /** For the people who mend such records; the user has them on the list already. */
 async function report(exchange: Exchange, refused: { entity: Entity; records: ReturnedRecord[] }[]): Promise<void> {
   exchange.tell('recordsRefused', counts(refused.map(({ entity, records }) => ({ entity, count: records.length }))));
-  const lists = Map.groupBy(refused, ({ entity }) => entity.entityName);
-  const body = Object.fromEntries([...lists].map(([list, parts]) => [list, parts.flatMap(({ records }) => records)]));
-  await exchange.post(paths.reportRefused, body).catch(() => undefined);
+  const all = refused.flatMap(({ entity, records }) => records.map((record) => ({ entity, record })));
+  await tellSupport(exchange, all).catch(() => undefined);
 }
 
 const withoutMarks = ({ syncFlag, ...record }: Row, editedOn: string): Row => ({ ...record, editedOn });
@@ -174,24 +173,6 @@ async function standingRecords(exchange: Exchange, entity: Entity, refused: Retu
 
 /** The server's record as it is kept here. */
 export const levelRow = ({ uniqueKey, rejectedFor, ...record }: ReturnedRecord): Row => ({ ...record, syncFlag: 3 });
-
-/** A refused record leaves the books, with its voucher, for the list where the user mends it. */
-function park(draft: Draft, entity: Entity, record: ReturnedRecord, orgId: number): void {
-  draft.remove(entity, [record.uniqueKey], false);
-  draft.put('unsyncRecords', {
-    uniqueUnsyncedEntity: generateUUID('UnsyncRec'),
-    createdDate: record['createdDate'] || record['createDate'] || record['deviceCreateDate'] || Date.now(),
-    entityType: entity.store,
-    orgId,
-    serverUpdatedTime: record.serverUpdatedTime,
-    syncFlag: 3,
-    isReported: false,
-    uniqueKeyEntity: record.uniqueKey,
-    entityObject: record,
-    rejectedFor: record.rejectedFor,
-    retryFixedNum: 0,
-  });
-}
 
 /**
  * Tells the server what was deleted on this device. The note of a deletion goes when the server knows; of an account or a

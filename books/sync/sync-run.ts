@@ -28,6 +28,9 @@ export interface SyncOptions {
   patience?: number;
 }
 
+/** Something that somebody wants of the server beside what every run does. */
+export type Errand = (exchange: Exchange) => Promise<void>;
+
 const longestPatience = 5 * 60_000;
 /** After these, only a new sign-in helps, which the user is offered when such a reply arrives. */
 export const tokenRefused: (number | null)[] = [status.tokenInvalid, status.tokenExpired];
@@ -45,6 +48,7 @@ export class SyncRun {
   private readonly unanswered = new Map<string, string>();
   private running: Promise<SyncEnd> | null = null;
   private askedAgain = false;
+  private readonly errands: Errand[] = [];
   private failures = 0;
   private retry: ReturnType<typeof setTimeout> | undefined;
   private readonly stopListening: () => void;
@@ -56,9 +60,10 @@ export class SyncRun {
     });
   }
 
-  /** Answers when everything saved before the call has been sent, or the attempt has failed. */
-  syncData(): Promise<SyncEnd> {
+  /** Answers when everything saved before the call has been sent, or the attempt has failed. An errand goes first. */
+  syncData(errand?: Errand): Promise<SyncEnd> {
     clearTimeout(this.retry);
+    if (errand) this.errands.push(errand);
     if (this.running) this.askedAgain = true;
     return (this.running ??= this.work());
   }
@@ -102,6 +107,7 @@ export class SyncRun {
     this.failure = null;
     try {
       if (isPutBack || isUnmarked(exchange)) await sendAgain(exchange, isPutBack);
+      for (; this.errands.length; this.errands.shift()) await this.errands[0](exchange);
       // What is deleted from now on waits for the next run, which first sends the records saved with it.
       const deletions = exchange.books.rows('deleteRecord').filter(isUnsent);
       const lasting = deletions.filter((note) => isLasting(note['entityType']));
@@ -121,6 +127,8 @@ export class SyncRun {
       if (this.cancelled.signal.aborted) return 'cancelled';
       this.failure = error instanceof SyncFailure ? error.status : -1;
       if (this.failure === status.putBack && !isPutBack) return this.once(true);
+      // Whoever wanted one is told that it failed, and asks again.
+      this.errands.length = 0;
       exchange.tell('syncProcessStart', false);
       exchange.tell('syncProcessFailed', true);
       return error instanceof Unprepared ? 'unprepared' : 'failed';

@@ -1,8 +1,23 @@
-import type { Routes } from '@angular/router';
+import type { Route, Routes } from '@angular/router';
 
-/** Below the root. */
-export const routes: Routes = ['device-management', 'device-management/:deviceStatus'].map((path) => ({
+const devices = (path: string): Route => ({
   path,
   title: 'Devices - Quirewell',
   loadComponent: () => import('./devices.ts').then((file) => file.DevicesListComponent),
-}));
+});
+
+/** Below the root: what there is to see and to do where several devices share the same books. */
+export const routes: Routes = [
+  devices('device-management'),
+  devices('device-management/:deviceStatus'),
+  {
+    path: 'unsync-records',
+    title: 'Unsync-Records - Quirewell',
+    loadComponent: () => import('./refused-records.ts').then((file) => file.RefusedRecords),
+  },
+  {
+    path: 'thorough-syncing',
+    title: 'Thorough Syncing - Quirewell',
+    loadComponent: () => import('./thorough-sync.ts').then((file) => file.ThoroughSync),
+  },
+];

@@ -15,4 +15,9 @@ export const routes: Routes = [
   openingBalances('accounts/manage-opening-balance', '/accounts'),
   openingBalances('reports/balance-sheet/fix-opening-balance', '/reports/balance-sheet', true),
   openingBalances('reports/trial-balance/fix-opening-balance', '/reports/trial-balance', true),
+  {
+    path: 'transaction-list',
+    title: 'Transactions Before Book Opening Date - Quirewell',
+    loadComponent: () => import('./early-records.ts').then((file) => file.EarlyRecords),
+  },
 ];

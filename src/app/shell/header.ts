@@ -11,6 +11,7 @@ import { SessionService } from '../core/books/session.ts';
 import { Help } from './help.ts';
 import { Language } from './language.ts';
 import { Navigation } from './navigation.ts';
+import { NotificationBell } from './notification-bell.ts';
 import { SyncState } from '../core/sync/sync-state.ts';
 import { Evnservice } from './sign-in/email-verification.ts';
 
@@ -42,7 +43,7 @@ const accountKinds = [
 
 @Component({
   selector: 'app-header',
-  imports: [Icon, MatMenuModule, RouterLink, SyncState, TranslocoPipe],
+  imports: [Icon, MatMenuModule, NotificationBell, RouterLink, SyncState, TranslocoPipe],
   templateUrl: './header.html',
   styleUrl: './header.css',
 })

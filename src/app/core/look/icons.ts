@@ -43,6 +43,7 @@ export const iconNames = [
   'menu_book',
   'money_off',
   'more_horiz',
+  'notifications',
   'payments',
   'person',
   'person_add',

@@ -1,0 +1,110 @@
+import { entityOfStore, type Entity } from '../../protocol/entities.ts';
+import type { Row } from '../../protocol/rows.ts';
+import { batch, paths, type ReturnedRecord } from '../../protocol/wire.ts';
+import { generateUUID } from '../core/keys.ts';
+import { canMend } from '../records/refused-records.ts';
+import type { Draft } from '../store/draft.ts';
+import { slices, SyncFailure, type Exchange } from './sync-exchange.ts';
+
+/** From this status on the server has understood and cannot do it now. */
+const noServiceFrom = 500;
+
+/** A refused record leaves the books, with its voucher, for the list where it can be tried again. */
+export function park(draft: Draft, entity: Entity, record: ReturnedRecord, orgId: number): void {
+  draft.remove(entity, [record.uniqueKey], false);
+  draft.put('unsyncRecords', {
+    uniqueUnsyncedEntity: generateUUID('UnsyncRec'),
+    createdDate: record['createdDate'] || record['createDate'] || record['deviceCreateDate'] || Date.now(),
+    entityType: entity.store,
+    orgId,
+    serverUpdatedTime: record.serverUpdatedTime,
+    syncFlag: 3,
+    isReported: false,
+    uniqueKeyEntity: record.uniqueKey,
+    entityObject: record,
+    rejectedFor: record.rejectedFor,
+    retryFixedNum: 0,
+  });
+}
+
+/** For the people who mend such records. */
+export async function tellSupport(exchange: Exchange, refused: readonly { entity: Entity; record: Row }[]) {
+  const lists = Map.groupBy(refused, ({ entity }) => entity.entityName);
+  const body = Object.fromEntries([...lists].map(([list, rows]) => [list, rows.map(({ record }) => record)]));
+  await exchange.post(paths.reportRefused, body);
+}
+
+const parked = ({ books }: Exchange) =>
+  books.rows('unsyncRecords').flatMap((row) => {
+    const entity = entityOfStore(row['entityType']);
+    return entity ? [{ entity, row }] : [];
+  });
+
+/** What earlier answers and versions have left in a refused record, and the server does not want. */
+const leftovers = new Set(
+  `uniqueKey rejectedFor accessToken version syncFlag processed_flag recordVersion documentId paymentListUnSync
+  paymentLinkListUnSync`.split(/\s+/),
+);
+
+/** With what the server missed in it; its key is kept where it has one. */
+function mended({ key }: Entity, orgId: number, { entityObject: record, uniqueKeyEntity }: Row): Row {
+  const content = Object.entries(record as Row).filter(([field]) => !leftovers.has(field));
+  const own = record[key] || record['uniqueKey'] || uniqueKeyEntity || generateUUID('Mended');
+  return { ...Object.fromEntries(content), [key]: own, orgId, organizationId: orgId };
+}
+
+/**
+ * Sends refused records once more, all or those with the given keys. Each is settled by itself: what the server takes
+ * leaves the list and comes back with the next fetch, all others stay as they are. Answers how many were taken.
+ */
+export async function retryRefused(exchange: Exchange, keys?: readonly string[]): Promise<number> {
+  const isWanted = ({ row }: { row: Row }) =>
+    canMend(row['rejectedFor']) && (!keys || keys.includes(row['uniqueUnsyncedEntity']));
+  let taken = 0;
+  for (const [entity, all] of Map.groupBy(parked(exchange).filter(isWanted), (one) => one.entity)) {
+    for (const part of slices(all, batch)) {
+      const records = part.map(({ row }) => mended(entity, exchange.orgId, row));
+      const reply = await exchange.post<Record<string, ReturnedRecord[]>>(
+        paths.add,
+        { [entity.entityName]: records },
+        { edits: 'joined' },
+      );
+      const returned = reply[entity.entityName] ?? [];
+      exchange.write((draft) => {
+        for (const [place, { row }] of part.entries()) {
+          const answer = returned[place];
+          if (answer && !answer.rejectedFor && !answer.outdated) {
+            draft.drop('unsyncRecords', row['uniqueUnsyncedEntity']);
+            taken++;
+          } else {
+            const rejectedFor = answer?.rejectedFor || row['rejectedFor'];
+            draft.put('unsyncRecords', { ...row, rejectedFor, retryFixedNum: row['retryFixedNum'] + 1 });
+          }
+        }
+      });
+    }
+  }
+  return taken;
+}
+
+/**
+ * Tries all of them once more and reports those that stay, each once. Answers how many were reported; null when the
+ * server passes no reports on, which keeps nothing else from being sent.
+ */
+export async function reportRefused(exchange: Exchange): Promise<number | null> {
+  await retryRefused(exchange);
+  const unknown = parked(exchange).filter(({ row }) => !row['isReported']);
+  for (const part of slices(unknown, batch)) {
+    const records = part.map(({ entity, row }) => ({ entity, record: row['entityObject'] }));
+    try {
+      await tellSupport(exchange, records);
+    } catch (error) {
+      if (error instanceof SyncFailure && error.status >= noServiceFrom) return null;
+      throw error;
+    }
+    exchange.write((draft) => {
+      for (const { row } of part) draft.put('unsyncRecords', { ...row, isReported: true });
+    });
+  }
+  return unknown.length;
+}
