@@ -90,6 +90,8 @@ export async function inWindow<Answer>(
     page.on('pageerror', (error) => console.error(error));
     const since = now();
     await page.goto(program.address, { waitUntil: 'commit' });
+    // The address with the key leads on to the page itself.
+    await page.waitForURL('**/dashboard', { waitUntil: 'commit' });
     return await work(page, since);
   } finally {
     await context.close();

@@ -65,6 +65,23 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
+test('a long save tells how far it is, and stores all or nothing', () => {
+  const rows = Array.from({ length: 500 }, (_, place) => ({ cells: { accountName: `Customer ${place}` } }));
+  const send = (...more: object[]) => {
+    const form = { kind: 'customer', rows: [...rows, ...more] };
+    return services().save({ id: crypto.randomUUID(), kind: 'uploaded', form });
+  };
+  const before = books.rows('account').length;
+  expect(send({ key: 'gone', cells: {} })).toMatchObject({ refusal: 'DELETED_MEANWHILE' });
+  expect(books.rows('account')).toHaveLength(before);
+  expect(send()).toMatchObject({ status: 200 });
+  expect(books.rows('account')).toHaveLength(before + 500);
+  expect(tell.mock.calls).toEqual([
+    ['saving', 0.5],
+    ['saving', 1],
+  ]);
+});
+
 test('a note from a form that was open leaves the money as somebody else has made it since', () => {
   const opened = invoice();
   save('sale', { ...opened, typedAmount: 310, paidNow: paid(100) }, opened);

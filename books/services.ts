@@ -53,11 +53,13 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
         if (office.settings.inventoryEnable && !remove.productIdList) counted = countedGoods(records, books);
         return records;
       };
-      const result = books.storeMultipleDataToDB(build, remove, id, (draft) => {
+      const complete = (draft: Draft) => {
         const saved = Array.from(draft.changes, ([store, { put }]) => [store, put] as const);
         bringBack(books, draft, saved, true);
         finish(draft);
-      });
+      };
+      const hear = (share: number) => session.tell('saving', share);
+      const result = books.storeMultipleDataToDB(build, remove, id, complete, hear);
       if (result.status === 200 && counted.length) tellCounted(counted);
       return result;
     } catch (error) {
@@ -103,7 +105,8 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
       const saved = save(id, build, (draft) => overtaken && markOverruled(draft, overtaken));
       if (saved.status === 200) {
         if (overtaken) tellOvertaken(overtaken);
-        return saved;
+        // The windows have heard of thousands of records already; nobody waits to read them once more.
+        return kind === 'uploaded' ? { ...saved, data: {} } : saved;
       }
       if (saved.error instanceof Refused) return { status: 0, refusal: saved.error.message };
       return { status: 0, refusal: session.explain(saved.error) };

@@ -249,6 +249,8 @@ export interface BooksMessages {
   opened: Opened;
   /** How much is done of what has to be made before the books open. */
   opening: number;
+  /** How much of a save with hundreds of records is done. */
+  saving: number;
   changes: readonly KeptChange[];
   standing: Standing;
   /** Something has changed that lists and forms may show: in these stores, on these accounts. */

@@ -11,13 +11,14 @@ import { invoiceRecords } from './documents/invoice-records.ts';
 import { termsRecord, type TermsForm } from './documents/kept-terms.ts';
 import { arrangementRecords } from './money/balance-sheet-records.ts';
 import { mergeRecords } from './people/merging.ts';
-import { changed, type Office, type Saving } from './office.ts';
+import { changed, together, type Office, type Saving } from './office.ts';
 import { openingRecords } from './money/opening-records.ts';
 import { orderRecords } from './documents/order-records.ts';
 import { returnRecords } from './documents/return-records.ts';
 import { writeOffRecords, type WriteOffForm } from './money/payment-records.ts';
 import {
   categoryDeletion,
+  categoryMergeRecords,
   categoryRecord,
   productRecord,
   productDeletion,
@@ -34,6 +35,7 @@ import { allSetOffRecords, setOffRecords } from './money/set-offs.ts';
 import { moneyRecords } from './money/money-records.ts';
 import { inputCreditRecords, journalRecords, taxPaymentRecords, transferRecords } from './money/transactions.ts';
 import { Refused } from './money/voucher.ts';
+import { uploadedRecords } from './uploaded-rows.ts';
 
 const only = (lists: RecordLists): Saving => ({ lists: () => lists, remove: {} });
 
@@ -72,20 +74,8 @@ function madeRecords(lists: RecordLists): Saving {
 }
 
 /** Several forms that are stored together or not at all. */
-function severalRecords(forms: readonly { kind: string; form: unknown }[], office: Office): Saving {
-  const made = forms.map(({ kind, form }) => (savings[kind as keyof typeof savings] as Make)(form as never, office));
-  const join = <Lists extends Record<string, readonly unknown[] | undefined>>(all: readonly Lists[]): Lists => {
-    const joined: Record<string, readonly unknown[]> = {};
-    for (const lists of all) {
-      for (const [list, rows] of Object.entries(lists)) joined[list] = [...(joined[list] ?? []), ...(rows ?? [])];
-    }
-    return joined as Lists;
-  };
-  return {
-    lists: (numbers) => join(made.map(({ lists }) => lists(numbers))),
-    remove: join(made.map(({ remove }) => remove)),
-  };
-}
+const severalRecords = (forms: readonly { kind: string; form: unknown }[], office: Office): Saving =>
+  together(forms.map(({ kind, form }) => (savings[kind as keyof typeof savings] as Make)(form as never, office)));
 type Make = (form: never, office: Office) => Saving;
 
 /** Everything that can be saved, by its kind: from a form to the records that the books keep. */
@@ -124,6 +114,7 @@ export const savings = {
   noProductCategory: categoryDeletion,
   terms: (form: TermsForm, office: Office) => only({ termsAndConditionList: [termsRecord(form, office)] }),
   balanceSheet: arrangementRecords,
+  mergedProductCategories: categoryMergeRecords,
   /** What was counted on the shelf or, with reasons, what was lost. */
   counts: (forms: readonly CountForm[], office: Office) =>
     only({ reconcileList: forms.map((form) => reconcileRecord(form, office)) }),
@@ -135,6 +126,7 @@ export const savings = {
   taxPayment: taxPaymentRecords,
   made: madeRecords,
   several: severalRecords,
+  uploaded: uploadedRecords,
 } satisfies Record<string, Make>;
 
 export type Savings = typeof savings;

@@ -1,44 +1,92 @@
 import { expect, test } from 'vitest';
-import { matchedRows } from './uploaded-rows.ts';
+import type { Row } from '../../protocol/rows.ts';
+import type { Account } from '../core/accounts.ts';
+import { newAccount, newOpeningBalance } from '../core/accounts.ts';
+import type { Product } from './record-types.ts';
+import { savings } from './savings.ts';
+import { listsOf, officeWith } from './testing.ts';
+import { changedCells, storedRows, uploadProblems, type Cells, type UploadKind } from './uploaded-rows.ts';
 
-const product = (uniqueKeyProduct: string, productName: string, rate: number) => ({
-  ...{ uniqueKeyProduct, productName, unit: 'pcs', description: '', productCode: '' },
-  ...{ rate, purchaseRate: 5, minStockQty: 0, openingStockQty: 0, openingStockRate: 0 },
+const product = (uniqueKeyProduct: string, productName: string, more = {}) => ({
+  ...{ uniqueKeyProduct, productName, unit: 'pcs', description: 'Sanded', productCode: '007', enable: 0 },
+  ...{ rate: 10.125, purchaseRate: 5, minStockQty: 0, openingStockQty: 1.125, openingStockRate: 4 },
+  ...{ enableInvoice: true, listItemCustomField: 'batch', ...more },
 });
-const stored = [
-  product('a', 'Shelf', 10),
-  product('b', 'Hinge', 3),
-  product('c', 'Polish', 1),
-  product('d', 'polish', 2),
-];
-const row = { Id: 'a', productName: 'Shelf', unit: 'pcs', saleRate: 10, purchaseRate: '5' };
-
-test.each<[string, object, object]>([
-  ['a row as it was exported changes nothing', {}, { changed: [], rejected: [] }],
-  ['another price', { saleRate: 12 }, { changed: [{ ...stored[0], rate: 12 }], rejected: [] }],
-  ['a price that cannot be read keeps the old one', { saleRate: 'twelve' }, { changed: [], rejected: [{}] }],
-  ['a row of a product that is gone', { Id: 'z' }, { changed: [], rejected: [{}] }],
-  ['a row without a key', { Id: '' }, { changed: [], rejected: [{}] }],
-  ['the name of another product', { productName: ' HINGE ' }, { changed: [], rejected: [{}] }],
-  ['no name', { productName: ' ' }, { changed: [], rejected: [{}] }],
-  ['a name that two have already', { Id: 'c', productName: 'Polish', saleRate: 1 }, { changed: [], rejected: [{}] }],
-])('%s', (_, changes, expected) => {
-  expect(matchedRows('product', [{ ...row, ...changes }], stored)).toMatchObject(expected);
+const asha = {
+  ...newAccount({ accountType: 12, nameOfAccount: 'Asha', orgId: 1, uniqueKeyOfAccount: 'asha' }),
+  clientEntity: { uniqueKeyClient: 'c', orgName: 'Asha', clientType: 1, number: '0712', enable: 0 },
+  accountOpeningBalance: newOpeningBalance({
+    ...{ uniqueKeyAccountEntity: 'asha', openingBalance: 500, crDrType: 2, createDate: 0 },
+  }),
+};
+const office = officeWith({
+  account: [asha as unknown as Row],
+  product: [
+    product('shelf', 'Shelf'),
+    product('old', 'Hinge', { enable: 1 }),
+    product('one', 'Polish'),
+    product('two', 'polish'),
+  ],
 });
 
-test('what a sheet says of customers goes to where their accounts keep it', () => {
-  const account = {
-    uniqueKeyOfAccount: 'cafe',
-    nameOfAccount: 'Cafe',
-    accountType: 12,
-    clientEntity: { clientType: 1 },
-  };
-  const sheet = [{ Id: 'cafe', orgName: ' Harbour Cafe', contactNumber: 5550171, notes: 'Ring twice' }];
-  expect(matchedRows('party', sheet, [account]).changed).toMatchObject([
+const problemOf = (kind: UploadKind, cells: Cells, key?: string) =>
+  uploadProblems({ kind, rows: [{ key, cells }] }, !!key, storedRows(kind, office)).get(0);
+
+test.each<[string, string | undefined, UploadKind, Cells, string?]>([
+  ['a new name', undefined, 'product', { productName: 'Lamp' }],
+  ['a row without a name is no new product', undefined, 'product', { productName: ' ' }],
+  ['a name in other letters', 'NAME_IS_TAKEN', 'product', { productName: ' SHELF ' }],
+  ['a customer may be called like a supplier only', undefined, 'supplier', { accountName: 'Asha' }],
+  ['a customer of that name', 'NAME_IS_TAKEN', 'customer', { accountName: 'asha' }],
+  ['a price that is none', 'ROW_WITH_NO_FIGURE', 'product', { productName: 'Lamp', rate: 'twelve' }],
+  ['a record under its own name', undefined, 'product', { productName: 'shelf' }, 'shelf'],
+  ['a record that is gone', 'ROW_OF_NO_RECORD', 'product', { productName: 'Shelf' }, 'gone'],
+  ['a name that two have already', 'NAME_IS_TAKEN', 'product', { productName: 'Polish' }, 'one'],
+  ['a change that takes the name away', 'ROW_WITHOUT_NAME', 'product', { productName: '' }, 'shelf'],
+])('%s: %s', (_, problem, kind, cells, key) => {
+  expect(problemOf(kind, cells, key)).toBe(problem);
+});
+
+test('only what a sheet says otherwise changes, and what it has no column for stays', () => {
+  const stored = storedRows('product', office)[0];
+  const { description: _, ...cells } = stored.cells;
+  expect(changedCells('product', cells, stored.cells, office.settings), 'unchanged').toEqual({});
+  const changes = changedCells('product', { ...cells, rate: 12.345 }, stored.cells, office.settings);
+  expect(changes).toEqual({ rate: 12.34 });
+
+  const saving = savings.uploaded({ kind: 'product', rows: [{ key: 'shelf', cells: changes }] }, office);
+  const [shelf] = listsOf(saving)['productList'] as unknown as Product[];
+  const kept = { description: 'Sanded', productCode: '007', openingStockQty: 1.125, listItemCustomField: 'batch' };
+  expect(shelf).toMatchObject({ uniqueKeyProduct: 'shelf', rate: 12.34, syncFlag: 2, ...kept });
+});
+
+test('a new telephone number leaves an opening balance on its side', () => {
+  const rows = [{ key: 'asha', cells: { number: '0713' } }];
+  const [account] = listsOf(savings.uploaded({ kind: 'customer', rows }, office))[
+    'accountList'
+  ] as unknown as Account[];
+  expect(account).toMatchObject({
+    nameOfAccount: 'Asha',
+    clientEntity: { uniqueKeyClient: 'c', number: '0713' },
+    accountOpeningBalance: { openingBalance: 500, crDrType: 2 },
+  });
+});
+
+test('new suppliers are owed what the books began with, and one that is gone stops all of them', () => {
+  const rows = [
+    { cells: { accountName: 'Brass Works', openingBalance: 250, narration: 'Ring twice' } },
+    { cells: { accountName: 'Timber' } },
+  ];
+  const accounts = listsOf(savings.uploaded({ kind: 'supplier', rows }, office))['accountList'];
+  const { bookKeepingStartDate: createDate } = office.settings;
+  expect(accounts).toMatchObject([
     {
-      nameOfAccount: 'Harbour Cafe',
-      accountType: 12,
-      clientEntity: { clientType: 1, orgName: 'Harbour Cafe', number: '5550171', narration: 'Ring twice' },
+      ...{ nameOfAccount: 'Brass Works', accountType: 13, narration: 'Ring twice', syncFlag: 1 },
+      clientEntity: { clientType: 2, openingBalanceAmount: 250, narration: 'Ring twice' },
+      accountOpeningBalance: { openingBalance: 250, crDrType: 2, createDate },
     },
+    { nameOfAccount: 'Timber', accountOpeningBalance: { openingBalance: 0, crDrType: 2 } },
   ]);
+  const gone = { kind: 'supplier' as const, rows: [...rows, { key: 'gone', cells: { number: '1' } }] };
+  expect(() => savings.uploaded(gone, office)).toThrow('DELETED_MEANWHILE');
 });

@@ -1,81 +1,223 @@
-import type { Row } from '../../protocol/rows.ts';
+import { customer, supplier } from '../core/account-types.ts';
+import { newOpeningBalance, type Account } from '../core/accounts.ts';
+import { roundToEven } from '../core/rounding.ts';
+import type { DeviceSettings } from '../core/settings.ts';
+import { accountFormOf, productFormOf } from './opened-forms.ts';
+import { accountRecords, getBalanceType, type AccountForm } from './people/accounts.ts';
+import { together, type Office, type Saving } from './office.ts';
+import { productRecord } from './stock/product-records.ts';
+import { Refused } from './money/voucher.ts';
 
-/** Which column of an uploaded sheet belongs to which field of a record. */
-interface SheetKind {
+/** A column of a sheet, and the field of the form that it fills. */
+export interface UploadColumn {
+  field: string;
+  titleKey: string;
+  /** What the sheet calls it, in every language. */
+  heading: string;
+  /** Of a figure: the setting that says how many decimals it has. */
+  places?: 'amountRoundOff' | 'rateRoundOff' | 'quantityRoundOff';
+}
+
+/** What a sheet says of one record. A column that it lacks is undefined; a figure that cannot be read stays a text. */
+export type Cells = Readonly<Record<string, string | number | null | undefined>>;
+
+export interface UploadRow {
+  /** Of the record that it changes. */
+  key?: string;
+  cells: Cells;
+}
+
+export interface Upload {
+  kind: UploadKind;
+  rows: readonly UploadRow[];
+}
+
+interface Description {
+  columns: readonly UploadColumn[];
+  /** The fields of a sheet of what there is, where they stand in another order. */
+  exported?: readonly string[];
+  /** Everything whose names count for new ones. */
+  named: (office: Office) => readonly StoredRow[];
+}
+
+/** A record as a sheet shows it. */
+export interface StoredRow extends UploadRow {
   key: string;
-  name: string;
-  texts: Readonly<Record<string, string>>;
-  numbers: Readonly<Record<string, string>>;
-  /** Where the fields stand, when not in the record itself. */
-  within?: string;
+  isLive: boolean;
 }
 
-const sheetKinds = {
+const column = (field: string, titleKey: string, heading: string, places?: UploadColumn['places']): UploadColumn => ({
+  ...{ field, titleKey, heading },
+  ...(places && { places }),
+});
+
+const partyColumns = (heading: string) => [
+  column('accountName', 'NAME', heading),
+  column('contactPersonName', 'CONTACT_PERSON', 'Contact Person'),
+  column('address', 'ADDRESS', 'Address'),
+  column('businessId', 'TAX_ID', 'Tax ID'),
+  column('businessDetail', 'BUSINESS_DETAILS', 'Business Details'),
+  column('number', 'CONTACT_NUMBER', 'Contact Number'),
+  column('email', 'EMAIL', 'Email'),
+  column('shippingAddress', 'SHIPPING_ADDRESS', 'Shipping Address'),
+  column('openingBalance', 'OPENING_BALANCE', 'Opening Balance', 'amountRoundOff'),
+  column('narration', 'NOTES', 'Notes'),
+];
+
+function partiesOf(accountType: number, office: Office): StoredRow[] {
+  const parties = office.rows('account').filter((row) => row.accountType === accountType && !row.enable);
+  return parties.map((account) => {
+    const { contact, ...form } = accountFormOf(account);
+    return { key: account.uniqueKeyOfAccount, isLive: true, cells: { ...contact, ...form } as unknown as Cells };
+  });
+}
+
+export const uploads = {
+  customer: {
+    columns: partyColumns('Customer Name'),
+    named: (office) => partiesOf(customer, office),
+  },
+  supplier: {
+    columns: partyColumns('Supplier Name'),
+    named: (office) => partiesOf(supplier, office),
+  },
   product: {
-    key: 'uniqueKeyProduct',
-    name: 'productName',
-    texts: { productName: 'productName', unit: 'unit', description: 'description', productCode: 'productCode' },
-    numbers: {
-      rate: 'saleRate',
-      purchaseRate: 'purchaseRate',
-      minStockQty: 'minimumStock',
-      openingStockQty: 'openingStockQty',
-      openingStockRate: 'openingStockRate',
-    },
+    columns: [
+      column('productName', 'NAME', 'Product Name'),
+      column('unit', 'MEASUREMENT_UNIT', 'Unit'),
+      column('description', 'DESCRIPTION', 'Description'),
+      column('rate', 'SALE_RATE', 'Sale Rate', 'rateRoundOff'),
+      column('purchaseRate', 'PURCHASE_RATE', 'Purchase Rate', 'rateRoundOff'),
+      column('productCode', 'PRODUCT_SERVICES_CODE', 'Product Code'),
+      column('openingStockQty', 'OPENING_STOCK', 'Opening Stock', 'quantityRoundOff'),
+      column('openingStockRate', 'OPENING_STOCK_RATE', 'Opening Stock Rate', 'rateRoundOff'),
+      column('minStockQty', 'MINIMUM_STOCK', 'Minimum Stock', 'quantityRoundOff'),
+    ],
+    // Sheets of earlier versions end before the description.
+    exported: [
+      ...['productName', 'unit', 'rate', 'purchaseRate', 'productCode'],
+      ...['openingStockQty', 'openingStockRate', 'minStockQty', 'description'],
+    ],
+    named: (office) =>
+      office.rows('product').map((product) => ({
+        key: product.uniqueKeyProduct,
+        isLive: !product.enable,
+        cells: productFormOf(product) as unknown as Cells,
+      })),
   },
-  party: {
-    key: 'uniqueKeyOfAccount',
-    name: 'nameOfAccount',
-    within: 'clientEntity',
-    texts: {
-      orgName: 'orgName',
-      contactPersonName: 'contactPersonName',
-      address: 'address',
-      businessDetail: 'businessDetail',
-      businessId: 'businessId',
-      number: 'contactNumber',
-      shippingAddress: 'shippingAddress',
-      email: 'email',
-      narration: 'notes',
-    },
-    numbers: { openingBalanceAmount: 'openingBalanceAmount' },
-  },
-} as const satisfies Record<string, SheetKind>;
+} satisfies Record<string, Description>;
 
-const textOf = (value: unknown) => String(value ?? '').trim();
-const folded = (value: unknown) => textOf(value).toLowerCase();
+export type UploadKind = keyof typeof uploads;
+const describe = (kind: UploadKind): Description => uploads[kind];
 
-/** The record as the row has it; nothing when one of its figures cannot be read. */
-function updated(kind: SheetKind, record: Row, row: Row): Row | null {
-  const texts = Object.entries(kind.texts).map(([field, column]) => [field, textOf(row[column])]);
-  const numbers = Object.entries(kind.numbers).map(([field, column]) => [field, Number(row[column] ?? 0)]);
-  if (numbers.some(([, value]) => Number.isNaN(value))) return null;
-  const fields = Object.fromEntries([...texts, ...numbers]);
-  if (!kind.within) return { ...record, ...fields };
-  return { ...record, [kind.name]: fields.orgName, [kind.within]: { ...record[kind.within], ...fields } };
+/** The columns of a sheet, from its first on; one of what there is begins with the keys. */
+export function columnsOf(kind: UploadKind, isUpdate: boolean): readonly UploadColumn[] {
+  const { columns, exported } = describe(kind);
+  return isUpdate && exported ? exported.map((field) => columns.find((one) => one.field === field)!) : columns;
 }
 
-/**
- * Sorts the rows of a sheet that was exported, edited and uploaded again: records that are other ones now, and rows
- * that no record can take over. What has not changed is in neither.
- */
-export function matchedRows(
-  name: keyof typeof sheetKinds,
-  rows: readonly Row[],
-  stored: readonly Row[],
-): { changed: Row[]; rejected: Row[] } {
-  const kind: SheetKind = sheetKinds[name];
-  const byKey = new Map(stored.map((record) => [record[kind.key], record]));
-  const byName = Map.groupBy(stored, (record) => folded(record[kind.name]));
-  const changed: Row[] = [];
-  const rejected: Row[] = [];
-  for (const row of rows) {
-    const record = byKey.get(row['Id']);
-    const next = record && updated(kind, record, row);
-    const newName = folded(next?.[kind.name]);
-    const isFree = newName && (byName.get(newName) ?? []).every((other) => other === record);
-    if (!next || !isFree) rejected.push(row);
-    else if (JSON.stringify(next) !== JSON.stringify(record)) changed.push(next);
-  }
-  return { changed, rejected };
+/** What there is of a kind, as its sheet says it. */
+export const storedRows = (kind: UploadKind, office: Office): StoredRow[] =>
+  describe(kind)
+    .named(office)
+    .filter(({ isLive }) => isLive);
+
+/** Spreadsheet programs end the lines of a text in their own way. */
+const textOf = (cell: Cells[string]): string =>
+  String(cell ?? '')
+    .replace(/\r\n?/g, '\n')
+    .trim();
+const folded = (cell: Cells[string]) => textOf(cell).toLowerCase();
+export const nameOf = (kind: UploadKind, cells: Cells): string => textOf(cells[describe(kind).columns[0].field]);
+
+/** What is wrong in a sheet's rows, as the key of a text, by the place of the row. Rows without a name are no new ones. */
+export function uploadProblems(
+  { kind, rows }: Upload,
+  isUpdate: boolean,
+  books: readonly StoredRow[],
+): Map<number, string> {
+  const { columns } = describe(kind);
+  const byName = Map.groupBy(books, ({ cells }) => folded(nameOf(kind, cells)));
+  const keys = new Set(books.map(({ key }) => key));
+  const problemOf = ({ key, cells }: UploadRow): string | null => {
+    const name = folded(nameOf(kind, cells));
+    if (isUpdate && !keys.has(key!)) return 'ROW_OF_NO_RECORD';
+    if (!name) return isUpdate ? 'ROW_WITHOUT_NAME' : null;
+    if (columns.some(({ field, places }) => places && typeof cells[field] === 'string')) return 'ROW_WITH_NO_FIGURE';
+    const bearers = byName.get(name) ?? [];
+    return bearers.some((other) => other.key !== key) ? 'NAME_IS_TAKEN' : null;
+  };
+  return new Map(
+    rows.flatMap((row, place) => {
+      const problem = problemOf(row);
+      return problem ? [[place, problem] as const] : [];
+    }),
+  );
+}
+
+/** Only the cells that say something else than the record does. Nothing is rounded that nobody has touched. */
+export function changedCells(kind: UploadKind, cells: Cells, stored: Cells, settings: DeviceSettings): Cells {
+  const changes = describe(kind).columns.flatMap(({ field, places }) => {
+    const cell = cells[field];
+    if (cell === undefined) return [];
+    if (!places) return textOf(cell) === textOf(stored[field]) ? [] : [[field, textOf(cell)]];
+    const [figure, before] = [cell, stored[field]].map(Number);
+    return figure === before ? [] : [[field, roundToEven(figure, settings[places])]];
+  });
+  return Object.fromEntries(changes);
+}
+
+function partySaving(accountType: number, { key, cells }: UploadRow, office: Office): Saving {
+  const stored = office.account(key);
+  const before: AccountForm = stored
+    ? accountFormOf(stored)
+    : {
+        ...{ accountName: '', accountType, narration: '', openingBalance: 0 },
+        balanceType: getBalanceType(accountType),
+      };
+  const { accountName, narration, openingBalance, ...contact } = { ...before, ...cells } as AccountForm & Cells;
+  const fields = partyColumns('').map(({ field }) => field);
+  const told = Object.entries(contact).filter(([field]) => field in cells && fields.includes(field));
+  const form = { ...before, accountName, narration, openingBalance };
+  const saving = accountRecords({ ...form, contact: { ...before.contact, ...Object.fromEntries(told) } }, office);
+  if (stored) return saving;
+  // That a new one owed nothing is said, too.
+  const opened = (account: Account): Account => ({
+    ...account,
+    accountOpeningBalance:
+      account.accountOpeningBalance ??
+      newOpeningBalance({
+        uniqueKeyAccountEntity: account.uniqueKeyOfAccount,
+        createDate: office.settings.bookKeepingStartDate,
+        openingBalance: 0,
+        crDrType: before.balanceType,
+      }),
+  });
+  return {
+    ...saving,
+    lists: (numbers) => {
+      const { accountList, ...lists } = saving.lists(numbers);
+      return { ...lists, accountList: (accountList as unknown as Account[]).map(opened) };
+    },
+  };
+}
+
+function productSaving({ key, cells }: UploadRow, office: Office): Saving {
+  const stored = office.row('product', key);
+  // Whoever says how much there was of something counts it.
+  const inventoryEnable = !stored || Boolean(stored.enableInvoice) || Number(cells['openingStockQty']) > 0;
+  const form = { ...(stored && productFormOf(stored)), ...cells, inventoryEnable } as Parameters<
+    typeof productRecord
+  >[0];
+  return { lists: () => ({ productList: [productRecord(form, office)] }), remove: {} };
+}
+
+/** New records, and changes of those that have a key: all of them or none. */
+export function uploadedRecords({ kind, rows }: Upload, office: Office): Saving {
+  const store = kind === 'product' ? 'product' : 'account';
+  if (rows.some(({ key }) => key && !office.row(store, key))) throw new Refused('DELETED_MEANWHILE');
+  const partyType = kind === 'customer' ? customer : supplier;
+  return together(
+    rows.map((row) => (kind === 'product' ? productSaving(row, office) : partySaving(partyType, row, office))),
+  );
 }

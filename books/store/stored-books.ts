@@ -19,6 +19,7 @@ import {
   readNumbering,
   type Series,
 } from '../core/numbering.ts';
+import { sumOf } from '../records/documents/amounts.ts';
 import type { HeldRecord, ReadableBooks } from '../records/office.ts';
 import type { PostedLine } from '../records/source.ts';
 import { Draft, type Changes } from './draft.ts';
@@ -203,11 +204,20 @@ export class StoredBooks implements ReadableBooks {
     remove: KeyLists = {},
     id?: string,
     finish?: (draft: Draft) => void,
+    hear: (share: number) => void = () => undefined,
   ): SaveResult {
     return this.attempt((draft) => {
       const records = typeof lists === 'function' ? this.takeNumbers(draft, lists) : lists;
       const known = Object.entries(records).filter(([list, rows]) => rows?.length && entityOfList(list));
-      const stored = draft.upsert(known.map(([list, rows]) => [entityOfList(list)!.store, rows!.map(withoutVerdict)]));
+      const count = sumOf(known, ([, rows]) => rows!.length);
+      let done = 0;
+      const stored = draft.upsert(
+        known.map(([list, rows]) => [entityOfList(list)!.store, rows!.map(withoutVerdict)]),
+        () => {
+          if (++done % 250 === 0) hear(done / count);
+          return true;
+        },
+      );
       removeKeys(draft, remove);
       finish?.(draft);
       const data = Object.fromEntries(known.map(([list], place) => [list, stored[place]]));

@@ -29,6 +29,7 @@ const features: Routes = [
   { path: 'reports', loadChildren: () => import('./reports/routes.ts').then((file) => file.routes) },
   { path: '', loadChildren: () => import('./devices/routes.ts').then((file) => file.routes) },
   { path: 'settings', loadChildren: () => import('./settings/routes.ts').then((file) => file.routes) },
+  { path: 'batch-upload', loadChildren: () => import('./uploads/routes.ts').then((file) => file.routes) },
   { path: '', loadChildren: () => import('./masters/routes.ts').then((file) => file.routes) },
   { path: '', loadChildren: () => import('./payments/routes.ts').then((file) => file.routes) },
   { path: '', loadChildren: () => import('./accounts/routes.ts').then((file) => file.routes) },
@@ -41,6 +42,7 @@ export const routes: Routes = [
     path: '',
     component: PublicLayoutComponent,
     children: [
+      { path: '', loadChildren: () => import('./about/routes.ts').then((file) => file.routes) },
       {
         path: 'browser-not-support',
         loadComponent: () =>

@@ -10,3 +10,12 @@ export function productNamed(products: readonly Product[], name: string, except?
   const named = products.filter((row) => row.uniqueKeyProduct !== except && sameName(row.productName, name));
   return named.find((product) => !product.enable) ?? named[0];
 }
+
+/** What bears the same name but for its letter case, in groups of two or more. */
+export function namesakes<Row>(rows: readonly Row[], nameOf: (row: Row) => string): Row[][] {
+  const groups = Map.groupBy(rows, (row) => nameOf(row).toLowerCase());
+  return [...groups.values()]
+    .filter((group) => group.length > 1)
+    .map((group) => group.toSorted((a, b) => nameOf(a).localeCompare(nameOf(b))))
+    .sort(([a], [b]) => nameOf(a).localeCompare(nameOf(b)));
+}

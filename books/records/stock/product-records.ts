@@ -172,6 +172,24 @@ export function categoryDeletion(key: string, office: Office): Saving {
   return { lists: () => ({ productList }), remove: { productCategoryIdList: [key] } };
 }
 
+export interface CategoryMerge {
+  /** The key of the category that stays. */
+  kept: string;
+  /** The key of the one that goes. */
+  duplicate: string;
+}
+
+/** The products of the one that goes are in the other from now on, and sold by its unit where it insists on that. */
+export function categoryMergeRecords({ kept: key, duplicate }: CategoryMerge, office: Office): Saving {
+  const kept = office.row('productCategory', key);
+  if (!kept || key === duplicate || !office.row('productCategory', duplicate)) throw new Refused('CANNOT_MERGE');
+  const products = office.rows('product').filter(({ uniqueFKCategory }) => uniqueFKCategory === duplicate);
+  const insists = kept.unitForgedFlag === 1;
+  const place = { categoryName: kept.productCategoryName, uniqueFKCategory: key, isUnitEditable: !insists };
+  const productList = products.map((product) => changed(product, { ...place, ...(insists && { unit: kept.unit }) }));
+  return { lists: () => ({ productList }), remove: { productCategoryIdList: [duplicate] } };
+}
+
 type StoreDetails = Pick<Product, 'productName' | 'productCode' | 'unit' | 'rate' | 'description'>;
 
 /** The copy of a product in the online store, with what was changed about it; the rest of a product stays its own. */

@@ -6,6 +6,7 @@ import {
   inject,
   input,
   model,
+  output,
   signal,
   untracked,
   viewChild,
@@ -13,6 +14,7 @@ import {
 import { TranslocoPipe } from '@jsverse/transloco';
 import { fold } from '../../../books/core/choices.ts';
 import type { Product } from '../../../books/records/record-types.ts';
+import { Books } from '../core/books/books.ts';
 import { Empty } from '../core/look/empty.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { SearchField } from '../core/look/search-field.ts';
@@ -57,7 +59,9 @@ export function byName<Row extends TypedRow>(rows: readonly Row[]): Row[] {
           [rows]="found()"
           [columns]="columns()"
           [problems]="problems()"
+          [removeKey]="removeKey()"
           [(typed)]="typed"
+          (remove)="remove.emit($event)"
           (end)="saveButton().nativeElement.focus()"
         />
       } @else {
@@ -78,7 +82,7 @@ export function byName<Row extends TypedRow>(rows: readonly Row[]): Row[] {
         class="btn main"
         [disabled]="!count()"
         [loadingBtn]="entries.isSaving()"
-        [loadingText]="'SAVING' | transloco"
+        [loadingText]="('SAVING' | transloco) + share()"
         (click)="entries.save(store())"
       >
         {{ saveKey() | transloco: { count: count() } }} <kbd>Ctrl S</kbd>
@@ -100,6 +104,8 @@ export class TypedPage<Row extends TypedRow> {
   readonly rows = input.required<readonly Row[]>();
   readonly columns = input.required<readonly TypedColumn<Row>[]>();
   readonly problems = input<ReadonlyMap<string, string>>(new Map());
+  readonly removeKey = input('');
+  readonly remove = output<string>();
   readonly typed = model.required<TypedRows>();
   /** How many rows there are to save. */
   readonly count = input.required<number>();
@@ -109,12 +115,18 @@ export class TypedPage<Row extends TypedRow> {
   protected readonly entries = inject(UnsavedEntries).watch(() => this.count() > 0);
   protected readonly escape = inject(LeavesByEscape);
 
+  private readonly saving = inject(Books).saving;
+  /** Thousands of rows take a moment. */
+  protected readonly share = computed(() => (this.saving() ? ` ${Math.floor(this.saving() * 100)} %` : ''));
+
   private readonly table = viewChild<TypedTable<Row>>(TypedTable);
   protected readonly saveButton = viewChild.required<unknown, ElementRef<HTMLButtonElement>>('button', {
     read: ElementRef,
   });
   protected readonly term = signal('');
-  private readonly names = computed(() => this.rows().map((row) => ({ row, text: fold(`${row.name}\n${row.note}`) })));
+  private readonly names = computed(() =>
+    this.rows().map((row) => ({ row, text: fold(`${row.name}\n${row.note ?? ''}\n${row.words ?? ''}`) })),
+  );
   protected readonly found = computed(() => {
     const wanted = fold(this.term().trim());
     return wanted

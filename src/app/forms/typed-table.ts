@@ -14,6 +14,7 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { numberText } from '../../../books/core/money-text.ts';
 import { sumOf } from '../../../books/records/documents/amounts.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
+import { Icon } from '../core/look/icon.ts';
 import { WholeText } from '../core/look/whole-text.ts';
 import { DISPLAY_SETTINGS } from '../core/services/display-settings.ts';
 
@@ -29,6 +30,8 @@ export interface TypedRow {
   name: string;
   /** Stands beside the name. */
   note?: string;
+  /** Finds the row as well, without being shown beside the name. */
+  words?: string;
   /** What may have been forgotten about it, as the key of a text. */
   warningKey?: string;
   /** Why nothing can be typed here, as the key of a text. What was typed before can still be taken back. */
@@ -45,6 +48,7 @@ export type TypedRows = ReadonlyMap<string, Typed>;
 export interface TypedColumn<Row extends TypedRow = TypedRow> {
   field: string;
   titleKey: string;
+  /** The names of the rows have what is left; or a column of width 0, where the rows have only numbers. */
   width: number;
   kind: 'amount' | 'text' | 'tick' | 'figure';
   /** Decimals that are always shown. */
@@ -55,6 +59,8 @@ export interface TypedColumn<Row extends TypedRow = TypedRow> {
   isShown?: (row: Row) => boolean;
   /** Where nothing can be typed yet. */
   waits?: (row: Row, typed: Typed) => boolean;
+  /** Of a row with a problem: whether it lies here. Otherwise it lies in the figures. */
+  isWrong?: (row: Row, typed: Typed) => boolean;
   /** Texts that are offered; any other will do as well. */
   offers?: () => readonly string[];
 }
@@ -64,7 +70,7 @@ export interface TypedColumn<Row extends TypedRow = TypedRow> {
  */
 @Component({
   selector: 'app-typed-table',
-  imports: [AmountInput, TranslocoPipe, WholeText],
+  imports: [AmountInput, Icon, TranslocoPipe, WholeText],
   host: { class: 'sheet quiet', '(scroll)': 'scroll()', '(keydown)': 'press($event)' },
   templateUrl: './typed-table.html',
   styleUrl: './typed-table.css',
@@ -78,6 +84,9 @@ export class TypedTable<Row extends TypedRow> {
   readonly typed = model.required<TypedRows>();
   /** What is wrong in a row, as the key of a text, by the row's key. */
   readonly problems = input<ReadonlyMap<string, string>>(new Map());
+  /** What takes a row out, as the key of a text; without it they all stay. */
+  readonly removeKey = input('');
+  readonly remove = output<string>();
   /** Enter was pressed in the last row. */
   readonly end = output<void>();
 
@@ -96,12 +105,17 @@ export class TypedTable<Row extends TypedRow> {
     () => (this.rows().length - this.shown().from - this.shown().rows.length) * rowHeight,
   );
 
+  protected readonly numberWidth = computed(() =>
+    this.columns().some(({ width }) => !width) ? `${nameWidth}px` : null,
+  );
+
   /** In a narrow window texts give way to the names; figures are never cut short. */
-  protected widthOf({ kind, width }: TypedColumn<Row>): string {
+  protected widthOf({ kind, width }: TypedColumn<Row>): string | null {
+    if (!width) return null;
     if (kind !== 'text') return `${width}px`;
     const isText = (column: TypedColumn<Row>) => column.kind === 'text';
     const texts = sumOf(this.columns().filter(isText), (column) => column.width);
-    const beside = nameWidth + sumOf(this.columns(), (column) => column.width) - texts;
+    const beside = (this.numberWidth() ? 2 : 1) * nameWidth + sumOf(this.columns(), (column) => column.width) - texts;
     return `clamp(${width / 2}px, ${width / texts} * (100cqw - ${beside}px), ${width}px)`;
   }
 
@@ -115,6 +129,11 @@ export class TypedTable<Row extends TypedRow> {
   protected figureOf(row: Row, column: TypedColumn<Row>): string {
     const value = this.amountOf(row, column);
     return value === null ? '' : numberText(value, this.settings(), column.decimals);
+  }
+
+  protected isWrong(row: Row, { kind, isWrong }: TypedColumn<Row>): boolean {
+    if (!this.problems().has(row.key)) return false;
+    return isWrong ? isWrong(row, this.typed().get(row.key) ?? {}) : kind === 'amount';
   }
 
   protected isFigure = (row: Row, { isShown }: TypedColumn<Row>): boolean => !!row.isHeading || !!isShown?.(row);

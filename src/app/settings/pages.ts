@@ -8,6 +8,8 @@ import { PasswordMail } from './password-mail.ts';
 const purchases = featureTitleList().find(({ routes }) => routes === '/purchases')!.id;
 const buys = (settings: DeviceSettings) => shownFeatures(settings).some(({ id }) => id === purchases);
 
+export const namesakes = () => import('./duplicates/duplicate-names.ts').then((file) => file.DuplicateNames);
+
 /** The menu of the settings. The first page is the one that opens. */
 export const settingsGroups: readonly SettingsGroup[] = [
   {
@@ -159,7 +161,12 @@ export const settingsGroups: readonly SettingsGroup[] = [
   {
     titleKey: 'YOUR_DATA',
     entries: [
-      { address: '/settings/merge-account/1', titleKey: 'FIX_DUPLICATE_ACCOUNT' },
+      {
+        address: '/settings/merge-account/1',
+        titleKey: 'FIX_DUPLICATE_ACCOUNT',
+        title: 'Duplicate Accounts/Products Data',
+        component: namesakes,
+      },
       { address: '/batch-upload/client', titleKey: 'BATCH_UPLOAD' },
       {
         address: '/settings/reset-account',

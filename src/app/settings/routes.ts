@@ -1,7 +1,8 @@
-import type { Route, Routes } from '@angular/router';
+import { inject } from '@angular/core';
+import { type Route, Router, type Routes } from '@angular/router';
 import { asksBeforeLeaving } from '../forms/unsaved-entries.ts';
 import type { SettingsEntry } from './frame/screen.ts';
-import { settingsGroups } from './pages.ts';
+import { namesakes, settingsGroups } from './pages.ts';
 
 const entries = settingsGroups.flatMap((group) => group.entries);
 
@@ -28,6 +29,15 @@ export const routes: Routes = [
       { path: '', pathMatch: 'full', redirectTo: 'primary' },
       { path: 'invoice-theme-settings', redirectTo: 'invoice-theme' },
       ...entries.flatMap(routeOf),
+      {
+        path: 'merge-account/view-ledger',
+        redirectTo: ({ queryParams }) => inject(Router).createUrlTree(['/view-ledger'], { queryParams }),
+      },
+      {
+        path: 'merge-account/:type',
+        title: 'Duplicate Accounts/Products Data - Quirewell',
+        loadComponent: namesakes,
+      },
     ],
   },
 ];

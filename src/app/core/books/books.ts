@@ -42,6 +42,8 @@ export class Books implements ReadableBooks {
   /** Counts the changes of the books. Whoever shows something that was asked for asks again after each. */
   readonly version = signal(0);
   readonly standing = signal<Standing>(none);
+  /** How much of a long save is done; 0 while nothing is known of one. */
+  readonly saving = signal(0);
   private readonly line = inject(BooksLine);
   private readonly notices = inject(Notices);
   private readonly answers = new KnownAnswers();
@@ -60,6 +62,7 @@ export class Books implements ReadableBooks {
       this.answers.forget(touched);
       this.version.update((version) => version + 1);
     });
+    this.line.on('saving', (share) => this.saving.set(share));
     this.line.on('standing', (standing) => this.standing.set(standing));
   }
 
@@ -101,6 +104,7 @@ export class Books implements ReadableBooks {
    */
   async save<Kind extends keyof Savings>(kind: Kind, form: FormOf<Kind>, opened?: FormOf<Kind>): Promise<Saved> {
     const id = crypto.randomUUID();
+    this.saving.set(0);
     for (let attempt = 1; ; attempt++) {
       try {
         return this.explained(await this.line.ask('save', { id, kind, form, opened }));

@@ -29,6 +29,7 @@ const lists: Record<string, string> = {
   'receivable-Payable': '/accounts/receivable-payable/1',
   payable: '/accounts/receivable-payable/2',
   'cash-bank-balance': '/accounts/cash-bank-balance',
+  'merge-account': '/settings/merge-account/1',
 };
 
 const partyTypes: Record<string, number> = { 1: customer, 2: supplier };

@@ -39,6 +39,8 @@ export class ProductAddEditComponent implements OnInit {
   readonly accountKey = input<string>();
   /** The address of the till, when that has sent us here. */
   readonly posUrl = input<string>();
+  /** The page of names that stand twice leads here and has itself named. */
+  readonly formType = input<string>();
 
   protected readonly open = inject(OpenProduct);
   private readonly records = inject(Records);
@@ -66,5 +68,8 @@ export class ProductAddEditComponent implements OnInit {
     if ((await saving) && !this.router.currentNavigation()) this.goBack();
   }
 
-  protected goBack = () => void this.router.navigateByUrl(this.posUrl() ?? '/products');
+  protected goBack(): void {
+    const list = this.formType() === 'merge-account' ? '/settings/merge-account/2' : '/products';
+    void this.router.navigateByUrl(this.posUrl() ?? list);
+  }
 }

@@ -12,6 +12,8 @@ import { FoundSetting } from './found-setting.ts';
 import type { SettingsEntry, SettingsScreen } from './screen.ts';
 import { findSettings, type FoundEntry, type SearchablePage } from './search.ts';
 
+/** Parts of one page have numbers in their address. */
+const pageOf = (address: string) => address.replace(/\/\d$/, '');
 const withoutQuery = (url: string) => url.split(/[?#]/)[0];
 
 /** All pages of settings on the left, with their search, and the one that is chosen on the right. */
@@ -38,6 +40,7 @@ export class SettingsArea {
     ),
     { initialValue: withoutQuery(this.router.url) },
   );
+  protected isOn = ({ address }: SettingsEntry): boolean => pageOf(address) === pageOf(this.address());
   protected readonly groups = computed(() => {
     const { settings } = this.desk.office();
     const isPosMode = this.till.isPosModeEnabled();

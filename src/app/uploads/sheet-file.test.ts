@@ -1,0 +1,75 @@
+import { utils, write } from '@e965/xlsx';
+import { expect, test } from 'vitest';
+import type { StoredRow } from '../../../books/records/uploaded-rows.ts';
+import { formats, readSheet, writeSheet, type Format } from './sheet-file.ts';
+
+const asked = { kind: 'customer', isUpdate: false, usualMark: '.' } as const;
+const bytesOf = (text: string) => new TextEncoder().encode(text);
+const every = Object.keys(formats) as Format[];
+
+test.each(every)('what is written as %s comes back as it was', (format) => {
+  const cells = {
+    productName: '3663',
+    unit: '',
+    rate: 10.125,
+    purchaseRate: 5,
+    productCode: '00123',
+    openingStockQty: 1.125,
+  };
+  const more = { openingStockRate: 0, minStockQty: 0, description: '=1+1, "so"\nand on' };
+  const stored: StoredRow[] = [{ key: 'a', isLive: true, cells: { ...cells, ...more } }];
+  const bytes = writeSheet('product', format, stored);
+  const rows = readSheet(bytes, `p.${format.toLowerCase()}`, { ...asked, kind: 'product', isUpdate: true });
+  expect(rows).toEqual([{ key: 'a', cells: { ...cells, ...more } }]);
+  const template = writeSheet('customer', format);
+  expect(readSheet(template, `c.${format.toLowerCase()}`, asked)).toEqual([]);
+});
+
+test('a real list is read as it is meant: blanks, formulas, commas for decimals', () => {
+  const blank = ['', '', '', '', '', ''];
+  const sheet = utils.aoa_to_sheet([
+    ['Customer  name', 'Contact', 'Address', 'Tax', 'About', 'Phone', 'Mail', 'Ship to', 'Opening', 'Notes', 'Ours'],
+    ['Asha', ...blank, '', '12,50'],
+    [],
+    [3663, '', '', '', '', 712345678, '', '', '1.234'],
+    ['Formula', ...blank, '', 0],
+    ['Owes', ...blank, '', -5],
+  ]);
+  sheet['I5'] = { t: 'n', v: 42.5, f: 'SUM(40,2.5)' };
+  const bytes = new Uint8Array(write(utils.book_new(sheet, 'List'), { type: 'array', bookType: 'xlsx' }));
+  const rows = readSheet(bytes, 'my.list.xlsx', asked).map(({ cells }) => cells);
+  expect(rows.map(({ accountName, openingBalance }) => [accountName, openingBalance])).toEqual([
+    ['Asha', 12.5],
+    ['3663', 1234],
+    ['Formula', 42.5],
+    ['Owes', '-5'],
+  ]);
+  expect(rows[1]['number']).toBe('712345678');
+});
+
+test('a list from an older program keeps its letters and the zeros of its telephone numbers', () => {
+  const text = 'Supplier Name;b;c;d;e;f;g;h;i;j\r\nJos\xe9;;;;;0712;;;1.234,5;\r\n';
+  const [{ cells }] = readSheet(
+    Uint8Array.from(text, (letter) => letter.charCodeAt(0)),
+    'a.csv',
+    asked,
+  );
+  expect(cells).toMatchObject({ accountName: 'José', number: '0712', openingBalance: 1234.5 });
+});
+
+test.each<[string, string, Uint8Array, string]>([
+  ['another kind of file', 'list.pdf', bytesOf('%PDF'), 'BATCHUPLOAD_INVALID_FILE_TYPE'],
+  ['a broken workbook', 'list.xlsx', bytesOf('PK\x03\x04 and no more'), 'FILE_CANNOT_BE_READ'],
+  ['an empty file', 'list.csv', bytesOf(''), 'YOU_CAN_ONLY_UPLOAD_NEW_CLIENTS_HERE_MSG'],
+  ['another list', 'list.csv', bytesOf('Product Name,Unit\nLamp,pcs'), 'YOU_CAN_ONLY_UPLOAD_NEW_CLIENTS_HERE_MSG'],
+  [
+    'a sheet of what there is',
+    'list.csv',
+    writeSheet('customer', 'CSV', []),
+    'YOU_CAN_ONLY_UPLOAD_NEW_CLIENTS_HERE_MSG',
+  ],
+  ['a huge file', 'list.csv', new Uint8Array(10_000_001), 'FILE_TOO_LARGE'],
+  ['a huge list', 'list.csv', bytesOf(`Customer Name\n${'Asha\n'.repeat(20_001)}`), 'TOO_MANY_ROWS'],
+])('%s is refused with a clear word', (_, name, bytes, message) => {
+  expect(() => readSheet(bytes, name, asked)).toThrow(message);
+});

@@ -1,0 +1,249 @@
+import { Component, computed, inject, input, signal, viewChild } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import {
+  changedCells,
+  columnsOf,
+  nameOf,
+  storedRows,
+  uploadProblems,
+  type Cells,
+  type UploadKind,
+  type UploadRow,
+} from '../../../books/records/uploaded-rows.ts';
+import { Icon } from '../core/look/icon.ts';
+import { LoadingBtn } from '../core/look/loading-btn.ts';
+import { saveFile } from '../core/save-file.ts';
+import { Dialogs } from '../core/services/dialogs.ts';
+import { Notices } from '../core/services/notices.ts';
+import { Records } from '../forms/services/records.ts';
+import { TypedPage } from '../forms/typed-page.ts';
+import type { Typed, TypedColumn, TypedRow, TypedRows } from '../forms/typed-table.ts';
+import { UnsavedEntries } from '../forms/unsaved-entries.ts';
+import type { Format } from './sheet-file.ts';
+
+interface ReviewRow extends TypedRow {
+  row: UploadRow;
+  /** What stands where a figure should. */
+  unread: string;
+}
+
+const ready = 15;
+
+const words = {
+  customer: {
+    ...{ address: '/batch-upload/client', titleKey: 'CUSTOMERS', file: 'clients' },
+    ...{ newKey: 'CREATE_NEW_CLIENTS', updateKey: 'UPDATE_EXISTING_CLIENTS', savedKey: 'CLIENT_SAVED_SUCCESS' },
+    noteKey: 'NOTE_INVALID_CLIENT_ENTRIES',
+  },
+  product: {
+    ...{ address: '/batch-upload/product', titleKey: 'PRODUCTS', file: 'products' },
+    ...{ newKey: 'CREATE_NEW_PRODUCTS', updateKey: 'UPDATE_EXISTING_PRODUCTS', savedKey: 'PRODUCT_ADDED_SUCCESS' },
+    noteKey: 'NOTE_INVALID_PRODUCT_ENTRIES',
+  },
+  supplier: {
+    ...{ address: '/batch-upload/supplier', titleKey: 'SUPPLIERS', file: 'suppliers' },
+    ...{ newKey: 'CREATE_NEW_SUPPLIER', updateKey: 'UPDATE_EXISTING_SUPPLIER', savedKey: 'SUPPLIER_SAVED_SUCCESS' },
+    noteKey: 'NOTE_INVALID_SUPPLIER_ENTRIES',
+  },
+} satisfies Record<UploadKind, object>;
+
+/** A whole list of customers, suppliers or products from a spreadsheet, seen and mended before it is stored. */
+@Component({
+  selector: 'app-batch-upload',
+  imports: [Icon, LoadingBtn, RouterLink, TranslocoPipe, TypedPage],
+  templateUrl: './upload-page.html',
+  styleUrl: './upload-page.css',
+})
+export class BatchUploadComponent {
+  readonly kind = input.required<UploadKind>();
+
+  private readonly dialogs = inject(Dialogs);
+  private readonly notices = inject(Notices);
+  private readonly records = inject(Records);
+  private readonly texts = inject(TranslocoService);
+  private readonly unsaved = inject(UnsavedEntries);
+
+  private readonly page = viewChild<TypedPage<ReviewRow>>(TypedPage);
+  private visited = -1;
+
+  protected readonly kinds = Object.values(words);
+  protected readonly formats: readonly Format[] = ['XLSX', 'XLS', 'CSV'];
+  protected readonly words = computed(() => words[this.kind()]);
+  /** Whether the file changes what there is, or brings what is new. */
+  protected readonly isUpdate = signal(false);
+  protected readonly isReading = signal(false);
+  protected readonly isOver = signal(false);
+  protected readonly refusal = signal('');
+
+  /** What is reviewed; null as long as there is nothing to review. */
+  protected readonly uploaded = signal<readonly (UploadRow & { id: string })[] | null>(null);
+  protected readonly typed = signal<TypedRows>(new Map());
+
+  protected readonly columns = computed<TypedColumn<ReviewRow>[]>(() =>
+    columnsOf(this.kind(), false).map(({ field, titleKey, places }, place) => ({
+      field,
+      titleKey,
+      width: places ? 100 : place && 135,
+      kind: places ? 'amount' : 'text',
+      decimals: places && places !== 'quantityRoundOff' ? 2 : 0,
+      value: ({ row: { cells } }) => {
+        const cell = cells[field];
+        return places && typeof cell === 'string' ? null : (cell ?? null);
+      },
+      isWrong: ({ row: { cells } }, typed) =>
+        places
+          ? typed[field] === undefined && typeof cells[field] === 'string'
+          : !place && !this.hasUnread(cells, typed),
+    })),
+  );
+  private hasUnread = (cells: Cells, typed: Typed) =>
+    this.figures().some(({ field }) => typed[field] === undefined && typeof cells[field] === 'string');
+
+  private readonly figures = computed(() => columnsOf(this.kind(), false).filter(({ places }) => places));
+
+  protected readonly rows = computed<ReviewRow[]>(() => {
+    const rows = this.uploaded() ?? [];
+    const nameIn = ({ cells }: UploadRow) => nameOf(this.kind(), cells).toLowerCase();
+    const named = Map.groupBy(rows, nameIn);
+    return rows.map((row, place) => {
+      const unread = this.figures().find(({ field }) => typeof row.cells[field] === 'string');
+      return {
+        key: row.id,
+        name: String(place + 1),
+        words: nameOf(this.kind(), row.cells),
+        row,
+        unread: unread ? String(row.cells[unread.field]) : '',
+        warningKey: nameIn(row) && named.get(nameIn(row))!.length > 1 ? 'ROW_STANDS_TWICE' : undefined,
+      };
+    });
+  });
+  /** As it stands in the table now. */
+  private readonly entered = computed<UploadRow[]>(() =>
+    this.rows().map(({ key, row }) => {
+      const typed = this.typed().get(key);
+      return typed ? { ...row, cells: { ...row.cells, ...typed } as Cells } : row;
+    }),
+  );
+  private readonly stored = computed(() => storedRows(this.kind(), this.records.office()));
+  private readonly wrong = computed(() =>
+    uploadProblems({ kind: this.kind(), rows: this.entered() }, this.isUpdate(), this.stored()),
+  );
+  protected readonly problems = computed(
+    () => new Map(Array.from(this.wrong(), ([place, key]) => [this.rows()[place].key, key])),
+  );
+
+  /** What a save would store: new records, or of those that there are only what is different. */
+  private readonly changes = computed<UploadRow[]>(() => {
+    const kind = this.kind();
+    const good = this.entered().filter((_, place) => !this.wrong().has(place));
+    const { settings } = this.records.office();
+    if (!this.isUpdate()) {
+      const named = good.filter(({ cells }) => nameOf(kind, cells));
+      return named.map(({ cells }) => ({ cells: changedCells(kind, cells, {}, settings) }));
+    }
+    const stored = new Map(this.stored().map((row) => [row.key, row.cells]));
+    return good.flatMap(({ key, cells }) => {
+      const changed = changedCells(kind, cells, stored.get(key!)!, settings);
+      return Object.keys(changed).length ? [{ key, cells: changed }] : [];
+    });
+  });
+  protected readonly count = computed(() => this.changes().length);
+
+  protected choose(isUpdate: boolean): void {
+    this.isUpdate.set(isUpdate);
+    this.refusal.set('');
+  }
+
+  /** New ones can be typed here as well. */
+  protected begin(): void {
+    this.choose(false);
+    this.review([]);
+  }
+
+  private review(rows: readonly UploadRow[]): void {
+    const blank = Array.from({ length: this.isUpdate() ? 0 : Math.max(0, ready - rows.length) }, () => ({ cells: {} }));
+    this.typed.set(new Map());
+    this.visited = -1;
+    this.uploaded.set([...rows, ...blank].map((row) => ({ ...row, id: crypto.randomUUID() })));
+  }
+
+  protected async take(file: File | undefined): Promise<void> {
+    this.isOver.set(false);
+    if (!file || this.isReading()) return;
+    this.isReading.set(true);
+    this.refusal.set('');
+    const { mostRows, readSheet, Unusable } = await import('./sheet-file.ts');
+    try {
+      const usualMark = [0, 1].includes(this.records.office().settings.currencyFormat) ? '.' : ',';
+      const bytes = new Uint8Array(await file.arrayBuffer());
+      const asked = { kind: this.kind(), isUpdate: this.isUpdate(), usualMark } as const;
+      const rows = readSheet(bytes, file.name, asked);
+      if (this.isUpdate() && !rows.length) throw new Unusable('ENTER_VALID_DATA');
+      this.review(rows);
+    } catch (error) {
+      const key = error instanceof Unusable ? error.message : 'FILE_CANNOT_BE_READ';
+      this.refusal.set(this.texts.translate(key, { rows: mostRows }));
+    } finally {
+      this.isReading.set(false);
+    }
+  }
+
+  protected async download(format: Format): Promise<void> {
+    const { writeSheet } = await import('./sheet-file.ts');
+    const bytes = writeSheet(this.kind(), format, this.isUpdate() ? this.stored() : undefined);
+    saveFile(bytes, `${this.words().file}.${format.toLowerCase()}`);
+  }
+
+  /** To the next row that is wrong, and from the last one back to the first. */
+  protected goToProblem(): void {
+    const places = [...this.wrong().keys()];
+    const place = places.find((wrong) => wrong > this.visited) ?? places[0];
+    this.visited = place;
+    const row = this.rows()[place];
+    const column = this.columns().find(({ isWrong }) => isWrong!(row, this.typed().get(row.key) ?? {}));
+    this.page()?.focus(row.key, (column ?? this.columns()[0]).field);
+  }
+
+  protected addRow(): void {
+    this.uploaded.update((rows) => [...(rows ?? []), { cells: {}, id: crypto.randomUUID() }]);
+  }
+
+  protected remove(key: string): void {
+    const rows = this.uploaded()!.filter(({ id }) => id !== key);
+    this.uploaded.set(rows.length ? rows : null);
+  }
+
+  protected clear(): void {
+    this.review([]);
+  }
+
+  protected async leave(): Promise<void> {
+    if (await this.unsaved.mayLeave()) this.uploaded.set(null);
+  }
+
+  protected readonly store = async (): Promise<boolean> => {
+    const [rows, wrong] = [this.changes(), this.wrong().size];
+    if (wrong && !(this.isUpdate() && (await this.isMeant(this.rows().length - wrong, wrong)))) {
+      if (!this.isUpdate()) {
+        this.notices.error('ROWS_TO_MEND', true, { count: wrong });
+        this.goToProblem();
+      }
+      return false;
+    }
+    const saved = await this.records.save('uploaded', { kind: this.kind(), rows });
+    const isStored = this.notices.outcome(saved, { key: this.words().savedKey, of: { count: rows.length } });
+    if (isStored) this.uploaded.set(null);
+    return isStored;
+  };
+
+  /** Of changes those that can be applied may go alone. */
+  private isMeant(valid: number, invalid: number): Promise<boolean> {
+    const say = (key: string) => this.texts.translate<string>(key);
+    return this.dialogs.confirm({
+      title: say('ALERT'),
+      text: [`${say('VALID_ENTRIES')}: ${valid}`, `${say('INVALID_ENTRIES')}: ${invalid}`, say(this.words().noteKey)],
+      confirmButtonText: say('OK'),
+    });
+  }
+}
