@@ -20,7 +20,9 @@ function unbalanced({ name, office, books }: Till, merged: ReadonlySet<string>):
   const openOf = (party: Account, side: Side) => {
     const payments = office.unsettled('payment', party.clientEntity!.uniqueKeyClient);
     const ahead = payments.filter((payment) => payment.crDrType === side).map((row) => row.uniqueKeyPayment);
-    return sumOf(openItems(party, side, office), ({ open }) => open) - sumOf(ahead, (key) => books.facts.links.restOf(key));
+    return (
+      sumOf(openItems(party, side, office), ({ open }) => open) - sumOf(ahead, (key) => books.facts.links.restOf(key))
+    );
   };
   const settledBy = (key: string) => sumOf(office.naming('paymentLink', key), ({ amount }) => amount);
   const givenUp = (party: string) =>
