@@ -31,7 +31,7 @@ export const dayBook: Report = {
     return {
       columns: [
         { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
-        { field: 'type', titleKey: 'TYPE', kind: 'text', width: 170 },
+        { field: 'type', titleKey: 'TYPE', kind: 'text', width: 170, givesWay: true },
         { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 112, weight: 'soft', isWhole: true },
         { field: 'account', titleKey: 'PARTICULAR', kind: 'text' },
         { field: 'debit', titleKey: 'DEBIT', kind: 'money', width: 120 },

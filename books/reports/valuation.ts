@@ -135,8 +135,8 @@ export const valuationByBatches: Report = {
 const averageColumns: readonly Column[] = [
   { ...figure, field: 'opening', titleKey: 'OPENING_STOCK' },
   { ...figure, field: 'bought', titleKey: 'STOCK_IN' },
-  { field: 'worth', titleKey: 'COST_TOGETHER', kind: 'money', width: 110, zero: '–' },
-  { ...figure, field: 'whole', titleKey: 'QUANTITY_TOGETHER' },
+  { field: 'worth', titleKey: 'COST_TOGETHER', kind: 'money', width: 110, zero: '–', givesWay: true },
+  { ...figure, field: 'whole', titleKey: 'QUANTITY_TOGETHER', givesWay: true },
   { field: 'average', titleKey: 'AVERAGE_COST', kind: 'money', width: 90, zero: '–', weight: 'strong' },
   { ...figure, field: 'issued', titleKey: 'STOCK_OUT' },
   { field: 'cost', titleKey: 'COST_OF_GOODS', kind: 'money', width: 110, zero: '–' },

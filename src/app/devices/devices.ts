@@ -124,7 +124,7 @@ const refusals: Partial<Record<number, string>> = {
     h1 .tag {
       vertical-align: middle;
     }
-    :is(th, td):last-child {
+    :is(th, td):last-child:not(.soft) {
       text-align: right;
     }
     .sheet {
