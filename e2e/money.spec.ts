@@ -251,7 +251,7 @@ test('a van is bought on credit, paid in two parts, loses worth and is sold', as
 
   await happens(page, 'A van or a machine loses worth', { 'Per cent': '10' });
   await expect(page.getByRole('combobox', { name: /^What/ })).toHaveValue('Delivery van');
-  await expect(page.getByText('worth 10,000.00')).toBeVisible();
+  await expect(page.getByText('worth 10,000.00', { exact: true })).toBeVisible();
   await expect(page.getByText('Delivery van is worth 1,000.00 less')).toBeVisible();
   await save(page);
 
@@ -295,7 +295,7 @@ test('payments, numbers and limits come out to the cent', async ({ page, program
 
   // Sold on credit: what is paid too much is the customer's, and a lower price frees what it does not need.
   await happens(page, 'A van or a machine is sold', { 'Sold for': '1000', Later: '' });
-  await expect(page.getByText('worth 1,111.01')).toBeVisible();
+  await expect(page.getByText('worth 1,111.01', { exact: true })).toBeVisible();
   await choose(page, 'Customer', 'Green');
   await pay(page, 'Till', [600, 700]);
   await expect(page.locator('app-payments-panel')).toContainText(/Balance due\s*0\.00.*300\.00/i);
