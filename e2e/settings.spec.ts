@@ -45,6 +45,7 @@ test('every page of the settings changes what it is about', async ({ page, progr
     await page.getByLabel('Your name at PayPal.Me').fill('maplerow');
     await save(page);
     await open(page, 'Invoice look');
+    await page.getByRole('button', { name: 'Template 3' }).click();
     await page.getByRole('button', { name: 'Black and white' }).click();
     await page.getByLabel('Write the total in words').check();
     await page.getByLabel('Currency').fill('Crowns');
@@ -53,10 +54,31 @@ test('every page of the settings changes what it is about', async ({ page, progr
     await save(page);
     await go(page, '/sales/sale-12/viewTodayInvoices');
     await page.getByRole('button', { name: 'Preview' }).click();
-    for (const text of ['Approved by', 'Severn Bank 5010', 'Crowns']) {
+    for (const text of ['Approved by', 'Severn Bank 5010', 'Crowns', 'Grand Total']) {
       await expect(page.locator('app-preview app-paper')).toContainText(text);
     }
     await page.keyboard.press('Escape');
+  });
+
+  await test.step('a field of its own on documents', async () => {
+    await open(page, 'Words on documents');
+    await page.getByRole('button', { name: 'Extra fields of documents' }).click();
+    await page.getByRole('dialog').getByRole('textbox').fill('Gate');
+    await page.keyboard.press('Enter');
+    await expect(page.getByRole('dialog')).toBeHidden();
+    await page.keyboard.press('Alt+S');
+    await page.getByText('More details').click();
+    await expect(page.getByLabel('Gate')).toBeVisible();
+  });
+
+  await test.step('the financial year', async () => {
+    await open(page, 'Country and formats');
+    await page.getByLabel('Financial year').selectOption({ index: 3 });
+    await page.getByRole('button', { name: 'Leave the opening day' }).click();
+    await save(page);
+    await go(page, '/reports/profit-loss/1');
+    await page.getByRole('combobox', { name: 'Period' }).selectOption({ label: 'Financial Year' });
+    await expect(page.getByRole('group', { name: 'Period' })).toContainText(/20\d\d\s–\s20\d\d/);
   });
 
   await test.step('what documents show, and where their discount stands', async () => {
