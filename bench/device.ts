@@ -91,7 +91,7 @@ export async function inWindow<Answer>(
     const since = now();
     await page.goto(program.address, { waitUntil: 'commit' });
     // The address with the key leads on to the page itself.
-    await page.waitForURL('**/dashboard', { waitUntil: 'commit' });
+    await page.waitForURL(({ pathname }) => pathname !== '/', { waitUntil: 'commit' });
     return await work(page, since);
   } finally {
     await context.close();
