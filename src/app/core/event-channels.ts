@@ -17,4 +17,9 @@ export class EventChannels<Events> {
     if (replay && name in this.last) listener(this.last[name]!);
     return () => listeners.delete(listener);
   }
+
+  /** What was meant for one listener is not said again to the next. */
+  forget(name: keyof Events): void {
+    delete this.last[name];
+  }
 }

@@ -73,6 +73,7 @@ const chooserRoute = (screen: DocumentScreen, { place, title }: { place: string;
   path: below(place),
   title: `${title} - Quirewell`,
   providers: [{ provide: DOCUMENT_SCREEN, useValue: screen }],
+  ...asksBeforeLeaving,
   loadComponent: () => import('./delivering/delivering.ts').then((file) => file.Delivering),
 });
 

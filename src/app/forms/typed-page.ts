@@ -1,4 +1,17 @@
-import { Component, computed, effect, inject, input, model, output, signal, untracked, viewChild } from '@angular/core';
+import {
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  ElementRef,
+  inject,
+  input,
+  model,
+  output,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { fold } from '../../../books/core/tables/choices.ts';
 import type { Product } from '../../../books/records/record-types.ts';
@@ -6,8 +19,9 @@ import { Books } from '../core/books/books.ts';
 import { Empty } from '../core/look/empty.ts';
 import { SearchField } from '../core/look/search-field.ts';
 import type { Place } from '../core/places.ts';
+import { UnreadAmounts } from '../core/services/unread-amounts.ts';
 import { PageFoot } from './page-foot.ts';
-import { TypedTable, type TypedColumn, type TypedRow, type TypedRows } from './typed-table.ts';
+import { TypedTable, type TypedColumn, type TypedRow, type TypedRows, type UnreadCell } from './typed-table.ts';
 import { UnsavedEntries } from './unsaved-entries.ts';
 
 /** What stands beside a product's name, and finds it. */
@@ -40,6 +54,7 @@ export const noteOf = ({ productCode, unit }: Product): string => [productCode, 
           [problems]="problems()"
           [removeKey]="removeKey()"
           [(typed)]="typed"
+          [(unread)]="unread"
           (remove)="remove.emit($event)"
           (end)="foot.focus()"
         />
@@ -81,28 +96,36 @@ export class TypedPage<Row extends TypedRow> {
   /** How many rows there are to save. */
   readonly count = input.required<number>();
   readonly isThere = input(true);
+  /** Whether something was typed that a save would leave out as it stands. */
+  readonly isBegun = input(false);
   readonly leave = output<void>();
   /** Stores what was typed; answers whether the page has done its work. */
   readonly store = input.required<() => Promise<boolean | void>>();
-  protected readonly entries = inject(UnsavedEntries).watch(() => this.count() > 0);
+  protected readonly entries = inject(UnsavedEntries).watch(() => this.count() > 0 || this.isBegun());
 
   private readonly saving = inject(Books).saving;
   /** Thousands of rows take a moment. */
   protected readonly share = computed(() => (this.saving() ? ` ${Math.floor(this.saving() * 100)} %` : ''));
 
   private readonly table = viewChild<TypedTable<Row>>(TypedTable);
+  /** What was typed for amounts and is none. */
+  protected readonly unread = signal<readonly UnreadCell[]>([]);
+  private readonly firstUnread = computed(() => {
+    const there = new Set(this.unread().length ? this.rows().map(({ key }) => key) : []);
+    return this.unread().find(({ row }) => there.has(row));
+  });
   protected readonly term = signal('');
   private readonly names = computed(() =>
     this.rows().map((row) => ({ row, text: fold(`${row.name}\n${row.note ?? ''}\n${row.words ?? ''}`) })),
   );
   protected readonly found = computed(() => {
     const wanted = fold(this.term().trim());
-    return wanted
-      ? this.names()
-          // What is wrong is seen, whatever is looked for.
-          .filter(({ row, text }) => !row.isHeading && (text.includes(wanted) || this.problems().has(row.key)))
-          .map(({ row }) => row)
-      : this.rows();
+    if (!wanted) return this.rows();
+    // What is wrong is seen, whatever is looked for.
+    const wrong = new Set([...this.problems().keys(), ...this.unread().map(({ row }) => row)]);
+    return this.names()
+      .filter(({ row, text }) => !row.isHeading && (text.includes(wanted) || wrong.has(row.key)))
+      .map(({ row }) => row);
   });
 
   /** Goes to a field, wherever its row is. */
@@ -112,6 +135,10 @@ export class TypedPage<Row extends TypedRow> {
   }
 
   constructor() {
+    const host: HTMLElement = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    const focus = () => this.focus(this.firstUnread()!.row, this.firstUnread()!.field);
+    const unread = () => this.firstUnread()?.text ?? null;
+    inject(DestroyRef).onDestroy(inject(UnreadAmounts).watch({ host, unread, focus }));
     // Typing begins as soon as there is something to type in.
     const begun = effect(() => {
       if (!this.table()) return;

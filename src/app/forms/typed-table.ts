@@ -45,6 +45,13 @@ export interface TypedRow {
 export type Typed = Readonly<Record<string, number | string | boolean | null | undefined>>;
 export type TypedRows = ReadonlyMap<string, Typed>;
 
+/** What was typed for an amount and is none: it waits in its row to be mended, also out of sight. */
+export interface UnreadCell {
+  row: string;
+  field: string;
+  text: string;
+}
+
 /** A column to type in, or a figure that follows from what is typed. */
 export interface TypedColumn<Row extends TypedRow = TypedRow> {
   field: string;
@@ -83,6 +90,7 @@ export class TypedTable<Row extends TypedRow> {
   readonly rows = input.required<readonly Row[]>();
   readonly columns = input.required<readonly TypedColumn<Row>[]>();
   readonly typed = model.required<TypedRows>();
+  readonly unread = model<readonly UnreadCell[]>([]);
   /** What is wrong in a row, as the key of a text, by the row's key. */
   readonly problems = input<ReadonlyMap<string, string>>(new Map());
   /** What takes a row out, as the key of a text; without it they all stay. */
@@ -147,6 +155,16 @@ export class TypedTable<Row extends TypedRow> {
 
   protected type(row: Row, { field }: TypedColumn<Row>, value: number | string | boolean | null): void {
     this.typed.update((rows) => new Map(rows).set(row.key, { ...rows.get(row.key), [field]: value }));
+  }
+
+  protected unreadIn = (row: Row, { field }: TypedColumn<Row>): string | null =>
+    this.unread().find((cell) => cell.row === row.key && cell.field === field)?.text ?? null;
+
+  protected keep(row: Row, { field }: TypedColumn<Row>, text: string | null): void {
+    this.unread.update((cells) => [
+      ...cells.filter((cell) => cell.row !== row.key || cell.field !== field),
+      ...(text === null ? [] : [{ row: row.key, field, text }]),
+    ]);
   }
 
   protected scroll(): void {

@@ -39,13 +39,12 @@ const namesOf = (entries: readonly { row: ShelfRow }[]) => ({ list: firstNames(e
       (leave)="leave()"
     >
       <app-day-input
-        #date
         required
         [label]="'DATE' | transloco"
         [earliest]="firstDay()"
         [refusal]="notPast"
         [value]="day()"
-        (valueChange)="choose($event!, date)"
+        (valueChange)="choose($event!)"
       />
       @if (work().holdsKey; as key) {
         <p class="soft">
@@ -144,8 +143,7 @@ export class ShelfPage {
     this.isEvening.set(true);
   }
 
-  protected async choose(day: Day, field: DayInput): Promise<void> {
-    // It was put back after the question.
+  protected async choose(day: Day): Promise<void> {
     if (day === this.day()) return;
     this.choosing = this.mayTurnTo(day).catch((error) => {
       console.error(error);
@@ -154,7 +152,7 @@ export class ShelfPage {
     if (await this.choosing) {
       this.day.set(day);
       this.isEvening.set(false);
-    } else field.value.set(this.day());
+    }
     this.choosing = null;
   }
 

@@ -177,11 +177,10 @@ export class ListFilterComponent {
     if (to) this.change(to, { isStep: true });
   }
 
-  protected pickDay(end: 'from' | 'to', day: Day | null, field: DayInput): void {
+  protected pickDay(end: 'from' | 'to', day: Day | null): void {
     const filter = day && withDay(this.filter(), end, day);
-    if (filter) return this.change(filter);
-    field.value.set(this.filter()[end]);
-    if (day) this.notices.error('FROM_DATE_SHOULD_BE_LESS_THAN_TO_DATE', true);
+    if (filter) this.change(filter);
+    else if (day) this.notices.error('FROM_DATE_SHOULD_BE_LESS_THAN_TO_DATE', true);
   }
 
   protected pickSingleDay(day: Day | null): void {

@@ -40,6 +40,8 @@ import { firstView, TableView } from './table-view.ts';
 import { TakeAlong } from './take-along.ts';
 import { Ticks } from './ticks.ts';
 
+const isSame = (one: object, other: object): boolean => JSON.stringify(one) === JSON.stringify(other);
+
 /** The screen of every list. The books search, filter and sort; here are only the rows in view and a few more. */
 @Component({
   selector: 'app-list',
@@ -82,10 +84,14 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   });
   protected readonly shownColumns = computed(() => this.columns().filter((column) => !column.isLong));
   protected readonly createKeys = computed(() => keysText(shortcutTo(this.screen().create?.address ?? '')));
-  protected readonly controls = computed(() => this.screen().controls ?? {});
+  /** A screen is described anew with every change of the books; only what differs begins anew. */
+  protected readonly controls = computed(() => this.screen().controls ?? {}, { equal: isSame });
+  private readonly firstSort = computed(() => this.screen().firstSort ?? newestFirst, { equal: isSame });
+  /** Each list, and each tab of one, has ticks, a place and a row for the keys of its own. */
+  protected readonly shownList = computed(() => [this.screen().list, this.screen().part, this.screen().of].join(' '));
 
   protected readonly term = signal('');
-  protected readonly sort = linkedSignal<Query['sort']>(() => this.screen().firstSort ?? newestFirst);
+  protected readonly sort = linkedSignal<Query['sort']>(() => this.firstSort());
   private readonly filter = linkedSignal<ListFilter>(() => {
     const controls = this.controls();
     return untracked(() => firstFilter(controls, this.books));
@@ -103,7 +109,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
     query: this.query(),
   }));
 
-  protected readonly view = signal(firstView);
+  protected readonly view = linkedSignal({ source: this.shownList, computation: () => firstView });
   protected readonly asked = new AskedSlice(
     () => ({ ...this.wanted(), ...this.view() }),
     (questions, asked) => questions.rows<Row>(asked),
@@ -119,7 +125,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
       }),
   );
 
-  protected readonly ticks = new Ticks();
+  protected readonly ticks = linkedSignal({ source: this.shownList, computation: () => new Ticks() });
   protected readonly menuPlace = signal<{ row: Row | null; x: number; y: number }>({ row: null, x: 0, y: 0 });
   protected readonly showsNotes = linkedSignal(() => !!this.screen().notesKey && showsNotes(this.screen().notesKey!));
   protected readonly isHandling = signal(false);
@@ -155,18 +161,25 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   /** Other rows: what was ticked is not among them. */
   private begin(): void {
     this.table()?.begin();
-    this.ticks.setAll([]);
+    this.ticks().setAll([]);
   }
 
   protected async tickAll(isTicked: boolean): Promise<void> {
-    this.ticks.setAll(isTicked ? await this.questions.ask('keys', this.wanted()) : []);
+    this.ticks().setAll(isTicked ? await this.questions.ask('keys', this.wanted()) : []);
   }
 
   protected async handle(run: (keys: readonly string[]) => Promise<void>): Promise<void> {
+    const ticks = this.ticks();
     this.isHandling.set(true);
-    const keys = this.ticks.count() ? [...this.ticks.keys()] : await this.questions.ask('keys', this.wanted());
-    await run(keys).finally(() => this.isHandling.set(false));
-    this.ticks.setAll([]);
+    try {
+      await run(ticks.count() ? [...ticks.keys()] : await this.questions.ask('keys', this.wanted()));
+      ticks.setAll([]);
+    } catch (error) {
+      console.error(error);
+      this.notices.error('SOMETHING_WENT_WRONG', true);
+    } finally {
+      this.isHandling.set(false);
+    }
   }
 
   protected turnNotes(): void {
@@ -193,8 +206,8 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
 
   protected async remove(rows: readonly Row[]): Promise<void> {
     if (!rows.length || !this.canDelete() || !(await this.delete(rows))) return;
-    this.ticks.setAll([]);
-    this.table()?.focused.set(-1);
+    this.ticks().setAll([]);
+    this.table()?.leave();
   }
 
   private async delete(rows: readonly Row[]): Promise<boolean> {
@@ -212,7 +225,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   }
 
   protected async removeTicked(): Promise<void> {
-    await this.remove(await this.allRows(this.ticks.keys()));
+    await this.remove(await this.allRows(this.ticks().keys()));
   }
 
   /** The list as it is found, or what is ticked in it. */
@@ -229,7 +242,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
       columns: (
         fields?.flatMap((field) => this.columns().find((column) => column.field === field) ?? []) ?? this.columns()
       ).map((column) => ({ ...column, zero: undefined })),
-      rows: await this.allRows(this.ticks.count() ? this.ticks.keys() : undefined),
+      rows: await this.allRows(this.ticks().count() ? this.ticks().keys() : undefined),
     };
   };
 
@@ -257,7 +270,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
     const table = this.table();
     const row = table?.focusedRow();
     if (keys === 'Delete') {
-      if (this.ticks.count()) void this.removeTicked();
+      if (this.ticks().count()) void this.removeTicked();
       else if (row) void this.remove([row]);
       return true;
     }

@@ -1,4 +1,5 @@
 import {
+  afterRenderEffect,
   booleanAttribute,
   ChangeDetectorRef,
   Component,
@@ -73,6 +74,13 @@ interface Met {
   fields: ReadonlySet<string>;
   sides: ReadonlySet<number>;
 }
+
+/** A row by its place, and by its key once that is known. */
+interface Marked {
+  place: number;
+  key?: string;
+}
+const nothingMarked: Marked = { place: -1 };
 
 /** The part of a table that is in view, and a few rows more. */
 export interface View {
@@ -210,9 +218,24 @@ export class TableView<Row extends object> {
   /** What it all comes to stands at the end, and stays in sight where the window scrolls. */
   protected readonly isPinned = computed(() => !this.hasMenu() && this.leastWidth() > this.width());
 
-  /** The place of the row that the keys work on; −1 for none. */
-  readonly focused = signal(-1);
-  readonly focusedRow = computed(() => this.shown().rows[this.focused() - this.shown().from] as Row | undefined);
+  /** The row that the keys work on. It is the same one when others come or go above it. */
+  private readonly marked = linkedSignal<{ from: number; rows: readonly (Row & ShownRow)[] }, Marked>({
+    source: this.shown,
+    computation: ({ from, rows }, last) => {
+      const { place, key } = last?.value ?? nothingMarked;
+      const there = rows[place - from]?.key;
+      if (key === undefined || there === key) return { place, key: there };
+      const now = rows.findIndex((row) => row.key === key);
+      return { place: now < 0 ? place : from + now, key };
+    },
+  });
+  /** Its place; −1 for none. */
+  readonly focused = computed(() => this.marked().place);
+  readonly focusedRow = computed(() => {
+    const { place, key } = this.marked();
+    const row = this.shown().rows[place - this.shown().from];
+    return row?.key === key ? (row as Row) : undefined;
+  });
   /** Where Tab leads: whoever chooses from an index comes to what is chosen, and never to a heading. */
   protected readonly entrance = computed(() => {
     const { from, rows } = this.shown();
@@ -240,6 +263,13 @@ export class TableView<Row extends object> {
       if (this.fitting().length !== length) view.detectChanges();
     });
     observer.observe(this.host);
+    // The focus goes along with its row.
+    afterRenderEffect(() => {
+      const row = `[aria-rowindex="${this.focused() + 2}"]`;
+      const holder = document.activeElement;
+      if (!holder?.matches('tr[aria-rowindex]') || !this.host.contains(holder) || holder.matches(row)) return;
+      this.host.querySelector<HTMLElement>(row)?.focus({ preventScroll: true });
+    });
     inject(DestroyRef).onDestroy(() => observer.disconnect());
   }
 
@@ -273,9 +303,19 @@ export class TableView<Row extends object> {
   /** Other rows: what was open is not among them. */
   begin(): void {
     this.host.scrollTo(0, 0);
-    this.focused.set(-1);
+    this.leave();
     this.opened.set('');
     this.scroll();
+  }
+
+  /** No row has the keys any more. */
+  leave(): void {
+    this.marked.set(nothingMarked);
+  }
+
+  protected mark(place: number): void {
+    const { from, rows } = this.shown();
+    this.marked.set({ place, key: rows[place - from]?.key });
   }
 
   protected scroll(): void {
@@ -294,7 +334,7 @@ export class TableView<Row extends object> {
   }
 
   focus(place: number): void {
-    this.focused.set(Math.max(0, Math.min(place, this.count() - 1)));
+    this.mark(Math.max(0, Math.min(place, this.count() - 1)));
     const element = this.host.querySelector<HTMLElement>(`[aria-rowindex="${this.focused() + 2}"]`);
     // A row that was scrolled far away is not there to be shown.
     if (!element) return this.host.scrollTo(0, this.focused() * rowHeight);

@@ -7,7 +7,6 @@ import {
   inject,
   input,
   linkedSignal,
-  model,
   output,
   signal,
   viewChild,
@@ -50,7 +49,12 @@ const withPoint = [0, 1];
   `,
 })
 export class AmountInput {
-  readonly value = model<number | null>(null);
+  /** What counts: the field shows it whenever nobody is typing. */
+  readonly value = input<number | null>(null);
+  readonly valueChange = output<number | null>();
+  /** What was typed and is no number, where a row remembers it for as long as its field is out of sight. */
+  readonly kept = input<string | null>(null);
+  readonly keptChange = output<string | null>();
   /** Decimals that are always shown; more only when they were typed. */
   readonly decimals = input(2);
   readonly placeholder = input('');
@@ -72,9 +76,9 @@ export class AmountInput {
   /** What was there when typing began. */
   private before: number | null = null;
   /** What was typed and is no number; another value takes its place. */
-  protected readonly unread = linkedSignal<number | null, string | null>({
-    source: this.value,
-    computation: () => null,
+  protected readonly unread = linkedSignal<{ value: number | null; kept: string | null }, string | null>({
+    source: () => ({ value: this.value(), kept: this.kept() }),
+    computation: ({ kept }) => kept,
   });
   protected readonly text = computed(() => this.typed() ?? this.unread() ?? this.shown());
 
@@ -95,7 +99,13 @@ export class AmountInput {
   /** Forgets what cannot be read. */
   clear(): void {
     this.typed.set(null);
-    this.unread.set(null);
+    this.keep(null);
+  }
+
+  private keep(text: string | null): void {
+    if (text === this.unread()) return;
+    this.unread.set(text);
+    this.keptChange.emit(text);
   }
 
   /** Totals follow while someone types; what cannot be read changes nothing. */
@@ -105,15 +115,17 @@ export class AmountInput {
     if (this.typed() === null) this.before = this.value();
     this.typed.set(field.value);
     const amount = this.read(field.value);
-    this.value.set(amount === undefined ? this.before : amount);
-    if (amount !== undefined) this.unread.set(null);
+    this.valueChange.emit(amount === undefined ? this.before : amount);
+    if (amount !== undefined) this.keep(null);
   }
 
   protected finish(): void {
     const typed = this.typed();
     if (typed === null) return;
     this.typed.set(null);
-    this.unread.set(this.read(typed) === undefined ? typed : null);
+    this.keep(this.read(typed) === undefined ? typed : null);
+    // Quick fingers are done before what they typed was ever drawn: then Angular sees nothing to put back.
+    this.field().nativeElement.value = this.text();
   }
 
   /** Enter leads nowhere from what cannot be read. */

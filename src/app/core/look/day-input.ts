@@ -8,7 +8,6 @@ import {
   inject,
   input,
   linkedSignal,
-  model,
   output,
   signal,
   viewChild,
@@ -97,7 +96,9 @@ import { WholeText } from './whole-text.ts';
   `,
 })
 export class DayInput {
-  readonly value = model<Day | null>(null);
+  /** What counts: the field shows it whenever nobody is typing. */
+  readonly value = input<Day | null>(null);
+  readonly valueChange = output<Day | null>();
   /** The first day that the calendar offers. */
   readonly earliest = input<Day | null>(null);
   /** Why nobody can mean a day here, such as tomorrow for what has happened, as the key of a text. */
@@ -142,8 +143,10 @@ export class DayInput {
     const day = dayFromText(typed, this.monthFirst(), this.language(), (meant) => !refusal(meant));
     this.refused.set(day === undefined ? 'DAY_NOT_READ' : day && refusal(day));
     if (this.refused()) return;
-    if (day || !this.required()) this.value.set(day!);
+    if (day || !this.required()) this.valueChange.emit(day!);
     this.typed.set(null);
+    // Quick fingers are done before what they typed was ever drawn: then Angular sees nothing to put back.
+    this.field().nativeElement.value = this.text();
   }
 
   protected pick(day: Day): void {

@@ -57,7 +57,11 @@ export class Picker {
   /** How wide the field is, and with it the list. */
   protected readonly width = signal(0);
   protected readonly marked = signal(0);
-  protected readonly isScrolled = linkedSignal({ source: () => this.list(), computation: () => false });
+  /** Until something else is looked for; the same choices may be given anew at any time. */
+  protected readonly isScrolled = linkedSignal({
+    source: () => `${this.isOpen()} ${this.term()}`,
+    computation: () => false,
+  });
   /** What is being typed; null while the field shows what is chosen. */
   private readonly typed = signal<string | null>(null);
 

@@ -27,6 +27,7 @@ import { writtenDay } from '../../core/services/written-day.ts';
 import { AskedDossier } from '../../forms/asked-dossier.ts';
 import { LeavesByEscape } from '../../forms/leaves-by-escape.ts';
 import { Lookups } from '../../forms/lookups.ts';
+import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { DOCUMENT_SCREEN, placeOf } from '../document-screen.ts';
 import { keepChosen } from './chosen-lines.ts';
 
@@ -91,7 +92,11 @@ export class Delivering {
   /** What is missing, told once somebody wants to go on, until something is changed. */
   protected readonly problem = linkedSignal<unknown, string | null>({ source: this.entries, computation: () => null });
 
+  /** Whoever goes on takes it along. */
+  private isTaken = false;
+
   constructor() {
+    inject(UnsavedEntries).watch(() => !this.isTaken && this.entries().size > 0);
     inject(LeavesByEscape).leave.subscribe(() => this.leave());
     afterRenderEffect(() => this.all()?.nativeElement.focus());
   }
@@ -140,6 +145,7 @@ export class Delivering {
     ];
     const problem = checks.find(([isWrong]) => isWrong);
     if (problem) return this.explain(problem[1]);
+    this.isTaken = true;
     keepChosen(this.kind.store, { order: this.key, selectedLineItemList });
     void this.router.navigateByUrl(placeOf(this.screen.becomes!.editor, this.key));
   }

@@ -323,7 +323,7 @@ export class OpenDocument implements Payable {
     besideLine(this.kind, this.form(), uniqueKeyProduct, this.office(), line);
 
   /** Shows everything about a line in a dialog; nothing when the user left it as it was. */
-  askAboutLine(draft: LineDraft): Promise<LineAnswer | undefined> {
+  askAboutLine(draft: LineDraft, most?: LineQuestion['most']): Promise<LineAnswer | undefined> {
     const office = this.office();
     const product = office.row('product', draft.product);
     const question: LineQuestion = {
@@ -335,6 +335,7 @@ export class OpenDocument implements Payable {
       product,
       inStock: this.stockFor(product, draft.key),
       movesStock: this.kind.movesStock,
+      most,
     };
     return this.dialogs.open<LineAnswer>(LineDialog, question, { width: '560px' }).result;
   }

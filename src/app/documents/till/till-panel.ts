@@ -3,6 +3,7 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import type { Row } from '../../../../protocol/rows.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
+import { UnreadAmounts } from '../../core/services/unread-amounts.ts';
 import { RecordNumber } from '../../forms/record-number.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { DocumentSaving } from '../editor/document-saving.ts';
@@ -27,6 +28,7 @@ export class TillPanel {
 
   protected readonly open = inject(OpenDocument);
   readonly sale = inject(TillSale);
+  private readonly amounts = inject(UnreadAmounts);
   private readonly saving = inject(DocumentSaving);
   private readonly cart = viewChild(TillCart);
   private readonly customer = viewChild(TillCustomer);
@@ -68,7 +70,8 @@ export class TillPanel {
         : null;
     this.problem.set(wrong);
     if (wrong) return this.cart()?.focusOnProblem();
-    this.isPaying.set(true);
+    // What cannot be read as a price is still to be mended.
+    if (!this.amounts.hold()) this.isPaying.set(true);
   }
 
   private async store(): Promise<boolean | void> {

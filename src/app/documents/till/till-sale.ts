@@ -63,10 +63,14 @@ export class TillSale {
     this.put(lineFrom(entered({ ...open.emptyLine(), ...ofProduct(product, product.rate) }), open.decimals()));
   }
 
+  /** Whoever declines to sell more than there is sells all of it. */
   async setQty(line: DocumentLine, qty: number): Promise<void> {
-    const product = this.open.office().row('product', line.product);
-    if (qty > line.qty && product && !(await this.mayTake(product, qty - line.qty))) qty = line.qty;
-    this.put(changedLine(line, { ...line, qty }, this.open.decimals()));
+    const { open } = this;
+    const product = open.office().row('product', line.product);
+    if (qty > line.qty && product && !(await this.mayTake(product, qty - line.qty))) {
+      qty = Math.max(0, round2(line.qty + ((await open.freshStockFor(product)) ?? 0)));
+    }
+    this.put(changedLine(line, { ...line, qty }, open.decimals()));
   }
 
   setRate = (line: DocumentLine, rate: number): void =>

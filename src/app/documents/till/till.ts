@@ -87,7 +87,10 @@ export class Till {
     if (this.router.currentNavigation()) return;
     if (this.route.data['origin'] !== 'new') return void this.router.navigateByUrl(this.placeAfter(sale));
     const { series } = documentKind(tillScreen.name);
-    this.dossier.set(await this.books.dossier({ records: [], numbers: { [series]: 1 } }));
+    const known = { ...this.dossier(), rows: {}, numbers: {} };
+    const next = this.books.dossier({ records: [], numbers: { [series]: 1 } });
+    // The sale is stored, and nobody waits for the number of the next one.
+    this.dossier.set(await next.catch(() => known));
     this.searchNext();
   }
 

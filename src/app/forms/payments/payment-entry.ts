@@ -21,6 +21,7 @@ import { EntryDate } from '../entry-date.ts';
 import { Lookups } from '../lookups.ts';
 import { isBeforeBooks } from '../services/first-date.ts';
 import { Records } from '../services/records.ts';
+import { UnsavedEntries } from '../unsaved-entries.ts';
 
 /** A payment that is being written down: into which account, how much, when. */
 @Component({
@@ -112,8 +113,11 @@ export class PaymentEntry {
     computation: (start, previous) => previous?.value ?? start,
   });
   protected readonly problem = signal<string | null>(null);
+  /** Whether anything was entered that its start did not have. */
+  readonly isTyped = signal(false);
 
   constructor() {
+    inject(UnsavedEntries).watch(this.isTyped);
     afterNextRender(() => {
       this.amount().focus();
       // In a low window its button, too.
@@ -127,6 +131,7 @@ export class PaymentEntry {
   }
 
   protected change(changes: Partial<MoneyPaid>): void {
+    this.isTyped.set(true);
     this.payment.update((payment) => ({ ...payment, ...changes }));
     this.problem.set(null);
   }

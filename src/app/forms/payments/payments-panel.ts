@@ -91,6 +91,15 @@ export class PaymentsPanel {
     this.edited.set(this.open.form().paidNow.length);
   }
 
+  /** What is being typed for another payment is added or given up first. */
+  private isFree(): boolean {
+    return !this.entry()?.isTyped() || this.finish();
+  }
+
+  protected edit(place: number): void {
+    if (this.isFree()) this.edited.set(place);
+  }
+
   protected keep(payment: MoneyPaid): void {
     const paidNow = [...this.open.form().paidNow];
     paidNow[this.edited()!] = { ...payment, number: payment.number?.trim() || null };
@@ -100,6 +109,7 @@ export class PaymentsPanel {
   }
 
   protected remove(place: number): void {
+    if (!this.isFree()) return;
     this.open.change({ paidNow: this.open.form().paidNow.toSpliced(place, 1) });
     this.leave();
   }

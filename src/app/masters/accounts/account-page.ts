@@ -88,7 +88,9 @@ export class AccountAddEditComponent implements OnInit {
   private readonly wanted = signal(sale, { equal: () => false });
 
   constructor() {
-    inject(DestroyRef).onDestroy(inject(EventHub).on('accountType', (type) => this.wanted.set(type), { replay: true }));
+    const events = inject(EventHub);
+    inject(DestroyRef).onDestroy(events.on('accountType', (type) => this.wanted.set(type), { replay: true }));
+    events.forget('accountType');
     effect(() => {
       const type = this.wanted();
       untracked(() => {

@@ -96,8 +96,7 @@ export class CountryStep {
   }
 
   /** Books always open on some day: an emptied field takes the last one back. */
-  protected openBooksOn(day: Day | null, field: DayInput): void {
+  protected openBooksOn(day: Day | null): void {
     if (day) this.steps.set('bookKeepingStartDate', stampOf(day));
-    else field.value.set(this.opening());
   }
 }

@@ -33,10 +33,11 @@ export class Draft {
     this.edit.set(null);
   }
 
-  /** Answers whether it is stored; otherwise everything stays as it was typed. */
+  /** Answers whether it is stored; otherwise everything stays as it was typed, and so does what is typed meanwhile. */
   async store(): Promise<boolean> {
+    const edit = this.edit();
     const isStored = await this.service.changeFrom(this.stored(), this.chosen());
-    if (isStored) this.reset();
+    if (isStored && this.edit() === edit) this.reset();
     return isStored;
   }
 }

@@ -1,4 +1,4 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { afterNextRender, Component, computed, ElementRef, inject, Injector, signal } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { dayOf, stampOf } from '../../../../../books/core/days/days.ts';
 import { DayInput } from '../../../core/look/day-input.ts';
@@ -26,6 +26,8 @@ export class DocumentNotes {
   private readonly quickCreate = inject(QuickCreate);
   private readonly extraFields = inject(ExtraFields);
   private readonly dialogs = inject(Dialogs);
+  private readonly injector = inject(Injector);
+  private readonly host: HTMLElement = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   protected readonly goodsAccounts = computed(() => {
     const offered = this.lookups.accountsOf([this.open.kind.asks.goodsAccountType!]);
@@ -41,6 +43,13 @@ export class DocumentNotes {
   protected readonly hasMore = computed(() => this.asksMore() || this.open.problem()?.place === 'goodsAccount');
   protected readonly dayOf = dayOf;
   protected readonly stampOf = stampOf;
+
+  /** The button goes; whoever pressed it goes on with what has come in its place. */
+  protected askMore(): void {
+    this.asksMore.set(true);
+    const first = () => this.host.querySelector<HTMLElement>('.four :is(input, select, button)')?.focus();
+    afterNextRender(first, { injector: this.injector });
+  }
 
   protected async pickTerms(): Promise<void> {
     const { TermsConditionPickerComponent } = await import('./terms-dialog.ts');

@@ -34,12 +34,19 @@ export interface LineQuestion {
   product?: Product;
   inStock?: number;
   movesStock?: 1 | -1;
+  /** Of a line that comes back: no more than this can. */
+  most?: Readonly<Record<'qty' | 'rate', number>>;
 }
 
 export interface LineAnswer {
   draft: LineDraft;
   stock: Partial<StockAnswers>;
 }
+
+const tooMuch = [
+  { field: 'qty', textKey: 'YOU_ARE_RETURNING_MORE_QTY' },
+  { field: 'rate', textKey: 'RATE_MUST_LESS_THAN_OR_EQUAL' },
+] as const;
 
 /** All that there is to say about one line; about a new product also how much of it there is. */
 @Component({
@@ -101,10 +108,20 @@ export class LineDialog {
     this.change({ product: account ?? '', productName });
   }
 
+  /** The most that is possible takes the place of what was typed, to be agreed to. */
+  private exceeds(): boolean {
+    const { most } = this.question;
+    const wrong = most && tooMuch.find(({ field }) => this.figures()[field] > most[field]);
+    if (!wrong) return false;
+    this.change({ [wrong.field]: most![wrong.field] });
+    this.problem.set(wrong.textKey);
+    return true;
+  }
+
   protected async submit(): Promise<void> {
     const figures = this.figures();
     this.problem.set(lineProblem(this.draft(), figures, !this.accounts));
-    if (this.problem()) return;
+    if (this.problem() || this.exceeds()) return;
     const { product, inStock, movesStock } = this.question;
     const mayTake = movesStock !== -1 || (await this.lines.mayTake(product, figures.qty, async () => inStock));
     if (mayTake) this.dialog.close({ draft: this.draft(), stock: this.stock() });

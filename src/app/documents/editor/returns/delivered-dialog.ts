@@ -30,7 +30,7 @@ const mostShown = 100;
   template: `
     <app-form-dialog
       [heading]="question.kind.texts.choose! | transloco"
-      [saveText]="('NEXT' | transloco) + (ticked().length ? ': ' + ticked().length : '')"
+      [saveText]="('NEXT' | transloco) + (ticked().size ? ': ' + ticked().size : '')"
       [isReady]="!!rows()?.length"
       [problem]="problem()"
       (save)="submit()"
@@ -47,7 +47,7 @@ const mostShown = 100;
                     type="checkbox"
                     [attr.aria-label]="'SELECT_ALL' | transloco"
                     [checked]="isAll()"
-                    [indeterminate]="ticked().length > 0 && !isAll()"
+                    [indeterminate]="ticked().size > 0 && !isAll()"
                     (change)="turnAll()"
                   />
                 </th>
@@ -69,7 +69,7 @@ const mostShown = 100;
                     <input
                       type="checkbox"
                       [attr.aria-label]="row.number"
-                      [checked]="ticked().includes(row)"
+                      [checked]="ticked().has(row.key)"
                       (click)="$event.stopPropagation()"
                       (change)="turn(row)"
                     />
@@ -146,8 +146,9 @@ export class DeliveredDialog {
   protected readonly rows = computed(() =>
     this.asked.slice()?.rows.filter(({ key }) => !this.question.chosen.includes(key)),
   );
-  protected readonly ticked = signal<readonly InvoiceRow[]>([]);
-  protected readonly isAll = computed(() => this.ticked().length === this.rows()?.length);
+  /** By their keys: another search gives the same ones anew, or not at all. */
+  protected readonly ticked = signal<ReadonlyMap<string, InvoiceRow>>(new Map());
+  protected readonly isAll = computed(() => !!this.rows()?.every(({ key }) => this.ticked().has(key)));
   protected readonly problem = signal<string | null>(null);
 
   protected text(row: InvoiceRow, field: 'day' | 'grandTotal' | 'balance', kind: 'day' | 'money'): string {
@@ -155,19 +156,27 @@ export class DeliveredDialog {
   }
 
   protected turnAll(): void {
-    this.ticked.set(this.isAll() ? [] : this.rows()!);
-    this.problem.set(null);
+    this.tick(this.rows()!, !this.isAll());
   }
 
   protected turn(row: InvoiceRow): void {
-    this.ticked.update((all) => (all.includes(row) ? all.filter((other) => other !== row) : [...all, row]));
+    this.tick([row], !this.ticked().has(row.key));
+  }
+
+  private tick(rows: readonly InvoiceRow[], isTicked: boolean): void {
+    const ticked = new Map(this.ticked());
+    for (const row of rows) {
+      if (isTicked) ticked.set(row.key, row);
+      else ticked.delete(row.key);
+    }
+    this.ticked.set(ticked);
     this.problem.set(null);
   }
 
   protected submit(): void {
     const found = this.rows() ?? [];
     // Whoever has found the only one need not tick it.
-    const chosen = this.ticked().length || found.length > 1 ? this.ticked() : found;
+    const chosen = this.ticked().size || found.length > 1 ? [...this.ticked().values()] : found;
     const together = chosen.length + this.question.chosen.length;
     if (!chosen.length) this.problem.set('PLEASE_SELECT_INVOICE');
     // An amount has no lines that could stand beside those of others.

@@ -116,11 +116,9 @@ export class ReturnedLines {
 
   protected async edit(line: ReturnableLine): Promise<void> {
     const now = line.now!;
-    const answer = await this.open.askAboutLine(now);
+    const answer = await this.open.askAboutLine(now, { qty: line.left, rate: line.sold.rate });
     if (!answer || answer.draft === now) return;
     const own = entered(answer.draft);
-    if (own.qty > line.left) return this.notices.error('YOU_ARE_RETURNING_MORE_QTY', true);
-    if (own.rate > line.sold.rate) return this.notices.error('RATE_MUST_LESS_THAN_OR_EQUAL', true);
     if (!own.rate) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);
     this.returning.set(line, own.qty, own.rate);
     this.open.form.update((form) => {
