@@ -48,6 +48,9 @@ class OpenForm {
   }
 }
 
+/** How one screen leads on to another before it has opened. */
+const ways = [NavigationCancellationCode.Redirect, NavigationCancellationCode.SupersededByNewNavigation];
+
 const isEnd = (event: object): boolean =>
   event instanceof NavigationEnd || event instanceof NavigationCancel || event instanceof NavigationError;
 
@@ -68,7 +71,7 @@ export class UnsavedEntries {
   constructor() {
     document.addEventListener('input', ({ target }) => (this.written = target as HTMLElement));
     this.router.events.subscribe((event) => {
-      const leadsOn = event instanceof NavigationCancel && event.code === NavigationCancellationCode.Redirect;
+      const leadsOn = event instanceof NavigationCancel && ways.includes(event.code!);
       if (!leadsOn && isEnd(event)) this.givenUp.clear();
     });
     window.addEventListener('beforeunload', (event) => this.isInDanger() && event.preventDefault());
