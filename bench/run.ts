@@ -1,3 +1,6 @@
+import { chmodSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { Program } from '../e2e/program.ts';
 import { buildWhenStale } from '../scripts/build.ts';
 import { ensureBrowser } from '../scripts/ensure-browser.ts';
@@ -14,8 +17,16 @@ import { measureTill } from './till.ts';
 const invoices = Number(process.argv[2] ?? 50_000);
 if (!ensureBrowser() || !buildWhenStale()) process.exit(1);
 
+// Whatever is stored on the way lies in one folder, which goes when this process does. Each finds its own in it.
+const folder = mkdtempSync(join(tmpdir(), 'quirewell-bench-'));
+chmodSync(folder, 0o711);
+process.env['TMPDIR'] = folder;
+process.on('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
+for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => process.exit(130));
+
 const program = await Program.prepare();
 try {
+  console.log(`Making the books of ten years, with ${invoices} invoices ...`);
   const device = await Device.prepare(program, invoices);
   await measureBooks(device);
   await measureExchange(device);

@@ -37,12 +37,15 @@ function isProgram(file: string): boolean {
   }
 }
 
-/** The program that `setting` names, else the first browser of this system; null when there is none. */
+/** They show pages, but no window that is the program's own. */
+const ofOtherKinds = /firefox|safari|librewolf|epiphany/i;
+
+/** The program that `setting` names, else the first browser of this system; null when there is none that fits. */
 export function findBrowser(setting: string | null): string | null {
   const onPath = (env['PATH'] ?? '').split(delimiter).filter(Boolean);
   const searched = setting ? onPath : (folders[process.platform] ?? onPath);
   const places = (name: string) => (isAbsolute(name) ? [name] : searched.map((folder) => join(folder, name)));
-  const wanted = setting ? [setting] : (names[process.platform] ?? []);
+  const wanted = setting ? [setting].filter((name) => !ofOtherKinds.test(name)) : (names[process.platform] ?? []);
   return wanted.flatMap(places).find(isProgram) ?? null;
 }
 

@@ -13,6 +13,10 @@ import type { Shell } from './shell.ts';
 import { AppWindow, hasDisplay } from './window.ts';
 
 const settings = settingsFrom(process.env);
+// A company's proxy may lead to a server elsewhere, but never to the programs of this machine.
+for (const name of ['no_proxy', 'NO_PROXY']) {
+  process.env[name] = ['127.0.0.1', 'localhost', process.env[name]].filter(Boolean).join();
+}
 /** Lets a second start, which may read this person's files, speak with the first. */
 const runFile = join(settings.dataFolder, 'running.json');
 
@@ -64,7 +68,9 @@ async function noteRun({ address, key }: Run): Promise<void> {
 
 /** Settles when the person has closed the window, or ended the program. */
 async function showInterface(browser: string | null, shell: Shell, ended: Promise<void>): Promise<void> {
-  let obstacle = browser ? 'No window is opened here.' : 'No Chromium, Chrome or Edge was found on this machine.';
+  let obstacle = browser
+    ? 'No window is opened here.'
+    : 'No Chromium, Chrome, Edge or Brave was found for a window of its own.';
   if (appWindow) {
     if (await appWindow.closed) return;
     appWindow = undefined;
@@ -72,7 +78,7 @@ async function showInterface(browser: string | null, shell: Shell, ended: Promis
   }
   await shell.ready;
   console.log(obstacle);
-  console.log(`Open Quirewell at ${shell.door.invite()}`);
+  console.log(`Open Quirewell in any browser, Firefox, too: ${shell.door.invite()}`);
   shell.door.onEntry = () => console.log(`A browser has opened it. For another one: ${shell.door.invite()}`);
   await ended;
 }

@@ -1,5 +1,4 @@
-import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { dataHome } from '../server/data-folder.ts';
 
 /** Everything about an installation that can differ, each from an environment variable. */
 export interface Settings {
@@ -17,13 +16,6 @@ export interface Settings {
   google: { clientId: string; clientSecret: string; signInPage: string; tokenAddress: string };
   geolocationUrl: string;
   supportEmail: string;
-}
-
-/** Where this system keeps what programs store for a person. */
-function dataHome(environment: NodeJS.ProcessEnv): string {
-  if (process.platform === 'win32') return join(environment['LOCALAPPDATA'] ?? homedir(), 'Quirewell');
-  if (process.platform === 'darwin') return join(homedir(), 'Library/Application Support/Quirewell');
-  return join(environment['XDG_DATA_HOME'] || join(homedir(), '.local/share'), 'quirewell');
 }
 
 export function settingsFrom(environment: NodeJS.ProcessEnv): Settings {

@@ -32,10 +32,11 @@ export async function startIssuer(email: string): Promise<{ environment: Record<
 
   const programs = mkdtempSync(join(tmpdir(), 'quirewell-browser-'));
   const browser = join(programs, 'xdg-open');
+  // A line that begins with #! knows no blanks in the path of Node.
+  writeFileSync(browser, `#!/bin/sh\nexec "${process.execPath}" "$0.js" "$@"\n`);
   writeFileSync(
-    browser,
-    `#!${process.execPath}
-const page = require('node:fs').readFileSync(process.argv[2], 'utf8');
+    `${browser}.js`,
+    `const page = require('node:fs').readFileSync(process.argv[2], 'utf8');
 fetch(/url=(.+?)"/.exec(page)[1].replaceAll('&amp;', '&'));
 `,
   );

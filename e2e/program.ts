@@ -93,6 +93,10 @@ export class Program {
   private follow(child: ChildProcess, sign: RegExp): Promise<ChildProcess> {
     this.said = '';
     this.process = child;
+    // A journey that fails never comes to its end, but the process that ran it does.
+    const end = () => child.kill('SIGTERM');
+    process.once('exit', end);
+    child.once('close', () => process.off('exit', end));
     return whenSaid(child, sign, (text) => {
       this.said += text;
       if (/key=/.test(text)) running.set(new URL(this.address).origin, this);

@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { hash } from 'node:crypto';
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { accessSync, constants, existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 const root = join(import.meta.dirname, '..');
@@ -25,6 +25,12 @@ export function buildWhenStale(): boolean {
   const times = told(files, (file) => statSync(file).mtimeMs);
   const [builtFrom, builtAt] = existsSync(stamp) ? readFileSync(stamp, 'utf8').split('\n') : [];
   if (times === builtAt) return true;
+  try {
+    accessSync(root, constants.W_OK);
+  } catch {
+    console.error(`${root} is not yours to write. Clone Quirewell anew into a folder of your own.`);
+    return false;
+  }
   // A checkout gives old files new times: then their contents tell.
   const contents = told(files, (file) => hash('sha256', readFileSync(file)));
   if (contents !== builtFrom) {

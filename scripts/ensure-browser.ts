@@ -12,6 +12,10 @@ export function ensureBrowser(): string | null {
       shell: true,
     });
   }
-  if (!find()) console.error('No browser was found. Install Chromium, or name one in QUIREWELL_BROWSER.');
+  if (!find()) {
+    console.error(
+      'For a window of its own Quirewell needs Chromium, Chrome, Edge or Brave; QUIREWELL_BROWSER can name where one is.',
+    );
+  }
   return find();
 }

@@ -3,11 +3,25 @@
  * before anything is installed: plain JavaScript, nothing imported but Node's own. What comes after runs under the Node
  * that the project brings.
  */
-import { spawn, spawnSync } from 'node:child_process';
-import { closeSync, existsSync, openSync, readFileSync, realpathSync, rmSync } from 'node:fs';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import {
+  accessSync,
+  appendFileSync,
+  closeSync,
+  constants as modes,
+  existsSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import Module from 'node:module';
 import { constants } from 'node:os';
 import { delimiter, dirname, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
@@ -47,20 +61,91 @@ function leaveNodeToNpm() {
   }
 }
 
-function installPackages() {
+/** Whose processes they are, one a line: who wanted the packages, and npm. */
+const installing = join(root, '.data/installing');
+
+function isAlive(pid) {
+  try {
+    return process.kill(pid, 0);
+  } catch (error) {
+    return error.code === 'EPERM';
+  }
+}
+
+/** Two that install at once break each other's work: who comes second waits. Whoever was killed holds up nobody. */
+async function takeTurn() {
+  mkdirSync(dirname(installing), { recursive: true });
+  for (let isTold = false; ; isTold = true) {
+    try {
+      return writeFileSync(installing, `${process.pid}\n`, { flag: 'wx' });
+    } catch (error) {
+      if (error.code !== 'EEXIST') throw error;
+    }
+    if (!isTold) console.log('Another start is installing the packages. Waiting for it ...');
+    await wait(500);
+    if (!readText(installing).trim().split('\n').map(Number).some(isAlive)) rmSync(installing, { force: true });
+  }
+}
+
+function readText(file) {
+  try {
+    return readFileSync(file, 'utf8');
+  } catch {
+    return '';
+  }
+}
+
+/** Settles when npm has ended, which takes a moment after Ctrl+C, too: nothing goes on behind the prompt. */
+async function runNpm(words) {
+  const npm = spawn('npm', words, { cwd: root, stdio: 'inherit', shell: windows });
+  if (npm.pid) appendFileSync(installing, `${npm.pid}\n`);
+  let isStopped = false;
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
+    process.on(signal, () => {
+      isStopped = true;
+      // The terminal has told it of Ctrl+C already.
+      if (signal !== 'SIGINT') npm.kill(signal);
+    });
+  }
+  const [code] = await once(npm, 'close');
+  if (isStopped) process.exit(130);
+  return code === 0;
+}
+
+function leave(message) {
+  console.error(message);
+  process.exit(1);
+}
+
+async function installPackages() {
   if (windows && isRunning(node)) {
     leaveNodeToNpm(); // It may be this very process, after somebody has installed packages by hand.
-    console.error('Quirewell is still open, and has to be closed for an update. Close it, then try again.');
-    process.exit(1);
+    leave('Quirewell is still open, and has to be closed for an update. Close it, then try again.');
   }
-  console.log('Installing packages ...');
-  const npm = 'npm ci --no-audit --no-fund --loglevel=error';
-  const { status } = spawnSync(npm, { cwd: root, stdio: 'inherit', shell: true });
-  if (status !== 0 || !existsSync(node)) {
-    console.error('The packages could not be installed; npm says why above.');
-    process.exit(1);
+  try {
+    accessSync(root, modes.W_OK);
+    await takeTurn();
+  } catch (error) {
+    if (!['EACCES', 'EPERM', 'EROFS'].includes(error.code)) throw error;
+    leave(`${root} is not yours to write. Clone Quirewell anew into a folder of your own.`);
   }
-  if (windows) leaveNodeToNpm();
+  const end = () => rmSync(installing, { force: true });
+  process.on('exit', end);
+  if (!packagesInStep()) {
+    console.log('Installing packages ...');
+    const isDone = await runNpm(['ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error']);
+    if (!isDone) leave('The packages could not be installed; npm says why above.');
+    // Node itself comes by such a script. Whoever has forbidden them has a reason.
+    if (!existsSync(node)) {
+      leave(
+        'npm is set to run no install scripts (ignore-scripts), and without them Node is missing.\n' +
+          'To install the packages of this folder in spite of it: npm ci --include=dev --ignore-scripts=false',
+      );
+    }
+    if (windows) leaveNodeToNpm();
+  }
+  end();
+  process.off('exit', end);
 }
 
 /** npm starts this process through a shell, which dies of a signal without passing it on. */
@@ -92,7 +177,7 @@ function runBeside(program, words) {
 
 const [program, ...words] = process.argv.slice(2);
 const isReady = packagesInStep();
-if (!isReady) installPackages();
+if (!isReady) await installPackages();
 process.env.PATH = [dirname(node), join(root, 'node_modules/.bin'), process.env.PATH].join(delimiter);
 process.env.NODE_COMPILE_CACHE = compiled;
 const run = isReady && process.execPath === realpathSync(node) ? runHere : runBeside;

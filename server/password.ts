@@ -7,6 +7,7 @@ import { stdin, stdout } from 'node:process';
 import { createInterface } from 'node:readline/promises';
 import { status } from '../protocol/wire.ts';
 import { accountOf, emailOf, newPassword, setPassword } from './accounts.ts';
+import { moveFormerData } from './data-folder.ts';
 import { openDatabase, type DatabasePlace } from './database/database.ts';
 import { Refusal } from './refusal.ts';
 import { hashPassword } from './secrets.ts';
@@ -27,6 +28,7 @@ export async function choosePassword(place: DatabasePlace, email: string, passwo
 }
 
 async function ask(): Promise<void> {
+  moveFormerData(process.env);
   const place = settingsFrom(process.env);
   if (!place.database && !existsSync(place.dataFolder)) throw new Error(`There is no server in ${place.dataFolder}.`);
   const person = createInterface({ input: stdin, output: stdout });

@@ -1,3 +1,5 @@
+import { ownFolder } from './data-folder.ts';
+
 /** Where the server keeps its data and whom it speaks to; each comes from an environment variable. */
 export interface Settings {
   /** Where PostgreSQL answers; without it the server keeps a file in its folder. */
@@ -35,7 +37,7 @@ export function settingsFrom(environment: Readonly<Record<string, string | undef
   const host = read('SERVER_HOST', '127.0.0.1');
   return {
     database,
-    dataFolder: read('SERVER_DATA', '.data/server'),
+    dataFolder: read('SERVER_DATA', ownFolder(environment)),
     host,
     port,
     publicAddress: read('SERVER_ADDRESS', `http://${host}:${port}`).replace(/\/+$/, ''),
