@@ -1,9 +1,11 @@
 import { chmodSync, copyFileSync, globSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { findCups } from '../scripts/ensure-cups.ts';
 import { findBrowser } from './browser.ts';
 import { Paper } from './paper.ts';
 import { TrialShell } from './testing.ts';
+import { TrialPrinter } from '../scripts/throwaway-cups.ts';
 
 const shell = new TrialShell(4434);
 const link = shell.link();
@@ -19,6 +21,7 @@ beforeAll(() => {
 });
 /** Each browser start takes a second, on a busy machine several. */
 vi.setConfig({ testTimeout: 60_000 });
+afterEach(() => void vi.unstubAllEnvs());
 afterAll(async () => {
   await shell.stop();
   shell.clean();
@@ -69,6 +72,30 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
+test.skipIf(!findCups())(
+  'a real printer takes receipts as they are, says when it is paused, and is missed',
+  async () => {
+    const printer = new TrialPrinter();
+    await printer.start();
+    vi.stubEnv('CUPS_SERVER', printer.socket);
+    const print = (name: string, lines: number) =>
+      link.ask('thermal-print', {
+        htmlContent: '<p>Tea 2.50'.repeat(lines),
+        templateData: { thermalPrintSettings: 3, printer: name },
+      });
+    expect(await print('Counter', 2)).toEqual({ state: 'printed', printer: 'Counter' });
+    const [width, length] = await printer.printed();
+    expect(width).toBe(80);
+    expect(length).toBeLessThan(80);
+    await print('Counter', 80);
+    expect((await printer.printed())[1]).toBeGreaterThan(297);
+    printer.pause();
+    expect(await print('Counter', 2)).toEqual({ state: 'paused', printer: 'Counter' });
+    expect(await print('Old counter', 2)).toEqual({ state: 'gone', printer: 'Old counter' });
+    await printer.stop();
+  },
+);
+
 test.skipIf(process.platform !== 'linux')('where no command prints, the browser prints without a dialog', async () => {
   // The browser's own printer makes a file among the downloads of whoever is at home here.
   const home = join(shell.folder, 'home');
@@ -80,8 +107,8 @@ test.skipIf(process.platform !== 'linux')('where no command prints, the browser 
   vi.stubEnv('PATH', '/nowhere');
   const paper = new Paper(join(shell.folder, 'browser'), shell.door);
   const receipt = { htmlContent: '<p>Tea 2.50', templateData: { thermalPrintSettings: 2, printer: 'Save as PDF' } };
-  expect(await paper.printReceipt(receipt)).toBe(true);
+  expect(await paper.printReceipt(receipt)).toMatchObject({ state: 'printed' });
   expect(globSync('**/*.pdf', { cwd: home })).toHaveLength(1);
   // Nobody wants a file in the place of a receipt.
-  expect(await paper.printReceipt({ ...receipt, templateData: {} })).toBe(false);
+  expect(await paper.printReceipt({ ...receipt, templateData: {} })).toMatchObject({ state: 'none' });
 });

@@ -5,11 +5,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
-import type { ThermalPrintRequest } from '../protocol/shell.ts';
+import type { PrintedReceipt, ThermalPrintRequest } from '../protocol/shell.ts';
 import { browserFlags } from './browser.ts';
 import { BrowserPipe } from './browser-pipe.ts';
 import type { Door } from './door.ts';
-import { isOnPath, printerNames } from './printers.ts';
+import { isOnPath, pausedPrinter, printerNames } from './printers.ts';
 
 const run = promisify(execFile);
 const longest = 60_000;
@@ -76,26 +76,23 @@ export class Paper {
     return this.show(html, { flags: ['--headless', '--disable-gpu'], work });
   }
 
-  /** Answers whether there is a printer for it, and prints without a question. */
-  async printReceipt({ htmlContent, templateData }: ThermalPrintRequest): Promise<boolean> {
+  /** Prints without a question, where there is a printer for it. */
+  async printReceipt({ htmlContent, templateData }: ThermalPrintRequest): Promise<PrintedReceipt> {
     const { printer = '', thermalPrintSettings } = templateData;
     const width = Number(thermalPrintSettings) === 2 ? 58 : 80;
     const html = receipt(htmlContent, width);
     const known = await printerNames();
-    if (!printer && known?.length === 0) return false;
+    if (!printer && known?.length === 0) return { state: 'none', printer };
+    if (printer && known?.length && !known.includes(printer)) return { state: 'gone', printer };
     if (isOnPath('lp')) {
-      const pdf = await this.pdfOf(html, width);
-      await inFolder(async (folder) => {
-        const file = join(folder, 'receipt.pdf');
-        await writeFile(file, pdf);
-        await run('lp', ['-s', file, ...(printer ? ['-d', printer] : [])]);
-      });
-      return true;
+      await printFile(await this.pdfOf(html, width), printer);
+      const paused = await pausedPrinter(printer).catch(() => undefined);
+      return { state: paused ? 'paused' : 'printed', printer: paused ?? printer };
     }
     // The browser would make a file where it finds no printer.
-    if (!printer && !known) return false;
+    if (!printer && !known) return { state: 'none', printer };
     await this.printItself(html, width, printer);
-    return true;
+    return { state: 'printed', printer };
   }
 
   /** Where no command prints, the browser does, with a profile of its own: the window's printing keeps its dialog. */
@@ -159,6 +156,22 @@ export class Paper {
     await pipe.ask('Runtime.evaluate', { expression: fontsAreThere, awaitPromise: true }, page);
     return page;
   }
+}
+
+/** Without its size the system lays a receipt on the printer's usual page: a short one sideways, a long one shrunk. */
+function sizeOf(pdf: Buffer): string {
+  const [, ...points] = /\/MediaBox \[0 0 ([\d.]+) ([\d.]+)\]/.exec(pdf.toString('latin1')) ?? [];
+  return `Custom.${points.map((length) => ((Number(length) / 72) * 25.4).toFixed(1)).join('x')}mm`;
+}
+
+async function printFile(pdf: Buffer, printer: string): Promise<void> {
+  await inFolder(async (folder) => {
+    const file = join(folder, 'receipt.pdf');
+    await writeFile(file, pdf);
+    const words = ['-s', file, ...(printer ? ['-d', printer] : [])];
+    // A printer that takes no such size prints on what it has.
+    await run('lp', [...words, '-o', `media=${sizeOf(pdf)}`]).catch(() => run('lp', words));
+  });
 }
 
 /** The browser prints with the printer that it used last. */

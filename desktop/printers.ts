@@ -14,6 +14,15 @@ const [command, ...words] =
     ? ['powershell.exe', '-NoProfile', '-Command', 'Get-Printer | Select-Object -ExpandProperty Name']
     : ['lpstat', '-e'];
 
+/** A printer that keeps what it is sent until somebody starts it again; without a name, the usual one. Else nothing. */
+export async function pausedPrinter(name: string): Promise<string | undefined> {
+  const env = { ...process.env, LC_ALL: 'C' };
+  const { stdout } = await run('lpstat', ['-d', '-p'], { timeout: 10_000, env });
+  const printer = name || /^system default destination: (\S+)/m.exec(stdout)?.[1];
+  const isPaused = stdout.split('\n').some((line) => line.startsWith(`printer ${printer} disabled`));
+  return isPaused ? printer : undefined;
+}
+
 /** The printers of this system; null when it does not tell them. */
 export async function printerNames(): Promise<string[] | null> {
   try {

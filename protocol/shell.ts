@@ -55,6 +55,15 @@ export interface ThermalPrintRequest {
   templateData: { thermalPrintSettings?: number | string; printer?: string; [field: string]: unknown };
 }
 
+/**
+ * What became of a receipt: a paused printer keeps it until somebody starts that again; the chosen printer may be gone;
+ * or there is none that prints without a question.
+ */
+export interface PrintedReceipt {
+  state: 'printed' | 'paused' | 'gone' | 'none';
+  printer: string;
+}
+
 /** The window asks, the shell answers. */
 export interface ShellRequests {
   'download-image'(picture: { filePath: string; status: PictureStatus; key: string; orgId: string }): void;
@@ -83,8 +92,7 @@ export interface ShellRequests {
   /** Where `choosesPasswords` says so. Whoever sits at this machine could change the server's files as well. */
   'choose-password'(chosen: { email: string; password: string }): Reply;
 
-  /** Answers false when there is no printer that could print without a question. */
-  'thermal-print'(receipt: ThermalPrintRequest): boolean;
+  'thermal-print'(receipt: ThermalPrintRequest): PrintedReceipt;
   /** The names of the printers of this machine, as far as it tells them. */
   printers(): string[];
   /** A whole page becomes a PDF, in Base64. Its CSS chooses the paper; its scripts do not run. */

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { ensureBrowser } from './ensure-browser.ts';
+import { ensureCups } from './ensure-cups.ts';
 import { ensurePostgres } from './ensure-postgres.ts';
 
 const root = join(import.meta.dirname, '..');
@@ -45,6 +46,7 @@ function journeys(): Count {
 for (const file of [unitReport, journeyReport]) rmSync(join(root, file), { force: true });
 ensureBrowser();
 ensurePostgres();
+ensureCups();
 
 const build = check('build', 'node scripts/build.ts');
 const counts = await Promise.all([

@@ -1,4 +1,5 @@
 import { CSP_NONCE, DOCUMENT, inject, Injectable } from '@angular/core';
+import type { PrintedReceipt } from '../../../protocol/shell.ts';
 import { downloadPDF, previewPDF } from '../core/save-file.ts';
 import { DesktopBridgeService } from '../core/services/desktop-bridge.ts';
 import { Notices } from '../core/services/notices.ts';
@@ -60,10 +61,12 @@ export class Printer {
   }
 
   /** A receipt comes without a question. Where no printer can do that, there is the print dialog. */
-  async printReceipt(sheet: Sheet): Promise<void> {
+  async printReceipt(sheet: Sheet): Promise<PrintedReceipt> {
     const links = this.styles().map((address) => markup`<link rel="stylesheet" href="${address}">`);
     const { html } = markup`${links}<main class="paper ${sheet.look}">${sheet.body}</main>`;
-    if (!(await this.receiptPrinter.print(html, sheet.roll!))) await this.print(sheet);
+    const printed = await this.receiptPrinter.print(html, sheet.roll!);
+    if (printed.state === 'none') await this.print(sheet);
+    return printed;
   }
 
   private pageOf = (sheet: Sheet): string => sheetPage(sheet, { styles: this.styles(), nonce: this.nonce });

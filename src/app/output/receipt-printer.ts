@@ -1,4 +1,5 @@
 import { inject, Injectable, signal } from '@angular/core';
+import type { PrintedReceipt } from '../../../protocol/shell.ts';
 import { LocalCache } from '../core/caches.ts';
 import { DesktopBridgeService } from '../core/services/desktop-bridge.ts';
 
@@ -19,10 +20,10 @@ export class ReceiptPrinter {
   /** Those that this computer tells of. */
   known = async (): Promise<readonly string[]> => (await this.shell.sendMessage('printers', undefined)) ?? [];
 
-  /** Prints without a question; answers whether there is a printer that can. */
-  print = async (htmlContent: string, width: 58 | 80): Promise<boolean> =>
+  /** Prints without a question, where a printer can. */
+  print = async (htmlContent: string, width: 58 | 80): Promise<PrintedReceipt> =>
     (await this.shell.sendMessage('thermal-print', {
       htmlContent,
       templateData: { thermalPrintSettings: width === 58 ? 2 : 3, printer: this.name() },
-    })) ?? false;
+    })) ?? { state: 'none', printer: '' };
 }

@@ -1,4 +1,5 @@
 import { afterNextRender, Component, computed, effect, ElementRef, inject } from '@angular/core';
+import { RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Notices, type Toast } from '../services/notices.ts';
 import { Icon } from './icon.ts';
@@ -14,7 +15,7 @@ const icons: Record<Exclude<Toast['kind'], 'busy'>, IconName> = {
 /** The messages of `Notices`; each leaves by itself, but not while the mouse rests on it. */
 @Component({
   selector: 'app-toasts',
-  imports: [Icon, TranslocoPipe],
+  imports: [Icon, RouterLink, TranslocoPipe],
   host: { popover: 'manual', 'aria-live': 'polite' },
   template: `
     @for (toast of notices.toasts(); track toast) {
@@ -29,6 +30,9 @@ const icons: Record<Exclude<Toast['kind'], 'busy'>, IconName> = {
             <strong>{{ toast.title }}</strong>
           }
           {{ toast.message }}
+          @if (toast.way; as way) {
+            <a class="way" [routerLink]="way.address" (click)="notices.close(toast)">{{ way.titleKey | transloco }}</a>
+          }
         </p>
         <button type="button" class="btn bare" [attr.aria-label]="'CLOSE' | transloco" (click)="notices.close(toast)">
           <app-icon name="close" />

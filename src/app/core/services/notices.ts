@@ -15,6 +15,13 @@ export interface Toast {
   kind: keyof typeof titles | 'busy';
   title: string;
   message: string;
+  /** Where something can be done about it. */
+  way?: Way;
+}
+
+interface Way {
+  titleKey: string;
+  address: string;
 }
 
 /** Short messages at the top of the window. With `translate` the message is the key of a text. */
@@ -24,7 +31,8 @@ export class Notices {
   private readonly texts = inject(TranslocoService);
 
   success = (message: string, translate = false, of?: object) => this.show('success', message, translate, of);
-  error = (message: string, translate = false, of?: object) => this.show('error', message, translate, of);
+  error = (message: string, translate = false, of?: object, way?: Way) =>
+    this.show('error', message, translate, of, way);
   info = (message: string, translate = false) => this.show('info', message, translate);
   warn = (message: string, translate = false, of?: object) => this.show('warning', message, translate, of);
 
@@ -51,12 +59,12 @@ export class Notices {
     this.toasts.update((toasts) => toasts.filter((other) => other !== toast));
   }
 
-  private show(kind: keyof typeof titles, text: string, translate: boolean, of?: object): void {
+  private show(kind: keyof typeof titles, text: string, translate: boolean, of?: object, way?: Way): void {
     const message = translate ? this.texts.translate(text, of) : text;
     const title = translate ? this.texts.translate(titles[kind].titleKey) : titles[kind].title;
     // Whoever presses a button again sees one message, not a pile of them; and only what was done last is news.
     const isOld = (toast: Toast) => toast.kind === kind && (kind === 'success' || toast.message === message);
     const others = this.toasts().filter((toast) => !isOld(toast));
-    this.toasts.set([...others, { kind, title, message }]);
+    this.toasts.set([...others, { kind, title, message, way }]);
   }
 }

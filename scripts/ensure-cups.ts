@@ -1,0 +1,17 @@
+import { spawnSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
+
+const program = '/usr/sbin/cupsd';
+
+/** The printing system of Linux, if it is there. */
+export const findCups = (): string | null => (existsSync(program) ? program : null);
+
+/** For the tests of receipts, which come out of a real printing system. Debian's is installed when it is missing and we may. */
+export function ensureCups(): void {
+  if (!findCups() && process.getuid?.() === 0 && existsSync('/etc/debian_version')) {
+    console.log('Installing CUPS ...');
+    const install = 'apt-get install -y -qq cups printer-driver-cups-pdf';
+    spawnSync(`apt-get update -qq && DEBIAN_FRONTEND=noninteractive ${install}`, { stdio: 'inherit', shell: true });
+  }
+  if (!findCups()) console.error('CUPS was not found: no receipt is really printed. Debian has it as "cups".');
+}
