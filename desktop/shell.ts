@@ -70,6 +70,8 @@ export async function startShell(
     'style-src': "'self'",
     'font-src': "'self'",
     'img-src': `'self' data: blob: ${pictureHost}`,
+    // Workbooks of long lists are packed beside the window.
+    'worker-src': "'self' blob:",
     'connect-src': `'self' ${address.replace('http', 'ws')}`,
     'base-uri': "'self'",
     'form-action': "'none'",

@@ -60,3 +60,17 @@ test('what stands above several columns is merged over them, and what stands abo
   expect(merged).toEqual(['A1:E1', 'A2:E2', 'A3:A4', 'B3:B4', 'C3:D3']);
   expect(utils.sheet_to_json(Sheets['Taxes'], { header: 1 })[3]).toEqual([, , 'VAT', 'GST', 'input']);
 });
+
+test('a row is as high as its notes, and a sheet bears no apostrophe at its ends', async () => {
+  const columns: Column[] = [
+    { field: 'name', titleKey: 'name', kind: 'text' },
+    { field: 'notes', titleKey: 'notes', kind: 'text', isLong: true },
+  ];
+  const rows = [{ name: 'Ann' }, { name: 'Ben', notes: 'Rings twice. '.repeat(20) }];
+  const wording = { language: 'en', words, currencyFormat: 0, currencySymbol: '$', dateFormat: 0 };
+  const file = await workbook({ name: "'Girls'", title: '', period: '', columns, rows }, wording, (key) => key);
+  const { Sheets, SheetNames } = read(await file.arrayBuffer(), { cellStyles: true });
+  expect(SheetNames).toEqual(['Girls']);
+  const heights = Sheets['Girls']['!rows']!;
+  expect([heights[1]?.hpt, heights[2]?.hpt]).toEqual([20, undefined]);
+});

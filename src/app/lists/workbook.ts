@@ -20,8 +20,14 @@ import { amountFormat } from './amount-format.ts';
 const headColour = '#1889E5';
 const sumColour = '#D0D0D0';
 const middle = { align: 'center', alignVertical: 'center' } as const;
-/** Spreadsheet programs take no longer names, and none with these signs. */
-const sheetName = (name: string) => name.replace(/[\\/?*[\]:]/g, ' ').slice(0, 31);
+/** Spreadsheet programs take no longer names, none with these signs, and no apostrophe at either end. */
+const sheetName = (name: string) =>
+  name
+    .replace(/[\\/?*[\]:]/g, ' ')
+    .slice(0, 31)
+    .replace(/^'+|'+$/g, '');
+/** Of a row whose notes take no more than a line; others are as high as their text. */
+const rowHeight = 20;
 
 /** Amounts and days stay what they are, so that they can be added up and sorted; the format makes them look as on screen. */
 function cellOf<Row extends object>(row: Row, column: Column<Row>, wording: Wording, say: Say): Cell {
@@ -78,10 +84,12 @@ export function workbook<Row extends object>(table: TitledTable<Row>, wording: W
     ...headings(table, say).map((row) => row.map((cell) => cell && { ...cell, ...head })),
     ...rows.map((row, index): Cell[] => {
       const cells = columns.map((column) => cellOf(row, column, wording, say));
-      if (!lookOf(row)) return [{ value: isNumbered ? '' : ++count, height: 20, ...middle }, ...cells];
+      const hasNotes = columns.some(({ isLong, field }) => isLong && row[field]);
+      const height = hasNotes ? undefined : rowHeight;
+      if (!lookOf(row)) return [{ value: isNumbered ? '' : ++count, height, ...middle }, ...cells];
       const look = { fontWeight: 'bold', backgroundColor: sumColour } as const;
       return [
-        { value: places[index] ?? '', height: 20, ...middle, ...look },
+        { value: places[index] ?? '', height, ...middle, ...look },
         ...cells.map((cell) => ({ ...(cell as object), ...look }) as Cell),
       ];
     }),
