@@ -4,7 +4,7 @@
  */
 import type { Socket } from 'node:net';
 import { taken } from '../protocol/line.ts';
-import { booksServices } from './services.ts';
+import { admitTo, booksServices } from './services.ts';
 import { Session, type Surroundings } from './session.ts';
 import { Windows, type Knock } from './windows.ts';
 
@@ -16,7 +16,7 @@ let session: Session | undefined;
 
 function begin(surroundings: Surroundings): void {
   session = new Session(surroundings, windows.tellAll);
-  windows.serve(booksServices(session, surroundings));
+  windows.serve(booksServices(session, surroundings), admitTo(session));
   void session.begin();
   process.send!('ready' satisfies BooksReport);
 }

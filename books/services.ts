@@ -1,6 +1,6 @@
-import type { BooksRequests, NotSaved, SentFile } from '../protocol/books.ts';
+import { notOpen, type BooksRequests, type NotSaved, type SentFile, type ServerRequest } from '../protocol/books.ts';
 import { entityOfStore } from '../protocol/entities.ts';
-import type { Answered, Asked, JsonText } from '../protocol/line.ts';
+import type { Answered, Asked, JsonText, RequestFrame } from '../protocol/line.ts';
 import { isUnsent, type Row } from '../protocol/rows.ts';
 import type { Series } from './core/settings/numbering.ts';
 import { deletionOf } from './records/deletion.ts';
@@ -27,6 +27,26 @@ export type Services = {
     asked: Asked<BooksRequests, Name>,
   ) => Answered<BooksRequests, Name> | JsonText | Promise<Answered<BooksRequests, Name> | JsonText>;
 };
+
+/** These name the account that they are about, or are about none. */
+const forAnyAccount: readonly string[] = [
+  'sign-in',
+  'sign-out',
+  'forget',
+  'country',
+  'take-over',
+] satisfies (keyof BooksRequests)[];
+
+/**
+ * Everything else is about the books that its window shows. Somebody may have opened others since, and what was there
+ * from the start has the same keys in all of them.
+ */
+export const admitTo =
+  (session: Pick<Session, 'login'>) =>
+  ({ channel, payload, orgId }: RequestFrame): void => {
+    const isForAny = forAnyAccount.includes(channel) || (channel === 'request' && !(payload as ServerRequest).isOwn);
+    if (!isForAny && (orgId ?? null) !== (session.login?.user.orgId ?? null)) throw new Error(notOpen);
+  };
 
 const fileOf = ({ name, type, base64 }: SentFile) => new File([Buffer.from(base64, 'base64')], name, { type });
 
@@ -126,7 +146,7 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
       const answer = await session.client.request<{ login_info?: StoredLogin }>(method, path, {
         headers: {
           ...(hasDevice && deviceHeaders(device)),
-          ...(isOwn && login && { accessToken: login.access_token }),
+          ...(isOwn && login && { accessToken: login.access_token, orgId: String(login.user.orgId) }),
           ...headers,
         },
         body: file ? formWith(file) : hasDevice ? { ...body, ...describeDevice(device) } : body,
@@ -144,7 +164,7 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
     'upload-picture': ({ kind, file }) => session.pictures.upload(kind as ProfilePicture, fileOf(file)),
 
     'sign-in': ({ orgId, changes }) => session.signIn(orgId, changes),
-    'sign-out': () => session.signOut(),
+    'sign-out': ({ orgId }) => session.signOut(orgId),
     renew: () => session.renew(),
     forget: ({ orgId, evenUnsent }) => session.forget(orgId, evenUnsent),
     sync: ({ isThorough }) => session.sync(isThorough),

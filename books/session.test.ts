@@ -71,6 +71,13 @@ test('a login that the server has ended is over, and whoever still has something
   expect(notices).toEqual([['notice', { key: 'SIGN_IN_AGAIN_TO_SEND', of: { unsent: 1 }, isGrave: true }]]);
 });
 
+test('an address that was changed on another device is the one that this device remembers', async () => {
+  verdict = { body: JSON.stringify({ status: status.done, access_token: 't', email: 'new@b.example' }) };
+  await session.renew();
+  const accounts = [{ email: 'new@b.example', orgId: 1 }];
+  await vi.waitFor(() => expect(tell).toHaveBeenCalledWith('opened', expect.objectContaining({ accounts })));
+});
+
 test('a clock that stands a year ahead ends no login', async () => {
   verdict = { body: JSON.stringify({ status: status.tokenInvalid }) };
   const { login } = session;

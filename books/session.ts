@@ -100,8 +100,12 @@ export class Session {
     return { facts, version, uuid: this.kept.uuid, agent: this.agent };
   }
 
+  /** They go with the login of the organisation whose books they come from, whoever signs in meanwhile. */
   get pictures(): ProfilePictures {
-    return new ProfilePictures(this.client, this.books, () => this.login?.access_token ?? '');
+    const { client, books } = this;
+    return new ProfilePictures(client, books, () =>
+      this.login?.user.orgId === books.orgId ? this.login.access_token : '',
+    );
   }
 
   /** Goes on as whoever is still signed in on this device. */
@@ -156,9 +160,10 @@ export class Session {
     });
   }
 
-  /** The books stay on this device, with whatever the server does not know yet. */
-  signOut(): Promise<boolean> {
+  /** The books stay on this device, with whatever the server does not know yet. Somebody else may have signed in by now. */
+  signOut(orgId?: number): Promise<boolean> {
     return this.next(async () => {
+      if (orgId !== undefined && orgId !== this.login?.user.orgId) return false;
       await this.leave();
       return true;
     });
@@ -233,8 +238,8 @@ export class Session {
   }
 
   private async fetchAnew(): Promise<boolean> {
-    if ((await this.sync()).end !== 'complete') return false;
     const present = this.books;
+    if ((await this.sync()).end !== 'complete' || this.open.books !== present) return false;
     const { orgId } = present;
     const books = this.library.beginComing(orgId);
     const hasCome = await this.level.fetchInto(books);
@@ -407,13 +412,15 @@ export class Session {
     }
     if (reply.uuid) this.kept.keep({ uuid: reply.uuid });
     const serverUpdatedTime = reply.serverUpdatedTime ?? user.serverUpdatedTime;
-    this.kept.signIn({ ...login, access_token: reply.access_token, user: { ...user, serverUpdatedTime } });
+    const { access_token, email = login.registered_email } = reply;
+    this.kept.signIn({ ...login, registered_email: email, access_token, user: { ...user, email, serverUpdatedTime } });
+    if (email !== login.registered_email) this.tell('opened', this.opened());
     return true;
   }
 
   /** Not through `heed`, which would ask once more after each refusal. */
   private validate({ user, access_token: accessToken }: StoredLogin) {
-    type Fields = { access_token: string; serverUpdatedTime: number; uuid: string };
+    type Fields = { access_token: string; serverUpdatedTime: number; uuid: string; email: string };
     const address = `${this.client.baseUrl}${paths.validateToken}?id=${user.orgId}`;
     const headers = encodeHeaders({ accessToken, ...deviceHeaders(this.device) });
     return this.client.direct<Fields>('POST', address, { headers, body: describeDevice(this.device) });

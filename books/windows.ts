@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { WebSocketServer, type WebSocket } from 'ws';
-import { newsFrame, replyTo } from '../protocol/line.ts';
+import { newsFrame, replyTo, type RequestFrame } from '../protocol/line.ts';
 import type { Services } from './services.ts';
 import type { Tell } from './open-books.ts';
 
@@ -15,6 +15,7 @@ const largest = 64 * 1024 * 1024;
 export class Windows {
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: largest });
   private services!: Services;
+  private admit!: (request: RequestFrame) => void;
 
   readonly tellAll: Tell = (channel, payload) => {
     if (!this.sockets.clients.size) return;
@@ -22,8 +23,9 @@ export class Windows {
     for (const socket of this.sockets.clients) socket.send(frame, () => {});
   };
 
-  serve(services: Services): void {
+  serve(services: Services, admit: (request: RequestFrame) => void): void {
     this.services = services;
+    this.admit = admit;
   }
 
   /** Settles when the window can be spoken to; answers the way to it. */
@@ -40,7 +42,7 @@ export class Windows {
 
   private async answer(socket: WebSocket, text: string): Promise<void> {
     try {
-      socket.send(await replyTo(text, this.services, undefined), () => {});
+      socket.send(await replyTo(text, this.services, undefined, this.admit), () => {});
     } catch (error) {
       console.error(error);
       socket.terminate();

@@ -5,6 +5,9 @@ import type { Answer, Headers, Reply } from './wire.ts';
 
 export const booksPath = '/books';
 
+/** Why the books refuse who asks for others than those that are open, as the key of a text. */
+export const notOpen = 'BOOKS_NOT_OPEN';
+
 /** Small and always needed: every window has these whole from its start, and they follow every change. */
 export const keptStores = [
   'account',
@@ -212,7 +215,7 @@ export interface BooksRequests {
 
   /** Opens the books of an account whose sign-in the server has just answered, or of whoever is signed in. */
   'sign-in'(wanted: { orgId: number; changes?: Partial<LoginInfo> }): boolean;
-  'sign-out'(): boolean;
+  'sign-out'(account: { orgId: number }): boolean;
   /** After the login has run out. */
   renew(): boolean;
   /** Answers how many records only this device has; then nothing is forgotten unless it shall be all the same. */

@@ -3,8 +3,8 @@
  * exactly one answer; news come unasked.
  */
 
-/** What a question carries; some carry nothing. */
-export type Sent<Payload> = unknown extends Payload ? [] : [payload: Payload];
+/** What a question carries; some carry nothing, and a file takes its time to be read. */
+export type Sent<Payload> = unknown extends Payload ? [] : [payload: Payload | Promise<Payload>];
 
 /** What can be asked, by name: each a function from what is sent to what is answered. */
 export type Asked<Requests, Name extends keyof Requests> = Requests[Name] extends (payload: infer Payload) => unknown
@@ -18,6 +18,8 @@ export interface RequestFrame {
   id: number;
   channel: string;
   payload?: unknown;
+  /** Whose books the window shows that asks; none when nobody is signed in there. */
+  orgId?: number | null;
 }
 export type ReplyFrame =
   { id: number; answer?: unknown } | { id: number; error: string } | { channel: string; payload: unknown };
@@ -35,10 +37,20 @@ const textOf = (value: unknown): string => (value instanceof JsonText ? value.te
 export const newsFrame = (channel: string, payload: unknown): string =>
   `{"channel":${JSON.stringify(channel)},"payload":${textOf(payload)}}`;
 
-/** The frame that answers a request, whatever becomes of it. `services` are functions by the names of the channels. */
-export async function replyTo<Caller>(text: string, services: object, caller: Caller): Promise<string> {
-  const { id, channel, payload } = JSON.parse(text) as RequestFrame;
+/**
+ * The frame that answers a request, whatever becomes of it. `services` are functions by the names of the channels;
+ * `admit` throws when they are not for whoever asks.
+ */
+export async function replyTo<Caller>(
+  text: string,
+  services: object,
+  caller: Caller,
+  admit: (request: RequestFrame) => void = () => undefined,
+): Promise<string> {
+  const request = JSON.parse(text) as RequestFrame;
+  const { id, channel, payload } = request;
   try {
+    admit(request);
     if (!Object.hasOwn(services, channel)) throw new Error(`Nobody here knows "${channel}".`);
     const service = (services as Record<string, (payload: unknown, caller: Caller) => unknown>)[channel];
     return `{"id":${id},"answer":${textOf(await service(payload, caller))}}`;

@@ -103,6 +103,8 @@ test('a mistyped address is put right; the link to the old one is worth nothing'
   expect((await change('taken@shop.example')).status).toBe(409);
   expect((await change('right@shop.example')).status).toBe(200);
   expect((await change('right@shop.example')).status, 'the same once more').toBe(200);
+  const checked = await owner.post(`validate/tokenWeb?id=${owner.id}`, {});
+  expect(checked['email'], 'as each device hears at its next start').toBe('right@shop.example');
   expect(await openMailedLink('typo@shop.exmaple')).toContain('no longer works');
   expect(await server.call('POST', 'verifyEmailForWeb', { email: 'right@shop.example' })).toMatchObject({
     statusCodeValue: 200,

@@ -25,7 +25,7 @@ export interface Services {
 export const headerOf = (request: FastifyRequest, name: string): string => decodeHeader(request.headers, name);
 
 const sessionBehind = (transaction: Transaction, request: FastifyRequest): Promise<Session> =>
-  sessionOf(transaction, headerOf(request, 'accessToken'));
+  sessionOf(transaction, headerOf(request, 'accessToken'), Number(headerOf(request, 'orgId')));
 
 /** In bytes: what is read of anybody. */
 export const strangersLimit = 100_000;

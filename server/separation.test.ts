@@ -78,8 +78,7 @@ async function possessions() {
 }
 
 /** The thief names the victim wherever a request has room for it. */
-const claims = {
-  orgId: String(victim.id),
+const claims: Record<string, string> = {
   id: String(victim.login['user'].userId),
   email: 'victim@shop.example',
   'User-Name': 'victim@shop.example',
@@ -152,6 +151,13 @@ test('what a stranger sends is refused before it has arrived', async () => {
 const before = await possessions();
 test.each(thefts)('%s neither shows nor changes what another organisation has', async (_, steal) => {
   expect(JSON.stringify(await steal())).not.toContain('Secret');
+  expect(await possessions()).toEqual(before);
+});
+
+test('a request for another organisation than that of its sign-in is refused', async () => {
+  claims['orgId'] = String(victim.id);
+  const answers = await Promise.all(thefts.map(([, ask]) => ask()));
+  expect(answers.flat().filter((answer) => answer['status'] === 200)).toEqual([]);
   expect(await possessions()).toEqual(before);
 });
 

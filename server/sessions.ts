@@ -1,7 +1,7 @@
 import { status } from '../protocol/wire.ts';
 import type { Transaction } from './database/database.ts';
 import type { Sender } from './records.ts';
-import { Refusal } from './refusal.ts';
+import { Refusal, wrongRequest } from './refusal.ts';
 import { fingerprint, newSecret } from './secrets.ts';
 
 const day = 24 * 60 * 60 * 1000;
@@ -48,7 +48,12 @@ async function find(transaction: Transaction, token: string, graceAfterExpiry: n
   return { account: row.account, organisation: row.organisation, device: row.device, token };
 }
 
-export const sessionOf = (transaction: Transaction, token: string): Promise<Session> => find(transaction, token, 0);
+/** A device may say for which organisation it asks. Then it has to be the one that the token is for. */
+export async function sessionOf(transaction: Transaction, token: string, named?: number): Promise<Session> {
+  const session = await find(transaction, token, 0);
+  if (named && named !== session.organisation) throw wrongRequest('This is for another organisation.');
+  return session;
+}
 
 /**
  * The same token goes on: a new one would be lost with its reply, and the device, signed out, could

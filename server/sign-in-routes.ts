@@ -148,7 +148,10 @@ export function signInRoutes(app: FastifyInstance, services: Services): void {
       });
       if (asked !== session.organisation) throw new Refusal(status.tokenInvalid, 'Please sign in again.');
       await rememberDevice(transaction, session.organisation, request, session.device);
-      return { status: status.done, access_token: session.token, serverUpdatedTime: Date.now(), uuid: session.device };
+      // It may have been changed on another device.
+      const { email } = (await accountById(transaction, session.account))!;
+      const known = { access_token: session.token, uuid: session.device, email };
+      return { status: status.done, ...known, serverUpdatedTime: Date.now() };
     }),
   );
 

@@ -1,5 +1,5 @@
 import { isUnsent } from '../../protocol/rows.ts';
-import { status } from '../../protocol/wire.ts';
+import { status, type Answer } from '../../protocol/wire.ts';
 import { pictureIn, pictureKeys, profilePictures, type ProfilePicture } from '../records/people/profile-pictures.ts';
 import type { StoredBooks } from '../store/stored-books.ts';
 import type { ServerClient } from './server-client.ts';
@@ -143,8 +143,11 @@ export class ProfilePictures {
     }
   }
 
-  private request(method: string, path: string, body?: FormData) {
-    const headers = { accessToken: this.accessToken(), orgId: String(this.books.orgId) };
+  /** Whoever has left sends nothing any more. */
+  private async request(method: string, path: string, body?: FormData): Promise<Answer<Record<string, unknown>>> {
+    const accessToken = this.accessToken();
+    if (!accessToken) return { status: 0 };
+    const headers = { accessToken, orgId: String(this.books.orgId) };
     return this.client.request<Record<string, unknown>>(method, path, { headers, body });
   }
 }

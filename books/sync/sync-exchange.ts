@@ -76,7 +76,12 @@ export class Exchange {
   }
 
   private async ask<Fields>(method: string, path: string, headers: Headers, body?: object): Promise<Reply & Fields> {
-    const shown = { ...headers, ...(this.mark && { mark: this.mark }), accessToken: this.accessToken };
+    const shown = {
+      ...headers,
+      ...(this.mark && { mark: this.mark }),
+      accessToken: this.accessToken,
+      orgId: String(this.orgId),
+    };
     const options = { headers: shown, body, signal: this.signal };
     const answer = await this.client.request<Fields>(method, path, options);
     this.signal.throwIfAborted();

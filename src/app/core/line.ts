@@ -9,6 +9,8 @@ export class LineBroken extends Error {}
 
 /** The page's end of a socket to a program on this machine. It comes back by itself when it breaks. */
 export class Line<Requests, Messages> {
+  /** Whose books the page shows; every request says so, however long it takes to get through. */
+  orgId?: number | null;
   private readonly open: () => WebSocket;
   private readonly onEnd: (() => void) | undefined;
   private readonly listeners = new Map<keyof Messages, Set<Listener<never>>>();
@@ -34,8 +36,9 @@ export class Line<Requests, Messages> {
     channel: Name,
     ...[payload]: Sent<Asked<Requests, Name>>
   ): Promise<Answered<Requests, Name>> {
-    const socket = await this.connected();
-    const request: RequestFrame = { id: ++this.lastId, channel, payload };
+    const { orgId } = this;
+    const [socket, sent] = await Promise.all([this.connected(), payload]);
+    const request: RequestFrame = { id: ++this.lastId, channel, payload: sent, orgId };
     return new Promise((resolve, reject) => {
       this.waiting.set(request.id, { resolve: resolve as (answer: unknown) => void, reject });
       socket.send(JSON.stringify(request));
@@ -48,6 +51,9 @@ export class Line<Requests, Messages> {
     this.listeners.set(channel, listeners.add(listener));
     return () => listeners.delete(listener);
   }
+
+  /** Whether news is for this page. */
+  protected isMeant = (_channel: string): boolean => true;
 
   private connected(): Promise<WebSocket> {
     return (this.socket ??= new Promise((resolve, reject) => {
@@ -75,6 +81,7 @@ export class Line<Requests, Messages> {
 
   private hear(frame: ReplyFrame): void {
     if ('channel' in frame) {
+      if (!this.isMeant(frame.channel)) return;
       const listeners = this.listeners.get(frame.channel as keyof Messages) ?? [];
       for (const listener of [...listeners]) listener(frame.payload as never);
       return;

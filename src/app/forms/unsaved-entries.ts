@@ -107,7 +107,7 @@ export class UnsavedEntries {
     return leaves ?? false;
   }
 
-  private isInDanger(): boolean {
+  isInDanger(): boolean {
     const forms = [...this.forms].filter((form) => !form.isDone && !this.givenUp.has(form));
     return forms.some((form) => form.isUnsaved() || this.amounts.isAny());
   }

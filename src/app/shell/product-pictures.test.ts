@@ -14,18 +14,23 @@ const picture = (productName: string, status: ProductPicture['status'], fileName
 function desk(answers: Record<string, object>) {
   const told: string[] = [];
   const server = {
-    request: async (method: string, path: string, { headers }: { headers: Record<string, string> }) => {
+    request: async (
+      method: string,
+      path: string,
+      { headers, file }: { headers: Record<string, string>; file?: File },
+    ) => {
       const name = path.split('/').pop()!;
-      told.push(`${method} ${name} ${headers['uniqueKey']}`);
+      told.push([method, name, headers['uniqueKey'], ...(file ? [file.type] : [])].join(' '));
       return answers[name] ?? { status: 0 };
     },
   };
   const products = ['picked', 'known', 'new here'].map((key) => ({ uniqueKeyProduct: key, imagePath: 'x' }));
   const books = { orgId: 7, rows: () => [...products, { uniqueKeyProduct: 'plain', imagePath: '' }] };
-  const pictures = new ProductPictures(server as never, books as never, async (channel, payload) => {
-    const { key, fileName } = payload as unknown as Record<string, string>;
+  const tell = async (channel: string, payload: unknown) => {
+    const { key, fileName } = payload as Record<string, string>;
     told.push(`${channel} ${key ?? fileName}`);
-  });
+  };
+  const pictures = new ProductPictures(server as never, books as never, tell, () => told.push('not taken'));
   return { pictures, told, books };
 }
 
@@ -43,7 +48,7 @@ test('what was picked here goes to the server, and what is missing comes from th
     picture('no picture', 'new', 'a.gif'),
   ]);
   expect(told).toEqual([
-    'POST AddProductImage picked',
+    'POST AddProductImage picked image/png',
     'modify-product-images-data picked',
     'DELETE ProductImage removed',
     'delete-image removed',
@@ -60,7 +65,17 @@ test('pictures of one organisation do not go to the next that signs in', async (
     },
   });
   await pictures.level([picture('picked', 'new'), picture('known', 'new')]);
-  expect(told).toEqual(['POST AddProductImage picked', 'modify-product-images-data picked']);
+  expect(told).toEqual(['POST AddProductImage picked image/png', 'modify-product-images-data picked']);
+});
+
+test('a picture that the server will never take is sent once, and the person hears of it', async () => {
+  const { pictures, told } = desk({ AddProductImage: { status: 400 } });
+  for (let times = 0; times < 2; times++)
+    await pictures.level([picture('picked', 'new'), picture('known', 'completed')]);
+  expect(told.filter((line) => !line.startsWith('GET'))).toEqual([
+    'POST AddProductImage picked image/png',
+    'not taken',
+  ]);
 });
 
 test('a server that cannot be reached costs no picture; one that has none does', async () => {

@@ -7,6 +7,9 @@ import type { Server } from '../core/books/server.ts';
 
 type TellShell = <C extends ShellChannel>(channel: C, payload: Asked<ShellRequests, C>) => Promise<unknown>;
 
+/** The server's status for what it will never take. */
+const refused = 400;
+
 /**
  * Keeps the pictures of products level between the shell, which has them as files, and the server. Without a
  * connection nothing happens, and the next list from the shell brings it all up again.
@@ -15,14 +18,19 @@ export class ProductPictures {
   private readonly server: Pick<Server, 'request'>;
   private readonly books: Pick<Books, 'orgId' | 'rows'>;
   private readonly tell: TellShell;
+  /** Hears that the server does not take a picture. */
+  private readonly warn: () => void;
+  /** Where those lie, which are not sent again before the next start. */
+  private readonly refused = new Set<string>();
   private work: Promise<void> = Promise.resolve();
   /** The organisation whose pictures are under way. */
   private orgId = '';
 
-  constructor(server: ProductPictures['server'], books: ProductPictures['books'], tell: TellShell) {
+  constructor(server: ProductPictures['server'], books: ProductPictures['books'], tell: TellShell, warn: () => void) {
     this.server = server;
     this.books = books;
     this.tell = tell;
+    this.warn = warn;
   }
 
   /** Asks the shell for its list, which `level` receives. */
@@ -60,9 +68,15 @@ export class ProductPictures {
   }
 
   private async send({ path, productName, fileName }: ProductPicture): Promise<void> {
-    if (!/\.(png|jpe?g)$/i.test(fileName)) return;
-    const file = new File([await (await fetch(path)).blob()], fileName);
-    if (!(await this.request('POST', 'images/AddProductImage', productName, file))) return;
+    if (!/\.(png|jpe?g)$/i.test(fileName) || this.refused.has(path)) return;
+    const picture = await (await fetch(path)).blob();
+    const file = new File([picture], fileName, { type: picture.type });
+    const answer = await this.call('POST', 'images/AddProductImage', productName, file);
+    if (answer?.status === refused && !answer.httpError) {
+      this.refused.add(path);
+      this.warn();
+    }
+    if (answer?.status !== status.done) return;
     await this.tell('modify-product-images-data', { key: productName, status: 'completed', orgId: this.orgId });
   }
 
@@ -84,12 +98,17 @@ export class ProductPictures {
   private forget = (product: string) =>
     this.tell('delete-image', { fileName: product, orgId: this.orgId, status: 'deleted' });
 
-  /** Answers nothing unless the server has done what was asked. Once somebody else has signed in, nothing is asked. */
-  private async request(method: string, path: string, uniqueKey: string, file?: File) {
+  /** Answers nothing unless the server has done what was asked. */
+  private async request(method: string, path: string, uniqueKey: string) {
+    const answer = await this.call(method, path, uniqueKey);
+    return answer?.status === status.done ? answer : undefined;
+  }
+
+  /** Once somebody else has signed in, nothing is asked. */
+  private async call(method: string, path: string, uniqueKey: string, file?: File) {
     if (this.orgId !== this.signedIn) return undefined;
     const headers = { orgId: this.orgId, uniqueKey };
-    const answer = await this.server.request<{ filePath: string[] }>(method, path, { headers, file, isOwn: true });
-    return answer.status === status.done ? answer : undefined;
+    return this.server.request<{ filePath: string[] }>(method, path, { headers, file, isOwn: true });
   }
 
   private get signedIn(): string {

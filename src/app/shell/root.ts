@@ -4,6 +4,7 @@ import { first, firstValueFrom } from 'rxjs';
 import { overlay } from '../core/look/overlay.ts';
 import { Toasts } from '../core/look/toasts.ts';
 import { SessionService } from '../core/books/session.ts';
+import { LeftWindow } from './sign-in/left-window.ts';
 import { OpenedBooks } from './start-up.ts';
 import { Upkeep } from './upkeep.ts';
 
@@ -19,6 +20,7 @@ export class RootComponent {
 
   constructor() {
     inject(Upkeep);
+    inject(LeftWindow);
     const screen = firstValueFrom(inject(Router).events.pipe(first((event) => event instanceof NavigationEnd)));
     // The message of the start stands until there is a screen. Some screens do not wait for the books, but it does.
     void Promise.all([screen, this.opened.ready]).then(() => overlay());
@@ -26,7 +28,7 @@ export class RootComponent {
 
   /** Somebody may have signed in in another window; then this one goes on as whoever it is now. */
   protected followLogin(): void {
-    const { stored, login } = this.session;
-    if (!document.hidden && stored?.user.orgId !== login()?.user.orgId) this.session.begin();
+    const { stored, login, isLeft } = this.session;
+    if (!document.hidden && !isLeft() && stored?.user.orgId !== login()?.user.orgId) this.session.begin();
   }
 }

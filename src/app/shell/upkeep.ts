@@ -7,6 +7,7 @@ import { SyncDbService } from '../core/books/sync-db.ts';
 import { DesktopBridgeService } from '../core/services/desktop-bridge.ts';
 import { EventHub } from '../core/services/events.ts';
 import { Installation } from '../core/services/installation.ts';
+import { Notices } from '../core/services/notices.ts';
 import { ProductPictures } from './product-pictures.ts';
 
 /** What goes on beside the screens while somebody is signed in: the products' pictures, and the shell's calls. */
@@ -15,8 +16,12 @@ export class Upkeep {
   private readonly auth = inject(AuthService);
   private readonly bridge = inject(DesktopBridgeService);
   private readonly sync = inject(SyncDbService);
-  private readonly products = new ProductPictures(inject(Server), inject(Books), (channel, payload) =>
-    this.bridge.sendMessage(channel, payload),
+  private readonly notices = inject(Notices);
+  private readonly products = new ProductPictures(
+    inject(Server),
+    inject(Books),
+    (channel, payload) => this.bridge.sendMessage(channel, payload),
+    () => this.notices.warn('PICTURE_NOT_TAKEN', true),
   );
   /** Whose pictures have been looked at since the shell last called. */
   private seen: number | undefined;

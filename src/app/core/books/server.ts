@@ -29,10 +29,16 @@ export class Server {
 
   async request<Fields>(method: string, path: string, options: RequestOptions = {}): Promise<Answer<Fields>> {
     try {
-      const file = options.file && (await sentFile(options.file));
       // Mails are written in the language of whoever asks for them.
       const headers = { 'Accept-Language': this.texts.getActiveLang(), ...options.headers };
-      return (await this.line.ask('request', { ...options, headers, method, path, file })) as Answer<Fields>;
+      const read = async () => ({
+        ...options,
+        headers,
+        method,
+        path,
+        file: options.file && (await sentFile(options.file)),
+      });
+      return (await this.line.ask('request', read())) as Answer<Fields>;
     } catch (error) {
       return { status: 0, httpError: { status: 0, message: String(error) } } as Answer<Fields>;
     }

@@ -37,6 +37,11 @@ export class SessionService {
   private isSettled = false;
 
   readonly login = this.auth.login;
+  /**
+   * Whoever this window belongs to has signed out, or given way to somebody else, in another window or by the server's
+   * word. Until they are back or the window follows, it stays as it is.
+   */
+  readonly isLeft = this.line.isClosed.asReadonly();
   /** Who is signed in on this device; a window before sign-in does not go by it yet. */
   stored: LoginInfo | null = null;
   /** Why the books stay closed. */
@@ -55,6 +60,8 @@ export class SessionService {
       overlay(this.texts.translate('OPENING_BOOKS', { share: Math.round(share * 100) })),
     );
     this.line.on('notice', ({ key, of, isGrave }) => {
+      // Of books that others have opened nothing shows here.
+      if (this.stored && this.stored.user.orgId !== this.login()?.user.orgId) return;
       if (isGrave) void this.dialogs.tell(this.texts.translate<string>(key, of));
       else this.notices.warn(key, true, of);
     });
@@ -75,9 +82,11 @@ export class SessionService {
 
   /** Signs out. The books stay on this device, with whatever the server does not know yet. */
   async logoutUser(): Promise<void> {
-    if (!(await this.mayLeave())) return;
     const orgId = (this.login() ?? this.stored)?.user.orgId;
-    const isOut = await this.change(() => this.line.ask('sign-out'));
+    if (!(await this.mayLeave())) return;
+    // A form asks before it lets go of what was entered, and whoever goes on writing stays signed in.
+    if ((await this.router.navigateByUrl('/home/switch-user')) === false) return;
+    const isOut = !orgId || (await this.change(() => this.line.ask('sign-out', { orgId })));
     if (!isOut) return this.notices.error('SOMETHING_WENT_WRONG', true);
     const hasOthers = this.auth.accounts().length > 0;
     if (!hasOthers) LocalCache.destroyLocalCache(`POS-mode-enabled_${orgId}`);
@@ -149,13 +158,14 @@ export class SessionService {
     const [here, now] = [this.login(), login].map((known) => known?.user.orgId);
     this.stored = login;
     this.auth.accounts.set(accounts);
-    const isOther = here !== now && !this.isChanging;
-    if (isOther && here !== undefined) return this.leave(login);
-    // Whoever is just typing a password goes on, until they look at this window again.
-    if (isOther && this.isSettled) return this.books.standing.set(standing);
     // The books are open: what covered the window while they were being prepared goes.
     if (this.isSettled) overlay();
+    const isOther = here !== now && (!this.isChanging || this.isLeft());
+    if (isOther && here !== undefined) return this.line.isClosed.set(true);
+    // Whoever is just typing a password goes on, until they look at this window again.
+    if (isOther && this.isSettled) return this.books.standing.set(standing);
     this.isSettled = true;
+    this.line.isClosed.set(false);
     if (here !== now) {
       // Nothing of one organisation may show in another.
       if (here !== undefined) SessionCache.destroyAllCache();
@@ -167,13 +177,15 @@ export class SessionService {
     for (const [name, value] of Object.entries(news)) this.events.emit(name as keyof SyncNews, value as never);
   }
 
-  /** Somebody has signed in or out in another window, or the server has refused the login. */
-  private leave(login: LoginInfo | null): void {
-    if (login) return this.begin();
+  /** Goes where whoever was here has gone: to the books of somebody else, or to the sign-in. */
+  follow(): void {
+    if (this.stored) return this.begin();
+    this.dialogs.closeAll();
     SessionCache.destroyAllCache();
     this.state.reset();
     this.books.take(null, null);
     this.login.set(null);
+    this.line.isClosed.set(false);
     void this.router.navigateByUrl(this.auth.accounts().length ? '/home/switch-user' : '/home/login');
   }
 

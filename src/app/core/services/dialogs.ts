@@ -17,6 +17,11 @@ interface DialogOptions {
   delayFocusTrap?: boolean;
   /** Its list comes later, or follows what is typed: nothing moves under the pointer when the dialog grows. */
   growsDown?: boolean;
+  panelClass?: string;
+  /** Of a dialog without a title of its own. */
+  ariaLabel?: string;
+  /** Whether it goes when the user goes back in the browser; so does every dialog that does not say otherwise. */
+  closeOnNavigation?: boolean;
 }
 
 export interface OpenDialog<Result> {
@@ -48,6 +53,8 @@ const partsOf = (text: string | readonly MessagePart[]) => (typeof text === 'str
 export class Dialogs {
   private readonly material = inject(MatDialog);
   private readonly texts = inject(TranslocoService);
+  /** Those in which something was typed. */
+  private readonly typedIn = new WeakSet<object>();
   private last = { openedAt: 0, says: '' };
 
   /** Where the focus stood last: on the screen, and in each dialog by its container. Menus come and go. */
@@ -75,7 +82,9 @@ export class Dialogs {
   /** A click beside a dialog is easily a slip: once something was typed there, only Escape and its buttons close it. */
   private keepTyped(field: HTMLInputElement): void {
     const dialog = this.material.getDialogById(field.closest(container)?.id ?? '');
-    if (!dialog || dialog.disableClose || field.type === 'search') return;
+    if (!dialog || field.type === 'search') return;
+    this.typedIn.add(dialog);
+    if (dialog.disableClose) return;
     dialog.disableClose = true;
     dialog.keydownEvents().subscribe((event) => {
       if (event.key !== 'Escape') return;
@@ -99,6 +108,11 @@ export class Dialogs {
 
   /** Whether one is open and has the keys to itself; a drawer that slides away has given them back. */
   hasDialog = (): boolean => this.material.openDialogs.some((dialog) => dialog.getState() === MatDialogState.OPEN);
+
+  /** Whether something was typed in one that is open. */
+  hasTyped = (): boolean => this.material.openDialogs.some((dialog) => this.typedIn.has(dialog));
+
+  closeAll = (): void => this.material.closeAll();
 
   /** Whether something stands open in front of the screen. */
   isCovered = (): boolean => this.hasDialog() || !!document.querySelector('select:open');

@@ -15,14 +15,19 @@ export class ProfilePictureService {
 
   /** The picture from now on, or none. Answers whether it is stored; the server hears of it as soon as it can be reached. */
   async choose(kind: ProfilePicture, picture: File | null): Promise<boolean> {
-    const value = picture ? await textOf(picture) : '';
-    return this.line.ask('choose-picture', { kind, value }).then(
+    const read = async () => ({ kind, value: picture ? await textOf(picture) : '' });
+    return this.line.ask('choose-picture', read()).then(
       ({ status }) => status === 200,
       () => false,
     );
   }
 
   /** Answers whether the server has it now. */
-  upload = async (kind: ProfilePicture, picture: File): Promise<boolean> =>
-    this.line.ask('upload-picture', { kind, file: await sentFile(picture) }).catch(() => false);
+  upload = (kind: ProfilePicture, picture: File): Promise<boolean> =>
+    this.line
+      .ask(
+        'upload-picture',
+        sentFile(picture).then((file) => ({ kind, file })),
+      )
+      .catch(() => false);
 }

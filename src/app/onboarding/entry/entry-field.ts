@@ -42,7 +42,6 @@ const types = {
         [attr.autocapitalize]="type() === 'text' ? 'words' : 'none'"
         [spellcheck]="false"
         maxlength="250"
-        [readOnly]="fixed()"
         [attr.aria-invalid]="isRefused() || null"
         [attr.aria-describedby]="isRefused() ? id() + '-problem' : null"
         [value]="value()"
@@ -71,8 +70,6 @@ export class EntryField {
   readonly autocomplete = input('');
   /** Typing starts here. */
   readonly first = input(false, { transform: booleanAttribute });
-  /** Shown, for people and password managers, but not to be changed. */
-  readonly fixed = input(false, { transform: booleanAttribute });
   readonly value = model('');
   readonly problem = model<Problem | null>(null);
 

@@ -74,9 +74,9 @@ export class SwitchUserComponent {
     this.isLoading.set(true);
     const { login, problem } = await this.entry.read(await this.login.login({ email, password }), 'password', email);
     this.problem.set(problem);
-    if (login) {
-      await this.login.fetchUserDBData(login);
-    }
+    const isRemembered = this.accounts().some(({ orgId }) => orgId === login?.user.orgId);
+    if (login && !isRemembered) this.problem.set(this.entry.obstacle('LIMIT_AT_SWITCH'));
+    if (login && !this.problem()) await this.login.fetchUserDBData(login);
     this.isLoading.set(false);
   }
 
