@@ -26,8 +26,7 @@ async function meet(knock: Knock, connection: Socket, books: Session): Promise<v
   books.agent = String(knock.headers['user-agent'] ?? '');
   const tell = await windows.receive(knock, connection);
   tell('opened', await books.whenReady());
-  const notice = books.takeNotice();
-  if (notice) tell('notice', notice);
+  for (const notice of [books.takeNotice(), windows.takeUnheard()]) if (notice) tell('notice', notice);
 }
 
 async function end(): Promise<void> {

@@ -69,16 +69,17 @@ const requests: { [Name in keyof BooksRequests]: Asked<BooksRequests, Name> | nu
   sync: { isThorough: true },
   'mend-refused': {},
   'begin-anew': null,
-  'open-anew': 'abacus',
   'sign-out': { orgId: shop },
   'sign-in': { orgId: shop },
 
   // About whichever account it names, or about none.
   forget: null,
   country: null,
+  'lost-books': null,
+  'open-anew': null,
   'take-over': null,
 };
-const byAccount = ['forget', 'country', 'take-over'];
+const byAccount = ['forget', 'country', 'lost-books', 'open-anew', 'take-over'];
 
 const possessions = () => [
   ...fileStores.map((store) => [...session.books.texts(store)]),

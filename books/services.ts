@@ -34,6 +34,8 @@ const forAnyAccount: readonly string[] = [
   'sign-out',
   'forget',
   'country',
+  'lost-books',
+  'open-anew',
   'take-over',
 ] satisfies (keyof BooksRequests)[];
 
@@ -170,7 +172,8 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
     sync: ({ isThorough }) => session.sync(isThorough),
     'mend-refused': (wish) => session.mendRefused(wish),
     'begin-anew': () => session.beginAnew(),
-    'open-anew': (password) => session.openAnew(password),
+    'lost-books': (email) => session.lostBooks(email),
+    'open-anew': ({ orgId, password }) => session.openAnew(orgId, password),
     'take-over': (part) => session.takeOver(part),
   };
 }

@@ -15,17 +15,18 @@ let server: Server;
 let verdict: { code?: number; body: string };
 let session: Session;
 
-function open(): Session {
+function open(machine = 'old laptop'): Session {
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
-  return new Session({ folder, server: address, geolocationUrl: '', version: '1', facts: {} as never }, tell);
+  return new Session({ folder, server: address, geolocationUrl: '', version: '1', facts: {} as never, machine }, tell);
 }
 
 beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), 'quirewell-session-'));
-  const login = { access_token: 't', registered_email: 'a@b.example', isOnboardingCompleted: true, user: { orgId: 1 } };
+  const user = { orgId: 1, accessToken: 't' };
+  const login = { access_token: 't', registered_email: 'a@b.example', isOnboardingCompleted: true, user };
   writeFileSync(
     join(folder, 'signed-in.json'),
-    JSON.stringify({ login, accounts: [{ email: 'a@b.example', orgId: 1 }] }),
+    JSON.stringify({ uuid: 'desk', login, accounts: [{ email: 'a@b.example', orgId: 1 }] }),
   );
   verdict = { body: '<html>' };
   server = createServer((request, response) => {
@@ -86,6 +87,20 @@ test('a clock that stands a year ahead ends no login', async () => {
   await session.whenReady();
   expect(session.login).toBe(login);
   expect(session.opened().news).toMatchObject({ clockInDoubt: true });
+});
+
+test.each([
+  ['another machine', 'new laptop', false],
+  ['the same machine', 'old laptop', true],
+  ['a machine without a mark', '', true],
+])('on %s the books open without a connection, and the device is known: %3$s', async (_, machine, isKnown) => {
+  await session.end();
+  verdict = { code: 502, body: '' };
+  session = open(machine);
+  await session.begin();
+  expect(session.books.rows('product')).toHaveLength(1);
+  const kept = readFileSync(join(folder, 'signed-in.json'), 'utf8');
+  expect([session.device.uuid === 'desk', /"t"|"desk"/.test(kept)]).toEqual([isKnown, isKnown]);
 });
 
 test.each([

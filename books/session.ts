@@ -3,6 +3,7 @@ import {
   type BooksRequests,
   type LoginInfo,
   type Opened,
+  type Owner,
   type SyncEnd,
 } from '../protocol/books.ts';
 import type { Asked } from '../protocol/line.ts';
@@ -22,6 +23,7 @@ import { compareAll } from './sync/put-back.ts';
 import { reportRefused, retryRefused } from './sync/refused.ts';
 import { ServerClient } from './sync/server-client.ts';
 import { KeepingLevel } from './sync/keeping-level.ts';
+import { isThisMachine } from './sync/this-machine.ts';
 import { TakeOver } from './take-over.ts';
 
 /** What the program is told when it starts. */
@@ -34,6 +36,8 @@ export interface Surroundings {
   geolocationUrl: string;
   version: string;
   facts: DeviceFacts;
+  /** By what the files know the machine that they lie on, where it has such a mark. */
+  machine?: string;
 }
 
 /** By these answers of the server a login has ended. Every other one, an error on the way for example, means "later". */
@@ -70,7 +74,7 @@ export class Session {
     this.surroundings = surroundings;
     this.tell = tell;
     this.library = new Library(surroundings.folder);
-    this.kept = new SignedIn(surroundings.folder);
+    this.kept = new SignedIn(surroundings.folder, surroundings.machine);
     this.client = new ServerClient(surroundings.server);
     this.client.onReply = (reply, sent) => this.heed(reply, sent);
     this.open = new OpenBooks(this.library, tell, (books) => void this.next(() => this.mendWhileOpen(books)));
@@ -111,6 +115,10 @@ export class Session {
   /** Goes on as whoever is still signed in on this device. */
   begin(): Promise<void> {
     return this.next(async () => {
+      // An earlier version noted them nowhere else.
+      for (const { orgId, email } of this.accounts) {
+        if (!this.library.ownerOf(orgId)) this.library.noteOwner({ orgId, email, organisation: email });
+      }
       if (!this.login) return;
       await this.openBooks();
       // The server is asked meanwhile; its silence says nothing about the login.
@@ -150,7 +158,7 @@ export class Session {
       if (!present && !fresh) return false;
       const others = [this.login, ...this.answered.values()];
       this.answered.clear();
-      this.kept.signIn({ ...present, ...fresh, ...changes } as StoredLogin);
+      this.enter({ ...present, ...fresh, ...changes } as StoredLogin);
       if (!present || !this.open.books) await this.openBooks();
       this.beginSync();
       for (const login of others) this.giveBack(login);
@@ -158,6 +166,16 @@ export class Session {
       this.tellNotice();
       return !this.open.obstacle;
     });
+  }
+
+  private enter(login: StoredLogin): void {
+    this.kept.signIn(login);
+    this.noteOwner();
+  }
+
+  private noteOwner(): void {
+    const { registered_email: email, organization_name: organisation, user } = this.login!;
+    this.library.noteOwner({ orgId: user.orgId, email, organisation });
   }
 
   /** The books stay on this device, with whatever the server does not know yet. Somebody else may have signed in by now. */
@@ -278,29 +296,44 @@ export class Session {
     }
   }
 
+  /** Books on this device that this address belongs to, while the server does not know their account. */
+  async lostBooks(email: string): Promise<Owner | null> {
+    const wanted = email.trim().toLowerCase();
+    for (const owner of this.library.owners()) {
+      // Whom the server has just let in it knows.
+      if (owner.email.toLowerCase() !== wanted || this.answered.has(owner.orgId)) continue;
+      if ((await this.validate(owner.orgId)).status === status.booksUnknown) return owner;
+    }
+    return null;
+  }
+
   /**
-   * Opens the account anew on a server that has lost it, and goes on with the same books there. Another device may have
-   * done so before: then the password has to be that account's, and the books of both are joined.
+   * Opens the account anew on a server that has lost it, and goes on with the same books there, whoever was signed in.
+   * Another device may have done so before: then the password has to be that account's, and the books of both are joined.
    */
-  async openAnew(password: string): Promise<Reply & { orgId?: number }> {
+  async openAnew(orgId: number, password: string): Promise<Reply & { orgId?: number }> {
     const { login, device } = this;
-    if (!login || !this.level.news.unknownToServer) return { status: notDone };
-    const email = login.registered_email;
+    const owner = this.library.ownerOf(orgId);
+    const known = await this.validate(orgId);
+    if (!owner || known.status !== status.booksUnknown) return { status: known.httpError ? known.status : notDone };
+    const { email, organisation } = owner;
     const ask = (path: string, headers: Headers, user = {}) =>
       this.client.request<{ login_info: StoredLogin }>('POST', path, {
         headers: { ...headers, ...deviceHeaders(device) },
         body: { user, ...describeDevice(device) },
       });
-    let answer = await ask(paths.register, {}, { email, pass: password, userName: login.organization_name });
+    let answer = await ask(paths.register, {}, { email, pass: password, userName: organisation });
     if (answer.status === status.taken) answer = await ask(paths.login, { 'User-Name': email, Password: password });
     const { status: verdict, login_info: fresh } = answer;
     if (!fresh) return { status: verdict, ...('message' in answer && { message: answer.message }) };
     return this.next(async () => {
-      if (this.login !== login) return { status: notDone };
-      const isMoved = await this.moveBooks(login.user.orgId, fresh);
+      // Another window may have signed somebody in meanwhile, or removed the account.
+      if (this.login !== login || !this.library.has(orgId)) return { status: notDone };
+      const others = [login, fresh, ...this.answered.values()];
+      const isMoved = await this.moveBooks(orgId, fresh);
       // Or the next look at the server would take these for deleted.
       if (isMoved) await this.pictures.sendMissing();
-      this.giveBack(fresh);
+      for (const other of others) this.giveBack(other);
       this.beginSync();
       this.tell('opened', this.opened());
       return { status: isMoved ? status.done : notDone, orgId: fresh.user.orgId };
@@ -319,13 +352,14 @@ export class Session {
         books.close(),
       );
       await takeOver.finish();
-      this.kept.signIn({ ...to, isOnboardingCompleted: true });
+      this.enter({ ...to, isOnboardingCompleted: true });
       this.kept.forget(from);
+      this.library.forgetOwner(from);
     } catch (error) {
       console.error(error);
       takeOver.giveUp();
     }
-    await this.openBooks();
+    if (this.login) await this.openBooks();
     return this.login?.user.orgId === to.user.orgId;
   }
 
@@ -372,6 +406,7 @@ export class Session {
 
   private async openBooks(): Promise<void> {
     await this.end();
+    this.noteOwner();
     await this.open.begin(this.login!.user.orgId);
   }
 
@@ -403,7 +438,7 @@ export class Session {
     const { login } = this;
     if (!login) return false;
     const { user } = login;
-    const reply = await this.validate(login);
+    const reply = await this.validate(user.orgId, login.access_token);
     if (this.login !== login) return false;
     if (reply.httpError) return false;
     if (reply.status !== status.done || !reply.access_token) {
@@ -413,15 +448,18 @@ export class Session {
     if (reply.uuid) this.kept.keep({ uuid: reply.uuid });
     const serverUpdatedTime = reply.serverUpdatedTime ?? user.serverUpdatedTime;
     const { access_token, email = login.registered_email } = reply;
-    this.kept.signIn({ ...login, registered_email: email, access_token, user: { ...user, email, serverUpdatedTime } });
+    this.enter({ ...login, registered_email: email, access_token, user: { ...user, email, serverUpdatedTime } });
     if (email !== login.registered_email) this.tell('opened', this.opened());
     return true;
   }
 
-  /** Not through `heed`, which would ask once more after each refusal. */
-  private validate({ user, access_token: accessToken }: StoredLogin) {
+  /**
+   * Also without a token the server says whether it knows the organisation. Not through `heed`, which would ask once more
+   * after each refusal.
+   */
+  private validate(orgId: number, accessToken = '') {
     type Fields = { access_token: string; serverUpdatedTime: number; uuid: string; email: string };
-    const address = `${this.client.baseUrl}${paths.validateToken}?id=${user.orgId}`;
+    const address = `${this.client.baseUrl}${paths.validateToken}?id=${orgId}`;
     const headers = encodeHeaders({ accessToken, ...deviceHeaders(this.device) });
     return this.client.direct<Fields>('POST', address, { headers, body: describeDevice(this.device) });
   }
@@ -450,7 +488,7 @@ export class Session {
    * again as soon as the clock is put right.
    */
   private isClockInDoubt({ checkedAt = Infinity }: StoredLogin): boolean {
-    return new URL(this.client.baseUrl).hostname === '127.0.0.1' && Date.now() - checkedAt > longPause;
+    return isThisMachine(this.client.baseUrl) && Date.now() - checkedAt > longPause;
   }
 
   /** What a reply says beside its answer: who this device is, who has signed in, and whether the user may go on. */

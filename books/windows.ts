@@ -1,6 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { WebSocketServer, type WebSocket } from 'ws';
+import type { BooksMessages } from '../protocol/books.ts';
 import { newsFrame, replyTo, type RequestFrame } from '../protocol/line.ts';
 import type { Services } from './services.ts';
 import type { Tell } from './open-books.ts';
@@ -16,9 +17,14 @@ export class Windows {
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: largest });
   private services!: Services;
   private admit!: (request: RequestFrame) => void;
+  /** A login can end before the first window has opened, which then says why it asks for the next. */
+  private unheard: BooksMessages['notice'] | null = null;
 
   readonly tellAll: Tell = (channel, payload) => {
-    if (!this.sockets.clients.size) return;
+    if (!this.sockets.clients.size) {
+      if (channel === 'notice') this.unheard = payload as BooksMessages['notice'];
+      return;
+    }
     const frame = newsFrame(channel, payload);
     for (const socket of this.sockets.clients) socket.send(frame, () => {});
   };
@@ -26,6 +32,12 @@ export class Windows {
   serve(services: Services, admit: (request: RequestFrame) => void): void {
     this.services = services;
     this.admit = admit;
+  }
+
+  takeUnheard(): BooksMessages['notice'] | null {
+    const { unheard } = this;
+    this.unheard = null;
+    return unheard;
   }
 
   /** Settles when the window can be spoken to; answers the way to it. */

@@ -2,13 +2,17 @@ import { randomUUID } from 'node:crypto';
 import { existsSync, readFileSync } from 'node:fs';
 import { hostname, release, type } from 'node:os';
 import { join } from 'node:path';
-import type { DeviceFacts } from '../protocol/shell.ts';
+import type { DeviceFacts, ShellMessages } from '../protocol/shell.ts';
 import { readJson } from '../books/core/json-text.ts';
 import { writeWholeFile } from '../books/store/whole-file.ts';
 
 interface Remembered {
   id: string;
   version?: string;
+  /** The mark of the machine that has this id. */
+  machine?: string;
+  /** What its windows have chosen for this device alone. */
+  choices?: Readonly<Record<string, string>>;
 }
 
 function manufacturer(): string {
@@ -20,13 +24,16 @@ function manufacturer(): string {
 /** What this device is, and what the shell remembers of it from run to run. */
 export class Device {
   readonly facts: DeviceFacts;
+  onChoice: (choice: ShellMessages['choice-kept']) => void = () => undefined;
   private readonly file: string;
   private remembered: Remembered;
 
-  constructor(folder: string) {
+  constructor(folder: string, machine: string) {
     this.file = join(folder, 'device.json');
     const stored = existsSync(this.file) ? readJson<Remembered>(readFileSync(this.file, 'utf8')) : null;
     this.remembered = { id: randomUUID(), ...stored };
+    const before = this.remembered.machine;
+    if (machine && machine !== before) this.remember({ machine, ...(before && { id: randomUUID() }) });
     this.facts = {
       device_Id: this.remembered.id,
       type: type(),
@@ -34,6 +41,17 @@ export class Device {
       hostname: hostname(),
       manufacturer: manufacturer(),
     };
+  }
+
+  get choices(): Readonly<Record<string, string>> {
+    return this.remembered.choices ?? {};
+  }
+
+  choose(choice: ShellMessages['choice-kept']): void {
+    const { name, text } = choice;
+    const others = Object.entries(this.choices).filter(([one]) => one !== name);
+    this.remember({ choices: Object.fromEntries(text === null ? others : [...others, [name, text]]) });
+    this.onChoice(choice);
   }
 
   /** Whether another version ran here before; asked once, then this version is the known one. */

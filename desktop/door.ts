@@ -16,7 +16,14 @@ const same = (one: string, other: string) =>
  * can read it. No cookie does: browsers show cookies to every port of a machine, whoever listens there.
  */
 export class Door {
+  /** Of the program's own window, which has a profile to itself. */
   readonly address: string;
+  /**
+   * Of every other browser. What it keeps for an address, scripts for example, is there again with the next run, and may be
+   * from whoever has listened here meanwhile. So each run has a name that nobody can guess; browsers lead all those below
+   * "localhost" to this machine.
+   */
+  readonly guestAddress: string;
   readonly key = secret();
   /** Each lets one browser in, once: an address stays in its history. */
   private readonly invitations = new Set<string>();
@@ -25,13 +32,18 @@ export class Door {
 
   constructor(address: string) {
     this.address = address;
+    this.guestAddress = address.replace('127.0.0.1', `${randomBytes(16).toString('hex')}.localhost`);
+  }
+
+  private get addresses(): string[] {
+    return [this.address, this.guestAddress];
   }
 
   /** An address that opens the interface in a browser which does not know the key yet. */
   invite(): string {
     const invitation = secret();
     this.invitations.add(invitation);
-    return `${this.address}/?key=${invitation}`;
+    return `${this.guestAddress}/?key=${invitation}`;
   }
 
   /** Whether the browser may be told the key. */
@@ -41,12 +53,17 @@ export class Door {
     return isInvited;
   }
 
+  /** By which address somebody has come. */
+  cameTo({ headers }: IncomingMessage): string {
+    return this.addresses.find((address) => address === `http://${headers.host}`) ?? this.address;
+  }
+
   knows({ headers }: IncomingMessage): boolean {
     return same(headers.authorization ?? '', this.key);
   }
 
   /** Sockets are open to pages of every origin unless one looks. They carry no header but the name of a protocol. */
   knowsPage({ headers }: IncomingMessage): boolean {
-    return headers.origin === this.address && same(headers['sec-websocket-protocol'] ?? '', this.key);
+    return this.addresses.includes(headers.origin ?? '') && same(headers['sec-websocket-protocol'] ?? '', this.key);
   }
 }

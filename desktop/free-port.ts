@@ -4,7 +4,8 @@ import type { Server } from 'node:net';
 /** Windows keeps whole ranges of them for others, a hundred at a time and often several in a row. */
 const portsTried = 1000;
 /** A port that is kept for others is refused like one that needs rights. */
-const isTaken = (error: unknown) => ['EADDRINUSE', 'EACCES'].includes((error as NodeJS.ErrnoException).code ?? '');
+export const isTaken = (error: unknown) =>
+  ['EADDRINUSE', 'EACCES'].includes((error as NodeJS.ErrnoException).code ?? '');
 
 /** Listens on the wanted port, or on the next one that is free. */
 export async function listen(server: Server, wanted: number, host = '127.0.0.1'): Promise<number> {

@@ -17,7 +17,10 @@ afterEach(async () => {
   rmSync(folder, { recursive: true });
 });
 
-const start = () => LocalServer.start(settingsFrom({ QUIREWELL_DATA: folder, QUIREWELL_SERVER_PORT: String(port) }));
+const start = (host = '') => {
+  const environment = { QUIREWELL_DATA: folder, QUIREWELL_SERVER_PORT: String(port), QUIREWELL_SERVER_HOST: host };
+  return LocalServer.start(settingsFrom(environment));
+};
 const health = (address: string) => fetch(`${address}health`, { headers: { connection: 'close' } });
 
 // Windows has no `pgrep`.
@@ -37,6 +40,17 @@ test.skipIf(process.platform === 'win32')('whoever waits for the server to end c
   const attempt = createServer().listen(port + 1, '127.0.0.1');
   expect((await once(attempt, 'error'))[0]).toMatchObject({ code: 'EADDRINUSE' });
   await vi.waitFor(async () => expect((await health(address)).status).toBe(200), 30_000);
+});
+
+test.each([
+  ['127.0.0.2', '127.0.0.2'],
+  ['0.0.0.0', '127.0.0.1'],
+])('a server that listens at %s is called at %s', async (host, called) => {
+  // Only Linux answers for all of 127.0.0.0/8 by itself.
+  if (process.platform !== 'linux' && host === '127.0.0.2') return;
+  server = await start(host);
+  expect(server.address).toBe(`http://${called}:${port}/`);
+  expect((await health(server.address)).status).toBe(200);
 });
 
 test('a server that cannot start says why, and turns callers away at once', async () => {

@@ -1,9 +1,12 @@
-import { createServer, type Server } from 'node:net';
+import { createServer, type AddressInfo, type Server } from 'node:net';
 import { join } from 'node:path';
 import type { ServerTrouble } from '../protocol/shell.ts';
 import { listen } from './free-port.ts';
 import { KeptProcess } from './kept-process.ts';
 import type { Settings } from './settings.ts';
+
+/** What listens here is reached at each of the machine's addresses. */
+const everywhere = ['0.0.0.0', '::'];
 
 /**
  * The server that the shell starts. Its port stays with the shell, which hands over every caller: when the server ends,
@@ -20,12 +23,16 @@ export class LocalServer {
 
   static async start({ dataFolder, serverHost, serverPort }: Settings): Promise<LocalServer> {
     const port = createServer({ pauseOnConnect: true, noDelay: true });
-    return new LocalServer(port, await listen(port, serverPort, serverHost), join(dataFolder, 'server'));
+    await listen(port, serverPort, serverHost);
+    return new LocalServer(port, join(dataFolder, 'server'));
   }
 
-  private constructor(port: Server, number: number, folder: string) {
+  private constructor(port: Server, folder: string) {
     this.port = port;
-    this.address = `http://127.0.0.1:${number}/`;
+    const { address, family, port: number } = port.address() as AddressInfo;
+    // Elsewhere on this machine somebody else may listen, and be sent the passwords.
+    const host = everywhere.includes(address) ? '127.0.0.1' : family === 'IPv6' ? `[${address}]` : address;
+    this.address = `http://${host}:${number}/`;
     this.program = new KeptProcess({
       name: 'server',
       script: 'run-server.ts',

@@ -1,6 +1,7 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { isClosed, isDiskFull } from '../books/store/file.ts';
 import { clearAway } from '../books/store/held-files.ts';
 import { withRoom } from '../books/store/spare-room.ts';
 import { writeWholeFile } from '../books/store/whole-file.ts';
@@ -103,8 +104,21 @@ async function greetRunningShell(): Promise<void> {
   process.exitCode = 1;
 }
 
-await start().catch(({ code, message }: NodeJS.ErrnoException) => {
-  console.error(code === 'ENOSPC' ? 'This computer has no room left. Free some disk space and start again.' : message);
+/** What the system says of a folder that it does not let anybody write to, or that is none. */
+const closedFolder = ['EACCES', 'EPERM', 'EROFS', 'ENOTDIR', 'EEXIST', 'ENOENT'];
+
+function whyNot(error: NodeJS.ErrnoException): string {
+  const { code = '', path, message } = error;
+  if (code === 'ENOSPC' || isDiskFull(error)) {
+    return 'This computer has no room left. Free some disk space and start again.';
+  }
+  // Without a path it is about a port.
+  if (!(path && closedFolder.includes(code)) && !isClosed(error)) return message;
+  return `Quirewell cannot keep its files in ${settings.dataFolder}. Make sure that this folder is yours and that you may write there, or name another one in QUIREWELL_DATA.`;
+}
+
+await start().catch((error) => {
+  console.error(whyNot(error));
   // What has started already would go on without ever opening a window.
   process.exit(1);
 });

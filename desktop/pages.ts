@@ -29,9 +29,9 @@ interface BuiltFile {
 export class Pages {
   private readonly files: Map<string, BuiltFile>;
   private readonly index: string;
-  private readonly policy: Record<string, string>;
+  private readonly policy: (request: IncomingMessage) => Record<string, string>;
 
-  constructor(folder: string, policy: Record<string, string>) {
+  constructor(folder: string, policy: Pages['policy']) {
     const names = globSync('**/*.*', { cwd: folder });
     this.files = new Map(
       names.map((name) => [`/${name.replaceAll('\\', '/')}`, { body: readFileSync(join(folder, name)) }]),
@@ -46,7 +46,7 @@ export class Pages {
     const type = extname(path);
     const file = this.files.get(path);
     // What ends like no file belongs to the interface's own routes, as "/settings/banking-paypal.me" does.
-    if (path === '/index.html' || (!file && !types[type])) return this.answerIndex(response);
+    if (path === '/index.html' || (!file && !types[type])) return this.answerIndex(request, response);
     if (!file) {
       response.writeHead(404).end();
       return;
@@ -63,9 +63,10 @@ export class Pages {
     }
   }
 
-  private answerIndex(response: ServerResponse): void {
+  private answerIndex(request: IncomingMessage, response: ServerResponse): void {
     const nonce = randomBytes(16).toString('base64');
-    const policy = { ...this.policy, 'style-src': `${this.policy['style-src']} 'nonce-${nonce}'` };
+    const policy = this.policy(request);
+    policy['style-src'] += ` 'nonce-${nonce}'`;
     response.setHeader('Content-Type', types['.html']);
     response.setHeader('Cache-Control', 'no-store');
     response.setHeader('Content-Security-Policy', policyText(policy));

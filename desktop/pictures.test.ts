@@ -46,7 +46,8 @@ test('a picture that is not on the server yet survives what the server says', ()
 test('pictures that go to another organisation are still to be sent to its server', () => {
   pictures.store('7', 'cake', picked('a cake'), 'completed', 'cake.png');
   pictures.move('7', '8');
-  pictures.remove('7', 'cake', 'deleted');
+  pictures.forget('7');
+  expect(readdirSync(folder)).toHaveLength(2);
   const [{ status, path }] = pictures.list('8');
   expect([status, String(pictures.read(path.split('/').pop()!))]).toEqual(['new', png('a cake').toString()]);
 });

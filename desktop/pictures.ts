@@ -89,6 +89,13 @@ export class Pictures {
     }
   }
 
+  /** All of an organisation that this device is to know nothing of any more. */
+  forget(orgId: string): void {
+    for (const entry of [...this.entries.values()]) {
+      if (entry.orgId === orgId) this.replace(orgId, entry.product, null);
+    }
+  }
+
   list(orgId: string): ProductPicture[] {
     const entries = [...this.entries.values()].filter((entry) => entry.orgId === orgId);
     for (const { file } of entries) if (file) this.told.add(file);

@@ -4,6 +4,7 @@ import { status } from '../protocol/wire.ts';
 import { Refusal } from '../server/refusal.ts';
 import { settingsFrom } from '../server/settings.ts';
 import type { Page, Services } from './bridge.ts';
+import type { Device } from './device.ts';
 import { signInWithGoogle } from './google.ts';
 import type { Paper } from './paper.ts';
 import type { Pictures } from './pictures.ts';
@@ -31,7 +32,12 @@ const register: SignInChannels = {
 };
 
 /** What the shell does for its pages, request by request. */
-export function shellServices({ google, dataFolder }: Settings, pictures: Pictures, paper: Paper): Services {
+export function shellServices(
+  { google, dataFolder }: Settings,
+  device: Device,
+  pictures: Pictures,
+  paper: Paper,
+): Services {
   let attempt = new AbortController();
 
   /** A second attempt means that the first was abandoned; nobody hears of that one any more. */
@@ -61,6 +67,7 @@ export function shellServices({ google, dataFolder }: Settings, pictures: Pictur
     'delete-image': ({ orgId, fileName, status }) => pictures.remove(orgId, fileName, status),
     'modify-product-images-data': ({ orgId, key, status }) => pictures.mark(orgId, key, status),
     'move-images': ({ from, to }) => pictures.move(from, to),
+    'forget-images': ({ orgId }) => pictures.forget(orgId),
     'get-all-product-images-data': ({ orgId }, page) => page.tell('product-images-data', pictures.list(orgId)),
     'get-all-product-images-data-for-form': ({ orgId }, page) =>
       page.tell('product-images-data-for-form', pictures.list(orgId)),
@@ -78,6 +85,8 @@ export function shellServices({ google, dataFolder }: Settings, pictures: Pictur
         throw error;
       }
     },
+
+    'keep-choice': (choice) => device.choose(choice),
 
     'thermal-print': (receipt) => paper.printReceipt(receipt),
     printers: async () => (await printerNames()) ?? [],

@@ -1,11 +1,13 @@
 import { once } from 'node:events';
-import { chmodSync, mkdtempSync, rmSync, statSync } from 'node:fs';
-import { connect } from 'node:net';
+import { chmodSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { WebSocket as NodeSocket } from 'ws';
+import { Door } from './door.ts';
 import { prepareFolder } from './only-one.ts';
+import { openPorch } from './porch.ts';
 import { TrialShell } from './testing.ts';
 
 const shell = new TrialShell(4431);
@@ -29,7 +31,9 @@ test('only its own page with this run’s key speaks with the shell', async () =
   expect(await outcome(shell.socket('http://127.0.0.1:8080', key))).toBe(403);
   expect(await outcome(shell.socket('https://example.com', key))).toBe(403);
   expect(await outcome(shell.socket(address, key, '/other'))).toBe(403);
-  expect(await outcome(shell.socket(address, key))).toBe('shell-started');
+  for (const own of [address, shell.door.guestAddress]) {
+    expect(await outcome(shell.socket(own, key))).toBe('shell-started');
+  }
 });
 
 test('whoever is refused and hangs up at once does not end the shell', async () => {
@@ -40,15 +44,30 @@ test('whoever is refused and hangs up at once does not end the shell', async () 
   expect((await fetch(address)).status).toBe(200);
 });
 
+test('nobody else listens where a browser may be led', async () => {
+  const stranger = createServer().listen(4436, '::1');
+  if (await once(stranger, 'listening').catch(() => null)) {
+    const { door, close } = await openPorch(4436);
+    expect(door.address).toBe('http://127.0.0.1:4437');
+    close();
+    stranger.close();
+    expect((await fetch('http://[::1]:4431')).status).toBe(200);
+  }
+});
+
 test('an invitation tells one browser the key, once, and what the key guards is seen by nobody else', async () => {
   const { key } = shell.door;
   const visit = async (url: string) => {
-    const reply = await fetch(url, { redirect: 'manual' });
+    // Only browsers know where names below "localhost" lead.
+    const reply = await fetch(url.replace(shell.door.guestAddress, address), { redirect: 'manual' });
     expect(reply.headers.get('set-cookie')).toBeNull();
     return (await reply.text()).includes(key);
   };
   const invitation = shell.door.invite();
   expect(invitation).not.toContain(key);
+  // Of what a browser has kept from an earlier run, or from whoever listened here since, nothing answers.
+  expect(invitation).toMatch(/^http:\/\/[\da-f]{32}\.localhost:4431\/\?key=/);
+  expect(new Door(address).guestAddress).not.toBe(shell.door.guestAddress);
   expect(await Promise.all([`${address}/?key=é`, `${address}/?key=${key}`].map(visit))).toEqual([false, false]);
   expect([await visit(invitation), await visit(invitation)]).toEqual([true, false]);
   for (const path of ['/config.json', '/bring-forward']) {
@@ -102,10 +121,16 @@ test('a request settles once, also when the shell goes, and the page finds the s
 });
 
 // Windows has no file modes, and keeps a person's folder to that person.
-test.skipIf(process.platform === 'win32')('a data folder that was there before is closed to everybody else', () => {
-  const folder = mkdtempSync(join(tmpdir(), 'quirewell-open-'));
-  chmodSync(folder, 0o755);
-  prepareFolder(folder);
-  expect(statSync(folder).mode & 0o777).toBe(0o700);
-  rmSync(folder, { recursive: true });
-});
+test.skipIf(process.platform === 'win32')(
+  'a data folder that was there before is its owner’s to read and write, and nobody else’s',
+  () => {
+    const folder = mkdtempSync(join(tmpdir(), 'quirewell-open-'));
+    chmodSync(folder, 0o755);
+    // A copy of what could only be read: nobody could lock it, nor write into its books.
+    const files = ['in-use', 'books'].map((name) => join(folder, name));
+    for (const file of files) writeFileSync(file, '', { mode: 0o444 });
+    prepareFolder(folder);
+    expect([folder, ...files].map((path) => statSync(path).mode & 0o777)).toEqual([0o700, 0o600, 0o600]);
+    rmSync(folder, { recursive: true });
+  },
+);

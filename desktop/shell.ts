@@ -13,6 +13,7 @@ import { Device } from './device.ts';
 import { frontPath, porchPath, type Door } from './door.ts';
 import { KeptProcess } from './kept-process.ts';
 import { LocalServer } from './local-server.ts';
+import { machineMark } from './machine.ts';
 import { Pages, policyText } from './pages.ts';
 import { Paper, sheetPath } from './paper.ts';
 import { picturePath, Pictures } from './pictures.ts';
@@ -31,7 +32,7 @@ const securityHeaders = {
   'Cross-Origin-Resource-Policy': 'same-origin',
 };
 
-function configFrom(settings: Settings): AppConfig {
+function configFrom(settings: Settings): Omit<AppConfig, 'choices'> {
   const { version } = JSON.parse(readFileSync(join(import.meta.dirname, '../package.json'), 'utf8'));
   return {
     buildType: 'DESKTOP',
@@ -55,16 +56,18 @@ export interface Shell {
  */
 export async function startShell(
   settings: Settings,
-  { server, door, serve }: Porch,
+  { server, door, serve, close }: Porch,
   builtPages: string,
   bringForward: () => boolean,
 ): Promise<Shell> {
-  const { address } = door;
   const config = configFrom(settings);
-  const localServer = settings.server ? null : await LocalServer.start(settings);
+  const [machine, localServer] = await Promise.all([
+    machineMark(),
+    settings.server ? null : LocalServer.start(settings),
+  ]);
   const booksServer = localServer?.address ?? settings.server!;
   const pictureHost = new URL(booksServer).origin;
-  const pages = new Pages(builtPages, {
+  const pages = new Pages(builtPages, (request) => ({
     'default-src': "'none'",
     'script-src': "'self'",
     'style-src': "'self'",
@@ -72,13 +75,13 @@ export async function startShell(
     'img-src': `'self' data: blob: ${pictureHost}`,
     // Workbooks of long lists are packed beside the window.
     'worker-src': "'self' blob:",
-    'connect-src': `'self' ${address.replace('http', 'ws')}`,
+    'connect-src': `'self' ${door.cameTo(request).replace('http', 'ws')}`,
     'base-uri': "'self'",
     'form-action': "'none'",
     'frame-ancestors': "'none'",
-  });
+  }));
 
-  const device = new Device(settings.dataFolder);
+  const device = new Device(settings.dataFolder, machine);
   const pictures = new Pictures(join(settings.dataFolder, 'pictures'), booksServer);
   const paper = new Paper(findBrowser(settings.browser), door);
 
@@ -121,7 +124,7 @@ export async function startShell(
   }
 
   function answer(request: IncomingMessage, response: ServerResponse): void {
-    const { pathname, searchParams } = new URL(request.url!, address);
+    const { pathname, searchParams } = new URL(request.url!, door.address);
     for (const [name, value] of Object.entries(securityHeaders)) response.setHeader(name, value);
     const invitation = searchParams.get('key');
     if (invitation !== null) {
@@ -133,7 +136,7 @@ export async function startShell(
     } else if (pathname === configPath) {
       response.setHeader('Content-Type', 'application/json');
       response.setHeader('Cache-Control', 'no-store');
-      response.end(JSON.stringify(config));
+      response.end(JSON.stringify({ ...config, choices: device.choices } satisfies AppConfig));
     } else if (pathname === porchPath) {
       response.setHeader('Content-Type', 'text/html; charset=utf-8');
       response.end('<!doctype html><title>Quirewell</title>');
@@ -150,7 +153,7 @@ export async function startShell(
 
   serve((request, response) => {
     // A malformed address is no fault of this program, and nothing for its log.
-    if (!URL.canParse(request.url!, address)) return void response.writeHead(400).end();
+    if (!URL.canParse(request.url!, door.address)) return void response.writeHead(400).end();
     try {
       answer(request, response);
     } catch (error) {
@@ -162,20 +165,22 @@ export async function startShell(
   const { version } = config;
   const { geolocationUrl } = settings;
   const folder = join(settings.dataFolder, 'books');
-  const order: BooksOrder = { begin: { folder, server: booksServer, version, facts: device.facts, geolocationUrl } };
+  const { facts } = device;
+  const order: BooksOrder = { begin: { folder, server: booksServer, version, facts, machine, geolocationUrl } };
   const books = new KeptProcess({ name: 'books', script: '../books/main.ts', begin: order });
   /** The line itself goes to the books: what they say is not read here. */
   const toBooks = ({ headers, method, url }: IncomingMessage, connection: Duplex) =>
     books.hand({ knock: { headers, method, url } } satisfies BooksOrder, connection as Socket);
 
   let isUpdated = device.isUpdated(config.version);
-  const services = shellServices(settings, pictures, paper);
+  const services = shellServices(settings, device, pictures, paper);
   const bridge = new Bridge(server, door, services, { [booksPath]: toBooks }, (page) => {
     page.tell('shell-started', null);
     if (localServer?.trouble) page.tell('server-trouble', localServer.trouble);
     if (isUpdated) page.tell('showWhatsNew', null);
     isUpdated = false;
   });
+  device.onChoice = (choice) => bridge.tellAll('choice-kept', choice);
   if (localServer) localServer.onTrouble = (trouble) => bridge.tellAll('server-trouble', trouble);
   const syncs = setInterval(() => bridge.tellAll('sync-trigger', true), timeBetweenSyncs);
 
@@ -185,7 +190,7 @@ export async function startShell(
     async stop() {
       clearInterval(syncs);
       // Nobody waits for its end: it counts the lines that it has given away.
-      server.close();
+      close();
       bridge.close();
       await Promise.all([books.stop(), localServer?.stop()]);
       server.closeAllConnections();

@@ -18,7 +18,7 @@ export class TrialShell {
   constructor(port: number) {
     this.port = port;
     this.address = `http://127.0.0.1:${port}`;
-    mkdirSync(join(this.folder, 'pages/assets'), { recursive: true });
+    for (const part of ['data', 'pages/assets']) mkdirSync(join(this.folder, part), { recursive: true });
     writeFileSync(join(this.folder, 'pages/index.html'), '<app-root></app-root>');
     for (const name of ['main-ABCD1234', 'chunk--w1E_5Bx']) {
       writeFileSync(join(this.folder, `pages/${name}.js`), 'start()');

@@ -90,6 +90,13 @@ export interface RememberedAccount {
   orgId: number;
 }
 
+/** Whose the books in a file are, as it stands beside them. */
+export interface Owner {
+  orgId: number;
+  email: string;
+  organisation: string;
+}
+
 /** How the books on this device stand. */
 export interface Standing {
   /** Records that only this device has. */
@@ -229,11 +236,13 @@ export interface BooksRequests {
   'mend-refused'(wish: { keys?: readonly string[]; isReport?: boolean }): number | null;
   /** Fetches all books from the server anew; answers whether everything had been sent before. */
   'begin-anew'(): boolean;
+  /** Books of this address that are here, though the server does not know their account any more. */
+  'lost-books'(email: string): Owner | null;
   /**
    * Opens the account anew on a server that does not know it any more, and sends the books there. They belong to
    * another organisation then.
    */
-  'open-anew'(password: string): Reply & { orgId?: number };
+  'open-anew'(account: { orgId: number; password: string }): Reply & { orgId?: number };
 
   /**
    * Books from where an earlier version kept them; they count when all of them have come. Answers whether more is

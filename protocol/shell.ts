@@ -10,6 +10,8 @@ export interface AppConfig {
   version: string;
   /** Whether forgotten passwords are chosen anew here: the server is on this machine and sends no mail. */
   choosesPasswords: boolean;
+  /** What was chosen for this device alone, by name: its till mode, for example. */
+  choices: Readonly<Record<string, string>>;
 }
 
 export const configPath = '/config.json';
@@ -80,6 +82,8 @@ export interface ShellRequests {
   'modify-product-images-data'(picture: { key: string; status: PictureStatus; orgId: string }): void;
   /** One organisation's pictures become another's, whose server is still to get them. */
   'move-images'(organisations: { from: string; to: string }): void;
+  /** The organisation leaves this device; its server keeps them. */
+  'forget-images'(organisation: { orgId: string }): void;
   /** The list itself follows as the message `product-images-data`. */
   'get-all-product-images-data'(organisation: { orgId: string }): void;
   /** The list itself follows as the message `product-images-data-for-form`. */
@@ -91,6 +95,9 @@ export interface ShellRequests {
 
   /** Where `choosesPasswords` says so. Whoever sits at this machine could change the server's files as well. */
   'choose-password'(chosen: { email: string; password: string }): Reply;
+
+  /** The settings have it from then on; without a text it is taken back. */
+  'keep-choice'(choice: { name: string; text: string | null }): void;
 
   'thermal-print'(receipt: ThermalPrintRequest): PrintedReceipt;
   /** The names of the printers of this machine, as far as it tells them. */
@@ -107,6 +114,8 @@ export interface ShellMessages {
   'sync-trigger': boolean;
   /** Nothing when all is well again. */
   'server-trouble': ServerTrouble | null;
+  /** In one of the windows. */
+  'choice-kept': { name: string; text: string | null };
   /** The first start of a newer version. */
   showWhatsNew: null;
 

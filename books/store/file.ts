@@ -13,6 +13,10 @@ export const keyOf = (store: StoreName, row: Row): string => String(row[keyColum
 const codeOf = (error: unknown): number => (error as { errcode?: number }).errcode ?? 0;
 /** There is no room left to write; what is written can still be read. */
 export const isDiskFull = (error: unknown): boolean => (codeOf(error) & 255) === 13;
+/** Another program works with it. */
+export const isBusy = (error: unknown): boolean => (codeOf(error) & 255) === 5;
+/** The file may not be written, or the folder around it. */
+export const isClosed = (error: unknown): boolean => [3, 8, 14].includes(codeOf(error) & 255);
 /** What lies on the disk is no book any more, or not all of it. */
 export const isDamaged = (error: unknown): boolean => [11, 26].includes(codeOf(error) & 255);
 

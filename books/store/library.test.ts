@@ -1,4 +1,14 @@
-import { closeSync, existsSync, mkdirSync, mkdtempSync, openSync, rmSync, writeFileSync, writeSync } from 'node:fs';
+import {
+  closeSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  openSync,
+  readdirSync,
+  rmSync,
+  writeFileSync,
+  writeSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
@@ -52,5 +62,18 @@ test('damaged books stay together when another program keeps a part of them from
   await expect(library.mend(1)).rejects.toThrow();
   vi.useRealTimers();
   expect([library.pathOf(1), newest].map((file) => existsSync(file))).toEqual([true, true]);
+  rmSync(folder, { recursive: true });
+});
+
+test('of an account that is removed nothing stays, copies of damaged books neither', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quirewell-library-'));
+  const library = new Library(folder);
+  for (const orgId of [1, 12]) (await library.open(orgId)).close();
+  (await library.mend(1)).books.close();
+  library.noteUnsent(1, 3);
+  library.noteOwner({ orgId: 1, email: 'a@b.example', organisation: 'Maple Row' });
+  library.remove(1);
+  expect(readdirSync(folder).filter((name) => /^1\D/.test(name))).toEqual([]);
+  expect(library.has(12)).toBe(true);
   rmSync(folder, { recursive: true });
 });

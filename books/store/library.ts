@@ -1,6 +1,18 @@
-import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as breathe } from 'node:timers/promises';
+import type { Owner } from '../../protocol/books.ts';
+import { readJson } from '../core/json-text.ts';
 import { StoredBooks } from './stored-books.ts';
 import { Facts } from './facts.ts';
 import { BooksFile, isDamaged, isDiskFull } from './file.ts';
@@ -120,9 +132,36 @@ export class Library {
     return existsSync(this.notePath(orgId)) ? Number(readFileSync(this.notePath(orgId), 'utf8')) || 0 : 0;
   }
 
+  /** Also beside the file, for a server that has forgotten whose the books are. */
+  noteOwner({ orgId, email, organisation }: Owner): void {
+    const text = JSON.stringify({ orgId, email, organisation });
+    if (this.readOwner(orgId) === text) return;
+    try {
+      writeFileSync(this.ownerPath(orgId), text, { mode: 0o600 });
+    } catch (error) {
+      console.error(error);
+    }
+  }
+
+  /** They have gone on as another organisation's. */
+  forgetOwner = (orgId: number): void => rmSync(this.ownerPath(orgId), { force: true });
+
+  ownerOf = (orgId: number): Owner | null => readJson<Owner>(this.readOwner(orgId));
+
+  owners(): Owner[] {
+    const numbers = readdirSync(this.folder).map((name) => Number(/^(\d+)\.owner$/.exec(name)?.[1]));
+    return numbers.flatMap((orgId) => (this.has(orgId) ? (this.ownerOf(orgId) ?? []) : []));
+  }
+
+  private readOwner = (orgId: number): string | null =>
+    existsSync(this.ownerPath(orgId)) ? readFileSync(this.ownerPath(orgId), 'utf8') : null;
+
+  /** With everything that was ever kept of them, copies of damaged files too. */
   remove(orgId: number): void {
-    for (const path of [this.pathOf(orgId), this.formerPath(orgId)]) drop(path);
-    rmSync(this.notePath(orgId), { force: true });
+    const own = new RegExp(`^${orgId}(\\.| damaged )`);
+    for (const name of readdirSync(this.folder).filter((one) => own.test(one))) {
+      whenLetGo(() => rmSync(join(this.folder, name), { force: true }));
+    }
   }
 
   /** Books that are still to come, beside those that are here. */
@@ -151,6 +190,8 @@ export class Library {
   private formerPath = (orgId: number): string => `${this.pathOf(orgId)}.former`;
 
   private isEmpty = (orgId: number): boolean => !statSync(this.pathOf(orgId), { throwIfNoEntry: false })?.size;
+
+  private ownerPath = (orgId: number): string => join(this.folder, `${orgId}.owner`);
 
   private notePath = (orgId: number): string => join(this.folder, `${orgId}.unsent`);
 }

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { LoginInfo, RememberedAccount } from '../../protocol/books.ts';
@@ -14,6 +15,17 @@ interface Kept {
   accounts: readonly RememberedAccount[];
   /** Where books have come from that an earlier version had kept. */
   takenFrom: readonly string[];
+  /** The mark of the machine that is signed in. */
+  machine: string;
+}
+
+/**
+ * A copied folder is another device, and the token and the name belong to the first. The server refuses what stands here
+ * instead, as it does with a login that has ended: then its person signs in, and until then the books open as ever.
+ */
+function onAnotherMachine({ user, ...login }: StoredLogin): StoredLogin {
+  const { accessToken, ...known } = user as LoginInfo['user'] & { accessToken?: string };
+  return { ...login, uuid: '', access_token: randomUUID(), checkedAt: undefined, user: known };
 }
 
 /** What belongs to the device and to no organisation: who is signed in, and which accounts it remembers. */
@@ -21,10 +33,13 @@ export class SignedIn {
   private readonly file: string;
   private kept: Kept;
 
-  constructor(folder: string) {
+  constructor(folder: string, machine = '') {
     this.file = join(folder, 'signed-in.json');
     const stored = existsSync(this.file) ? readJson<Kept>(readFileSync(this.file, 'utf8')) : null;
-    this.kept = { uuid: '', login: null, accounts: [], takenFrom: [], ...stored };
+    this.kept = { uuid: '', login: null, accounts: [], takenFrom: [], machine: '', ...stored };
+    const { login, machine: before } = this.kept;
+    if (!machine || machine === before) return;
+    this.keep(before ? { machine, uuid: '', login: login && onAnotherMachine(login) } : { machine });
   }
 
   get uuid(): string {

@@ -7,7 +7,6 @@ import {
   withRouterConfig,
 } from '@angular/router';
 import { routes } from './app.routes.ts';
-import { provideInstallation } from './core/services/desktop-bridge.ts';
 import { DISPLAY_SETTINGS } from './core/services/display-settings.ts';
 import { provideTexts } from './core/services/language.ts';
 import { FetchAhead } from './shell/fetch-ahead.ts';
@@ -21,7 +20,6 @@ import { provideStartUp } from './shell/start-up.ts';
 export const appConfig: ApplicationConfig = {
   providers: [
     provideBrowserGlobalErrorListeners(),
-    provideInstallation(),
     provideTexts(),
     provideRouter(
       routes,

@@ -73,6 +73,7 @@ export class Printer {
 
   private styles(): string[] {
     const links = this.window.querySelectorAll<HTMLLinkElement>('link[rel=stylesheet]');
-    return [...links].map((link) => link.href);
+    // The shell shows the page under another address.
+    return [...links].map((link) => new URL(link.href).pathname);
   }
 }

@@ -1,9 +1,10 @@
-import { inject, Injectable, provideAppInitializer } from '@angular/core';
+import { inject, Injectable, Injector, provideAppInitializer } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
 import { SessionCache } from '../core/caches.ts';
 import { overlay, tellOnOverlay } from '../core/look/overlay.ts';
 import { BooksLine } from '../core/books/books-line.ts';
 import { SessionService } from '../core/books/session.ts';
+import { meetShell } from '../core/services/desktop-bridge.ts';
 import { Installation } from '../core/services/installation.ts';
 import { Language } from './language.ts';
 import { takeOver } from './take-over.ts';
@@ -22,8 +23,11 @@ function keepCampaign(): void {
 export const provideStartUp = () =>
   provideAppInitializer(async () => {
     keepCampaign();
+    const injector = inject(Injector);
     const texts = inject(TranslocoService);
-    await inject(Language).begin();
+    // It knows which language was shown last.
+    await meetShell(injector);
+    await injector.get(Language).begin();
     tellOnOverlay(texts.translate('APPLICATION_IS_LOADING'));
   });
 

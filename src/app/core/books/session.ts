@@ -1,7 +1,8 @@
-import { inject, Injectable, signal } from '@angular/core';
-import { Router } from '@angular/router';
+import { afterNextRender, inject, Injectable, Injector, signal } from '@angular/core';
+import { NavigationEnd, Router } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
-import type { LoginInfo, Obstacle, Opened, SyncNews } from '../../../../protocol/books.ts';
+import { filter, firstValueFrom } from 'rxjs';
+import type { LoginInfo, Obstacle, Opened, Owner, SyncNews } from '../../../../protocol/books.ts';
 import { status, type Reply } from '../../../../protocol/wire.ts';
 import { checkOnboarding } from '../../../../books/core/login-info.ts';
 import { LocalCache, SessionCache } from '../caches.ts';
@@ -24,6 +25,7 @@ export class SessionService {
   private readonly bridge = inject(DesktopBridgeService);
   private readonly dialogs = inject(Dialogs);
   private readonly events = inject(EventHub);
+  private readonly injector = inject(Injector);
   private readonly line = inject(BooksLine);
   private readonly notices = inject(Notices);
   private readonly router = inject(Router);
@@ -59,13 +61,21 @@ export class SessionService {
     this.line.on('opening', (share) =>
       overlay(this.texts.translate('OPENING_BOOKS', { share: Math.round(share * 100) })),
     );
-    this.line.on('notice', ({ key, of, isGrave }) => {
+    this.line.on('notice', async ({ key, of, isGrave }) => {
+      await this.firstScreen();
       // Of books that others have opened nothing shows here.
       if (this.stored && this.stored.user.orgId !== this.login()?.user.orgId) return;
       if (isGrave) void this.dialogs.tell(this.texts.translate<string>(key, of));
       else this.notices.warn(key, true, of);
     });
     this.line.on('login-expired', () => void this.offerRenewal());
+  }
+
+  /** It would take the keys from a dialog that came before it. */
+  private async firstScreen(): Promise<void> {
+    if (this.router.navigated) return;
+    await firstValueFrom(this.router.events.pipe(filter((event) => event instanceof NavigationEnd)));
+    await new Promise<void>((resolve) => afterNextRender(() => resolve(), { injector: this.injector }));
   }
 
   /** Opens the books of an account that the server has let in, and their first screen. */
@@ -112,7 +122,12 @@ export class SessionService {
    * Forgets another remembered account with its books. Answers how many records only this device
    * has; then nothing is forgotten until the user agrees to lose them.
    */
-  forget = (orgId: number, evenUnsent = false): Promise<number> => this.line.ask('forget', { orgId, evenUnsent });
+  async forget(orgId: number, evenUnsent = false): Promise<number> {
+    const unsent = await this.line.ask('forget', { orgId, evenUnsent });
+    const isForgotten = !this.auth.accounts().some((account) => account.orgId === orgId);
+    if (isForgotten) await this.bridge.sendMessage('forget-images', { orgId: String(orgId) }).catch(console.error);
+    return unsent;
+  }
 
   /**
    * Fetches all books anew, and then lets go of those that are here. What the server does not know is sent first; answers
@@ -120,12 +135,15 @@ export class SessionService {
    */
   resetIndexDBRecord = (): Promise<boolean> => this.line.ask('begin-anew').catch(() => false);
 
+  /** Books of this address on this device whose account the server has lost. */
+  lostBooks = (email: string): Promise<Owner | null> => this.line.ask('lost-books', email).catch(() => null);
+
   /** Sends the books to a server that has lost them; answers why not, when that does not go. */
-  async openAnew(password: string): Promise<Reply> {
-    const from = String(this.login()!.user.orgId);
+  async openAnew(orgId: number, password: string): Promise<Reply> {
+    const from = String(orgId);
     let reply: Reply & { orgId?: number } = { status: 0 };
     const isOpen = await this.change(async () => {
-      reply = await this.line.ask('open-anew', password);
+      reply = await this.line.ask('open-anew', { orgId, password });
       return reply.status === status.done;
     });
     if (isOpen) {

@@ -1,4 +1,4 @@
-import { inject, Injectable, Injector, provideAppInitializer, signal } from '@angular/core';
+import { inject, Injectable, type Injector, signal } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
 import type { Answered, Asked, Sent } from '../../../../protocol/line.ts';
 import {
@@ -8,7 +8,7 @@ import {
   type ShellMessages,
   type ShellRequests,
 } from '../../../../protocol/shell.ts';
-import { SessionCache } from '../caches.ts';
+import { LocalCache, SessionCache } from '../caches.ts';
 import { Line } from '../line.ts';
 import { ownSocket } from '../own-socket.ts';
 import { Installation } from './installation.ts';
@@ -16,7 +16,8 @@ import { Installation } from './installation.ts';
 /** The way to the desktop shell. In a browser build there is none: nothing is sent and nothing heard. */
 @Injectable({ providedIn: 'root' })
 export class DesktopBridgeService {
-  private readonly inDesktop = inject(Installation).settings.buildType === 'DESKTOP';
+  private readonly settings = inject(Installation).settings;
+  private readonly inDesktop = this.settings.buildType === 'DESKTOP';
   private readonly line = new Line<ShellRequests, ShellMessages>(
     () => ownSocket(socketPath),
     () => this.leave(),
@@ -30,7 +31,16 @@ export class DesktopBridgeService {
 
   constructor() {
     this.onShellMessage('server-trouble', (trouble) => this.serverTrouble.set(trouble));
-    if (this.inDesktop) this.line.connect();
+    if (!this.inDesktop) return;
+    this.line.connect();
+    const choices = new Map(Object.entries(this.settings.choices));
+    this.onShellMessage('choice-kept', ({ name, text }) => {
+      if (text === null) choices.delete(name);
+      else choices.set(name, text);
+    });
+    LocalCache.keepWith(choices, (name, text) => {
+      this.sendMessage('keep-choice', { name, text }).catch(console.error);
+    });
   }
 
   /**
@@ -52,9 +62,7 @@ export class DesktopBridgeService {
 }
 
 /** Reads the settings, then meets the shell: both belong to the start of the window. */
-export const provideInstallation = () =>
-  provideAppInitializer(async () => {
-    const injector = inject(Injector);
-    await injector.get(Installation).load();
-    injector.get(DesktopBridgeService);
-  });
+export async function meetShell(injector: Injector): Promise<void> {
+  await injector.get(Installation).load();
+  injector.get(DesktopBridgeService);
+}

@@ -12,6 +12,7 @@ export class Installation {
     supportEmail: 'support@quirewell.example',
     version: '',
     choosesPasswords: false,
+    choices: {},
   };
 
   /** The shell does not know this browser. */

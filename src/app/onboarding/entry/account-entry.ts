@@ -8,6 +8,7 @@ import type { MessagePart } from '../../core/look/message-dialog.ts';
 import { AuthService } from '../../core/books/auth.ts';
 import type { LoginInfo } from '../../../../books/core/login-info.ts';
 import { LoginService } from '../../core/books/login.ts';
+import { SessionService } from '../../core/books/session.ts';
 import type { Problem } from './entry-field.ts';
 
 /** This many accounts can be remembered on one device. */
@@ -34,6 +35,7 @@ export class AccountEntry {
   private readonly dialogs = inject(Dialogs);
   private readonly installation = inject(Installation);
   private readonly login = inject(LoginService);
+  private readonly session = inject(SessionService);
   private readonly texts = inject(TranslocoService);
 
   /** The accounts that signed in on this device and did not sign out. */
@@ -80,12 +82,24 @@ export class AccountEntry {
     way: SignInWay,
     email: string,
   ): Promise<{ login?: LoginInfo; problem: Problem | null }> {
+    if (way === 'password' && reply.status) await this.offerLostBooks(email);
     const answer = readAccountReply(reply, way);
     if ('login' in answer) return { login: answer.login, problem: null };
     if ('refusal' in answer) return { problem: this.problem(answer.refusal, answer.field) };
     if ('message' in answer) return { problem: { text: answer.message } };
     await this.tellOfDeletion(answer, email);
     return { problem: null };
+  }
+
+  /**
+   * A server that has lost its data knows nobody, or only who has signed up again since. Books that are still here can go
+   * there with their account. Whoever does that begins in them, and nothing here goes on.
+   */
+  async offerLostBooks(email: string): Promise<void> {
+    const owner = await this.session.lostBooks(email);
+    if (!owner) return;
+    const { OpenAnewDialog } = await import('../sign-in/open-anew-dialog.ts');
+    await this.dialogs.open(OpenAnewDialog, owner, { width: '560px' }).result;
   }
 
   /** The account is gone, or can be had back until a day. */

@@ -26,16 +26,18 @@ const types = {
   password: { autocomplete: 'current-password', labelKey: 'PASSWORD' },
 };
 
+let fields = 0;
+
 /** A labelled field of the pages before sign-in. */
 @Component({
   selector: 'app-entry-field',
   imports: [Icon, TranslocoPipe],
   template: `
-    <label [for]="id()">{{ label() || (types[type()].labelKey | transloco) }}</label>
+    <label [for]="place">{{ label() || (types[type()].labelKey | transloco) }}</label>
     <span class="input">
       <input
         #field
-        [id]="id()"
+        [id]="place"
         [name]="id()"
         [type]="type() === 'password' && isShown() ? 'text' : type()"
         [autocomplete]="autocomplete() || types[type()].autocomplete"
@@ -43,7 +45,7 @@ const types = {
         [spellcheck]="false"
         maxlength="250"
         [attr.aria-invalid]="isRefused() || null"
-        [attr.aria-describedby]="isRefused() ? id() + '-problem' : null"
+        [attr.aria-describedby]="isRefused() ? place + '-problem' : null"
         [value]="value()"
         (input)="change(field.value)"
       />
@@ -58,7 +60,7 @@ const types = {
       }
     </span>
     @if (isRefused()) {
-      <p class="problem" role="alert" [id]="id() + '-problem'">{{ problem()!.text }}</p>
+      <p class="problem" role="alert" [id]="place + '-problem'">{{ problem()!.text }}</p>
     }
   `,
   styleUrl: './entry-field.css',
@@ -75,6 +77,8 @@ export class EntryField {
 
   protected readonly types = types;
   protected readonly id = computed(() => this.name() || this.type());
+  /** A dialog over the page may ask for a password, too. */
+  protected readonly place = `entry-${++fields}`;
   protected readonly isShown = signal(false);
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
 

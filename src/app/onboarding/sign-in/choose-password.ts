@@ -56,6 +56,7 @@ export class ChoosePasswordComponent {
 
   private async choose(chosen: { email: string; password: string }): Promise<Problem | null> {
     const reply: Partial<Reply> = (await this.bridge.sendMessage('choose-password', chosen).catch(() => null)) ?? {};
+    if (reply.status === status.unknown) await this.entry.offerLostBooks(chosen.email);
     if (reply.status !== status.done) return this.entry.refusal(reply, 'email');
     return this.entry.enter(await this.login.login(chosen), 'password', chosen.email);
   }

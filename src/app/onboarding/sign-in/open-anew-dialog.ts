@@ -1,7 +1,8 @@
 import { Component, inject, signal } from '@angular/core';
+import { MAT_DIALOG_DATA } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
+import type { Owner } from '../../../../protocol/books.ts';
 import { status } from '../../../../protocol/wire.ts';
-import { AuthService } from '../../core/books/auth.ts';
 import { SessionService } from '../../core/books/session.ts';
 import { DialogFrame } from '../../core/look/dialog-frame.ts';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
@@ -17,7 +18,7 @@ import { FormProblem } from '../entry/form-problem.ts';
     <form novalidate (submit)="$event.preventDefault(); send()">
       <app-dialog [heading]="'SEND_BOOKS_TO_SERVER' | transloco">
         <div class="parts">
-          <p>{{ 'SEND_BOOKS_TO_SERVER_TEXT' | transloco: { email: auth.login()?.user?.email } }}</p>
+          <p>{{ 'SEND_BOOKS_TO_SERVER_TEXT' | transloco: owner }}</p>
           <app-entry-field
             first
             type="password"
@@ -36,7 +37,7 @@ import { FormProblem } from '../entry/form-problem.ts';
   styleUrl: './verify-email-dialog.css',
 })
 export class OpenAnewDialog {
-  protected readonly auth = inject(AuthService);
+  protected readonly owner = inject<Owner>(MAT_DIALOG_DATA);
   private readonly entry = inject(AccountEntry);
   private readonly session = inject(SessionService);
   protected readonly password = signal('');
@@ -48,7 +49,7 @@ export class OpenAnewDialog {
     this.problem.set(this.entry.missing({ password }) ?? this.entry.tooShort(password));
     if (this.problem() || this.isLoading()) return;
     this.isLoading.set(true);
-    const reply = await this.session.openAnew(password);
+    const reply = await this.session.openAnew(this.owner.orgId, password);
     this.isLoading.set(false);
     if (reply.status === status.wrongLogin) this.problem.set(this.entry.problem('INCORRECT_CREDENTIALS', 'password'));
     else if (reply.status !== status.done) this.problem.set(this.entry.refusal(reply, 'password'));

@@ -1,5 +1,5 @@
 import { Component, computed, effect, inject, signal } from '@angular/core';
-import { Router } from '@angular/router';
+import { Router, RouterLink } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import type { RememberedAccount } from '../../../../protocol/books.ts';
 import { Icon } from '../../core/look/icon.ts';
@@ -16,12 +16,13 @@ import { FormProblem } from '../entry/form-problem.ts';
 /** The accounts that this device remembers: sign in to one of them, add another, or forget one with its books. */
 @Component({
   selector: 'app-switch-user',
-  imports: [EntryField, EntryForm, FormProblem, Icon, IconButton, TranslocoPipe],
+  imports: [EntryField, EntryForm, FormProblem, Icon, IconButton, RouterLink, TranslocoPipe],
   templateUrl: './switch-user.html',
-  styleUrls: ['../entry/entry-page.css', './switch-user.css'],
+  styleUrls: ['../entry/entry-page.css', '../entry/entry-form.css', './switch-user.css'],
 })
 export class SwitchUserComponent {
-  private readonly auth = inject(AuthService);
+  /** Only who is signed out can go to the other pages before sign-in. */
+  protected readonly auth = inject(AuthService);
   private readonly dialogs = inject(Dialogs);
   private readonly entry = inject(AccountEntry);
   private readonly login = inject(LoginService);

@@ -42,6 +42,8 @@ export class RegisterComponent {
     };
     this.problem.set(this.entry.obstacle('LIMIT_AT_SIGN_UP') ?? this.faultIn(form));
     if (this.problem()) return;
+    this.isLoading.set(true);
+    await this.entry.offerLostBooks(form.email);
     await this.finish(this.registerService.register(form), 'sign-up', form.email);
   }
 

@@ -1,5 +1,6 @@
 import { Component, effect, inject } from '@angular/core';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import type { Owner } from '../../../../protocol/books.ts';
 import { today } from '../../../../books/core/days/days.ts';
 import { dayLabel } from '../../../../books/core/days/typed-day.ts';
 import { SessionService } from '../../core/books/session.ts';
@@ -66,6 +67,8 @@ export class AccountNotice {
 
   protected async openAnew(): Promise<void> {
     const { OpenAnewDialog } = await import('../../onboarding/sign-in/open-anew-dialog.ts');
-    this.dialogs.open(OpenAnewDialog, {}, { width: '560px' });
+    const { registered_email: email, organization_name: organisation, user } = this.session.login()!;
+    const owner: Owner = { orgId: user.orgId, email, organisation };
+    this.dialogs.open(OpenAnewDialog, owner, { width: '560px' });
   }
 }
