@@ -65,6 +65,15 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
+test('an invoice stays as long as anything has come back of it, whatever a window has asked before', () => {
+  const back = { ...emptyDocument('saleReturn'), key: 'r', party, createDate: date, typedAmount: 100, returned: 's' };
+  save('saleReturn', back);
+  expect(services().delete([['sale', ['s']]])).toMatchObject({ status: 0, refusal: 'NOTIFICATION_TXT_ONE' });
+  const both = ['sale', 'saleReturn'] as const;
+  expect(services().delete(both.map((store) => [store, ['s', 'r']]))).toEqual({ status: 200 });
+  expect(books.rows('sale')).toEqual([]);
+});
+
 test('a long save tells how far it is, and stores all or nothing', () => {
   const rows = Array.from({ length: 500 }, (_, place) => ({ cells: { accountName: `Customer ${place}` } }));
   const send = (...more: object[]) => {

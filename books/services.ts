@@ -11,6 +11,7 @@ import { savings } from './records/savings.ts';
 import type { QuestionName } from './reports/questions.ts';
 import { summariesOf } from './records/summaries.ts';
 import { Refused } from './records/money/voucher.ts';
+import { stayingRefusal } from './records/money/vouchers.ts';
 import { withoutTokens, type Session } from './session.ts';
 import type { Failure, SaveResult } from './store/stored-books.ts';
 import { choose } from './store/choices.ts';
@@ -135,7 +136,9 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
     },
     delete(records) {
       const { books } = session;
-      return told(books.deleteMultipleDataToDB(deletionOf(records, books)));
+      // Something may have come back since the user was asked.
+      const refusal = stayingRefusal(records, books);
+      return refusal ? { status: 0, refusal } : told(books.deleteMultipleDataToDB(deletionOf(records, books)));
     },
     choose: ({ changes, opened }) => told(choose(session.books, changes, opened)),
     dossier: (question) => dossier(session.books, question),

@@ -434,6 +434,11 @@ test('an invoice from the first line to its deletion: the ledger balances at eve
   await page.goto(new URL(`/sales/${invoice.uniqueKeySales}/editInvoice`, program.address).href);
   await page.getByRole('button', { name: 'Remove Oak shelf' }).click();
   await expect(total(page)).toContainText('216.46');
+  // What is added is taxed like the rest.
+  await product(page).focus();
+  await addLine(page, 'Oak shelf', '1', '100');
+  await expect(total(page)).toContainText('328.56');
+  await page.getByRole('button', { name: 'Remove Oak shelf' }).click();
   await page.getByRole('button', { name: 'Save invoice' }).click();
   await saved(page);
   expect(balances(page)).toMatchObject({ 'Lindqvist Interiors': -883.54, VAT: -32.4, 'Cash Account': 1100 });

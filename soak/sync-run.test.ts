@@ -477,6 +477,30 @@ test('money and orders are free again that an invoice used while another device 
   }
 });
 
+test.each(['deletes it first', 'returns it first'])(
+  'an invoice stays for what has come back of it elsewhere: one %s',
+  async (order) => {
+    const [desk, home] = [await device('desk'), await device('home')];
+    const mark = { uniqueKeyFKClient: 'c', syncFlag: 1, serverUpdatedTime: 0 };
+    const saleReturn = { ...mark, uniqueKeySalesReturn: 'r', uniqueFKSaleEntity: 's' };
+    await desk.run.syncData();
+    desk.books.storeMultipleDataToDB({ saleList: [{ ...mark, uniqueKeySales: 's' }] });
+    for (const { run } of [desk, home]) await run.syncData();
+    // Neither knows what the other one does.
+    for (const { network } of [desk, home]) network.isDown = true;
+    desk.books.deleteMultipleDataToDB({ saleIdList: ['s'] });
+    home.books.storeMultipleDataToDB({ saleReturnList: [saleReturn] });
+    for (const { network } of [desk, home]) network.isDown = false;
+    const inOrder = order === 'deletes it first' ? [desk, home] : [home, desk];
+    for (const { run } of [...inOrder, inOrder[0]]) expect(await run.syncData()).toBe('complete');
+    for (const { books } of [desk, home]) expect(books.row('sale', 's')).toBeDefined();
+    // Both go together.
+    desk.books.deleteMultipleDataToDB({ saleReturnIdList: ['r'], saleIdList: ['s'] });
+    for (const { run } of [desk, home, desk]) await run.syncData();
+    for (const { books } of [desk, home]) expect(books.row('sale', 's')).toBeUndefined();
+  },
+);
+
 test('money is free again whose invoice was deleted elsewhere before it arrived here', async () => {
   const [desk, home] = [await device('desk'), await device('home')];
   const mark = { syncFlag: 1, serverUpdatedTime: 0 };

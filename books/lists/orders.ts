@@ -6,6 +6,7 @@ import { round2 } from '../core/money/rounding.ts';
 import type { Column, Tag } from '../core/tables/table.ts';
 import { deliveryOf, orderStatus } from '../records/documents/deliveries.ts';
 import { announcedNames, documentKind, type OrderKindName } from '../records/documents/document-kinds.ts';
+import { readTerms } from '../records/documents/terms.ts';
 import { debit } from '../records/record-types.ts';
 import type { Source } from '../records/source.ts';
 import { documentColumns, type DocumentRow } from './invoices.ts';
@@ -14,6 +15,8 @@ import type { ListKind } from './prepared-list.ts';
 export interface OrderRow extends DocumentRow {
   /** Its goods, each with what is still to be delivered of what was ordered: "4/6 pcs Oak shelf". */
   goods: string;
+  /** What people remember of it beside its number and its goods: how they were described, and on which terms. */
+  inside: string;
 }
 
 const { pending, partlyDelivered, delivered, completedByHand, cancelled } = orderStatus;
@@ -53,6 +56,12 @@ function rowOf(name: OrderKindName, record: Row, { office, naming }: Source): Or
         [`${figure(qty)}/${figure(line['qty'])}`, line['unit'], line['productName']].filter(Boolean).join(' '),
       )
       .join(', '),
+    inside: [
+      ...[record[names.reference], record['poNumber'], ...lines.map(({ line }) => line['description'])],
+      ...readTerms(record[names.terms]),
+    ]
+      .filter(Boolean)
+      .join('\n'),
     notes: record['notes'] ?? '',
     marks: [],
     isDeletable: true,
@@ -76,7 +85,7 @@ const announcedList = (name: OrderKindName): ListKind<OrderRow> => ({
     documentColumns.amount,
     { field: 'notes', titleKey: 'NOTE', kind: 'text', isLong: true },
   ],
-  alsoSearched: ['goods'],
+  alsoSearched: ['goods', 'inside'],
   parts: {
     '1': isOpenOrder,
     '2': ({ status }) => status === delivered || status === completedByHand,

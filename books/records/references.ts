@@ -35,8 +35,9 @@ export const references: readonly Reference[] = [
   { store: 'orderSaleMapping', field: 'uniqueSaleOrderId', goes: true },
   { store: 'orderPurchaseMapping', field: 'uniqueKeyPurchase', goes: true },
   { store: 'orderPurchaseMapping', field: 'uniquePurchaseOrderId', goes: true },
-  // The invoice that was made of it.
+  // The first invoice that was made of it; each names it, too.
   { store: 'estimate', field: 'uniqueFKSales' },
+  { store: 'sale', field: 'uniqueFKEstimate' },
   { store: 'saleReturn', field: 'uniqueFKSaleEntity' },
   { store: 'saleReturn', list: 'saleReturnMappingList', field: 'uniqueKeySales' },
   { store: 'purchaseReturn', field: 'uniqueFKPurchaseEntity' },

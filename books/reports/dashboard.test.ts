@@ -212,17 +212,18 @@ test.each<[string, RecordLists, typeof april | typeof always, Partial<Dashboard>
     { saleOrders: { total: 180, pending: 1, completed: 1 } },
   ],
   [
-    'an estimate is approved as long as there is the invoice that was made of it',
+    'an estimate is approved as long as there is an invoice that was made of it',
     {
       estimateList: [
         estimate('a', '2026-04-30', 250, 's1'),
         estimate('b', '2026-04-01', 40),
         estimate('c', '2026-04-01', 7, 'gone'),
+        estimate('d', '2026-04-01', 30, 'gone'),
       ],
-      saleList: [sale('s1', '2026-04-30', 250)],
+      saleList: [sale('s1', '2026-04-30', 250), { ...sale('s2', '2026-04-30', 30), uniqueFKEstimate: 'd' }],
     },
     april,
-    { estimates: { pending: { count: 2, total: 47 }, approved: { count: 1, total: 250 } } },
+    { estimates: { pending: { count: 2, total: 47 }, approved: { count: 2, total: 280 } } },
   ],
 ])('%s', (_, records, span, expected) => {
   const saved = books.storeMultipleDataToDB(records);

@@ -184,8 +184,9 @@ export class Facts {
     const own = announcedNames.find((other) => other === store);
     const orders = rows.flatMap((row) => (own ? { store: own, key: keyOf(own, row) } : ordersDeliveredBy(store, row)));
     if (store === 'sale' && rows.length === 1) {
-      const made = this.links.naming('estimate', keyOf(store, rows[0]));
-      orders.push(...made.map((row) => ({ store: 'estimate' as const, key: keyOf('estimate', row) })));
+      const made = this.links.naming('estimate', keyOf(store, rows[0])).map((row) => keyOf('estimate', row));
+      const estimates = new Set([...made, rows[0]['uniqueFKEstimate']].filter((key) => !!key));
+      orders.push(...[...estimates].map((key) => ({ store: 'estimate' as const, key })));
     }
     for (const { store: announced, key } of orders) {
       const row = this.file.find(announced, key)?.row;

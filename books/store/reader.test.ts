@@ -186,6 +186,14 @@ test('bills are read by the names of their own fields', () => {
   expect(rowsFor({}, 'purchases')).toMatchObject([{ key: 'p9', number: 'BILL-9', balance: 300, tag: 'PARTIAL_PAID' }]);
 });
 
+test('an estimate is found by how its goods were described, its reference and its terms', () => {
+  const productList = [{ productName: 'Shelf', description: 'Oiled oak', qty: 1 }];
+  const texts = { estimateRefNo: 'Job 88', termAndCondition: '["Half in advance"]' };
+  const estimate = { uniqueEstimateId: 'e', createDate: stampOf('2026-04-12'), amount: 5, productList, ...texts };
+  books.storeMultipleDataToDB({ estimateList: [estimate] });
+  for (const term of ['oiled', 'job 88', 'advance']) expect(rowsFor({ term }, 'estimates')).toHaveLength(1);
+});
+
 test('who stops reading halfway sees what is saved later', () => {
   const [first] = reader.records('sale');
   expect(first).toBeDefined();

@@ -3,7 +3,10 @@ import { entities, entityOfIdList, type Entity, type EntityStore } from '../../p
 import { batch, paths, type ChangedKeys, type ReturnedRecord } from '../../protocol/wire.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import { deletionOf } from '../records/deletion.ts';
+import { madeAgainst, staysForOthers } from '../records/money/vouchers.ts';
+import { changed } from '../records/office.ts';
 import { keysNeededBy, needsOthers } from '../records/references.ts';
+import type { Draft } from '../store/draft.ts';
 import { changedKeys } from './changed-keys.ts';
 import { bringBack, findNamed, isLasting, keepUsed } from './lasting-records.ts';
 import { isSameSave, slices, type Exchange } from './sync-exchange.ts';
@@ -47,7 +50,7 @@ export async function pullChanges(exchange: Exchange, after: number): Promise<nu
   }
   const deletedIds = await deletionsFor(exchange, changes, after);
   // After the changes: what goes with a deleted payment is told by the records as they are now. Last what others name.
-  const place = ({ store }: Entity) => Number(isLasting(store));
+  const place = ({ store }: Entity) => (isLasting(store) ? 2 : Number(staysForOthers(store)));
   for (const entity of entities.toSorted((a, b) => place(a) - place(b))) {
     for (const keys of slices(deletedIds[entity.entityId] ?? [], batch)) {
       await deleteHere(exchange, entity, keys, changes.serverTime);
@@ -122,6 +125,13 @@ async function deletionsFor(
   );
 }
 
+/** An invoice that was deleted where nobody knew that its goods had come back is sent again. */
+function keepReturned(exchange: Exchange, draft: Draft, { store, key }: Entity, row: Row | undefined): boolean {
+  if (!row || !madeAgainst(store, row[key], exchange.books).length) return false;
+  draft.rebase(store, changed(row), row);
+  return true;
+}
+
 /**
  * Applies deletions made elsewhere, except where the record was changed here or made anew since; of an account or a
  * product a change is not enough, it has to be used. What this device has made for the record meanwhile, such as its
@@ -137,7 +147,9 @@ async function deleteHere(exchange: Exchange, entity: Entity, keys: string[], un
     const gone = keys.filter((key) => {
       const row = draft.find(store, key);
       // One that never arrived may have left its payment's link here.
-      return !row || (!isWanted(row, key) && (row.serverUpdatedTime ?? 0) <= until);
+      if (!row) return true;
+      const isMeant = !isWanted(row, key) && (row.serverUpdatedTime ?? 0) <= until;
+      return isMeant && !keepReturned(exchange, draft, entity, row);
     });
     const deletion = deletionOf([[store, gone, true]], books, savedTogether);
     const named = namedNow();
@@ -157,7 +169,11 @@ async function deleteHere(exchange: Exchange, entity: Entity, keys: string[], un
  */
 export async function takeBack(exchange: Exchange, deletions: readonly Row[]): Promise<void> {
   for (const entity of entities) {
-    const deleted = deletions.filter(({ entityType }) => entityType === entity.store);
+    const deleted = deletions.filter(
+      ({ entityType, uniqueKeyEntity: key }) =>
+        entityType === entity.store &&
+        (isLasting(entityType) || madeAgainst(entityType, key, exchange.books).length > 0),
+    );
     for (const notes of slices(deleted, batch)) {
       const known = new Map(notes.map((note) => [note['uniqueKeyEntity'] as string, note['record'] as Row]));
       const rows = (await fetchRecords(exchange, entity, [...known.keys()])).map(levelRow);
@@ -168,7 +184,9 @@ export async function takeBack(exchange: Exchange, deletions: readonly Row[]): P
           const key = row[entity.key];
           const isMadeAnew = draft.find(entity.store, key);
           if (isMadeAnew) continue;
-          const isKept = keepUsed(exchange.books, draft, entity, row, known.get(key) ?? row, named.has(key));
+          const isKept = isLasting(entity.store)
+            ? keepUsed(exchange.books, draft, entity, row, known.get(key) ?? row, named.has(key))
+            : keepReturned(exchange, draft, entity, row);
           if (isKept) draft.drop('deleteRecord', key);
         }
       });

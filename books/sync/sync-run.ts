@@ -2,6 +2,7 @@ import type { SyncEnd } from '../../protocol/books.ts';
 import { status } from '../../protocol/wire.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import { usualAccounts, type FirstData } from './first-data.ts';
+import { staysForOthers } from '../records/money/vouchers.ts';
 import type { StoredBooks } from '../store/stored-books.ts';
 import type { ServerClient } from './server-client.ts';
 import { Exchange, SyncFailure, type TellNews } from './sync-exchange.ts';
@@ -110,19 +111,19 @@ export class SyncRun {
       for (; this.errands.length; this.errands.shift()) await this.errands[0](exchange);
       // What is deleted from now on waits for the next run, which first sends the records saved with it.
       const deletions = exchange.books.rows('deleteRecord').filter(isUnsent);
-      const lasting = deletions.filter((note) => isLasting(note['entityType']));
+      const waiting = deletions.filter(({ entityType: store }) => isLasting(store) || staysForOthers(store));
       // The server brings back whatever is changed. Of accounts and products it has to be known first what was deleted.
       await pushRecords(exchange, ({ store }, { isEdit }) => !(isEdit && isLasting(store)));
       await pushDeletions(
         exchange,
-        deletions.filter((note) => !lasting.includes(note)),
+        deletions.filter((note) => !waiting.includes(note)),
       );
       await levelSettings(exchange, this.options.firstData);
       await this.pull(exchange);
       // These wait until all is here that may name what they delete.
-      await takeBack(exchange, lasting);
+      await takeBack(exchange, waiting);
       await pushRecords(exchange);
-      await pushDeletions(exchange, lasting);
+      await pushDeletions(exchange, waiting);
     } catch (error) {
       if (this.cancelled.signal.aborted) return 'cancelled';
       this.failure = error instanceof SyncFailure ? error.status : -1;

@@ -47,12 +47,11 @@ export const ordersDeliveredBy = (store: StoreName, row: Row): { store: EntitySt
       : [];
   });
 
-/** The estimate and the orders that a document was made from. */
+/** The orders that a document delivers, and the estimate of which there is no other invoice. */
 export const sourcesOf = (document: string, naming: (store: StoreName, key: string) => readonly Row[]) => [
-  ...naming('estimate', document).map((row) => ({
-    store: 'estimate' as const,
-    key: row['uniqueEstimateId'] as string,
-  })),
+  ...naming('estimate', document)
+    .map((row) => ({ store: 'estimate' as const, key: row['uniqueEstimateId'] as string }))
+    .filter(({ key }) => naming('sale', key).every((sale) => sale['uniqueKeySales'] === document)),
   ...documentNames.flatMap((name) => {
     const { mapping } = documentKind(name);
     return mapping ? naming(mapping.store, document).flatMap((row) => ordersDeliveredBy(mapping.store, row)) : [];
@@ -72,8 +71,9 @@ export function announcementOf(
   naming: (store: EntityStore) => readonly Row[],
   isThere: (key: string) => boolean,
 ) {
-  // Only estimates know the invoice that was made of them; without it they are open again.
-  const made = row['uniqueFKSales'] && isThere(row['uniqueFKSales']) ? orderStatus.delivered : orderStatus.pending;
+  // Phones tell only in the estimate which invoice was made of it. Without any it is open again.
+  const isInvoiced = naming('sale').length > 0 || (row['uniqueFKSales'] && isThere(row['uniqueFKSales']));
+  const made = isInvoiced ? orderStatus.delivered : orderStatus.pending;
   return {
     day: dayNumber(row['createDate']) || 0,
     cents: Math.round(round2(row['amount']) * 100),

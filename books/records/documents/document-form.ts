@@ -2,11 +2,11 @@ import { entityOfStore } from '../../../protocol/entities.ts';
 import { today, stampOf } from '../../core/days/days.ts';
 import { readList } from '../../core/json-text.ts';
 import { generateUUID } from '../../core/keys.ts';
-import { round2 } from '../../core/money/rounding.ts';
+import { round2, roundToEven } from '../../core/money/rounding.ts';
 import { parseSriLankaInvoiceDetails } from '../../core/settings/sri-lanka-invoice.ts';
 import type { Row } from '../../../protocol/rows.ts';
 import type { Account } from '../../core/accounts/accounts.ts';
-import type { Discount, LineAmounts, Tax, TaxAmount } from './amounts.ts';
+import { sumOf, type Discount, type LineAmounts, type Tax, type TaxAmount } from './amounts.ts';
 import { documentKind, type DocumentKind, type DocumentKindName, type ReturnKindName } from './document-kinds.ts';
 import { setOffLinksOf, type Paying } from './document-payments.ts';
 import type { Settled } from '../money/open-items.ts';
@@ -71,6 +71,8 @@ export interface DocumentForm extends Paying {
   estimate?: string;
   /** The document of which an amount comes back, where it has no lines. */
   returned?: string;
+  /** What a return gives back of the total of each document that it comes from, as if no rate had been lowered. */
+  givenBack?: Readonly<Record<string, number>>;
   /** What a return is set against; where nobody has said so, it is the oldest that is open. */
   setOffs?: readonly Settled[] | null;
   isFromPOSMode?: boolean;
@@ -250,6 +252,13 @@ export function paidFromOf({ asks, parts, side }: DocumentKind, record: Row): st
   return lines.find((line) => line.drCrType === side)?.uniqueKeyAccount ?? null;
 }
 
+/** Some orders hold their discount as it was typed: 33.333 %. It counts as it did when it was rounded. */
+function countedPercent({ discPercentage: typed, calculatedDiscount }: Row, lines: readonly Row[]): number {
+  const subTotal = round2(sumOf(lines, ({ total }) => total));
+  const rounded = [6, 5, 4, 3, 2, 1, 0].map((places) => roundToEven(typed, places));
+  return rounded.find((percent) => round2((subTotal * percent) / 100) === calculatedDiscount) ?? typed;
+}
+
 /** A stored document as its editor holds it. Nothing is computed anew: its lines keep their totals. */
 export function openDocument(name: DocumentKindName, record: Row, office: Office): DocumentForm {
   const kind = documentKind(name);
@@ -283,7 +292,10 @@ export function openDocument(name: DocumentKindName, record: Row, office: Office
     discountOnFlag: record.discountOnFlag ?? 0,
     discount: discount && {
       flat: isFlat,
-      value: discount[isFlat ? parts.discountAmount : parts.discountPercentage],
+      value:
+        kind.order && !isFlat
+          ? countedPercent(discount, record[names.lines] ?? [])
+          : discount[isFlat ? parts.discountAmount : parts.discountPercentage],
       isSaved: true,
     },
     taxes: ((record.taxList ?? []) as Row[]).map((tax) => ({
@@ -304,6 +316,7 @@ export function openDocument(name: DocumentKindName, record: Row, office: Office
     supply: supplyOf(record),
     ...(kind.returns && {
       returned: record[kind.returns.whole] || undefined,
+      givenBack: record['returnedTotals'],
       setOffs: setOffLinksOf(name as ReturnKindName, key, office).map((link) => ({
         record: link.uniqueKeyFKPaymentEntity,
         amount: link.amount,

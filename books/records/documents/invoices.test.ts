@@ -4,9 +4,9 @@ import { getDefaultAccounts } from '../../core/accounts/default-accounts.ts';
 import type { DeviceSettings } from '../../core/settings/settings.ts';
 import { lineAmounts, type Discount, type Line, type Tax } from './amounts.ts';
 import { emptyDocument, openDocument, type DocumentForm } from './document-form.ts';
-import { paidWith } from './document-payments.ts';
+import { advancesOf, paidWith } from './document-payments.ts';
 import { invoiceRecords } from './invoice-records.ts';
-import { debit, type Voucher } from '../record-types.ts';
+import { credit, debit, type Voucher } from '../record-types.ts';
 import { listsOf, officeWith } from '../testing.ts';
 
 const key = (code: string | number) =>
@@ -235,4 +235,20 @@ test('what is taken off a sale and kept is an advance', () => {
   expect(listsOf({ lists, remove }).saleList[0].balance).toBe(40);
   expect(remove).toMatchObject({ paymentLinkIdList: unlinked });
   expect(remove.paymentIdList ?? []).toEqual([]);
+});
+
+test('what a customer got back is no advance any more', () => {
+  const clientEntity = { uniqueKeyClient: 'client' } as never;
+  const asha = newAccount({
+    accountType: 12,
+    nameOfAccount: 'Asha',
+    orgId: 1,
+    uniqueKeyOfAccount: 'Asha',
+    clientEntity,
+  });
+  const paid = (uniqueKeyPayment: string, crDrType: number, amount: number) => ({
+    ...{ uniqueKeyPayment, crDrType, amount, uniqueKeyClient: 'client', deviceCreateDate: 1 },
+  });
+  const office = officeWith({ account: [asha as never], payment: [paid('in', debit, 100), paid('out', credit, 30)] });
+  expect(advancesOf(asha, debit, office)).toMatchObject([{ amount: 70 }]);
 });

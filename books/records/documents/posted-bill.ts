@@ -74,7 +74,8 @@ export function postedBill(
   const { discount } = form;
   return {
     taxList: figures.taxes
-      .filter((tax) => tax.rate)
+      // Who must tell a rate of 0 % tells it; what comes back has none.
+      .filter((tax) => tax.rate || !kind.returns)
       .map((tax) => ({
         uniqueKeyTax: generateUUID('TaxEntity'),
         uniqueKeyLedgerEntry: null,

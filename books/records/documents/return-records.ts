@@ -7,15 +7,16 @@ import { amounts } from './amounts.ts';
 import type { DocumentForm } from './document-form.ts';
 import { documentKind, type ReturnKindName } from './document-kinds.ts';
 import { invoiceRecords } from './invoice-records.ts';
-import { returnables, returnedBill, returnRefusal } from './returned-bill.ts';
+import { returnRefusal, roundedBack } from './returned-bill.ts';
 
 /** Everything that saving a return stores and deletes: it names what it brings back, and pays for other documents. */
-export function returnRecords(name: ReturnKindName, form: DocumentForm, office: Office): Saving {
+export function returnRecords(name: ReturnKindName, filledIn: DocumentForm, office: Office): Saving {
   const { store, returns } = documentKind(name);
   const { entityName } = entityOfStore(store)!;
   // More may have come back since the form was opened.
-  const refusal = returnRefusal(name, form, office);
+  const refusal = returnRefusal(name, filledIn, office);
   if (refusal) throw new Refused(refusal);
+  const form = { ...filledIn, ...roundedBack(name, filledIn, office) };
   const party = office.account(form.party)!;
   const total = amounts(form, office.settings).total;
   const settlement = returnSettlement(name, { ...form, party, total }, office);
@@ -33,7 +34,7 @@ export function returnRecords(name: ReturnKindName, form: DocumentForm, office: 
         [returns!.sourceLine]: returned!.line,
         returnedQuantity: qty,
       })),
-    returnedTotals: returnedBill(form, returnables(name, office, form.key)).totals,
+    returnedTotals: form.givenBack,
   };
   return {
     lists: (numbers) => {

@@ -1,13 +1,12 @@
 import { keyColumn } from '../../../protocol/entities.ts';
-import type { Row } from '../../../protocol/rows.ts';
 import { round2 } from '../../core/money/rounding.ts';
 import type { Office } from '../office.ts';
 import { quantity } from '../stock/stock-steps.ts';
-import { amounts, lineAmounts, sumOf, type Decimals, type Discount, type Tax, type TaxAmount } from './amounts.ts';
+import { amounts, lineAmounts, sumOf, type Discount, type Tax, type TaxAmount } from './amounts.ts';
 import { openDocument, type DocumentForm, type DocumentLine } from './document-form.ts';
 import { documentKind, type ReturnKindName } from './document-kinds.ts';
-import { returnedLines, returnsAgainst } from './returned-lines.ts';
-import { inProportion, sharedBelow, sharedDiscount } from './shares.ts';
+import { givenFor, returnedLines, returnsAgainst } from './returned-lines.ts';
+import { asAgreed, inProportion, sharedBelow, sharedDiscount } from './shares.ts';
 import { readTerms, termsText } from './terms.ts';
 
 /** An invoice or bill of which something can come back. */
@@ -23,7 +22,7 @@ export interface Returnable {
 }
 
 /** What has to be known of a return to find what it gives back. */
-export type Returning = Pick<DocumentForm, 'key' | 'lines' | 'typedAmount' | 'returned'>;
+export type Returning = Pick<DocumentForm, 'key' | 'lines' | 'typedAmount' | 'returned' | 'givenBack'>;
 
 /** The parts of a bill that goods take along when they come back. */
 export type ReturnedBill = Pick<DocumentForm, 'lines' | 'discount' | 'taxes' | 'charges' | 'roundOff'>;
@@ -42,25 +41,6 @@ export function commonTexts(sources: readonly Returnable[]): Pick<DocumentForm, 
       fields.every((others) => others.get(plain(key)) === value),
     ),
   };
-}
-
-/** What was sold counts as it was, however quantities and rates are rounded by now. */
-const asSold: Decimals = { quantityRoundOff: 6, rateRoundOff: 6, percentRoundOff: 6 };
-
-/** How much of a return's total was given back for one of its documents; phones don't tell it. */
-function givenFor(document: string, record: Row, name: ReturnKindName): number {
-  const told: number | undefined = record['returnedTotals']?.[document];
-  if (told !== undefined) return told;
-  const { returns, names, line: lineNames } = documentKind(name);
-  const lines = (record[names.lines] ?? []) as Row[];
-  const own = new Set(
-    ((record[returns!.mappings] ?? []) as Row[])
-      .filter((row) => row[returns!.document] === document)
-      .map((row) => row[returns!.mappedLine]),
-  );
-  const all = sumOf(lines, ({ total }) => total);
-  const part = all ? sumOf(lines, (line) => (own.has(line[lineNames.key]) ? line['total'] : 0)) / all : 1;
-  return round2(record['amount'] * part);
 }
 
 /** An invoice or bill, and what is left of it beside a return that is being written. */
@@ -108,7 +88,7 @@ export function returnedLine(sold: DocumentLine, document: string, key: string, 
   if (qty === sold.qty && rate === sold.rate) return back;
   const part = sold.qty ? qty / sold.qty : 0;
   const discount = sharedDiscount(sold.discount, inProportion(part * (sold.rate ? rate / sold.rate : 1)));
-  return { ...back, discount, ...lineAmounts({ ...line, qty, rate, discount }, asSold) };
+  return { ...back, discount, ...lineAmounts({ ...line, qty, rate, discount }, asAgreed) };
 }
 
 /** What comes back of one document: its lines, and its share of all that stands below them. */
@@ -141,7 +121,7 @@ const withAmounts = (taxes: readonly TaxAmount[], more: readonly TaxAmount[]): T
 
 /** The same piece with its discount and taxes on its lines, where they stand beside those of other documents. */
 function onLines(piece: Piece): DocumentLine[] {
-  const { discountAmount, taxes } = amounts(piece, asSold);
+  const { discountAmount, taxes } = amounts(piece, asAgreed);
   const weights = piece.lines.map(({ total }) => total);
   const discounts = spread(discountAmount, weights);
   const taxParts = taxes.map((tax) => ({ tax, parts: spread(tax.amount, weights) }));
@@ -191,11 +171,12 @@ function joined(pieces: readonly Piece[]): ReturnedBill {
 const worthOf = ({ typedAmount, lines }: Pick<DocumentForm, 'typedAmount' | 'lines'>): number =>
   typedAmount ?? sumOf(lines, ({ total }) => total);
 
-/** Goods or an amount of a document, and their part of what stands below its lines. */
+/** Goods or an amount of a document, and their part of what stands below its lines; of what was given away by pieces. */
 function pieceOf({ form }: Returnable, goods: Pick<Piece, 'lines' | 'typedAmount'>): Piece {
-  const whole = worthOf(form);
-  const share = inProportion(whole ? worthOf(goods) / whole : 0);
-  return { ...goods, ...sharedBelow(form, share), taxes: form.taxes, roundOff: share(form.roundOff) };
+  const [part, whole] = [goods, form].map(worthOf(form) ? worthOf : ({ lines }) => sumOf(lines, ({ qty }) => qty));
+  const share = inProportion(whole ? part / whole : 0);
+  const taxes = form.taxes.filter(({ rate }) => rate);
+  return { ...goods, ...sharedBelow(form, share), taxes, roundOff: share(form.roundOff) };
 }
 
 /** Whether nothing is left of a document once this has come back. */
@@ -213,9 +194,9 @@ export const sourcesOf = ({ lines, returned }: Pick<Returning, 'lines' | 'return
 
 /**
  * What a return gives back: the chosen lines, and with them their part of discounts, taxes, charges and round-off of
- * the documents that they come from. Whoever returns everything, in however many pieces, gets back everything: the
- * last piece carries what rounding has left over. A rate that was lowered lowers what belongs to it. `totals` says what
- * of each document's total has come back with that, as if no rate had been lowered.
+ * the documents that they come from. Whoever returns everything, in however many pieces, gets back everything and no
+ * more: the last piece takes exactly what is left. A rate that was lowered lowers what belongs to it. `totals` says what
+ * of each document's total comes back with that, as if no rate had been lowered; what the form says of it holds.
  */
 export function returnedBill(
   form: Returning,
@@ -236,19 +217,54 @@ export function returnedBill(
   const asSoldThen = piecesAt((_, sold) => sold.rate);
   const totals = found.map((source, place) => {
     const piece = asSoldThen[place];
-    return isAll(source, piece) ? Math.max(0, round2(source.total - source.given)) : amounts(piece, asSold).total;
+    const left = Math.max(0, round2(source.total - source.given));
+    return (
+      form.givenBack?.[source.form.key] ??
+      (isAll(source, piece) ? left : Math.min(left, amounts(piece, asAgreed).total))
+    );
   });
   const { typedAmount } = asSoldThen[0];
-  const whole = amounts({ ...joined(asSoldThen), typedAmount }, asSold).total;
+  const whole = amounts({ ...joined(asSoldThen), typedAmount }, asAgreed).total;
   const leftOver = sumOf(totals, (total) => total) - whole;
   const bill = joined(piecesAt((line) => line.rate));
+  // Where a rate was lowered to nothing, there is nothing to take off either.
+  const { beforeRoundOff } = amounts({ ...bill, typedAmount }, asAgreed);
   // Nobody knows where these come from: they stay as they are.
   const others = form.lines.filter((line) => !bill.lines.some(({ key }) => key === line.key));
   return {
     ...bill,
     lines: [...bill.lines, ...others],
-    roundOff: round2(bill.roundOff + leftOver),
+    roundOff: Math.max(0 - beforeRoundOff, round2(bill.roundOff + leftOver)),
     totals: Object.fromEntries(found.map(({ form: { key } }, place) => [key, totals[place]])),
+  };
+}
+
+/** All that makes up the money of a return. */
+const moneyOf = ({ lines, typedAmount, discount, taxes, charges, roundOff }: DocumentForm): string =>
+  JSON.stringify([lines, typedAmount, discount, taxes, charges, roundOff]);
+
+/**
+ * The round-off with which a return is stored, and what it gives back of each total. Others may have brought back more
+ * since its form was filled in; what somebody has rounded by hand is part of it. An edit of its texts changes neither.
+ */
+export function roundedBack(
+  name: ReturnKindName,
+  form: DocumentForm,
+  office: Office,
+): Pick<DocumentForm, 'roundOff' | 'givenBack'> {
+  const { roundOff } = form;
+  const record = office.record(documentKind(name).store, form.key);
+  const stored = record && openDocument(name, record, office);
+  if (stored && moneyOf(stored) === moneyOf(form)) return { roundOff, givenBack: stored.givenBack };
+  const returnableFor = returnables(name, office, form.key);
+  const now = returnedBill({ ...form, givenBack: undefined }, returnableFor);
+  const [first, ...others] = Object.entries(now.totals);
+  if (!first) return { roundOff, givenBack: {} };
+  const byHand = round2(roundOff - returnedBill(form, returnableFor).roundOff);
+  const [document, total] = first;
+  return {
+    roundOff: round2(now.roundOff + byHand),
+    givenBack: Object.fromEntries([[document, round2(total + byHand)], ...others]),
   };
 }
 

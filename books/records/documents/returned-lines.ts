@@ -1,6 +1,8 @@
 import type { Row } from '../../../protocol/rows.ts';
-import { documentKind, returnsOf, type DocumentKindName } from './document-kinds.ts';
-import type { DocumentForm } from './document-form.ts';
+import { round2 } from '../../core/money/rounding.ts';
+import { amounts, sumOf } from './amounts.ts';
+import { documentKind, returnsOf, type DocumentKindName, type ReturnKindName } from './document-kinds.ts';
+import { openDocument, type DocumentForm } from './document-form.ts';
 import type { Office } from '../office.ts';
 
 export const returnsAgainst = (name: DocumentKindName, document: string, office: Office): readonly Row[] => {
@@ -33,20 +35,49 @@ export function returnedLines(
   return lines;
 }
 
+/** How much of a return's total was given back for one of its documents; phones don't tell it. */
+export function givenFor(document: string, record: Row, name: ReturnKindName): number {
+  const told: number | undefined = record['returnedTotals']?.[document];
+  if (told !== undefined) return told;
+  const { returns, names, line: lineNames } = documentKind(name);
+  const lines = (record[names.lines] ?? []) as Row[];
+  const own = new Set(
+    ((record[returns!.mappings] ?? []) as Row[])
+      .filter((row) => row[returns!.document] === document)
+      .map((row) => row[returns!.mappedLine]),
+  );
+  const all = sumOf(lines, ({ total }) => total);
+  const part = all ? sumOf(lines, (line) => (own.has(line[lineNames.key]) ? line['total'] : 0)) / all : 1;
+  return round2(record['amount'] * part);
+}
+
+/** The same in money: what came back at a lower rate, or with less of a charge, was worth less. */
+function paidBackFor(document: string, row: Row, name: ReturnKindName): number {
+  const given = givenFor(document, row, name);
+  const all = sumOf(Object.values<number>(row['returnedTotals'] ?? {}), (total) => total);
+  return all ? round2((given * row['amount']) / all) : given;
+}
+
 /**
  * What customers or suppliers have returned is part of their return: the document cannot be another's any more, nor have
- * less of it, or cheaper.
+ * less of it, or cheaper, nor be worth less than what came back. What is stored that way already may stay.
  */
 export function contradictsReturns(name: DocumentKindName, form: DocumentForm, office: Office): boolean {
-  if (!isReturned(name, form.key, office)) return false;
-  const stored = office.record(documentKind(name).store, form.key);
-  const kept = new Map(form.lines.map((line) => [line.key, line]));
+  const returns = returnsAgainst(name, form.key, office);
+  const record = office.record(documentKind(name).store, form.key);
+  if (!returns.length || !record) return false;
+  const stored = openDocument(name, record, office);
+  const [before, now] = [stored, form].map(({ lines }) => new Map(lines.map((line) => [line.key, line])));
+  const isLess = (key: string, field: 'qty' | 'rate', returned: number) =>
+    (now.get(key)?.[field] ?? 0) < Math.min(returned, before.get(key)?.[field] ?? 0);
+  const [worthBefore, worth] = [stored, form].map((document) => amounts(document, office.settings).total);
+  const paidBack = round2(sumOf(returns, (row) => paidBackFor(form.key, row, returnsOf(name)!)));
   return (
-    form.party !== stored?.uniqueKeyFKAccount ||
-    [...returnedLines(name, form.key, office)].some(([key, { qty, rate }]) => {
-      const line = kept.get(key);
-      return !line || line.qty < qty || line.rate < rate;
-    })
+    form.party !== stored.party ||
+    [...returnedLines(name, form.key, office, returns)].some(
+      ([key, { qty, rate }]) => isLess(key, 'qty', qty) || isLess(key, 'rate', rate),
+    ) ||
+    worth < Math.min(worthBefore, paidBack)
   );
 }
 

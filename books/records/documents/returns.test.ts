@@ -45,13 +45,13 @@ class Shop {
   }
 
   /** What a return of these quantities, by the keys of the sold lines, gives back. */
-  formOf(wanted: Record<string, number>, more: Partial<DocumentForm> = {}): DocumentForm {
+  formOf(wanted: Record<string, number>, more: Partial<DocumentForm> = {}, rate?: number): DocumentForm {
     const form = { ...emptyDocument('saleReturn'), party: key('AC_WLK_CST'), createDate: 0, setOffs: null, ...more };
     const returnableFor = returnables('saleReturn', this.office(), form.key);
     const lines = Object.entries(wanted).map(([line, qty]) => {
       const document = line.split(' ')[0];
       const sold = returnableFor(document)!.form.lines.find((one) => one.key === line)!;
-      return returnedLine(sold, document, `${form.key} ${line}`, qty);
+      return returnedLine(sold, document, `${form.key} ${line}`, qty, rate);
     });
     const { totals, ...bill } = returnedBill({ ...form, lines }, returnableFor);
     return { ...form, ...bill };
@@ -104,10 +104,11 @@ test('a returned line takes its discount and taxes back, on the other sides', ()
 
 test('what two invoices have in common stays below the lines, and each gives back what was its own', () => {
   const shop = new Shop();
-  const bill = { discount: percent(10), taxes: [tax('vat', 5)] };
+  // Only what is sold tells a rate of 0 %.
+  const bill = { discount: percent(10), taxes: [tax('vat', 5), tax('exempt', 0)] };
   const charges = [{ account: 'delivery', name: 'Delivery', amount: 20 }];
   shop.sell('a', { ...bill, charges, roundOff: 0.4 }, { qty: 2, rate: 100 });
-  shop.sell('b', bill, { qty: 1, rate: 100 });
+  expect(shop.sell('b', bill, { qty: 1, rate: 100 })['taxList']).toHaveLength(2);
   expect(shop.takeBack(shop.formOf({ 'b 0': 1, 'a 0': 2 }))).toMatchObject({
     ...{ amount: 303.9, productAmount: 300, roundOffEntity: { amount: 0.4, crDrType: 1 } },
     ...{ discountEntity: { calculatedDiscount: 30 }, taxList: [{ calculateTax: 13.5 }] },
@@ -138,6 +139,40 @@ test('nobody returns more than was sold, nor before, nor for more money', () => 
   // The first one can be changed, up to all of it.
   shop.takeBack(shop.formOf({ 'a 0': 5 }, { ...onTime, key: both[0].key }));
   expect(shop.held['saleReturn'].map((row) => row['amount'])).toEqual([50]);
+});
+
+test('an invoice stays worth what has come back of it', () => {
+  const shop = new Shop();
+  const tea = { qty: 5, rate: 10 };
+  shop.sell('a', {}, tea);
+  shop.sell('b', { typedAmount: 50 });
+  shop.takeBack(shop.formOf({ 'a 0': 4 }));
+  shop.takeBack(shop.formOf({}, { returned: 'b', typedAmount: 40 }));
+  const edits: [string, Partial<DocumentForm>, ...Line[]][] = [
+    ['a', { discount: percent(21) }, tea],
+    ['a', {}, { ...tea, qty: 3 }],
+    ['a', {}, { ...tea, rate: 9 }],
+    ['a', { party: key('AC_WLK_SPL') }, tea],
+    ['b', { typedAmount: 39 }],
+  ];
+  for (const edit of edits) expect(() => shop.sell(...edit)).toThrow('SHOW_ERROR_TXT_ONE');
+  shop.sell('a', { discount: percent(20) }, tea);
+  shop.sell('b', { typedAmount: 40 });
+  // What two devices have made of it at once can still be given a note.
+  shop.held['saleReturn'].push({ ...shop.held['saleReturn'][0], uniqueKeySalesReturn: 'elsewhere' });
+  expect(shop.sell('a', { discount: percent(20), notes: 'Ring twice' }, tea)['notes']).toBe('Ring twice');
+});
+
+test('the last piece takes what is left, also when that is nothing; shipping comes back with what was given away', () => {
+  const shop = new Shop();
+  const charges = [{ account: 'delivery', name: 'Delivery', amount: 10 }];
+  shop.sell('a', { taxes: [tax('vat', 10)] }, { qty: 3, rate: 33.35 });
+  shop.sell('gift', { charges }, { qty: 2, rate: 10, discount: percent(100) });
+  for (const amount of [36.69, 36.69]) expect(shop.takeBack(shop.formOf({ 'a 0': 1 }))['amount']).toBe(amount);
+  expect(shop.takeBack(shop.formOf({ 'a 0': 1 }, {}, 0))['amount']).toBe(0);
+  expect(shop.takeBack(shop.formOf({ 'gift 0': 1 }))).toMatchObject({
+    ...{ amount: 5, otherChargeList: [{ chargeAmount: 5 }], roundOffEntity: null },
+  });
 });
 
 test('of an invoice without lines an amount comes back, as long as there is any left', () => {
@@ -237,8 +272,11 @@ test('whoever returns everything, in whatever pieces, gets back everything to th
       const some = open.filter(([, qty]) => qty > 0 && chance(0.6));
       const wanted = some.map(([line, qty]) => [line, chance(0.5) ? qty : Math.min(qty, upTo(qty))]);
       if (wanted.length) shop.takeBack(shop.formOf(Object.fromEntries(wanted)));
-      // Whoever takes a return back returns the same goods again.
-      if (chance(0.1)) shop.held['saleReturn'] = shop.held['saleReturn'].slice(1);
+      // Whoever takes a return back returns the same goods again; a note says nothing about money.
+      if (chance(0.2)) shop.held['saleReturn'] = shop.held['saleReturn'].slice(1);
+      const [noted] = shop.held['saleReturn'];
+      const opened = noted && openDocument('saleReturn', noted, shop.office());
+      if (noted) expect(shop.takeBack({ ...opened, notes: 'Broken' })['amount']).toBe(noted['amount']);
     }
     const total = (rows: readonly Row[]) => round2(sumOf(rows, ({ amount }) => amount));
     expect(total(shop.held['saleReturn']), `round ${round}`).toBe(total(sales));

@@ -1,6 +1,9 @@
 import { round2 } from '../../core/money/rounding.ts';
-import type { Discount } from './amounts.ts';
+import type { Decimals, Discount } from './amounts.ts';
 import type { DocumentForm } from './document-form.ts';
+
+/** What was sold or ordered counts as it was, however quantities and rates are rounded by now. */
+export const asAgreed: Decimals = { quantityRoundOff: 6, rateRoundOff: 6, percentRoundOff: 6 };
 
 /** How much of a flat amount belongs to a part of a document; of a charge, whose account is told, too. */
 export type ShareOf = (amount: number, charge?: string) => number;

@@ -1,7 +1,9 @@
-import type { EntityStore, StoreName } from '../../../protocol/entities.ts';
+import type { RecordKeys } from '../../../protocol/books.ts';
+import { keyColumn, type EntityStore, type StoreName } from '../../../protocol/entities.ts';
 import type { Row } from '../../../protocol/rows.ts';
 import { moneyKindOf } from '../../core/money/money-kinds.ts';
 import { documentEditors } from '../documents/document-editors.ts';
+import type { ReadableBooks } from '../office.ts';
 
 /** A record that bears vouchers, for everybody who meets one of them in a ledger. */
 interface VoucherOwner {
@@ -49,3 +51,23 @@ export const voucherOwners: Partial<Record<StoreName, VoucherOwner>> = {
   otherIncome: { editor: ({ otherIncomeTransactionType }) => editorOfType(otherIncomeTransactionType) },
   capitalTransaction: { editor: ({ capitalTransactionType }) => editorOfType(capitalTransactionType) },
 };
+
+/** Whether records of a kind stay as long as others are made against them. */
+export const staysForOthers = (store: StoreName): boolean => !!voucherOwners[store]?.staysFor;
+
+/** What is made against a record, and keeps it from being deleted. */
+export function madeAgainst(store: StoreName, key: string, books: Pick<ReadableBooks, 'naming'>): readonly Row[] {
+  const against = voucherOwners[store]?.staysFor?.store;
+  return against ? books.naming(against, key) : [];
+}
+
+/** Why records cannot be deleted: the text that says so, or null. What is made against them may go along. */
+export function stayingRefusal(records: RecordKeys, books: Pick<ReadableBooks, 'naming'>): string | null {
+  const going = new Set(records.flatMap(([, keys]) => keys));
+  for (const [store, keys] of records) {
+    const { staysFor } = voucherOwners[store] ?? {};
+    const isGoing = (row: Row) => going.has(row[keyColumn(staysFor!.store)!]);
+    if (keys.some((key) => !madeAgainst(store, key, books).every(isGoing))) return staysFor!.refusalKey;
+  }
+  return null;
+}

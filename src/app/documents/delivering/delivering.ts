@@ -128,13 +128,16 @@ export class Delivering {
 
   protected goOn(): void {
     const { quantityRoundOff, rateRoundOff } = this.office().settings;
-    const selectedLineItemList = this.chosen().map(({ line, key, name }) => {
+    // All that is open can be delivered as it was ordered, however figures are rounded by now.
+    const counted = (typed: number | null, agreed: number | null, places: number) =>
+      typed === agreed ? typed : roundToEven(typed, places);
+    const selectedLineItemList = this.chosen().map(({ line, key, name, qty: open, rate: ordered }) => {
       const { qty, rate } = this.entries().get(key)!;
       return {
         ...line,
         productName: name,
-        qty: roundToEven(qty, quantityRoundOff),
-        rate: rate === null ? null : roundToEven(rate, rateRoundOff),
+        qty: counted(qty, open, quantityRoundOff) ?? 0,
+        rate: rate === null ? null : counted(rate, ordered, rateRoundOff),
         rateAdded: true,
       };
     });

@@ -12,7 +12,7 @@ import {
   withoutLine,
   withTaxOnLines,
 } from './changes.ts';
-import { emptyLine, entered } from './lines/line-draft.ts';
+import { draftAmounts, emptyLine, entered, lineProblem } from './lines/line-draft.ts';
 
 const settings = defaultDeviceSettings(0);
 const tax = (account: string, rate: number, inclusive = false): Tax => ({ account, rate, inclusive });
@@ -68,6 +68,11 @@ test('a line keeps its figures until one of them is touched, however amounts are
   expect(described).toEqual({ ...stored, description: 'Oiled' });
   const touched = changedLine(stored, { ...stored, rate: 100 }, wholeOnly);
   expect(touched).toMatchObject({ qty: 1, discount: percent(33.34), discountAmount: 33.34, total: 69.99 });
+});
+
+test('a quantity that counts as nothing makes no line', () => {
+  const draft = { ...emptyLine('tea', []), productName: 'Tea', qty: 0.004 };
+  expect(lineProblem(draft, draftAmounts(draft, settings))).toBe('PRODUCT_SERVICES_QUANTITY_CANT_BE_ZERO');
 });
 
 test('discounts stand on lines or on the bill, never on both', () => {

@@ -216,11 +216,14 @@ export class OpenDocument implements Payable {
   readonly hasLineTaxes = computed(
     () => this.taxesFor(1, []).length > 0 || this.form().lines.some((line) => line.taxes.length),
   );
-  /** A stored document is taxed as it was; whatever is added to a new one begins with the usual taxes. */
+  /** What is added begins with the usual taxes; to what was written before, with those of them that it bears already. */
   readonly usualLineTaxes = computed(() => {
     const isNew = !['edit', 'estimate'].includes(this.source.origin);
-    const usual: readonly Tax[] = this.usesTaxes() && isNew ? usualTaxes(this.taxAccounts(), 1) : [];
-    return this.turnedTaxes().reduce((taxes, { tax, isOn }) => turned(taxes, tax, isOn), usual);
+    const lines = [...(this.start?.lines ?? []), ...this.form().lines];
+    const borne = new Set(lines.flatMap(({ taxes }) => taxes.map(({ account }) => account)));
+    const usual = usualTaxes(this.taxAccounts(), 1).filter(({ account }) => isNew || borne.has(account));
+    const first: readonly Tax[] = this.usesTaxes() ? usual : [];
+    return this.turnedTaxes().reduce((taxes, { tax, isOn }) => turned(taxes, tax, isOn), first);
   });
   /** What was said of the taxes of all lines also holds for those to come. */
   private readonly turnedTaxes = signal<readonly { tax: Tax; isOn: boolean }[]>([]);

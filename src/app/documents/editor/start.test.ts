@@ -106,6 +106,9 @@ test('a duplicate has the same goods and the same round-off, for somebody else a
   expect(form.lines).toMatchObject([{ productName: 'Tea', total: 100 }]);
   expect(form.key).not.toBe(sale['uniqueKeySales']);
   expect(form.lines[0].key).not.toBe('line');
+  const saleOrder = [{ ...agreed, uniqueSaleOrderId: 'order', refNo: 'R-7', orderProductList: [] }];
+  const again = startOf('saleOrder', { origin: 'duplicate', key: 'order' }, officeWith({ account, saleOrder }));
+  expect(again!.reference).toBe('');
 });
 
 test('terms that the editor does not show get onto no new document', () => {

@@ -2,7 +2,7 @@ import { generateUUID } from '../../../../books/core/keys.ts';
 import { isWanted } from '../../core/places.ts';
 import type { DeviceSettings } from '../../../../books/core/settings/settings.ts';
 import { isSriLankaTaxInvoiceActive } from '../../../../books/core/settings/sri-lanka-invoice.ts';
-import { deliveryOf } from '../../../../books/records/documents/deliveries.ts';
+import { deliveredBill } from '../../../../books/records/documents/delivered-bill.ts';
 import { emptyDocument, openDocument, type DocumentForm } from '../../../../books/records/documents/document-form.ts';
 import {
   documentKind,
@@ -14,11 +14,8 @@ import { returnables } from '../../../../books/records/documents/returned-bill.t
 import type { Office } from '../../../../books/records/office.ts';
 import { inEditor } from '../../../../books/records/opened-forms.ts';
 import { termsText } from '../../../../books/records/documents/terms.ts';
-import { keyColumn } from '../../../../protocol/entities.ts';
-import type { Row } from '../../../../protocol/rows.ts';
 import { firstDate } from '../../forms/services/first-date.ts';
 import type { ChosenLines } from '../delivering/chosen-lines.ts';
-import { partOf, type Delivered } from './from-order.ts';
 import { withReturned } from './returns/returned-form.ts';
 import { taxesOf, usualTaxes } from './totals/taxes.ts';
 
@@ -85,21 +82,6 @@ export function sourceKind(name: DocumentKindName, origin: Source['origin']): Do
       : name;
 }
 
-function deliveredOf(name: DocumentKindName, from: DocumentKindName, order: Row, office: Office): Delivered {
-  const { mapping } = documentKind(name);
-  const { store, line: names } = documentKind(from);
-  const mappings = office.recordsNaming(mapping!.store, order[keyColumn(store)!]);
-  const { open } = deliveryOf(store, order, () => mappings);
-  const documents = new Set(mappings.map((row) => row[mapping!.document] as string));
-  return {
-    open: new Map(open.map(({ line, qty }) => [line[names.key], qty])),
-    by: [...documents].flatMap((key) => {
-      const row = office.record(documentKind(name).store, key);
-      return row ? [openDocument(name, row, office)] : [];
-    }),
-  };
-}
-
 /** Of an invoice without lines all that is left is proposed. */
 function returnFrom(name: ReturnKindName, source: { key: string; document?: string }, office: Office): DocumentForm {
   const form = { ...newDocument(name, office), party: source.key };
@@ -122,15 +104,18 @@ function formOf(name: DocumentKindName, source: Source, office: Office): Documen
       return form;
     case 'duplicate': {
       const lines = form.lines.map((line) => ({ ...line, orderLine: undefined }));
-      const again = madeFrom({ ...form, lines }, name, office);
+      // What is ordered or offered once more has another reason.
+      const reference = documentKind(name).order ? '' : form.reference;
+      const again = madeFrom({ ...form, lines, reference }, name, office);
       return { ...again, party: null, poNumber: null, poDate: null, estimate: undefined };
     }
   }
   const { goodsAccount } = newDocument(name, office);
-  const agreed = { ...form, reference: '', goodsAccount };
-  if (source.origin !== 'order') return { ...madeFrom(agreed, name, office), estimate: key };
-  const part = partOf(agreed, source.chosen, documentKind(from), deliveredOf(name, from, record, office), office);
-  return { ...madeFrom(part, name, office), order: key };
+  const agreed =
+    source.origin === 'order'
+      ? { ...deliveredBill(name, from, record, source.chosen.selectedLineItemList, office), order: key }
+      : { ...form, estimate: key };
+  return madeFrom({ ...agreed, reference: '', goodsAccount }, name, office);
 }
 
 /** A document as its editor first shows it; null when the record that it is made from is gone. */

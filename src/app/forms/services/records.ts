@@ -53,10 +53,11 @@ export class Records {
     const takesPayments = records.some(([store, , isAlone]) => store === 'expense' && !isAlone);
     const warning = warningKey ?? (takesPayments ? 'EXPENSE_TAKES_PAYMENTS' : undefined);
     if (!(await this.dialogs.confirm(this.questionAbout(going, warning)))) return false;
-    const isGone = (await this.books.delete(records)).status === 200;
+    const answer = await this.books.delete(records);
+    const isGone = answer.status === 200;
     const names = firstNames(namesOf(going), 3).join(', ');
     if (isGone) this.notices.success('DELETED_NAMED', true, { names });
-    else this.notices.error(failedKey, true);
+    else this.notices.error(answer.refusal ?? failedKey, true);
     return isGone;
   }
 

@@ -7,6 +7,7 @@ import type { Choice } from '../../../../../books/core/tables/choices.ts';
 import { Picker } from '../../../core/look/picker.ts';
 import { moneyText, numberText } from '../../../../../books/core/money/money-text.ts';
 import type { Decimals, Tax } from '../../../../../books/records/documents/amounts.ts';
+import { asAgreed } from '../../../../../books/records/documents/shares.ts';
 import type { Product } from '../../../../../books/records/record-types.ts';
 import { quantity } from '../../../../../books/records/stock/stock.ts';
 import { Records } from '../../../forms/services/records.ts';
@@ -75,11 +76,14 @@ export class LineDialog {
   protected readonly accounts = this.question.accounts;
   protected readonly isNewProduct = !this.question.draft.product;
   protected readonly draft = signal(this.question.draft);
-  protected readonly figures = computed(() => draftAmounts(this.draft(), this.question.decimals));
-  protected readonly total = computed(() => moneyText(this.figures().total, this.settings()));
   /** A line that is left as it was keeps its figures, whatever is rounded otherwise by now. */
+  private readonly isTouched = computed(() => isReckoned(this.question.draft, this.draft()));
+  protected readonly figures = computed(() =>
+    draftAmounts(this.draft(), this.isTouched() || this.isNewProduct ? this.question.decimals : asAgreed),
+  );
+  protected readonly total = computed(() => moneyText(this.figures().total, this.settings()));
   protected readonly long = computed(() =>
-    isReckoned(this.question.draft, this.draft()) ? longFigure(this.draft(), this.question.decimals) : undefined,
+    this.isTouched() ? longFigure(this.draft(), this.question.decimals) : undefined,
   );
   protected readonly taxes = computed(() => this.question.taxesFor(this.draft().taxes));
   protected readonly stock = signal<StockAnswers>({

@@ -65,7 +65,7 @@ export function lineProblem(draft: LineDraft, figures: LineAmounts, isGoods = tr
   if (!isGoods && figures.gross <= 0) return 'EXP_AMT_NOT_ZERO';
   if (!draft.productName.trim()) return 'PRODUCT_NAME_IS_REQUIRED';
   if (qty === null) return 'PLEASE_ADD_PRODUCT_SERVICES_QUANTITY';
-  if (qty <= 0) return 'PRODUCT_SERVICES_QUANTITY_CANT_BE_ZERO';
+  if (figures.qty <= 0) return 'PRODUCT_SERVICES_QUANTITY_CANT_BE_ZERO';
   if (discount && (discount.flat ? discount.value > figures.gross : discount.value > 100)) {
     return 'NEGATIVE_BALANCE_VALIDATION_1';
   }

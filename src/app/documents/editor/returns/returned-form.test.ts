@@ -4,7 +4,7 @@ import { returnedLine, type Returnable } from '../../../../../books/records/docu
 import { officeWith } from '../../../../../books/records/testing.ts';
 import { lineFrom } from '../changes.ts';
 import { emptyLine, entered } from '../lines/line-draft.ts';
-import { withReturned } from './returned-form.ts';
+import { withReturned, withReturnedLine } from './returned-form.ts';
 
 const { settings } = officeWith();
 const sold: DocumentForm = {
@@ -35,4 +35,19 @@ test('what belongs to the goods follows them, until the user says something else
   const more = withReturned(changed, of(2), find, settings);
   expect(more).toMatchObject({ discount: { value: 10 }, charges: [], lines: [{ qty: 2, total: 25 }] });
   expect(withReturned(begun, { lines: [] }, find, settings)).toMatchObject({ discount: null, taxes: [], charges: [] });
+});
+
+test('what rounding has left over follows the goods, also when other returns are gone since', () => {
+  const [last, first] = [
+    { given: 72.01, left: 1 },
+    { given: 0, left: 4 },
+  ].map(({ given, left }) => () => ({
+    ...{ ...source, given, left: new Map([['tea', left]]) },
+  }));
+  const opened = withReturned(emptyDocument('saleReturn'), of(1), last, settings);
+  expect(opened.roundOff).toBe(-0.01);
+  expect(withReturned(opened, of(2), first, settings).roundOff).toBe(0);
+  // A broken one is worth nothing, and no less.
+  const broken = lineFrom({ ...opened.lines[0], discount: { flat: false, value: 100 } }, settings);
+  expect(withReturnedLine({ ...opened, charges: [], discount: null }, broken, settings).roundOff).toBe(0);
 });

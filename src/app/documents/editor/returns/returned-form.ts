@@ -1,4 +1,4 @@
-import type { Decimals } from '../../../../../books/records/documents/amounts.ts';
+import { amounts, type Decimals } from '../../../../../books/records/documents/amounts.ts';
 import type { DocumentForm, DocumentLine } from '../../../../../books/records/documents/document-form.ts';
 import {
   commonTexts,
@@ -7,14 +7,14 @@ import {
   type FindReturnable,
   type Returning,
 } from '../../../../../books/records/documents/returned-bill.ts';
-import { lineFrom } from '../changes.ts';
+import { lineFrom, withLine } from '../changes.ts';
 
 /** What comes along with the goods, until the user has said something else. */
 function broughtBy(form: Returning, returnableFor: FindReturnable) {
-  const { totals, ...bill } = returnedBill(form, returnableFor);
-  return { ...bill, ...commonTexts(sourcesOf(form).flatMap((document) => returnableFor(document) ?? [])) };
+  const { totals: givenBack, ...bill } = returnedBill(form, returnableFor);
+  return { ...bill, givenBack, ...commonTexts(sourcesOf(form).flatMap((document) => returnableFor(document) ?? [])) };
 }
-type Brought = ReturnType<typeof broughtBy>;
+type Brought = Omit<ReturnType<typeof broughtBy>, 'givenBack'>;
 
 const amountOf = ({ account, amount }: { account: string; amount: number }) => [account, amount];
 const entered = ({ discount, taxes }: Pick<DocumentForm, 'discount' | 'taxes'>) => [
@@ -50,7 +50,7 @@ export function withReturned(
   returnableFor: FindReturnable,
   decimals: Decimals,
 ): DocumentForm {
-  const next = { ...form, ...changes };
+  const next = { ...form, ...changes, givenBack: undefined };
   const [before, now] = [form, next].map((one) => broughtBy(one, returnableFor));
   const following = (Object.keys(seen) as (keyof typeof seen)[]).filter((part) =>
     isSame(seen[part](form), seen[part](before)),
@@ -66,6 +66,14 @@ export function withReturned(
         )
       : next.customFields,
     lines,
+    givenBack: now.givenBack,
     discountOnFlag: isOnLines ? 1 : 0,
   };
+}
+
+/** A return after a line of it was changed by hand: where that is worth nothing any more, rounding takes nothing off. */
+export function withReturnedLine(form: DocumentForm, line: DocumentLine, decimals: Decimals): DocumentForm {
+  const changed = withLine(form, line);
+  const { beforeRoundOff } = amounts(changed, decimals);
+  return { ...changed, roundOff: Math.max(0 - beforeRoundOff, form.roundOff) };
 }

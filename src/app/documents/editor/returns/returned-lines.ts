@@ -19,10 +19,11 @@ import { IconButton } from '../../../core/look/icon-button.ts';
 import { Dialogs } from '../../../core/services/dialogs.ts';
 import { Notices } from '../../../core/services/notices.ts';
 import { Lookups } from '../../../forms/lookups.ts';
-import { changedLine, withLine, type EnteredLine } from '../changes.ts';
+import { changedLine, type EnteredLine } from '../changes.ts';
 import { entered } from '../lines/line-draft.ts';
 import { OpenDocument } from '../open-document.ts';
 import type { DeliveredQuestion } from './delivered-dialog.ts';
+import { withReturnedLine } from './returned-form.ts';
 import { Returning, type ReturnableLine } from './returning.ts';
 
 /** What comes back, chosen out of what was delivered: line by line, or as an amount. */
@@ -127,7 +128,8 @@ export class ReturnedLines {
       const [discount, taxes] = (['discount', 'taxes'] as const).map(
         (part) => (own[part] === now[part] ? fresh : own)[part],
       );
-      return withLine(form, changedLine(fresh, { ...own, discount, taxes } as EnteredLine, this.open.decimals()));
+      const decimals = this.open.decimals();
+      return withReturnedLine(form, changedLine(fresh, { ...own, discount, taxes } as EnteredLine, decimals), decimals);
     });
   }
 

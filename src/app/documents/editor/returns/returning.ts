@@ -1,5 +1,5 @@
 import { computed, effect, inject, Injectable, untracked } from '@angular/core';
-import type { DocumentLine } from '../../../../../books/records/documents/document-form.ts';
+import type { DocumentForm, DocumentLine } from '../../../../../books/records/documents/document-form.ts';
 import type { ReturnKindName } from '../../../../../books/records/documents/document-kinds.ts';
 import {
   returnables,
@@ -58,6 +58,8 @@ export class Returning {
   readonly amountLeft = computed(() => this.documents().find(({ form }) => form.typedAmount !== null)?.leftAmount);
 
   private party = this.open.form().party;
+  /** The form from which a line was taken off last, and what has come of that. */
+  private emptied: { line: string; before: DocumentForm; after: DocumentForm } | undefined;
 
   constructor() {
     effect(() => {
@@ -73,13 +75,22 @@ export class Returning {
     });
   }
 
-  /** So much of a line comes back; 0 takes it off. */
-  set({ document, sold, now }: ReturnableLine, qty: number, rate = now?.rate ?? sold.rate): void {
-    const others = this.open.form().lines;
+  /**
+   * So much of a line comes back; 0 takes it off. Whoever empties a quantity may be on the way to another one: then all
+   * that was said of the line still holds.
+   */
+  set({ document, sold, now: shown }: ReturnableLine, qty: number, newRate?: number): void {
+    const { emptied } = this;
+    if (qty && emptied?.line === sold.key && emptied.after === this.open.form()) this.open.form.set(emptied.before);
+    const before = this.open.form();
+    const others = before.lines;
+    const now = others.find((other) => other === shown || other.returned?.line === sold.key);
+    const rate = newRate ?? now?.rate ?? sold.rate;
     const line = qty ? returnedLine(sold, document, now?.key ?? newLineKey(this.open.kind), qty, rate) : null;
-    const isKnown = others.some((other) => other === now);
-    const lines = isKnown ? others.flatMap((other) => (other === now ? (line ?? []) : other)) : [...others, line!];
-    if (isKnown || line) this.change({ lines });
+    const lines = now ? others.flatMap((other) => (other === now ? (line ?? []) : other)) : [...others, line!];
+    if (!now && !line) return;
+    this.change({ lines });
+    this.emptied = line ? undefined : { line: sold.key, before, after: this.open.form() };
   }
 
   setAmount(typedAmount: number): void {
