@@ -123,11 +123,13 @@ test('terms that one window rewrites and another puts on every document are both
   });
 });
 
-const till = getDefaultAccounts(1).find(({ accountType }) => accountType === 11)!.uniqueKeyOfAccount;
+const [till, bank, owner, prizes] = [11, 7, 15, 6].map(
+  (type) => getDefaultAccounts(1).find(({ accountType }) => accountType === type)!.uniqueKeyOfAccount,
+);
 test.each([
-  ['capital', 'capitalTransaction', capitalFormOf, { kind: 'owner-add-money', account: 'owner', counterpart: till }],
-  ['income', 'otherIncome', incomeFormOf, { kind: 'other-income', account: 'prizes', counterpart: till }],
-  ['transfer', 'fundTransfer', transferFormOf, { from: till, to: 'bank' }],
+  ['capital', 'capitalTransaction', capitalFormOf, { kind: 'owner-add-money', account: owner, counterpart: till }],
+  ['income', 'otherIncome', incomeFormOf, { kind: 'other-income', account: prizes, counterpart: till }],
+  ['transfer', 'fundTransfer', transferFormOf, { from: till, to: bank }],
 ] as const)(
   '%s: a note joins the amount that somebody else has changed, unless the record is gone',
   (kind, store, formOf, on) => {
@@ -163,6 +165,26 @@ test('what was deleted while its form was open stays deleted', () => {
   save('noProduct', [{ product: tea.uniqueKeyProduct }], undefined, 'productList');
   late('product', { ...tea, rate: 5 }, tea);
   expect(books.rows('reconcile')).toEqual([]);
+});
+
+test('what another window has done since a form was looked through is looked at again', () => {
+  const account = { narration: '', openingBalance: null, balanceType: 1 };
+  const refused = (kind: string, form: object, refusal: string, of: object) =>
+    expect(services().save({ id: kind, kind, form })).toEqual({ status: 0, refusal, of });
+  refused('account', { ...account, accountName: 'asha', accountType: 13 }, 'NAME_IS_USED', { name: 'asha' });
+
+  const savings = save('account', { ...account, accountName: 'Savings', accountType: 7 })['uniqueKeyOfAccount'];
+  services().save({ id: 'gone', kind: 'noAccount', form: { key: savings } });
+  const header = { key: 'k', number: null, date, notes: '', amount: 5 };
+  const gone = ['ACCOUNT_NAMED_IS_GONE', { name: 'Savings' }] as const;
+  refused('transfer', { ...header, from: till, to: savings }, ...gone);
+  refused('capital', { ...header, kind: 'owner-add-money', account: owner, counterpart: savings }, ...gone);
+
+  const paid = { key: 'p', side: 1, party, account: till, amount: 5, date, note: '', settles: [] };
+  save('payment', { ...paid, number: 'PAY-IN:7' });
+  refused('payment', { ...paid, key: 'q', number: 'PAY-IN:7' }, 'NUMBER_IS_GIVEN', { number: 'PAY-IN:7' });
+  const { salesFormatNumber: number } = books.row('sale', 's')!;
+  refused('sale', { ...invoice(), key: 't', number }, 'NUMBER_IS_GIVEN', { number });
 });
 
 test.each([

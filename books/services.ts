@@ -131,8 +131,9 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
         // The windows have heard of thousands of records already; nobody waits to read them once more.
         return kind === 'uploaded' ? { ...saved, data: {} } : saved;
       }
-      if (saved.error instanceof Refused) return { status: 0, refusal: saved.error.message };
-      return { status: 0, refusal: session.explain(saved.error) };
+      const { error } = saved;
+      if (error instanceof Refused) return { status: 0, refusal: error.message, of: error.of };
+      return { status: 0, refusal: session.explain(error) };
     },
     delete(records) {
       const { books } = session;

@@ -28,11 +28,15 @@ test('a customer is a name and Enter; a taken name says so, and a deleted custom
   await page.keyboard.press('Alt+2');
   await name(page).fill('lindqvistinteriors');
   await page.keyboard.press('Enter');
-  await expect(name(page)).toHaveAccessibleDescription('Another customer or supplier has this name.');
+  await expect(name(page)).toHaveAccessibleDescription('Another one has this name: Lindqvist Interiors (Customer).');
   await expectNoBarriers(page);
 
   await name(page).fill('HARBOUR CAFE');
-  await page.getByLabel('Opening balance', { exact: true }).fill('250');
+  const opening = page.getByLabel('Opening balance', { exact: true });
+  await opening.fill('-250');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('“-250”: this cannot be less than 0.')).toBeVisible();
+  await opening.fill('250');
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Bring back “Harbour Cafe”' }).click();
   await page.getByLabel('Search name, phone, e-mail').fill('harb');

@@ -214,7 +214,7 @@ test('whatever happens to money is entered, changed and deleted, and the account
       await happens(page, sentence, fields);
       await save(page);
       expect(balances(page)).toEqual(figures);
-      await page.getByRole('row').nth(1).getByText(sentence, { exact: true }).click();
+      await page.getByRole('row').nth(1).getByText(sentence).click();
       await expect(page.getByRole('heading', { level: 1, name: sentence })).toBeVisible();
       await fill(page, changes);
       await save(page);

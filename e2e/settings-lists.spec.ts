@@ -43,7 +43,7 @@ test('every list of the settings changes what it is about', async ({ page, progr
     await expect(page.getByRole('banner')).toContainText('Maple Row & Daughters');
   });
 
-  await test.step('how estimates are numbered, and never twice', async () => {
+  await test.step('how estimates are numbered, and that a slip can be put right', async () => {
     await open(page, 'Document numbers');
     await page.getByRole('button', { name: 'Edit Estimates' }).click();
     await dialog(page).getByLabel('Begins with').fill('Q/');
@@ -55,12 +55,12 @@ test('every list of the settings changes what it is about', async ({ page, progr
     await save(page);
     await page.getByRole('button', { name: 'Edit Estimates' }).click();
     await dialog(page).getByLabel('Next number').fill('7');
+    await expect(dialog(page)).toContainText('Numbers of deleted records can come again');
     await page.keyboard.press('Enter');
-    await expect(dialog(page).getByRole('alert')).toContainText('The next free number is Q/100');
-    await page.keyboard.press('Escape');
     await expect(dialog(page)).toBeHidden();
+    await save(page);
     await page.keyboard.press('Alt+E');
-    await expect(page.locator('app-document-editor')).toContainText('Q/100');
+    await expect(page.locator('app-document-editor')).toContainText('Q/7');
   });
 
   await test.step('terms and taxes that new invoices begin with', async () => {

@@ -50,7 +50,7 @@ test('5,000 customers move in from a spreadsheet, and one new price comes back f
   expect(stored<Account>(page, 'account').some(({ nameOfAccount }) => nameOfAccount === 'Customer 1')).toBe(false);
 
   await page.getByLabel('Name: 4', { exact: true }).fill('Harbour Cafe North');
-  await page.getByLabel('Opening balance: 8', { exact: true }).fill('12');
+  await page.getByLabel('Opening balance: 8', { exact: true }).fill('-12');
   await save(page, 4999).click();
   await expect(page.getByText('Customers saved: 4999')).toBeVisible();
   const customers = stored<Account>(page, 'account').filter(
@@ -59,6 +59,12 @@ test('5,000 customers move in from a spreadsheet, and one new price comes back f
   expect(customers).toHaveLength(4999);
   expect(customers.find(({ nameOfAccount }) => nameOfAccount === 'Customer 2')).toMatchObject({
     accountOpeningBalance: { openingBalance: 12.5, crDrType: 1 },
+  });
+  expect(
+    customers.find(({ nameOfAccount }) => nameOfAccount === 'Customer 8'),
+    'has paid ahead',
+  ).toMatchObject({
+    accountOpeningBalance: { openingBalance: 12, crDrType: 2 },
   });
 
   await page.getByRole('main').getByRole('link', { name: 'Products' }).click();
@@ -100,7 +106,10 @@ test('Asha, whom two devices entered, becomes one customer with all that was wri
   await office.post(paths.add, {
     accountList: people
       .filter(({ uniqueKeyOfAccount: key }) => named[key])
-      .map((row) => ({ ...row, nameOfAccount: named[row.uniqueKeyOfAccount] })),
+      .map((row) => {
+        const nameOfAccount = named[row.uniqueKeyOfAccount];
+        return { ...row, nameOfAccount, clientEntity: { ...row.clientEntity, number: `Phone of ${nameOfAccount}` } };
+      }),
     productList: [{ ...goods[0], categoryName: 'WOOD', uniqueFKCategory: 'WOOD' }],
     productCategoryList: categories,
   });
@@ -116,6 +125,11 @@ test('Asha, whom two devices entered, becomes one customer with all that was wri
   await expect(page.getByRole('alert')).toHaveText('Name is taken');
   await page.keyboard.press('Escape');
   await page.getByRole('link', { name: 'Make them one' }).click();
+  const phone = page.getByLabel('Phone');
+  const before = await phone.inputValue();
+  await page.getByRole('button', { name: 'Phone of' }).click();
+  await expect(phone).not.toHaveValue(before);
+  await expect(page.getByRole('button', { name: before })).toBeVisible();
   await page.getByRole('button', { name: 'Merge' }).click();
   await expect(page.getByRole('heading', { name: 'No name is used twice' })).toBeVisible();
   expect(balances(page)).toEqual({ ...others, Asha: one + other });

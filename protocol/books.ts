@@ -127,6 +127,8 @@ export type Saved = { status: 200; data: Record<string, Row[]> } | NotSaved;
 export interface NotSaved {
   status: 0;
   refusal?: string;
+  /** What that text names. */
+  of?: Readonly<Record<string, string | number>>;
 }
 
 export interface RecordSummary {

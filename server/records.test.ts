@@ -1,5 +1,6 @@
 import { afterAll, expect, test, vi } from 'vitest';
 import { entities } from '../protocol/entities.ts';
+import { setBack } from '../books/core/settings/numbering.ts';
 import { refusal, status } from '../protocol/wire.ts';
 import { testServer } from './testing.ts';
 
@@ -176,15 +177,18 @@ test('the longest of invoices is taken, whatever its texts hold', async () => {
 });
 
 test('no device makes a counter fall, whatever prefix it still knows', async () => {
-  const push = async (device: typeof desk, saleFormatName: string, saleFormatNo: number) => {
+  const push = async (device: typeof desk, saleFormatName: string, saleFormatNo: number, reached?: object) => {
     const formatNameSettings = JSON.stringify({ saleFormatName, saleFormatNo });
-    const { settings } = await device.post('settings/add/transactionNoSetting', { formatNameSettings });
+    const { settings } = await device.post('settings/add/transactionNoSetting', { formatNameSettings, reached });
     return JSON.parse(settings.formatNameSettings);
   };
   await push(desk, 'INV-', 9);
   expect(await push(laptop, 'INV-', 4)).toEqual({ saleFormatName: 'INV-', saleFormatNo: 9 });
   expect(await push(desk, '2027-', 1)).toEqual({ saleFormatName: '2027-', saleFormatNo: 1 });
   expect(await push(laptop, 'INV-', 5)).toEqual({ saleFormatName: 'INV-', saleFormatNo: 9 });
+  const [before, chosen] = [9, 3].map((saleFormatNo) => ({ saleFormatName: 'INV-', saleFormatNo }));
+  expect(await push(desk, 'INV-', 3, setBack(chosen, before, { 'saleFormatNo INV-': 9 }))).toEqual(chosen);
+  expect(await push(laptop, 'INV-', 10), 'it has not heard that somebody has set it back').toEqual(chosen);
 });
 
 test('settings that a device leaves out stay, and none are overwritten unseen', async () => {

@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify';
 import type { SingletonStore } from '../protocol/entities.ts';
+import { latestOf } from '../books/core/settings/numbering.ts';
 import { paths } from '../protocol/wire.ts';
 import { headerOf, signedIn, type Services } from './doors.ts';
 import { isTooIntricate } from './intricate.ts';
@@ -13,9 +14,12 @@ import { storing } from './room.ts';
  */
 type Reached = Record<string, number>;
 
-function advance(reached: Reached, series: string, prefix: unknown, next: unknown): number {
+function advance(reached: Reached, series: string, prefix: unknown, next: unknown, known = reached): number {
   const place = `${series} ${prefix ?? ''}`;
-  return (reached[place] = Math.max(Number(next) || 0, reached[place] ?? 0));
+  // A device that has not heard that a series was set back still counts where it was.
+  const counted = latestOf(place, known);
+  reached[counted] = Math.max(Number(next) || 0, reached[counted] ?? 0);
+  return reached[latestOf(place, reached)];
 }
 
 /** Many times the fields that any of these records has. */
@@ -34,7 +38,8 @@ function numberingOf(text: unknown): Content {
 
 function mergeNumbering(standing: Content, sent: Content): Content {
   const reached = { ...(standing['reached'] as Reached) };
-  for (const [place, next] of Object.entries((sent['reached'] ?? {}) as Reached)) {
+  const known = (sent['reached'] ?? {}) as Reached;
+  for (const [place, next] of Object.entries(known)) {
     reached[place] = Math.max(Number(next) || 0, reached[place] ?? 0);
   }
   const numbering = numberingOf(sent['formatNameSettings']);
@@ -43,7 +48,7 @@ function mergeNumbering(standing: Content, sent: Content): Content {
   }
   for (const name of Object.keys(numbering).filter((key) => key.endsWith('FormatNo'))) {
     const prefix = numbering[name.replace(/No$/, 'Name')];
-    numbering[name] = advance(reached, name, prefix, numbering[name]);
+    numbering[name] = advance(reached, name, prefix, numbering[name], known);
   }
   return { ...sent, formatNameSettings: JSON.stringify(numbering), reached };
 }

@@ -226,7 +226,7 @@ function remove(till: Till): void {
 function removeLasting(till: Till): void {
   if (till.world.chance(0.5)) return till.save('noAccount', { key: partyOf(till, debit).uniqueKeyOfAccount });
   const { uniqueKeyProduct: product } = one(till, till.office.rows('product'))!;
-  till.save('noProduct', [{ product, endsTracking: till.world.chance(0.5) }]);
+  till.save('noProduct', [{ product, endsStock: till.world.chance(0.5) }]);
 }
 
 const renumber = (till: Till) =>

@@ -2,7 +2,7 @@ import { supplier } from '../core/accounts/account-types.ts';
 import { dayOf, dayOfMoment } from '../core/days/days.ts';
 import { fromToAccountNames } from '../core/accounts/from-to-accounts.ts';
 import { moneyKindOf, moneyKinds, type MoneyKind, type MoneyKindName } from '../core/money/money-kinds.ts';
-import { moneyText } from '../core/money/money-text.ts';
+import { moneyText, numberText } from '../core/money/money-text.ts';
 import { round2 } from '../core/money/rounding.ts';
 import type { Wording } from '../core/tables/table.ts';
 import type { Row } from '../../protocol/rows.ts';
@@ -65,6 +65,9 @@ function postedOn(side: Side, { ledgerDetailList }: Voucher, office: Office, wor
     .filter(({ nameOfAccount }) => nameOfAccount);
 }
 
+const resultText = (result: number, wording: Wording): string =>
+  `${wording.words[result < 0 ? 'LOSS' : 'PROFIT']} ${numberText(result, wording, 2)}`;
+
 /** What the owner, lenders, assets and investments bring in and take out, and income beside sales. */
 export const money: ListKind<MoneyRow> = {
   stores: ['capitalTransaction', 'otherIncome'],
@@ -74,8 +77,15 @@ export const money: ListKind<MoneyRow> = {
     const name = moneyKindOf(type);
     const kind: MoneyKind | undefined = name && moneyKinds[name];
     const key = record[isIncome ? 'uniqueKeyOtherIncomeTransaction' : 'uniqueKeyCapitalTransaction'];
-    const namesOn = (side: Side) =>
-      fromToAccountNames(postedOn(side, record['ledgerEntity'], office, wording), office.settings, type);
+    const isSold = kind?.extra === 'price';
+    // What an asset was sold below or above its worth is told as that: on its account a loss would read like income.
+    const result = isSold ? round2(record['transactionAmount'] - record['otherAmount']) : 0;
+    const told = isSold ? nameOf(office.account(record['defaultCreatedAccountUniqueKey']), wording) : '';
+    const namesOn = (side: Side) => {
+      const posted = postedOn(side, record['ledgerEntity'], office, wording);
+      const others = posted.filter(({ nameOfAccount }) => nameOfAccount !== told);
+      return fromToAccountNames(others, office.settings, type);
+    };
     const interest = kind?.extra === 'interest' ? record['otherAmount'] : 0;
     const isFromSupplier = isIncome && office.account(record['uniqueKeyAccountTwo'])?.accountType === supplier;
     return {
@@ -83,7 +93,7 @@ export const money: ListKind<MoneyRow> = {
       status: type,
       isDeletable: !isFromSupplier,
       kind: name ?? '',
-      what: kind ? wording.words[kind.sentenceKey] : '',
+      what: (kind ? wording.words[kind.sentenceKey] : '') + (result ? `: ${resultText(result, wording)}` : ''),
       from: namesOn(credit),
       to: namesOn(debit),
       amount: round2(record['transactionAmount'] + interest),

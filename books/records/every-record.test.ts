@@ -202,7 +202,7 @@ const saveOther: (() => Saving)[] = [
   () => {
     const [party, side] = chance(0.5) ? [pick(customers), debit] : [pick(suppliers), credit];
     return {
-      lists: () => ({ paymentList: [paymentRecord(office(), side, 'PAY', paidMoney(), { party })] }),
+      lists: () => ({ paymentList: [paymentRecord(office(), side, '', paidMoney(), { party })] }),
       remove: {},
     };
   },

@@ -6,13 +6,13 @@ import { joinEdits } from '../core/joining.ts';
 import { round2 } from '../core/money/rounding.ts';
 import { discountPlace } from '../core/settings/settings.ts';
 import { emptyTaxForm, purchaseTax, rulesOf, saleTax, taxFormOf } from '../core/accounts/tax-accounts.ts';
-import { getBalanceType, type AccountForm } from './people/accounts.ts';
+import { contactFields, getBalanceType, type AccountForm } from './people/accounts.ts';
 import type { ClientPaymentForm } from './money/client-payments.ts';
 import type { Settled } from './money/open-items.ts';
 import { openDocument, type DocumentForm } from './documents/document-form.ts';
 import { documentKind, documentNames, type DocumentKindName } from './documents/document-kinds.ts';
 import { termsFormOf } from './documents/kept-terms.ts';
-import { joinedOpening } from './people/merging.ts';
+import { filledFrom, joinedOpening } from './people/merging.ts';
 import type { Office } from './office.ts';
 import { joinedProduct, type ProductForm } from './stock/product-records.ts';
 import { storeProductFormOf } from './stock/store-products.ts';
@@ -72,9 +72,11 @@ export function inEditor(
   };
 }
 
-/** An account as its form shows it, with the opening balance of one that it takes in. */
-export function accountFormOf(account: Account, duplicate?: Account): AccountForm {
+/** An account as its form shows it, with the opening balance of one that it takes in, and what was only written there. */
+export function accountFormOf(stored: Account, duplicate?: Account): AccountForm {
+  const account = duplicate ? filledFrom(stored, duplicate, ['narration']) : stored;
   const { accountOpeningBalance: opening, clientEntity, taxDetailEntity } = account;
+  const other = duplicate?.clientEntity;
   const tax = rulesOf(taxDetailEntity ? taxFormOf(account) : emptyTaxForm(saleTax));
   return {
     key: account.uniqueKeyOfAccount,
@@ -83,7 +85,7 @@ export function accountFormOf(account: Account, duplicate?: Account): AccountFor
     narration: account.narration ?? '',
     openingBalance: opening?.openingBalance ?? null,
     balanceType: (opening?.crDrType as Side | undefined) ?? getBalanceType(account.accountType, tax.taxType),
-    contact: clientEntity ?? {},
+    contact: clientEntity && other ? filledFrom(clientEntity, other, contactFields) : (clientEntity ?? {}),
     tax,
     switchedOff: account.enable === 1,
     ...(duplicate && joinedOpening(account, duplicate)),

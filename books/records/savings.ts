@@ -2,6 +2,7 @@ import { entityOfList, entityOfStore, type EntityStore } from '../../protocol/en
 import { isKept } from '../../protocol/books.ts';
 import { isUnsent, type RecordLists } from '../../protocol/rows.ts';
 import type { StoreOrder } from '../core/settings/online-store.ts';
+import { parties } from '../core/accounts/account-types.ts';
 import { taxAccount, type TaxForm } from '../core/accounts/tax-accounts.ts';
 import { accountDeletion, accountRecords, type AccountForm } from './people/accounts.ts';
 import { clientPaymentRecords, documentPaymentRecords, mappingRecords } from './money/client-payments.ts';
@@ -13,6 +14,7 @@ import { invoiceRecords } from './documents/invoice-records.ts';
 import { termsRecord, type TermsForm } from './documents/kept-terms.ts';
 import { arrangementRecords } from './money/balance-sheet-records.ts';
 import { mergeRecords } from './people/merging.ts';
+import { accountsNamed, productNamed } from './people/names.ts';
 import { changed, together, type Office, type Saving } from './office.ts';
 import { openingRecords } from './money/opening-records.ts';
 import { orderRecords } from './documents/order-records.ts';
@@ -60,6 +62,21 @@ function orderStatusRecords({ store, key, orderStatus }: OrderStatusForm, office
 function storeOrderDeletion({ keys }: { keys: readonly string[] }, office: Office): Saving {
   const orders = keys.flatMap((key) => office.record('ecommSaleOrder', key) ?? []);
   return only({ ecommSaleOrderList: orders.map((order) => changed(order, { enable: 1 })) });
+}
+
+/** Another window may have given the name since the form was looked through. */
+const nameIsUsed = (name: string) => new Refused('NAME_IS_USED', { name: name.trim() });
+
+function namedAccount(form: AccountForm, office: Office): Saving {
+  const named = parties.includes(form.accountType) ? accountsNamed(form, office.rows('account')) : [];
+  if (named.some(({ enable }) => !enable)) throw nameIsUsed(form.accountName);
+  return accountRecords(form, office);
+}
+
+function namedProduct(form: ProductForm, office: Office): Saving {
+  const named = productNamed(office.rows('product'), form.productName.trim(), form.uniqueKeyProduct);
+  if (named && !named.enable) throw nameIsUsed(form.productName);
+  return only({ productList: [productRecord(form, office)] });
 }
 
 export interface SavedTax extends TaxForm {
@@ -113,12 +130,12 @@ export const savings = {
     lists: (numbers) => writeOffRecords(form, office, numbers),
     remove: {},
   }),
-  account: (form: AccountForm, office: Office) => accountRecords(form, office),
+  account: namedAccount,
   tax: taxRecords,
   noAccount: accountDeletion,
   mergedAccounts: mergeRecords,
   openings: openingRecords,
-  product: (form: ProductForm, office: Office) => only({ productList: [productRecord(form, office)] }),
+  product: namedProduct,
   noProduct: productDeletion,
   storeProduct: storeProductRecords,
   storeProducts: listingRecords,

@@ -36,6 +36,7 @@ test.each<[string, string | undefined, UploadKind, Cells, string?]>([
   ['a new name', undefined, 'product', { productName: 'Lamp' }],
   ['a row without a name is no new product', undefined, 'product', { productName: ' ' }],
   ['a name in other letters', 'NAME_IS_TAKEN', 'product', { productName: ' SHELF ' }],
+  ['a name that a deleted one has', 'NAME_OF_DELETED', 'product', { productName: 'hinge' }],
   ['a customer may be called like a supplier only', undefined, 'supplier', { accountName: 'Asha' }],
   ['a customer of that name', 'NAME_IS_TAKEN', 'customer', { accountName: 'asha' }],
   ['a price that is none', 'ROW_WITH_NO_FIGURE', 'product', { productName: 'Lamp', rate: 'twelve' }],
@@ -45,6 +46,12 @@ test.each<[string, string | undefined, UploadKind, Cells, string?]>([
   ['a change that takes the name away', 'ROW_WITHOUT_NAME', 'product', { productName: '' }, 'shelf'],
 ])('%s: %s', (_, problem, kind, cells, key) => {
   expect(problemOf(kind, cells, key)).toBe(problem);
+});
+
+test('a row that was copied in the sheet is refused, with the one that it was copied from', () => {
+  const rows = ['Shelf', 'Wider shelf'].map((productName) => ({ key: 'shelf', cells: { productName } }));
+  const problems = uploadProblems({ kind: 'product', rows }, true, storedRows('product', office));
+  expect([...problems.values()]).toEqual(['ID_STANDS_TWICE', 'ID_STANDS_TWICE']);
 });
 
 test('only what a sheet says otherwise changes, and what it has no column for stays', () => {
@@ -70,6 +77,24 @@ test('a new telephone number leaves an opening balance on its side', () => {
     clientEntity: { uniqueKeyClient: 'c', number: '0713' },
     accountOpeningBalance: { openingBalance: 500, crDrType: 2 },
   });
+});
+
+test('a minus stands for the other side, on the way out of the books and back', () => {
+  const sheet = storedRows('customer', office).find(({ key }) => key === 'asha')!;
+  expect(sheet.cells['openingBalance']).toBe(-500);
+  const openingOf = (cells: Cells, key?: string) => {
+    const lists = listsOf(savings.uploaded({ kind: 'customer', rows: [{ key, cells }] }, office));
+    return (lists['accountList'] as unknown as Account[])[0].accountOpeningBalance;
+  };
+  expect(openingOf({ accountName: 'Patil', openingBalance: -20 })).toMatchObject({ openingBalance: 20, crDrType: 2 });
+  expect(openingOf({ openingBalance: 30 }, 'asha')).toMatchObject({ openingBalance: 30, crDrType: 1 });
+});
+
+test('a name that was given in another window meanwhile is not given again', () => {
+  const rows = [{ cells: { productName: 'Lamp' } }, { cells: { productName: 'shelf' } }];
+  expect(() => savings.uploaded({ kind: 'product', rows }, office)).toThrow('ROWS_TO_MEND');
+  const changes = { kind: 'product' as const, rows: [{ key: 'one', cells: { rate: 3 } }] };
+  expect(listsOf(savings.uploaded(changes, office))['productList'], 'its name was taken before').toHaveLength(1);
 });
 
 test('new suppliers are owed what the books began with, and one that is gone stops all of them', () => {

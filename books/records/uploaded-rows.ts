@@ -5,6 +5,7 @@ import type { DeviceSettings } from '../core/settings/settings.ts';
 import { accountFormOf, productFormOf } from './opened-forms.ts';
 import { accountRecords, getBalanceType, type AccountForm } from './people/accounts.ts';
 import { together, type Office, type Saving } from './office.ts';
+import { opposite } from './record-types.ts';
 import { productRecord } from './stock/product-records.ts';
 import { Refused } from './money/voucher.ts';
 
@@ -16,6 +17,8 @@ export interface UploadColumn {
   heading: string;
   /** Of a figure: the setting that says how many decimals it has. */
   places?: 'amountRoundOff' | 'rateRoundOff' | 'quantityRoundOff';
+  /** A minus means the other side: a customer who has paid ahead, a supplier who owes. */
+  isSided?: true;
 }
 
 /** What a sheet says of one record. A column that it lacks is undefined; a figure that cannot be read stays a text. */
@@ -60,7 +63,7 @@ const partyColumns = (heading: string) => [
   column('number', 'CONTACT_NUMBER', 'Contact Number'),
   column('email', 'EMAIL', 'Email'),
   column('shippingAddress', 'SHIPPING_ADDRESS', 'Shipping Address'),
-  column('openingBalance', 'OPENING_BALANCE', 'Opening Balance', 'amountRoundOff'),
+  { ...column('openingBalance', 'OPENING_BALANCE', 'Opening Balance', 'amountRoundOff'), isSided: true as const },
   column('narration', 'NOTES', 'Notes'),
 ];
 
@@ -68,7 +71,10 @@ function partiesOf(accountType: number, office: Office): StoredRow[] {
   const parties = office.rows('account').filter((row) => row.accountType === accountType && !row.enable);
   return parties.map((account) => {
     const { contact, ...form } = accountFormOf(account);
-    return { key: account.uniqueKeyOfAccount, isLive: true, cells: { ...contact, ...form } as unknown as Cells };
+    const isUsual = form.balanceType === getBalanceType(accountType);
+    const openingBalance = form.openingBalance && (isUsual ? form.openingBalance : -form.openingBalance);
+    const cells = { ...contact, ...form, openingBalance } as unknown as Cells;
+    return { key: account.uniqueKeyOfAccount, isLive: true, cells };
   });
 }
 
@@ -116,11 +122,8 @@ export function columnsOf(kind: UploadKind, isUpdate: boolean): readonly UploadC
   return isUpdate && exported ? exported.map((field) => columns.find((one) => one.field === field)!) : columns;
 }
 
-/** What there is of a kind, as its sheet says it. */
-export const storedRows = (kind: UploadKind, office: Office): StoredRow[] =>
-  describe(kind)
-    .named(office)
-    .filter(({ isLive }) => isLive);
+/** What there is of a kind, as its sheet says it, with what is deleted and still has its name. */
+export const storedRows = (kind: UploadKind, office: Office): readonly StoredRow[] => describe(kind).named(office);
 
 /** Spreadsheet programs end the lines of a text in their own way. */
 const textOf = (cell: Cells[string]): string =>
@@ -130,22 +133,30 @@ const textOf = (cell: Cells[string]): string =>
 const folded = (cell: Cells[string]) => textOf(cell).toLowerCase();
 export const nameOf = (kind: UploadKind, cells: Cells): string => textOf(cells[describe(kind).columns[0].field]);
 
-/** What is wrong in a sheet's rows, as the key of a text, by the place of the row. Rows without a name are no new ones. */
+/**
+ * What is wrong in a sheet's rows, as the key of a text, by the place of the row. Rows without a name are no new ones; a
+ * change that says nothing about the name leaves it.
+ */
 export function uploadProblems(
   { kind, rows }: Upload,
   isUpdate: boolean,
   books: readonly StoredRow[],
 ): Map<number, string> {
   const { columns } = describe(kind);
-  const byName = Map.groupBy(books, ({ cells }) => folded(nameOf(kind, cells)));
-  const keys = new Set(books.map(({ key }) => key));
+  const live = books.filter(({ isLive }) => isLive);
+  const byName = Map.groupBy(isUpdate ? live : books, ({ cells }) => folded(nameOf(kind, cells)));
+  const keys = new Set(live.map(({ key }) => key));
+  const byKey = Map.groupBy(rows, ({ key }) => key);
   const problemOf = ({ key, cells }: UploadRow): string | null => {
     const name = folded(nameOf(kind, cells));
     if (isUpdate && !keys.has(key!)) return 'ROW_OF_NO_RECORD';
-    if (!name) return isUpdate ? 'ROW_WITHOUT_NAME' : null;
+    // Which of them is meant, nobody can know: a copied row may have become another product.
+    if (isUpdate && byKey.get(key)!.length > 1) return 'ID_STANDS_TWICE';
+    const isNamed = cells[columns[0].field] !== undefined;
+    if (!name && (isNamed || !isUpdate)) return isUpdate ? 'ROW_WITHOUT_NAME' : null;
     if (columns.some(({ field, places }) => places && typeof cells[field] === 'string')) return 'ROW_WITH_NO_FIGURE';
-    const bearers = byName.get(name) ?? [];
-    return bearers.some((other) => other.key !== key) ? 'NAME_IS_TAKEN' : null;
+    const others = isNamed ? (byName.get(name) ?? []).filter((other) => other.key !== key) : [];
+    return !others.length ? null : others.some(({ isLive }) => isLive) ? 'NAME_IS_TAKEN' : 'NAME_OF_DELETED';
   };
   return new Map(
     rows.flatMap((row, place) => {
@@ -175,10 +186,17 @@ function partySaving(accountType: number, { key, cells }: UploadRow, office: Off
         ...{ accountName: '', accountType, narration: '', openingBalance: 0 },
         balanceType: getBalanceType(accountType),
       };
-  const { accountName, narration, openingBalance, ...contact } = { ...before, ...cells } as AccountForm & Cells;
+  const { accountName, narration, ...contact } = { ...before, ...cells } as AccountForm & Cells;
   const fields = partyColumns('').map(({ field }) => field);
   const told = Object.entries(contact).filter(([field]) => field in cells && fields.includes(field));
-  const form = { ...before, accountName, narration, openingBalance };
+  const opening = Number(cells['openingBalance']);
+  const usual = getBalanceType(accountType);
+  const form = {
+    ...{ ...before, accountName, narration },
+    ...('openingBalance' in cells && {
+      ...{ openingBalance: Math.abs(opening), balanceType: opening < 0 ? opposite(usual) : usual },
+    }),
+  };
   const saving = accountRecords({ ...form, contact: { ...before.contact, ...Object.fromEntries(told) } }, office);
   if (stored) return saving;
   // That a new one owed nothing is said, too.
@@ -214,8 +232,14 @@ function productSaving({ key, cells }: UploadRow, office: Office): Saving {
 
 /** New records, and changes of those that have a key: all of them or none. */
 export function uploadedRecords({ kind, rows }: Upload, office: Office): Saving {
-  const store = kind === 'product' ? 'product' : 'account';
-  if (rows.some(({ key }) => key && !office.row(store, key))) throw new Refused('DELETED_MEANWHILE');
+  const books = storedRows(kind, office);
+  const [changes, added] = [rows.filter(({ key }) => key), rows.filter(({ key }) => !key)];
+  const problems = [
+    ...uploadProblems({ kind, rows: changes }, true, books).values(),
+    ...uploadProblems({ kind, rows: added }, false, books).values(),
+  ];
+  if (problems.includes('ROW_OF_NO_RECORD')) throw new Refused('DELETED_MEANWHILE');
+  if (problems.length) throw new Refused('ROWS_TO_MEND', { count: problems.length });
   const partyType = kind === 'customer' ? customer : supplier;
   return together(
     rows.map((row) => (kind === 'product' ? productSaving(row, office) : partySaving(partyType, row, office))),

@@ -2,7 +2,7 @@ import type { SingletonStore } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { chosenRows, type Chosen, type ChosenKind, type ChosenParts } from '../core/settings/chosen.ts';
 import { merge } from '../core/merge.ts';
-import { furthest, goOnFrom, reachedBy } from '../core/settings/numbering.ts';
+import { furthest, goOnFrom, reachedBy, reachedIn, setBack } from '../core/settings/numbering.ts';
 import type { StoredBooks } from './stored-books.ts';
 
 interface Choice<Value> {
@@ -19,10 +19,11 @@ const choice = <Kind extends ChosenKind>(kind: Kind, fields: Choice<Chosen[Kind]
 
 const choices: { [Kind in ChosenKind]: Choice<Chosen[Kind]> } = {
   settings: choice('settings', (chosen) => ({ deviceSettings: JSON.stringify(chosen) })),
-  /** A series with a prefix that was in use goes on behind its last number, so that none is given twice. */
+  /** A series with a prefix that was in use goes on behind its last number, unless another one was chosen with it. */
   numbering: choice('numbering', (numbering, row, orgId) => {
-    const goingOn = goOnFrom(numbering, furthest(row['reached'], reachedBy(numbering)));
-    return { orgId: String(orgId), formatNameSettings: JSON.stringify(goingOn) };
+    const reached = setBack(numbering, chosenRows.numbering.read(row), reachedIn(row));
+    const goingOn = goOnFrom(numbering, furthest(reached, reachedBy(numbering, reached)));
+    return { orgId: String(orgId), formatNameSettings: JSON.stringify(goingOn), reached };
   }),
   printing: choice('printing', (chosen) => ({ webSettings: JSON.stringify(chosen) })),
   profile: choice('profile', (chosen, _, orgId) => ({ ...chosen, id: orgId, device_modified_on: Date.now() })),

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { stampOf } from '../core/days/days.ts';
 import type { NumberTaker } from '../core/settings/numbering.ts';
+import { choose } from './choices.ts';
 import { StoredBooks } from './stored-books.ts';
 import { dossier } from './dossier.ts';
 import { BooksFile } from './file.ts';
@@ -97,6 +98,20 @@ describe('saving', () => {
       paymentReceiveFormatNo: 3,
       purchaseFormatNo: 1,
     });
+  });
+
+  test('a next number that was a slip can be taken back, also when it was used', () => {
+    const next = (saleFormatNo: number) => choose(books, { numbering: { saleFormatNo } });
+    const invoice = (numbers: NumberTaker) => ({
+      saleList: [{ ...sale('a'), salesFormatNumber: numbers.take('sale') }],
+    });
+    next(1000);
+    books.storeMultipleDataToDB(invoice);
+    next(100);
+    expect(books.nextNumbers('sale', 2)).toEqual(['INV-100', 'INV-101']);
+    choose(books, { numbering: { saleFormatName: '27/' } });
+    choose(books, { numbering: { saleFormatName: 'INV-' } });
+    expect(reopened().nextNumbers('sale', 1), 'another prefix in between changes nothing').toEqual(['INV-100']);
   });
 
   test('a number that a record bears is not given again, whoever gave it', () => {

@@ -20,6 +20,8 @@ import {
   type Series,
 } from '../core/settings/numbering.ts';
 import { sumOf } from '../records/documents/amounts.ts';
+import { bearsCopy } from '../records/facts.ts';
+import { Refused } from '../records/money/voucher.ts';
 import type { HeldRecord, ReadableBooks } from '../records/office.ts';
 import type { PostedLine } from '../records/source.ts';
 import { Draft, type Changes } from './draft.ts';
@@ -208,6 +210,7 @@ export class StoredBooks implements ReadableBooks {
   ): SaveResult {
     return this.attempt((draft) => {
       const records = typeof lists === 'function' ? this.takeNumbers(draft, lists) : lists;
+      if (typeof lists === 'function') this.checkNumbers(records, remove);
       const known = Object.entries(records).filter(([list, rows]) => rows?.length && entityOfList(list));
       const count = sumOf(known, ([, rows]) => rows!.length);
       let done = 0;
@@ -315,12 +318,28 @@ export class StoredBooks implements ReadableBooks {
         ...row,
         orgId: String(this.orgId),
         formatNameSettings: JSON.stringify(numbers.formatNameSettings),
-        reached: furthest(reached, reachedBy(numbers.formatNameSettings)),
+        reached: furthest(reached, reachedBy(numbers.formatNameSettings, reached)),
         syncFlag: 1,
         deviceModifiedDate: Date.now(),
       });
     }
     return lists;
+  }
+
+  /** A number that somebody has typed may be on another record by now. What had it before keeps it. */
+  private checkNumbers(lists: RecordLists, remove: KeyLists): void {
+    for (const [list, rows = []] of Object.entries(lists)) {
+      const { store, key, number: field, entityId } = entityOfList(list) ?? {};
+      for (const row of field ? rows : []) {
+        const number = row[field!];
+        // Payments that belong to a record are called like it.
+        if (!number || bearsCopy(store!, row)) continue;
+        const others = this.file.all(`SELECT key FROM ${store} WHERE number = ? AND key <> ?`, number, row[key!]);
+        const isGiven = others.some(([other]) => !remove[entityId!]?.includes(other as string));
+        if (isGiven && this.row(store!, row[key!])?.[field!] !== number)
+          throw new Refused('NUMBER_IS_GIVEN', { number });
+      }
+    }
   }
 
   private numberTaker(row: Row | undefined, reached = reachedIn(row)): NumberTaker {

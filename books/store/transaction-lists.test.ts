@@ -17,7 +17,7 @@ afterAll(close);
 
 const account = (nameOfAccount: string, accountType: number) =>
   newAccount({ accountType, nameOfAccount, orgId: 1, uniqueKeyOfAccount: nameOfAccount });
-const words = { MORE: 'more', [moneyKinds['sale-fixed-asset'].sentenceKey]: 'A van is sold' };
+const words = { MORE: 'more', LOSS: 'Loss', [moneyKinds['sale-fixed-asset'].sentenceKey]: 'A van is sold' };
 const wording = { language: 'en', words, currencyFormat: 0, currencySymbol: '$', dateFormat: 0 };
 const header = (key: string, day: string) => ({ key, number: null, date: stampOf(day), notes: '' });
 const keep = ({ lists, remove }: Saving) =>
@@ -75,10 +75,11 @@ test('what happened to money, transfers and journals are told by their accounts'
     ['Prizes', 'Paul', 7, false],
     ['Fund, Gain Loss Account', 'Till', 500, true],
     ['Till', 'Fund', 600, true],
-    ['Van(900.00)', 'Till(850.00), Revenue From Asset(50.00)', 850, true],
+    ['Van(900.00)', 'Till(850.00)', 850, true],
     ['Till', 'Van', 900, true],
   ]);
-  expect(find('money', { term: 'van is' }).map(({ key }) => key)).toEqual(['sold']);
+  const sold = find('money', { term: 'van is' });
+  expect(sold.map(({ key, what }) => [key, what])).toEqual([['sold', 'A van is sold: Loss −50.00']]);
   expect(find('money', { status: moneyKinds.investment.type }).map(({ key }) => key)).toEqual(['invested']);
   expect(find('transfers')).toMatchObject([{ from: 'Till', to: 'Bank', amount: 30, number: 'TRFR-1' }]);
   expect(find('journals')).toMatchObject([

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { Row } from '../../protocol/rows.ts';
+import { setBack } from '../core/settings/numbering.ts';
 import { joinRows } from './singletons.ts';
 
 const settings = (choices: object, syncFlag = 3): Row => ({
@@ -81,6 +82,19 @@ describe('numbers', () => {
   ])('%s', (_, ours, theirs, [prefix, next]) => {
     const joined = JSON.parse(joinRows(numbering('INV-', 5), ours, theirs)['formatNameSettings']);
     expect([joined.saleFormatName, joined.saleFormatNo]).toEqual([prefix, next]);
+  });
+
+  test('a series that was set back stays so, whatever a device still counts that has not heard of it', () => {
+    const reached = { 'saleFormatNo INV-': 1000 };
+    const before = { saleFormatName: 'INV-', saleFormatNo: 1000 };
+    const back = numbering('INV-', 9, { reached: setBack({ ...before, saleFormatNo: 9 }, before, reached) });
+    const elsewhere = numbering('INV-', 1003, { reached: { 'saleFormatNo INV-': 1003 } });
+    for (const [ours, theirs] of [
+      [back, elsewhere],
+      [elsewhere, back],
+    ]) {
+      expect(joinRows(ours, ours, theirs)['formatNameSettings']).toBe(back['formatNameSettings']);
+    }
   });
 
   test('how far an old prefix has come is told to the others, too', () => {

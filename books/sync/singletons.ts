@@ -1,6 +1,6 @@
 import type { SingletonStore } from '../../protocol/entities.ts';
 import { paths } from '../../protocol/wire.ts';
-import { furthest, goOnFrom, reachedBy, readNumbering, type ReachedNumbers } from '../core/settings/numbering.ts';
+import { furthest, goOnFrom, reachedIn, readNumbering, type ReachedNumbers } from '../core/settings/numbering.ts';
 import { isDamaged, isWhole } from '../core/settings/settings.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import { merge, same } from '../core/merge.ts';
@@ -58,14 +58,14 @@ export function joinRows(known: Row | undefined, stored: Row | undefined, told: 
 
 /** Whether some prefix has reached a number here that the server does not know of. */
 function isFurther(reached: ReachedNumbers, told: Row): boolean {
-  const there = furthest(told['reached'], isDamaged(told) ? {} : reachedBy(readNumbering(told['formatNameSettings'])));
+  const there = isDamaged(told) ? furthest(told['reached']) : reachedIn(told);
   return Object.entries(reached).some(([place, next]) => next > (there[place] ?? 1));
 }
 
 /** No next number may fall behind one that was given here, or it would be given twice. */
 function countOn(joined: Row, ours: Row | undefined, theirs: Row): Row {
-  const [numbering, here, there] = [joined, ours, theirs].map((row) => readNumbering(row?.['formatNameSettings']));
-  const reached = furthest(ours?.['reached'], theirs['reached'], reachedBy(here), reachedBy(there));
+  const numbering = readNumbering(joined['formatNameSettings']);
+  const reached = furthest(reachedIn(ours), reachedIn(theirs));
   const goingOn = goOnFrom(numbering, reached);
   const isAhead = Object.entries(goingOn).some(([name, value]) => String(value) !== String(numbering[name]));
   return { reached, ...(isAhead && { formatNameSettings: JSON.stringify(goingOn) }) };

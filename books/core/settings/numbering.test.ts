@@ -34,12 +34,12 @@ test.each([
 });
 
 test('the sale series follows the Sri Lanka tax invoice, and comes back', () => {
-  const numbering = { saleFormatName: 'INV-', saleFormatNo: 27 };
+  const numbering = { saleFormatName: 'MRT-', saleFormatNo: 27 };
   expect(applySriLankaInvoiceFormat(numbering, { isSriLankaTaxInvoiceEnabled: true })).toBe(true);
-  expect(new NumberTaker(numbering).take('sale')).toBe(normalizeSriLankaInvoiceNumber('INV-27'));
+  expect(new NumberTaker(numbering).take('sale')).toBe(normalizeSriLankaInvoiceNumber('MRT-27'));
   expect(applySriLankaInvoiceFormat(numbering, { isSriLankaTaxInvoiceEnabled: true })).toBe(false);
   expect(applySriLankaInvoiceFormat(numbering, {})).toBe(true);
-  expect(new NumberTaker(numbering).take('sale')).toBe('INV-27');
+  expect(new NumberTaker(numbering).take('sale')).toBe('MRT-27');
 });
 
 test.each([

@@ -120,8 +120,20 @@ const countersOf = (settings: FormatNameSettings) => Object.keys(settings).filte
 const placeOf = (settings: FormatNameSettings, counter: string) =>
   `${counter} ${settings[counter.replace(/No$/, 'Name')]}`;
 
-export const reachedBy = (settings: FormatNameSettings): ReachedNumbers =>
-  Object.fromEntries(countersOf(settings).map((name) => [placeOf(settings, name), Number(settings[name]) || 1]));
+/**
+ * Where it stands how far a place has come. One that was set back begins anew beside its old number, so that on every
+ * device, and on the server, the furthest can count.
+ */
+export function latestOf(place: string, reached: ReachedNumbers = {}): string {
+  const beginnings = reached[`${place}\n`] ?? 1;
+  return beginnings > 1 ? `${place}\n${beginnings}` : place;
+}
+
+/** `known` is what the settings were made with. */
+export const reachedBy = (settings: FormatNameSettings, known?: ReachedNumbers): ReachedNumbers =>
+  Object.fromEntries(
+    countersOf(settings).map((name) => [latestOf(placeOf(settings, name), known), Number(settings[name]) || 1]),
+  );
 
 export function furthest(...all: (ReachedNumbers | undefined)[]): ReachedNumbers {
   const reached: Record<string, number> = {};
@@ -133,16 +145,33 @@ export function furthest(...all: (ReachedNumbers | undefined)[]): ReachedNumbers
 
 /** How far the numbering has come as it is stored. */
 export const reachedIn = (row: Row | undefined): ReachedNumbers =>
-  furthest(row?.['reached'], reachedBy(readNumbering(row?.['formatNameSettings'])));
+  furthest(row?.['reached'], reachedBy(readNumbering(row?.['formatNameSettings']), row?.['reached']));
 
-/** The first number that a series may give next with this prefix: none is given twice. */
+/** Where a series goes on with this prefix. */
 export const firstFree = (reached: ReachedNumbers, name: Series, prefix: string): number =>
-  reached[placeOf({ [prefixKey(name)]: prefix }, counterKey(name))] ?? 1;
+  reached[latestOf(placeOf({ [prefixKey(name)]: prefix }, counterKey(name)), reached)] ?? 1;
+
+/** A next number that somebody has `chosen` counts, also where the series had come further `before`. */
+export function setBack(
+  chosen: FormatNameSettings,
+  before: FormatNameSettings,
+  reached: ReachedNumbers,
+): ReachedNumbers {
+  const beginnings = countersOf(chosen).map((name): ReachedNumbers => {
+    const [place, next] = [placeOf(chosen, name), Number(chosen[name])];
+    const isBack = next !== Number(before[name]) && next < (reached[latestOf(place, reached)] ?? 1);
+    const count = (reached[`${place}\n`] ?? 1) + 1;
+    return isBack ? { [`${place}\n`]: count, [`${place}\n${count}`]: next } : {};
+  });
+  return furthest(reached, ...beginnings);
+}
 
 /** The series with their own prefixes, each at the number that its prefix has reached. */
 export const goOnFrom = (settings: FormatNameSettings, reached: ReachedNumbers): FormatNameSettings => ({
   ...settings,
-  ...Object.fromEntries(countersOf(settings).map((name) => [name, reached[placeOf(settings, name)] ?? 1])),
+  ...Object.fromEntries(
+    countersOf(settings).map((name) => [name, reached[latestOf(placeOf(settings, name), reached)] ?? 1]),
+  ),
 });
 
 /**

@@ -37,7 +37,10 @@ export const sriLankaSupportedFieldKeys: readonly string[] = [
 export function applySriLankaInvoiceFormat(numbering: FormatNameSettings, settings: Switch): boolean {
   const active = isSriLankaTaxInvoiceActive(settings);
   if (active === (numbering['saleFormatName'] === sriLankaPrefix)) return false;
-  numbering['saleFormatName'] = active ? sriLankaPrefix : defaultNumbering()['saleFormatName'];
+  if (active) numbering['saleFormatNameBefore'] = numbering['saleFormatName'];
+  numbering['saleFormatName'] = active
+    ? sriLankaPrefix
+    : (numbering['saleFormatNameBefore'] ?? defaultNumbering()['saleFormatName']);
   return true;
 }
 

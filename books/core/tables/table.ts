@@ -128,7 +128,7 @@ export const tagTones = {
 export type Tag = keyof typeof tagTones;
 
 /** Words that stand beside amounts. */
-export const rowWords = ['DR', 'CR', 'OWES_US', 'WE_OWE', 'MORE'] as const;
+export const rowWords = ['DR', 'CR', 'OWES_US', 'WE_OWE', 'MORE', 'PROFIT', 'LOSS'] as const;
 
 /** What is unusual about a record, by its text, and the icon that stands for it in a row. */
 export const markIcons = {

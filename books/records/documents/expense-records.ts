@@ -61,6 +61,7 @@ export function expenseRecords(form: DocumentForm, office: Office): Saving {
   return postingRecords(
     {
       store: kind.store,
+      bringsBack: true,
       form: { key: form.key, number: form.number, date: form.createDate, notes: form.notes },
       series: kind.series,
       ledgerType: kind.voucher!.ledgerType,

@@ -5,7 +5,7 @@ import type { PayableKindName } from '../documents/document-payments.ts';
 import type { Office, Saving } from '../office.ts';
 import { moneyEntries, moneyProblem, movedBy, type MoneyForm } from './money-form.ts';
 import { postingRecords } from './posting.ts';
-import { Refused, type Entry } from './voucher.ts';
+import { Refused, standOn, type Entry } from './voucher.ts';
 
 /** How a customer or supplier settles what was not paid at once. */
 function creditOf({ kind, counterpart, ...form }: MoneyForm, total: number, office: Office) {
@@ -49,9 +49,11 @@ const incomeFields = (form: MoneyForm, inCash: boolean) => ({
 /** The records of every kind: what happened, its voucher, and the payment or what is owed for it. */
 export function moneyRecords(form: MoneyForm, office: Office): Saving {
   const kind: MoneyKind = moneyKinds[form.kind];
+  const isIncome = form.kind === 'other-income';
+  const stored = office.row(isIncome ? 'otherIncome' : 'capitalTransaction', form.key);
+  standOn([{ account: form.account }, { account: form.counterpart }], office, stored?.ledgerEntity);
   const problem = moneyProblem(form, office);
   if (problem) throw new Refused(problem.textKey);
-  const isIncome = form.kind === 'other-income';
   const entries = moneyEntries(form, office);
   const amount = movedBy(form);
   const atOnce = !!kind.money && moneyTypes.includes(office.account(form.counterpart)?.accountType ?? 0);

@@ -13,7 +13,7 @@ import {
   type Voucher,
   type WriteOff,
 } from '../record-types.ts';
-import { Refused, voucher } from './voucher.ts';
+import { Refused, standOn, voucher } from './voucher.ts';
 
 /** A payment as it is entered. */
 export interface MoneyPaid {
@@ -62,6 +62,7 @@ export function paymentRecord(
       stored?.ledgerEntity,
       prefix,
     );
+  standOn([paid], office, stored?.ledgerEntity);
   const ledgerEntity = 'party' in belongs ? ownVoucher(belongs.party, belongs.voucherPrefix) : belongs.voucher;
   return {
     uniqueKeyPayment: paid.key ?? generateUUID('PaymentEntity'),

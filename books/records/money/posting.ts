@@ -13,7 +13,7 @@ import {
 import { envelope, type Office, type Saving } from '../office.ts';
 import { linkTo, paymentLink, paymentRecord } from './payment-records.ts';
 import type { Payment, PaymentLink, Side, Voucher } from '../record-types.ts';
-import { Refused, voucher, type Entry } from './voucher.ts';
+import { Refused, standOn, voucher, type Entry } from './voucher.ts';
 
 /** What the user enters for every transaction. */
 export interface TransactionForm {
@@ -41,6 +41,8 @@ export interface Posting {
   /** How its records name its day and the moment when it was entered. */
   dates?: { day: string; created: string };
   entries: readonly Entry[];
+  /** An account may be a slip that another window has taken back: it is there again when it is booked on. */
+  bringsBack?: true;
   /** `open` is what the customer or supplier has not settled. */
   fields: (ledgerEntity: Voucher, open: number) => object;
   /** The payment that it makes by itself; it bears the same voucher and goes with it. */
@@ -63,6 +65,7 @@ export function postingRecords(posting: Posting, office: Office): Saving {
   const { form, payment, onCredit, dates = usualDates } = posting;
   const entity = entityOfStore(posting.store)!;
   const stored = office.row(posting.store as 'journal', form.key);
+  if (!posting.bringsBack) standOn(posting.entries, office, stored?.ledgerEntity);
   const links = office.linksOf([form.key]).of(form.key);
   const ownPayment = office.naming('payment', form.key).find((row) => !row.uniqueKeyClient);
   const ownLink = links.find((link) => ownPayment && link.uniqueKeyFKPaymentEntity === ownPayment.uniqueKeyPayment);

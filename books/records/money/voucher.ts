@@ -1,10 +1,19 @@
+import type { NotSaved } from '../../../protocol/books.ts';
 import { generateUUID } from '../../core/keys.ts';
 import { round2 } from '../../core/money/rounding.ts';
 import { sumOf } from '../documents/amounts.ts';
+import type { Office } from '../office.ts';
 import { credit, debit, opposite, type Side, type Voucher, type VoucherLine } from '../record-types.ts';
 
-/** A record that must not be stored; the message is the text's translation key. */
-export class Refused extends Error {}
+/** A record that must not be stored; the message is the text's translation key, `of` what the text names. */
+export class Refused extends Error {
+  readonly of: NotSaved['of'];
+
+  constructor(key: string, of?: NotSaved['of']) {
+    super(key);
+    this.of = of;
+  }
+}
 
 export interface Entry {
   account: string | null | undefined;
@@ -20,6 +29,18 @@ const sideTotal = (lines: readonly Pick<VoucherLine, 'drCrType' | 'amount'>[], s
 /** Both sides equal to the cent. A voucher without two lines says nothing and is no voucher. */
 export const checkIsValidLedger = (lines: readonly Pick<VoucherLine, 'drCrType' | 'amount'>[] = []): boolean =>
   lines.length > 1 && sideTotal(lines, debit) === sideTotal(lines, credit);
+
+/**
+ * Nothing new is posted on an account that was deleted since its form was opened. A record that stands on one already
+ * may stay.
+ */
+export function standOn(entries: readonly Pick<Entry, 'account'>[], office: Office, stored?: Voucher): void {
+  const known = stored?.ledgerDetailList.map((line) => line.uniqueKeyAccount) ?? [];
+  const gone = entries.find(({ account }) => account && !office.account(account) && !known.includes(account));
+  if (!gone) return;
+  const name = office.record('deleteRecord', gone.account)?.['record']?.nameOfAccount;
+  throw name ? new Refused('ACCOUNT_NAMED_IS_GONE', { name }) : new Refused('ACCOUNT_IS_GONE');
+}
 
 /**
  * The double entry of a record. A record that is saved again keeps its voucher's key. What does

@@ -50,6 +50,7 @@ const noContact: ContactFields = {
   businessDetail: '',
   shippingAddress: '',
 };
+export const contactFields = Object.keys(noContact) as (keyof ContactFields)[];
 
 const chargeAccounts = { 1: 22, 4: 0 } as const;
 

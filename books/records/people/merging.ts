@@ -36,15 +36,27 @@ export function succeeded(office: Office, successors: readonly Successor[]): Rec
   return lists;
 }
 
+const isEmpty = (value: unknown): boolean => !value || (typeof value === 'string' && !value.trim());
+
+/** The one that stays, with what was only written for the one that goes. */
+export function filledFrom<Row extends object>(kept: Row, duplicate: Row, fields: readonly (keyof Row)[]): Row {
+  const missing = fields.filter((field) => isEmpty(kept[field]) && !isEmpty(duplicate[field]));
+  return { ...kept, ...Object.fromEntries(missing.map((field) => [field, duplicate[field]])) };
+}
+
 /** Both opening balances together. */
 export function joinedOpening(kept: Account, duplicate: Account): Pick<AccountForm, 'openingBalance' | 'balanceType'> {
   const cents = [kept, duplicate].reduce((sum, account) => sum + Math.round(signed(balanceOf(account)) * 100), 0);
   return { openingBalance: Math.abs(cents) / 100, balanceType: cents < 0 ? credit : debit };
 }
 
-/** What two accounts are that can be merged: parties, expenses, or of one type. */
-const kindOf = ({ accountType, clientEntity }: Account) =>
-  clientEntity ? 'party' : expenseTypes.includes(accountType) ? 'expense' : accountType;
+/** What two accounts are that can be merged: parties, expenses, taxes on one side of business, or of one type. */
+const kindOf = ({ accountType, clientEntity, taxDetailEntity }: Account) =>
+  clientEntity
+    ? 'party'
+    : expenseTypes.includes(accountType)
+      ? 'expense'
+      : `${accountType} ${taxDetailEntity?.['taxType'] ?? ''}`;
 
 export const canMerge = (kept: Account | undefined, duplicate: Account | undefined): boolean =>
   !!kept &&

@@ -1,13 +1,33 @@
+import { parties } from '../../core/accounts/account-types.ts';
+import type { Account } from '../../core/accounts/accounts.ts';
 import type { Product } from '../record-types.ts';
+import type { AccountForm } from './accounts.ts';
 
 const plain = (name: string): string => name.toLowerCase().replaceAll(' ', '');
 
 /** Names that a reader would take for the same: letter case and spaces do not tell them apart. */
 export const sameName = (a: string, b: string): boolean => plain(a) === plain(b);
 
+/**
+ * The accounts that already bear the name of one that is entered. Customers and suppliers share their names with nobody
+ * but each other. Sheets and other devices bring namesakes: who has such a name keeps it.
+ */
+export function accountsNamed(
+  { key, accountName, accountType }: Pick<AccountForm, 'key' | 'accountName' | 'accountType'>,
+  accounts: readonly Account[],
+): Account[] {
+  const named = accounts.filter(
+    (account) =>
+      (!parties.includes(accountType) || parties.includes(account.accountType)) &&
+      sameName(account.nameOfAccount, accountName.trim()),
+  );
+  return named.some(({ uniqueKeyOfAccount }) => uniqueKeyOfAccount === key) ? [] : named;
+}
+
 /** The product that already bears the name; one that is in use comes before one that was switched off. */
 export function productNamed(products: readonly Product[], name: string, except?: string): Product | undefined {
-  const named = products.filter((row) => row.uniqueKeyProduct !== except && sameName(row.productName, name));
+  const named = products.filter((row) => sameName(row.productName, name));
+  if (named.some(({ uniqueKeyProduct }) => uniqueKeyProduct === except)) return undefined;
   return named.find((product) => !product.enable) ?? named[0];
 }
 

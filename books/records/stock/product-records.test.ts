@@ -13,3 +13,12 @@ test.each<[string, Stock, Stock, Stock]>([
 ])('of two products that become one, %s', (_, kept, duplicate, joined) => {
   expect(joinedProduct(product(kept), product(duplicate))).toEqual(product(joined));
 });
+
+test('what was only written for one of two products is that of both', () => {
+  const [kept, duplicate] = [
+    { productCode: '', rate: 12, purchaseRate: 0 },
+    { productCode: '007', rate: 13, purchaseRate: 5, description: 'Sanded' },
+  ] as Product[];
+  const joined = { productCode: '007', rate: 12, purchaseRate: 5, description: 'Sanded' };
+  expect(joinedProduct(kept, duplicate)).toEqual(joined);
+});

@@ -1,11 +1,11 @@
-import { stampOf } from '../../core/days/days.ts';
+import { stampOf, today } from '../../core/days/days.ts';
 import { generateUUID } from '../../core/keys.ts';
 import { round2, roundToEven } from '../../core/money/rounding.ts';
 import { sumOf } from '../documents/amounts.ts';
-import { succeeded } from '../people/merging.ts';
+import { filledFrom, succeeded } from '../people/merging.ts';
 import { changed, envelope, type Office, type Saving } from '../office.ts';
 import type { Product, ProductCategory, Reconciliation } from '../record-types.ts';
-import { dayOfCount } from '../facts.ts';
+import { dayOfCount, movementOrder } from '../facts.ts';
 import { quantity } from './stock.ts';
 import { Refused } from '../money/voucher.ts';
 
@@ -90,19 +90,30 @@ export function trackingRecords(forms: readonly TrackingForm[], office: Office):
 /** A deleted product stays on the documents that name it; nobody can choose it any more, nor buy it in the online store. */
 export interface ProductDeletion {
   product: string;
-  /** Its stock is not counted any more, either. */
-  endsTracking: boolean;
+  /** What is left of it goes, too. */
+  endsStock: boolean;
 }
 
 export function productDeletion(deletions: readonly ProductDeletion[], office: Office): Saving {
-  const productList = deletions.flatMap(({ product, endsTracking }) => {
+  const productList = deletions.flatMap(({ product }) => {
     const stored = office.row('product', product);
-    return stored ? [changed(stored, { enable: 1, ...(endsTracking && { enableInvoice: false }) })] : [];
+    return stored ? [changed(stored, { enable: 1 })] : [];
+  });
+  // Its stock goes on being counted, and there is none from today on: what past years have earned stays as it was.
+  const date = stampOf(today());
+  const ending = deletions.filter(({ endsStock }) => endsStock);
+  const counts = ending.length ? office.rows('reconcile') : [];
+  const reconcileList = ending.map(({ product }) => {
+    const isOfToday = (row: Reconciliation) =>
+      row.type !== movementOrder.loss && dayOfCount(row.createdDate) === today();
+    const counted = counts.find((row) => row.uniqueKeyProductEntity === product && isOfToday(row));
+    const { uniqueKeyReconcileEntity: key, comment = '' } = counted ?? {};
+    return reconcileRecord({ key, product, qty: 0, comment, date }, office);
   });
   const gone = new Set(deletions.map(({ product }) => product));
   const copies = office.rows('ecommProduct').filter((row) => gone.has(row.uniqueKeyFKProduct));
   const ecommProductList = copies.map((row) => changed(row, { enable: 1 }));
-  return { lists: () => ({ productList, ecommProductList }), remove: {} };
+  return { lists: () => ({ productList, ecommProductList, reconcileList }), remove: {} };
 }
 
 export interface ProductMerge {
@@ -118,8 +129,16 @@ function rateOf(worth: number, qty: number): number {
   return rates.find((rate) => round2(qty * rate) === worth) ?? worth / qty;
 }
 
-/** The one that stays, with what there was of both when the books began, as far as that was counted. */
-export function joinedProduct(kept: Product, duplicate: Product): Product {
+const written = ['productCode', 'unit', 'description', 'rate', 'purchaseRate', 'minStockQty'] as const;
+
+/**
+ * The one that stays, with what was only written for the other, and what there was of both when the books began, as far
+ * as that was counted.
+ */
+export function joinedProduct(stored: Product, duplicate: Product): Product {
+  // A category may insist on a unit.
+  const isFree = duplicate.isUnitEditable !== false;
+  const kept = filledFrom(stored, duplicate, isFree ? [...written, 'categoryName', 'uniqueFKCategory'] : written);
   const tracked = [kept, duplicate].filter((product) => product.enableInvoice);
   if (!tracked.length) return kept;
   const openingStockQty = quantity(sumOf(tracked, (product) => product.openingStockQty));

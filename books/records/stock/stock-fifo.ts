@@ -25,7 +25,9 @@ export function firstInFirstOut(steps: readonly StockStep[], tells = false): voi
   const batches: Batch[] = [];
   /** All batches before this one are empty. */
   let first = 0;
-  let missing: Missing[] = [];
+  const missing: Missing[] = [];
+  /** All before this one have come in since. */
+  let firstMissing = 0;
   let worth = 0;
   /** What the documents took that something came back of. */
   const taken = new Map<string, Part[]>();
@@ -51,8 +53,11 @@ export function firstInFirstOut(steps: readonly StockStep[], tells = false): voi
     return rest;
   };
   const deliverMissing = () => {
-    for (const entry of missing) entry.units = take(entry.step, entry.units);
-    missing = missing.filter(({ units }) => units);
+    for (; firstMissing < missing.length; firstMissing++) {
+      const entry = missing[firstMissing];
+      entry.units = take(entry.step, entry.units);
+      if (entry.units) return;
+    }
   };
   const receive = (units: number, rate: number, isOpening = false) => {
     batches.push({ units, rate, isOpening });
@@ -62,7 +67,8 @@ export function firstInFirstOut(steps: readonly StockStep[], tells = false): voi
   const bringBack = (step: StockStep, wanted: number): number => {
     const sale = step.movement.returned;
     let rest = wanted;
-    for (const entry of missing) {
+    for (let place = firstMissing; place < missing.length && rest; place++) {
+      const entry = missing[place];
       if (entry.step.movement.record !== sale) continue;
       const neverLeft = Math.min(rest, entry.units);
       entry.units -= neverLeft;
@@ -96,7 +102,7 @@ export function firstInFirstOut(steps: readonly StockStep[], tells = false): voi
         const unknown = bringBack(step, units);
         if (unknown) receive(unknown, 0);
       } else receive(units, order === movementOrder.count ? 0 : rate, order === movementOrder.opening);
-      if (missing.length) deliverMissing();
+      deliverMissing();
     }
     // What binary fractions leave in an empty shelf is nothing.
     if (step.qty <= 0) worth = 0;

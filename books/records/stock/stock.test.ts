@@ -1,12 +1,13 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { dayNumber, stampOf, type Day } from '../../core/days/days.ts';
+import { dayNumber, stampOf, today, type Day } from '../../core/days/days.ts';
 import { round2 } from '../../core/money/rounding.ts';
 import type { Row } from '../../../protocol/rows.ts';
 import type { StoreName } from '../../../protocol/entities.ts';
 import { movementOrder, movementsOf, type MovementFact } from '../facts.ts';
 import { stockSteps, type StockRules } from './stock.ts';
 import { StockHistory } from './stock-history.ts';
-import { seededRandom } from '../testing.ts';
+import { listsOf, officeWith, seededRandom } from '../testing.ts';
+import { productDeletion } from './product-records.ts';
 
 type Rows = Partial<Record<StoreName, Row[]>>;
 const january: StockRules = { byAverage: false, firstDay: dayNumber(stampOf('2024-01-01')), firstMonth: 0 };
@@ -171,6 +172,19 @@ test('of two counts on one day the later one stands, whichever a device has hear
   for (const reconcile of [counts, counts.toReversed()]) expect(stockOf({ reconcile })).toEqual([7, 0]);
 });
 
+test('a product that goes with its stock is worth in past years what it was', () => {
+  const found = { ...counted(stampOf(today()), 5), uniqueKeyReconcileEntity: 'found today' };
+  const product = { uniqueKeyProduct: 'tea', productName: 'Tea', enableInvoice: true };
+  const office = officeWith({ product: [product], reconcile: [found] });
+  const lists = listsOf(productDeletion([{ product: 'tea', endsStock: true }], office));
+  expect(lists['productList']).toMatchObject([{ enable: 1, enableInvoice: true }]);
+  const reconcile = [...lists['reconcileList']];
+  expect(reconcile).toMatchObject([{ uniqueKeyReconcileEntity: 'found today' }]);
+  const rows = { purchase: [purchase('2024-02-01', 10, 2)], sale: [sale('2024-03-01', 4)], reconcile };
+  expect(stockOf(rows, january, '2024-12-31')).toEqual([6, 12]);
+  expect(stockOf(rows)).toEqual([0, 0]);
+});
+
 /** A life of one product in whole units, all of it within three years. */
 function randomHistory(random: () => number): MovementFact[] {
   const some = (most: number) => 1 + Math.floor(random() * most);
@@ -302,4 +316,19 @@ test('what was paid is either still there or has gone with a document', () => {
     const gone = steps.reduce((sum, { cost }) => sum + cost, 0);
     expect(round2(gone + steps.at(-1)!.value)).toBe(round2(paid));
   }
+});
+
+test('goods of which more is sold than bought take about as long as others', () => {
+  const msFor = (bought: number): number => {
+    const history = Array.from({ length: 40_000 }, (_, day): MovementFact => {
+      const [order, qty] = day % 10 ? [movementOrder.sale, -1] : [movementOrder.purchase, bought];
+      const moved = { product: 'tea', record: `${day}`, day: january.firstDay + day, created: 0 };
+      return { ...moved, order, qty, rate: 2, total: 0, party: '', returned: null };
+    });
+    const start = performance.now();
+    expect([...stockSteps(history, january)]).toHaveLength(40_000);
+    return performance.now() - start;
+  };
+  msFor(10);
+  expect(msFor(5)).toBeLessThan(10 * msFor(10));
 });

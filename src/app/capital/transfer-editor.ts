@@ -44,7 +44,7 @@ type Draft = Omit<TransferForm, 'from' | 'to' | 'amount'> & {
             <span>{{ side.titleKey | transloco }}</span>
             <app-picker
               creatable
-              [choices]="choicesFor(form()[side.other])"
+              [choices]="choicesFor(form()[side.field], form()[side.other])"
               [value]="form()[side.field]"
               [invalid]="!!problem() && !form()[side.field]"
               (valueChange)="change(side.field === 'from' ? { from: $event } : { to: $event })"
@@ -142,7 +142,10 @@ export class TransferEditor {
   }
 
   /** Nothing goes from an account to itself. */
-  protected choicesFor = (other: string | null) => this.lookups.cashAndBank().filter(({ key }) => key !== other);
+  protected choicesFor(chosen: string | null, other: string | null) {
+    const free = this.lookups.cashAndBank().filter(({ key }) => key !== other);
+    return this.lookups.withChosen(free, this.office().account(chosen));
+  }
 
   protected change(changes: Partial<Draft>): void {
     this.form.update((form) => ({ ...form, ...changes }));

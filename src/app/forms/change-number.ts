@@ -68,9 +68,6 @@ const longest = 30;
           <input #own class="input" [maxLength]="longest" [value]="number()" (input)="number.set(own.value)" />
         </label>
       }
-      @if (given()) {
-        <p class="error" role="alert">{{ 'NUMBER_IS_GIVEN' | transloco: { number: given() } }}</p>
-      }
     </app-form-dialog>
   `,
   styles: `
@@ -80,9 +77,6 @@ const longest = 30;
       margin: 0 0 var(--s4);
       padding: 0;
       border: 0;
-    }
-    .error {
-      margin-top: var(--s2);
     }
   `,
 })
@@ -104,8 +98,6 @@ export class ChangeNumberComponent {
   protected readonly prefix = signal(splitNumber(this.question.number).prefix);
   protected readonly counter = signal(String(Number(splitNumber(this.question.number).number)));
   protected readonly problem = signal<SeriesProblem | null>(null);
-  /** A number that another record bears; asked for once more, it is used all the same. */
-  protected readonly given = signal('');
   protected readonly isSaving = signal(false);
 
   protected submit(): Promise<void> {
@@ -119,15 +111,16 @@ export class ChangeNumberComponent {
     if (!typed) return this.problem.set({ key: 'PLEASE_ENTER_FORMAT_NO' });
     const ended = /\d$/.test(typed) ? typed : `${typed}1`;
     const number = this.isTaxInvoice ? normalizeSriLankaInvoiceNumber(ended) : ended;
-    const isNew = number !== this.question.number && number !== this.given();
-    if (isNew && (await this.books.isGiven(this.question.series, number))) this.given.set(number);
-    else this.dialog.close({ number });
+    // A number that was only shown may be another window's by now: the next one is taken when it is saved.
+    if (number === this.question.number) return this.dialog.close();
+    if (!(await this.books.isGiven(this.question.series, number))) return this.dialog.close({ number });
+    this.problem.set({ key: 'NUMBER_IS_GIVEN', of: { number } });
   }
 
   private async changeSeries(): Promise<void> {
     const { series } = this.question;
     if (!this.prefix().trim() && !this.counter()) return this.problem.set({ key: 'PLEASE_ENTER_FORMAT_NO' });
-    const chosen = checkSeries(series, this.prefix(), this.counter(), this.isTaxInvoice, this.books);
+    const chosen = await checkSeries(series, this.prefix(), this.counter(), this.isTaxInvoice, this.books);
     if ('key' in chosen) return this.problem.set(chosen);
     this.isSaving.set(true);
     const isSaved = await this.settings.changeNumbering(withSeries(series, chosen));

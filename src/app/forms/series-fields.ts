@@ -1,4 +1,4 @@
-import { booleanAttribute, Component, computed, input, model } from '@angular/core';
+import { booleanAttribute, Component, computed, inject, input, model } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import {
   counterKey,
@@ -11,7 +11,7 @@ import {
   type Series,
 } from '../../../books/core/settings/numbering.ts';
 import { resolveSriLankaInvoicePrefix } from '../../../books/core/settings/sri-lanka-invoice.ts';
-import type { ReadableBooks } from '../../../books/records/office.ts';
+import { Books } from '../core/books/books.ts';
 
 interface ChosenSeries {
   prefix: string;
@@ -25,20 +25,21 @@ export interface SeriesProblem {
 }
 
 /** What somebody has typed for a series, as it is kept; or why it cannot be. */
-export function checkSeries(
+export async function checkSeries(
   series: Series,
   typedPrefix: string,
   typedCounter: string,
   isTaxInvoice: boolean,
-  books: Pick<ReadableBooks, 'singleton'>,
-): ChosenSeries | SeriesProblem {
+  books: Pick<Books, 'singleton' | 'isGiven'>,
+): Promise<ChosenSeries | SeriesProblem> {
   const prefix = isTaxInvoice ? resolveSriLankaInvoicePrefix(typedPrefix) : typedPrefix.trim();
   if (isTaxInvoice && !prefix) return { key: 'INVALID_SRI_LANKA_INVOICE_FORMAT' };
-  const free = firstFree(reachedIn(books.singleton('transactionNo')), series, prefix);
-  const counter = typedCounter ? Number(typedCounter) : free;
-  if (counter < free) return { key: 'NUMBERS_ARE_GIVEN', of: { number: numberIn(series, prefix, free) } };
+  const counter = Number(typedCounter) || firstFree(reachedIn(books.singleton('transactionNo')), series, prefix);
   // Beyond this, adding 1 changes nothing.
-  return Number.isSafeInteger(counter) ? { prefix, counter } : { key: 'NUMBER_IS_TOO_LONG' };
+  if (!Number.isSafeInteger(counter)) return { key: 'NUMBER_IS_TOO_LONG' };
+  const number = numberIn(series, prefix, counter);
+  const isGiven = !!typedCounter && (await books.isGiven(series, number));
+  return isGiven ? { key: 'NUMBERS_ARE_GIVEN', of: { number } } : { prefix, counter };
 }
 
 export const withSeries = (series: Series, { prefix, counter }: ChosenSeries): FormatNameSettings => ({
@@ -74,6 +75,9 @@ export const withSeries = (series: Series, { prefix, counter }: ChosenSeries): F
         {{ 'NEXT_TRANSACTION_NO' | transloco: { numbers: preview() } }}
       }
     </p>
+    @if (isSetBack()) {
+      <p class="note">{{ 'NUMBERS_COME_AGAIN' | transloco }}</p>
+    }
   `,
   styles: `
     .two {
@@ -88,6 +92,7 @@ export const withSeries = (series: Series, { prefix, counter }: ChosenSeries): F
   `,
 })
 export class SeriesFields {
+  private readonly books = inject(Books);
   readonly series = input.required<Series>();
   readonly isTaxInvoice = input(false);
   /** No numbers follow before there is one. */
@@ -102,6 +107,11 @@ export class SeriesFields {
   protected readonly preview = computed(() =>
     [0, 1, 2].map((step) => numberIn(this.series(), this.prefix(), Number(this.counter() || 1) + step)).join(', '),
   );
+
+  protected readonly isSetBack = computed(() => {
+    const reached = reachedIn(this.books.singleton('transactionNo'));
+    return !!this.counter() && Number(this.counter()) < firstFree(reached, this.series(), this.prefix().trim());
+  });
 
   protected type(field: HTMLInputElement): void {
     const digits = field.value.replace(/\D/g, '');

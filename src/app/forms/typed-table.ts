@@ -61,6 +61,8 @@ export interface TypedColumn<Row extends TypedRow = TypedRow> {
   kind: 'amount' | 'text' | 'tick' | 'figure';
   /** Decimals that are always shown. */
   decimals?: number;
+  /** Takes less than nothing, too. */
+  isSigned?: boolean;
   /** What is there before anything is typed, and what a figure comes to. */
   value?: (row: Row, typed: Typed) => number | string | boolean | null;
   /** Where nothing is ever typed, and only shown what there is. */

@@ -187,7 +187,7 @@ export class PaymentEditor {
     if (!this.open.check()) return this.showProblem();
     const saved = await this.open.save();
     if (saved.status !== 200) {
-      if (saved.refusal !== 'DISK_FULL') this.notices.error(saved.refusal ?? 'PAYMENT_CREATION_FAILED', true);
+      if (saved.refusal !== 'DISK_FULL') this.notices.error(saved.refusal ?? 'PAYMENT_CREATION_FAILED', true, saved.of);
       return;
     }
     const [{ uniqueKeyPayment, paymentNo: number }] = saved.data['paymentList'];

@@ -214,7 +214,7 @@ export class ReceiptEditor {
       description: this.text(),
       proposal: this.fresh(),
     });
-    if (saved.status !== 200) return this.notices.error(saved.refusal ?? 'SOMETHING_WENT_WRONG', true);
+    if (saved.status !== 200) return this.notices.error(saved.refusal ?? 'SOMETHING_WENT_WRONG', true, saved.of);
     const [{ uniqueKeyReceipt, receiptNo: name }] = saved.data['receiptList'];
     this.notices.success('SAVED_NAMED', true, { name });
     // Who has chosen another screen meanwhile is on the way there.

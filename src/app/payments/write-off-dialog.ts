@@ -116,7 +116,7 @@ export class WriteOffDialog {
         })
       : this.books.save('writeOff', { party, amount: this.amount()!, date }));
     this.isSaving.set(false);
-    if (saved.status !== 200) return this.notices.error(saved.refusal ?? 'SOMETHING_WENT_WRONG', true);
+    if (saved.status !== 200) return this.notices.error(saved.refusal ?? 'SOMETHING_WENT_WRONG', true, saved.of);
     const { amount } = saved.data['writeOffList'][0];
     this.notices.success(this.texts.translate('WRITTEN_OFF', { amount: this.money(amount) }));
     this.dialog.close();

@@ -33,7 +33,7 @@ test('a real list is read as it is meant: blanks, formulas, commas for decimals'
     [],
     [3663, '', '', '', '', 712345678, '', '', '1.234'],
     ['Formula', ...blank, '', 0],
-    ['Owes', ...blank, '', -5],
+    ['Paid ahead', ...blank, '', -5],
   ]);
   sheet['I5'] = { t: 'n', v: 42.5, f: 'SUM(40,2.5)' };
   const bytes = new Uint8Array(write(utils.book_new(sheet, 'List'), { type: 'array', bookType: 'xlsx' }));
@@ -42,9 +42,19 @@ test('a real list is read as it is meant: blanks, formulas, commas for decimals'
     ['Asha', 12.5],
     ['3663', 1234],
     ['Formula', 42.5],
-    ['Owes', '-5'],
+    ['Paid ahead', -5],
   ]);
   expect(rows[1]['number']).toBe('712345678');
+});
+
+test('a price below 0 is none', () => {
+  const bytes = bytesOf('Product Name,Unit,Description,Sale Rate\nLamp,,,-5\n');
+  expect(readSheet(bytes, 'a.csv', { ...asked, kind: 'product' })[0].cells['rate']).toBe('-5');
+});
+
+test('blank rows count for nothing in a long list', () => {
+  const bytes = bytesOf(`Customer Name,Contact\n${'Asha,\n,\n'.repeat(15_000)}`);
+  expect(readSheet(bytes, 'a.csv', asked)).toHaveLength(15_000);
 });
 
 test('a list from an older program keeps its letters and the zeros of its telephone numbers', () => {

@@ -3,6 +3,7 @@ import {
   columnsOf,
   type Cells,
   type StoredRow,
+  type UploadColumn,
   type UploadKind,
   type UploadRow,
 } from '../../../books/records/uploaded-rows.ts';
@@ -43,7 +44,7 @@ function textOf(bytes: Uint8Array): string {
 function workbookOf(bytes: Uint8Array, isText: boolean): WorkBook {
   if (unpackedSize(bytes) > largestSheet) throw new Unusable('FILE_TOO_LARGE');
   // Only what stands in the cells counts: what a formula came to, and the digits of a telephone number as they are.
-  const options = { cellFormula: false, cellHTML: false, cellText: false, sheetRows: mostRows + 2, sheets: 0 };
+  const options = { cellFormula: false, cellHTML: false, cellText: false, dense: true, sheets: 0 };
   try {
     return isText ? read(textOf(bytes), { ...options, type: 'string', raw: true }) : read(bytes, options);
   } catch {
@@ -113,16 +114,15 @@ export function readSheet(
     lines.flatMap((line) => figures.map((at) => line[at])),
     usualMark,
   );
-  const cellOf = (cell: Cell, isFigure: boolean) => {
-    if (!isFigure) return unguarded(String(cell ?? ''));
-    if (typeof cell === 'number') return cell < 0 ? String(cell) : cell;
-    const amount = amountFromText(String(cell ?? ''), mark);
-    return amount === undefined || Number(amount) < 0 ? String(cell) : (amount ?? 0);
+  const cellOf = (cell: Cell, { places, isSided }: UploadColumn) => {
+    if (!places) return unguarded(String(cell ?? ''));
+    const amount = typeof cell === 'number' ? cell : amountFromText(String(cell ?? ''), mark);
+    return amount === undefined || (Number(amount) < 0 && !isSided) ? String(cell) : (amount ?? 0);
   };
   return lines.map((line) => {
     const cells: Cells = Object.fromEntries(
-      columns.flatMap(({ field, places }, at) =>
-        plain(headings[at + before]) ? [[field, cellOf(line[at + before], !!places)]] : [],
+      columns.flatMap((column, at) =>
+        plain(headings[at + before]) ? [[column.field, cellOf(line[at + before], column)]] : [],
       ),
     );
     return isUpdate ? { key: String(line[0] ?? ''), cells } : { cells };

@@ -81,12 +81,13 @@ export class BatchUploadComponent {
   protected readonly typed = signal<TypedRows>(new Map());
 
   protected readonly columns = computed<TypedColumn<ReviewRow>[]>(() =>
-    columnsOf(this.kind(), false).map(({ field, titleKey, places }, place) => ({
+    columnsOf(this.kind(), false).map(({ field, titleKey, places, isSided }, place) => ({
       field,
       titleKey,
       width: places ? 100 : place && 135,
       kind: places ? 'amount' : 'text',
       decimals: places && places !== 'quantityRoundOff' ? 2 : 0,
+      isSigned: isSided,
       value: ({ row: { cells } }) => {
         const cell = cells[field];
         return places && typeof cell === 'string' ? null : (cell ?? null);
@@ -191,7 +192,11 @@ export class BatchUploadComponent {
 
   protected async download(format: Format): Promise<void> {
     const { writeSheet } = await import('./sheet-file.ts');
-    const bytes = writeSheet(this.kind(), format, this.isUpdate() ? this.stored() : undefined);
+    const bytes = writeSheet(
+      this.kind(),
+      format,
+      this.isUpdate() ? this.stored().filter(({ isLive }) => isLive) : undefined,
+    );
     saveFile(bytes, `${this.words().file}.${format.toLowerCase()}`);
   }
 

@@ -110,8 +110,7 @@ export class AmountInput {
 
   /** Totals follow while someone types; what cannot be read changes nothing. */
   protected type(field: HTMLInputElement): void {
-    if (!this.signed()) field.value = field.value.replace(/[-−]/g, '');
-    if (this.whole()) field.value = field.value.replace(/[^\d०-९]/g, '');
+    if (this.whole()) field.value = field.value.replace(/[^\d०-९−-]/g, '');
     if (this.typed() === null) this.before = this.value();
     this.typed.set(field.value);
     const amount = this.read(field.value);
@@ -136,5 +135,9 @@ export class AmountInput {
     event.stopPropagation();
   }
 
-  private read = (text: string) => amountFromText(text, withPoint.includes(this.settings().currencyFormat) ? '.' : ',');
+  /** A minus where none can be says something else than the amount without it. */
+  private read(text: string): number | null | undefined {
+    const amount = amountFromText(text, withPoint.includes(this.settings().currencyFormat) ? '.' : ',');
+    return amount && amount < 0 && !this.signed() ? undefined : amount;
+  }
 }

@@ -138,7 +138,9 @@ export class Dialogs {
     // What destroys something is not agreed to by a key that was pressed twice.
     const delayFocusTrap = message.buttons.some(({ main }) => main === 'danger');
     const width = message.buttons.length > 2 ? '560px' : '440px';
-    return this.open<Result>(MessageDialog, message, { width, delayFocusTrap }).result;
+    // Where no button is the main one, each of them has to be gone to.
+    const autoFocus = message.buttons.some(({ main }) => main) ? firstField : 'dialog';
+    return this.open<Result>(MessageDialog, message, { width, delayFocusTrap, autoFocus }).result;
   }
 
   async tell(message: string | readonly MessagePart[], title: string = this.texts.translate('ALERT')): Promise<void> {

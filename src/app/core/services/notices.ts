@@ -38,13 +38,13 @@ export class Notices {
 
   /** Tells how a request ended, and what was done; answers whether it was. */
   outcome(
-    reply: { status?: number; message?: string; refusal?: string },
+    reply: { status?: number; message?: string; refusal?: string; of?: object },
     done?: { key: string; of?: object },
   ): boolean {
     const isDone = success.includes(reply.status);
     if (isDone) this.success(done?.key ?? 'SUCCESS', true, done?.of);
     else if (reply.message) this.error(reply.message);
-    else this.error(reply.refusal ?? 'SOMETHING_WENT_WRONG', true);
+    else this.error(reply.refusal ?? 'SOMETHING_WENT_WRONG', true, reply.of);
     return isDone;
   }
 

@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { amountFromText } from '../look/typed-amount.ts';
 import { Notices } from './notices.ts';
 
 interface AmountField {
@@ -38,7 +39,9 @@ export class UnreadAmounts {
   hold(place: Element = [...document.querySelectorAll('mat-dialog-container')].at(-1) ?? document.body): boolean {
     const field = [...this.fields].find(({ host, unread }) => unread() !== null && place.contains(host));
     if (!field) return false;
-    if (!field.isTold) this.notices.error('NOT_AN_AMOUNT', true, { text: field.unread() });
+    const text = field.unread()!;
+    const key = (amountFromText(text, '.') ?? 0) < 0 ? 'NO_MINUS_HERE' : 'NOT_AN_AMOUNT';
+    if (!field.isTold) this.notices.error(key, true, { text });
     field.focus();
     return true;
   }

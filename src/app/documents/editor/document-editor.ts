@@ -15,6 +15,7 @@ import { placeOf } from '../document-screen.ts';
 import { DocumentSaving } from './document-saving.ts';
 import { DocumentHead } from './head/document-head.ts';
 import { DocumentLines } from './lines/document-lines.ts';
+import { LineQuestions } from './lines/line-questions.ts';
 import { DocumentNotes } from './head/document-notes.ts';
 import { DocumentTotals } from './totals/document-totals.ts';
 import { OpenDocument } from './open-document.ts';
@@ -55,6 +56,7 @@ export class DocumentEditor {
   private readonly dialogs = inject(Dialogs);
   private readonly saving = inject(DocumentSaving);
   private readonly notices = inject(Notices);
+  private readonly questions = inject(LineQuestions);
   private readonly title = inject(PageTitle);
   private readonly router = inject(Router);
   private readonly route = inject(ActivatedRoute).snapshot;
@@ -121,6 +123,7 @@ export class DocumentEditor {
   private async store(): Promise<boolean | void> {
     if (!(await this.lines()!.finish()) || this.payments()?.finish() === false) return;
     if (!this.open.check()) return this.showProblem();
+    if (!(await this.questions.mayLack(this.open))) return;
     const stored = await this.saving.store(this.open);
     if (!stored) return;
     const { names, texts, places } = this.open.kind;

@@ -32,14 +32,14 @@ export class DocumentSaving {
       open.finish();
       return saved.data[`${name}List`][0];
     }
-    void this.explain(open, saved.refusal);
+    void this.explain(open, saved.refusal, saved.of);
     return null;
   }
 
   /** The text says why, and what the user can do. */
-  private async explain(open: OpenDocument, reason = open.kind.texts.failed): Promise<void> {
+  private async explain(open: OpenDocument, reason = open.kind.texts.failed, of?: object): Promise<void> {
     if (reason === 'DISK_FULL') return; // It has been said.
-    if (reason !== 'SHOW_ERROR_TXT_TWO') return this.notices.error(reason, true);
+    if (reason !== 'SHOW_ERROR_TXT_TWO') return this.notices.error(reason, true, of);
     const withoutWriteOffs = await this.dialogs.confirm({
       title: this.texts.translate('MESSAGE'),
       text: this.texts.translate<string>(reason),

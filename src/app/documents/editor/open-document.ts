@@ -54,7 +54,7 @@ import { LineDialog, type LineAnswer, type LineQuestion } from './lines/line-dia
 import { draftAmounts, emptyLine, isBegun, type LineDraft } from './lines/line-draft.ts';
 import { problemOf, type Problem } from './problems.ts';
 import { newLineKey, sourceKind, startOf, usesTaxes, type Source } from './start.ts';
-import { besideLine } from './lines/stock.ts';
+import { besideLine, shortGoods, type ShortGoods } from './lines/stock.ts';
 import { freshTax, offeredTaxes, scopeOf, taxesOf, usualTaxes, type TaxScope } from './totals/taxes.ts';
 
 function sourceOf(name: DocumentKindName, { data, params, queryParams }: ActivatedRouteSnapshot): Source {
@@ -311,6 +311,22 @@ export class OpenDocument implements Payable {
     return stock[key] + this.besideLine(product!);
   }
 
+  /** How far below nothing somebody has let products go. */
+  private readonly agreed = new Map<string, number>();
+  agreeTo(product: string, left: number): void {
+    this.agreed.set(product, Math.min(left, this.agreed.get(product) ?? 0));
+  }
+
+  /** What there is less of than it takes, wherever its lines come from, as far as nobody has agreed to that. */
+  async shortGoods(): Promise<ShortGoods[]> {
+    const [office, form] = [this.office(), this.form()];
+    const products = [...new Set(form.lines.map(({ product }) => product))];
+    const tracked = products.filter((key) => this.isTracked(office.row('product', key)));
+    if (this.kind.movesStock !== -1 || !this.settings().negativeInvStockAlert || !tracked.length) return [];
+    const { stock } = await this.books.dossier({ records: [], products: tracked });
+    return shortGoods(this.kind, form, stock, this.agreed, office);
+  }
+
   /** Whether it is yet to be said what a line costs. */
   isRateOpen = ({ rateAdded }: Pick<DocumentLine, 'rateAdded'>): boolean =>
     !!this.kind.asks.openRates && rateAdded === false;
@@ -326,7 +342,7 @@ export class OpenDocument implements Payable {
     besideLine(this.kind, this.form(), uniqueKeyProduct, this.office(), line);
 
   /** Shows everything about a line in a dialog; nothing when the user left it as it was. */
-  askAboutLine(draft: LineDraft, most?: LineQuestion['most']): Promise<LineAnswer | undefined> {
+  async askAboutLine(draft: LineDraft, most?: LineQuestion['most']): Promise<LineAnswer | undefined> {
     const office = this.office();
     const product = office.row('product', draft.product);
     const question: LineQuestion = {
@@ -340,7 +356,10 @@ export class OpenDocument implements Payable {
       movesStock: this.kind.movesStock,
       most,
     };
-    return this.dialogs.open<LineAnswer>(LineDialog, question, { width: '560px' }).result;
+    const answer = await this.dialogs.open<LineAnswer>(LineDialog, question, { width: '560px' }).result;
+    if (answer && question.inStock !== undefined)
+      this.agreeTo(draft.product, question.inStock - (answer.draft.qty ?? 0));
+    return answer;
   }
 
   /** The next number of a series, as the save will take it. */

@@ -221,7 +221,7 @@ export class PayDocumentDialog {
       this.dialog.close();
     } else {
       this.isSaving.set(false);
-      this.notices.error(saved.refusal ?? 'PAYMENT_CREATION_FAILED', true);
+      this.notices.error(saved.refusal ?? 'PAYMENT_CREATION_FAILED', true, saved.of);
     }
   }
 }

@@ -27,6 +27,12 @@ const furtherFields = [
   { name: 'businessDetail', labelKey: 'BUSINESS_DETAILS', hintKey: 'OPTIONAL' },
 ] as const;
 
+/** All that two entries of one customer may say in their own way. */
+export const writtenFields: readonly { name: string; labelKey: string }[] = [
+  ...[...contactFields, address, ...furtherFields],
+  { name: 'narration', labelKey: 'ENTER_NOTES' },
+];
+
 /** What is asked about an account, a customer or a supplier, in a dialog as on a page. Only the name is needed. */
 @Component({
   selector: 'app-account-fields',
@@ -48,10 +54,14 @@ export class AccountFields {
   protected readonly address = address;
   protected readonly furtherFields = furtherFields;
   protected readonly tax = tax;
-  protected readonly abs = Math.abs;
   protected readonly ofKind = ofKind;
 
   protected readonly form = this.open.form;
+  /** Who has the name that was entered. */
+  protected readonly bearer = computed(() => {
+    const bearer = this.open.problem()?.bearer;
+    return bearer && { name: bearer.nameOfAccount, clientTag: this.titleOf(bearer.accountType) };
+  });
   protected readonly isParty = computed(() => isParty(this.form().accountType));
   protected readonly typeChoices = computed(() =>
     selectAccountTypeList()

@@ -23,16 +23,17 @@ const accounts = [
 test.each([
   ['nobody has the name', customer, 'New', undefined, null],
   ['no name', supplier, ' ', undefined, { textKey: 'SUPPLIER_NAME_REQ' }],
-  ['spaces and case do not count', expense, 'officerent', undefined, { textKey: 'ACCOUNT_NAME_ALREADY_EXIST' }],
+  ['spaces and case do not count', expense, 'officerent', undefined, { bearer: accounts[0] }],
   ['a customer may be called like an expense', customer, 'Office Rent', undefined, null],
-  ['but not like another customer', customer, ' ACME', undefined, { textKey: 'CLIENT_NAME_ALREADY_EXIST' }],
-  ['nor like a supplier', customer, 'acme', undefined, { textKey: 'CLIENT_NAME_ALREADY_EXIST' }],
+  ['but not like another customer', customer, ' ACME', undefined, { textKey: 'NAME_BELONGS_TO', bearer: accounts[1] }],
+  ['nor like a customer', supplier, 'acme', undefined, { textKey: 'NAME_BELONGS_TO', bearer: accounts[1] }],
   ['a deleted one can come back', customer, 'gone ltd', undefined, { deleted: accounts[2] }],
-  ['as what it was', supplier, 'gone ltd', undefined, { textKey: 'CLIENT_NAME_ALREADY_EXIST' }],
+  ['as what it was', supplier, 'gone ltd', undefined, { deleted: accounts[2] }],
   ['also beside a supplier of its name', customer, 'Mill', undefined, { deleted: accounts[4] }],
   ['accounts come back, too', bank, 'Old Bank', undefined, { deleted: accounts[5] }],
   ['an edited one keeps its name', customer, 'ACME', 'Acme', null],
-  ['and does not become a deleted one', customer, 'Gone Ltd', 'Acme', { textKey: 'CLIENT_NAME_ALREADY_EXIST' }],
+  ['also beside another one of that name', customer, 'MILL', 'Mill ', null],
+  ['and does not become a deleted one', customer, 'Gone Ltd', 'Acme', { textKey: 'NAME_BELONGS_TO_DELETED' }],
 ])('%s', (_, type, name, key, problem) => {
   const found = nameProblem({ ...emptyAccountForm(type, name), key }, accounts);
   if (problem) expect(found).toMatchObject(problem);

@@ -5,7 +5,7 @@ import { featureTitleList } from '../../../../books/core/settings/features.ts';
 import type { DeviceSettings } from '../../../../books/core/settings/settings.ts';
 import { emptyTaxForm, rulesOf, saleTax } from '../../../../books/core/accounts/tax-accounts.ts';
 import { getBalanceType, type AccountForm } from '../../../../books/records/people/accounts.ts';
-import { sameName } from '../../../../books/records/people/names.ts';
+import { accountsNamed } from '../../../../books/records/people/names.ts';
 import { accountFormOf } from '../../../../books/records/opened-forms.ts';
 
 export const isParty = (type: number): boolean => parties.includes(type);
@@ -62,28 +62,28 @@ export function ofKind(form: AccountForm, kind: Partial<Pick<AccountForm, 'accou
   return { ...form, accountType, tax, balanceType };
 }
 
+const isGone = ({ enable }: Account): boolean => !!enable;
+
 export interface NameProblem {
   textKey: string;
+  /** Who has the name. */
+  bearer?: Account;
   /** The account of this name and kind that was switched off, and could be used again instead. */
   deleted?: Account;
 }
 
-/** What is wrong with the name. Customers and suppliers share their names with nobody but each other. */
+/** What is wrong with the name. */
 export function nameProblem(form: AccountForm, accounts: readonly Account[]): NameProblem | null {
   const { key, accountName, accountType } = form;
   if (!accountName.trim()) return { textKey: wordsFor(accountType).namelessKey };
-  const named = accounts.filter(
-    (account) =>
-      account.uniqueKeyOfAccount !== key &&
-      (!isParty(accountType) || isParty(account.accountType)) &&
-      sameName(account.nameOfAccount, accountName.trim()),
-  );
+  const named = accountsNamed(form, accounts);
   if (!named.length) return null;
   const ofThisKind = named.filter((account) => account.accountType === accountType);
-  if (!key && ofThisKind.length && ofThisKind.every(({ enable }) => enable)) {
-    return { textKey: 'CLIENTTAG_CONFIRM_TXT', deleted: ofThisKind[0] };
-  }
-  return { textKey: isParty(accountType) ? 'CLIENT_NAME_ALREADY_EXIST' : 'ACCOUNT_NAME_ALREADY_EXIST' };
+  // A deleted supplier comes back as what it was, also to somebody who was looking for a customer.
+  const back = [ofThisKind, isParty(accountType) ? named : []].find((all) => all.length && all.every(isGone));
+  if (!key && back) return { textKey: 'CLIENTTAG_CONFIRM_TXT', bearer: back[0], deleted: back[0] };
+  const bearer = named.find((account) => !isGone(account));
+  return bearer ? { textKey: 'NAME_BELONGS_TO', bearer } : { textKey: 'NAME_BELONGS_TO_DELETED', bearer: named[0] };
 }
 
 /** A deleted account in use again: it keeps its own name, and what was not entered anew. */

@@ -19,8 +19,9 @@ import { accountFormOf } from '../../../../books/records/opened-forms.ts';
 import { EventHub } from '../../core/services/events.ts';
 import { Records } from '../../forms/services/records.ts';
 import { emptyAccountForm, offeredTypes, ofKind, typesFor, wordsFor } from './account-form.ts';
-import { AccountFields } from './account-fields.ts';
+import { AccountFields, writtenFields } from './account-fields.ts';
 import { FormPage } from '../../forms/form-page.ts';
+import { OtherValues } from '../other-values.ts';
 import { OpenAccount } from './open-account.ts';
 
 /** The lists that an account can be opened from, by the name that the address carries. */
@@ -37,7 +38,7 @@ const partyTypes: Record<string, number> = { 1: customer, 2: supplier };
 /** Makes an account of any kind, and changes those that exist. */
 @Component({
   selector: 'app-account-add-edit',
-  imports: [AccountFields, FormPage, TranslocoPipe],
+  imports: [AccountFields, FormPage, OtherValues, TranslocoPipe],
   providers: [OpenAccount],
   template: `
     <app-form-page
@@ -48,6 +49,15 @@ const partyTypes: Record<string, number> = { 1: customer, 2: supplier };
       (save)="leave(open.save())"
       (leave)="goBack()"
     >
+      @if (duplicate(); as duplicate) {
+        <app-other-values
+          [fields]="writtenFields"
+          [kept]="written(stored()!)"
+          [duplicate]="written(duplicate)"
+          [form]="{ narration: open.form().narration, ...open.form().contact }"
+          (take)="take($event)"
+        />
+      }
       <app-account-fields [types]="types()" (bringBack)="leave(open.bringBack())" />
     </app-form-page>
   `,
@@ -67,6 +77,7 @@ export class AccountAddEditComponent implements OnInit {
   /** Customers (1) and suppliers (2) have an address of their own, under which nothing else is made. */
   readonly clientType = input<string>();
 
+  protected readonly writtenFields = writtenFields;
   protected readonly open = inject(OpenAccount);
   private readonly records = inject(Records);
   private readonly router = inject(Router);
@@ -109,6 +120,12 @@ export class AccountAddEditComponent implements OnInit {
     const [stored, duplicate] = [this.stored(), this.duplicate()];
     if (stored && duplicate) this.open.joined.set(duplicate.uniqueKeyOfAccount);
     this.open.begin(stored ? accountFormOf(stored, duplicate) : emptyAccountForm(this.types()[0]));
+  }
+
+  protected written = ({ narration, clientEntity }: Account) => ({ ...clientEntity, narration });
+
+  protected take(values: Readonly<Record<string, unknown>>): void {
+    this.open.change('narration' in values ? values : { contact: { ...this.open.form().contact, ...values } });
   }
 
   protected async leave(saving: Promise<Account | null>): Promise<void> {

@@ -24,10 +24,13 @@ export class ProductDeletion {
     const uses = await this.questions.ask('productUse', { products });
     const choice = await this.ask(rows, uses);
     if (!choice) return false;
-    const endsTracking = choice === 'with stock';
     const saved = await this.records.save(
       'noProduct',
-      uses.map(({ product, isTracked }) => ({ product, endsTracking: endsTracking && isTracked })),
+      uses.map(({ product, isTracked, isMoved, qty }) => ({
+        product,
+        // What nothing has moved counts for nothing without it.
+        endsStock: choice === 'with stock' && isTracked && isMoved && !!qty,
+      })),
     );
     const names = rows.length > 3 ? `${rows[0].name}, + ${rows.length - 1}` : rows.map(({ name }) => name).join(', ');
     return this.notices.outcome(saved, { key: 'DELETED_NAMED', of: { names } });

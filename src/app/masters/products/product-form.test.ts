@@ -13,7 +13,7 @@ test.each([
   ['widgeta', undefined, { textKey: 'PRODUCT_NAME_ALREADY_EXIST' }],
   ['OLD LAMP', undefined, { deleted: products[1] }],
   ['WIDGET A', 'Widget A', null],
-  ['Old Lamp', 'Shelf', { textKey: 'PRODUCT_NAME_ALREADY_EXIST' }],
+  ['Old Lamp', 'Shelf', { textKey: 'NAME_OF_DELETED_PRODUCT' }],
 ])('the name "%s" for the product "%s"', (productName, uniqueKeyProduct, problem) => {
   const found = productNameProblem({ productName, uniqueKeyProduct }, products);
   if (problem) expect(found).toMatchObject(problem);

@@ -43,7 +43,8 @@ export function productNameProblem(form: ProductForm, products: readonly Product
   if (!form.productName.trim()) return { textKey: 'PRODUCT_NAME_IS_REQUIRED' };
   const named = productNamed(products, form.productName.trim(), form.uniqueKeyProduct);
   if (!named) return null;
-  if (form.uniqueKeyProduct || !named.enable) return { textKey: 'PRODUCT_NAME_ALREADY_EXIST' };
+  if (!named.enable) return { textKey: 'PRODUCT_NAME_ALREADY_EXIST' };
+  if (form.uniqueKeyProduct) return { textKey: 'NAME_OF_DELETED_PRODUCT' };
   return { textKey: 'PRODUCT_SERVOCE_ALREADY_AVAILABLE_DO_YOU_WANT_TO_RENABLE', deleted: named };
 }
 

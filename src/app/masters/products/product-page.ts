@@ -5,14 +5,23 @@ import { joinedProduct } from '../../../../books/records/stock/product-records.t
 import type { Product } from '../../../../books/records/record-types.ts';
 import { Records } from '../../forms/services/records.ts';
 import { FormPage } from '../../forms/form-page.ts';
+import { OtherValues } from '../other-values.ts';
 import { OpenProduct } from './open-product.ts';
 import { ProductFields } from './product-fields.ts';
 import { ProductPicture } from './product-picture.ts';
 
+const writtenFields = [
+  { name: 'productCode', labelKey: 'PRODUCT_SERVICES_CODE' },
+  { name: 'rate', labelKey: 'SALE_RATE' },
+  { name: 'purchaseRate', labelKey: 'PURCHASE_RATE' },
+  { name: 'unit', labelKey: 'MEASUREMENT_UNIT' },
+  { name: 'description', labelKey: 'DESCRIPTION' },
+];
+
 /** Makes products and services, and changes those that exist. */
 @Component({
   selector: 'app-product-add-edit',
-  imports: [FormPage, ProductFields, TranslocoPipe],
+  imports: [FormPage, OtherValues, ProductFields, TranslocoPipe],
   providers: [OpenProduct, ProductPicture],
   template: `
     <app-form-page
@@ -23,6 +32,15 @@ import { ProductPicture } from './product-picture.ts';
       (save)="leave(open.save())"
       (leave)="goBack()"
     >
+      @if (duplicate(); as duplicate) {
+        <app-other-values
+          [fields]="writtenFields"
+          [kept]="$any(stored())"
+          [duplicate]="$any(duplicate)"
+          [form]="$any(open.form())"
+          (take)="open.change($event)"
+        />
+      }
       <app-product-fields (bringBack)="leave(open.bringBack())" />
     </app-form-page>
   `,
@@ -42,6 +60,7 @@ export class ProductAddEditComponent implements OnInit {
   /** The page of names that stand twice leads here and has itself named. */
   readonly formType = input<string>();
 
+  protected readonly writtenFields = writtenFields;
   protected readonly open = inject(OpenProduct);
   private readonly records = inject(Records);
   private readonly router = inject(Router);

@@ -4,6 +4,7 @@ import type { Account } from '../../../../books/core/accounts/accounts.ts';
 import { balanceOf, signed } from '../../../../books/records/money/balances.ts';
 import type { Office } from '../../../../books/records/office.ts';
 import { accountFormOf, productFormOf } from '../../../../books/records/opened-forms.ts';
+import { isBuiltIn } from '../../../../books/records/people/accounts.ts';
 import { canMerge } from '../../../../books/records/people/merging.ts';
 import type { Product, ProductCategory } from '../../../../books/records/record-types.ts';
 import type { FormOf, Savings } from '../../../../books/records/savings.ts';
@@ -60,9 +61,8 @@ const accounts: NamedKind<Account> = {
     return { kind: 'account', form: { ...opened, accountName }, opened };
   },
   pair: (first, second) => {
-    // What the system posts to by itself stays.
-    const pair =
-      !first.systemAccountKey && second.systemAccountKey ? ([second, first] as const) : ([first, second] as const);
+    // What was there from the start stays.
+    const pair = !isBuiltIn(first) && isBuiltIn(second) ? ([second, first] as const) : ([first, second] as const);
     const isAlike = first.defaultAccount === second.defaultAccount || alwaysAlike.includes(first.accountType);
     return first.accountType === second.accountType && isAlike && canMerge(...pair) ? pair : null;
   },

@@ -44,10 +44,11 @@ export class SeriesDialog {
   protected readonly counter = signal(this.question.counter);
   protected readonly problem = signal<SeriesProblem | null>(null);
 
-  protected submit(): void {
-    const { series, isTaxInvoice } = this.question;
+  protected async submit(): Promise<void> {
+    const { series, isTaxInvoice, prefix, counter } = this.question;
+    if (this.prefix() === prefix && this.counter() === counter) return this.dialog.close();
     if (!this.prefix().trim()) return this.problem.set({ key: 'PLZ_ENTER_REFIX' });
-    const chosen = checkSeries(series, this.prefix(), this.counter(), isTaxInvoice, this.books);
+    const chosen = await checkSeries(series, this.prefix(), this.counter(), isTaxInvoice, this.books);
     if ('key' in chosen) this.problem.set(chosen);
     else this.dialog.close(withSeries(series, chosen));
   }

@@ -230,7 +230,11 @@ export class LineEntry {
     if (draft.product) {
       const product = this.open.office().row('product', draft.product);
       const { qty } = draftAmounts(draft, this.open.settings());
-      return (await this.lines.mayTake(product, qty, () => this.open.freshStockFor(product))) ? draft : null;
+      let inStock: number | undefined;
+      const stockOf = async () => (inStock = await this.open.freshStockFor(product));
+      if (!(await this.lines.mayTake(product, qty, stockOf))) return null;
+      if (inStock !== undefined) this.open.agreeTo(draft.product, inStock - qty);
+      return draft;
     }
     if (this.accountTypes) {
       const isNew = !this.open

@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
 import type { Account } from '../../../../../books/core/accounts/accounts.ts';
 import { numberText } from '../../../../../books/core/money/money-text.ts';
-import { Dialogs } from '../../../core/services/dialogs.ts';
+import { Dialogs, firstNames } from '../../../core/services/dialogs.ts';
 import { Notices } from '../../../core/services/notices.ts';
 import { productNamed, sameName } from '../../../../../books/records/people/names.ts';
 import { changed } from '../../../../../books/records/office.ts';
@@ -10,6 +10,7 @@ import type { ProductForm } from '../../../../../books/records/stock/product-rec
 import { debit, type Product } from '../../../../../books/records/record-types.ts';
 import { quantity } from '../../../../../books/records/stock/stock.ts';
 import { Records } from '../../../forms/services/records.ts';
+import type { OpenDocument } from '../open-document.ts';
 import type { LineDraft } from './line-draft.ts';
 
 /** What is asked and done for a line before it stands on the document. */
@@ -41,6 +42,30 @@ export class LineQuestions {
     });
   }
 
+  /** The same for all that a document takes too much of. Enter, pressed once more than was needed, agrees to nothing. */
+  async mayLack(open: OpenDocument): Promise<boolean> {
+    const short = await open.shortGoods();
+    if (!short.length) return true;
+    const office = this.records.office();
+    const list = short.map(({ product, qty, inStock }) =>
+      this.texts.translate<string>('SHORT_GOODS_ITEM', {
+        name: office.row('product', product)?.productName,
+        qty: numberText(qty, office.settings),
+        inStock: numberText(inStock, office.settings),
+      }),
+    );
+    const agrees = await this.dialogs.ask({
+      title: this.texts.translate('ALERT'),
+      body: [this.texts.translate<string>('SHORT_GOODS'), { list: firstNames(list) }],
+      buttons: [
+        { text: this.texts.translate('CANCEL'), result: false },
+        { text: this.texts.translate('ALLOW'), result: true },
+      ],
+    });
+    if (agrees) for (const { product, qty, inStock } of short) open.agreeTo(product, inStock - qty);
+    return !!agrees;
+  }
+
   /**
    * The product that a line names by its own words: a new one, or one that was switched off, when the user wants
    * it back. Null when there is none in the end.
@@ -61,7 +86,7 @@ export class LineQuestions {
     };
     const saved = await this.records.save('product', form);
     const product = saved.status === 200 ? (saved.data['productList'][0] as unknown as Product) : null;
-    if (!product) this.notices.error('SOMETHING_WENT_WRONG', true);
+    if (!product) this.notices.outcome(saved);
     return product;
   }
 

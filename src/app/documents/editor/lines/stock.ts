@@ -2,6 +2,7 @@ import { sumOf } from '../../../../../books/records/documents/amounts.ts';
 import type { DocumentForm } from '../../../../../books/records/documents/document-form.ts';
 import type { DocumentKind } from '../../../../../books/records/documents/document-kinds.ts';
 import type { Office } from '../../../../../books/records/office.ts';
+import { quantity } from '../../../../../books/records/stock/stock.ts';
 import type { Row } from '../../../../../protocol/rows.ts';
 
 /**
@@ -19,6 +20,32 @@ export function besideLine(
   const before = sumOf(stored, (other) => (other[parts.product] === product ? other.qty : 0));
   const now = sumOf(form.lines, (other) => (other.product === product && other.key !== line ? other.qty : 0));
   return movesStock * (now - before);
+}
+
+export interface ShortGoods {
+  product: string;
+  /** What the document takes, and what there is without it. */
+  qty: number;
+  inStock: number;
+}
+
+/**
+ * What there is less of than the document takes. An edit is only asked about what it takes more of, and nobody twice:
+ * `agreed` is how far below nothing a product may go.
+ */
+export function shortGoods(
+  kind: DocumentKind,
+  form: DocumentForm,
+  stock: Readonly<Record<string, number>>,
+  agreed: ReadonlyMap<string, number>,
+  office: Office,
+): ShortGoods[] {
+  return Object.entries(stock).flatMap(([product, now]) => {
+    const change = besideLine(kind, form, product, office);
+    const left = quantity(now + change);
+    const qty = quantity(sumOf(form.lines, (line) => (line.product === product ? line.qty : 0)));
+    return change < 0 && left < Math.min(0, agreed.get(product) ?? 0) ? [{ product, qty, inStock: left + qty }] : [];
+  });
 }
 
 /** How it is said what stays on the shelf after the document. */
