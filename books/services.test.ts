@@ -48,6 +48,7 @@ function spendOn({ uniqueKeyOfAccount: product, nameOfAccount: productName }: Ro
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'quirewell-services-'));
   books = new StoredBooks(join(folder, '1.db'), 1);
+  books.write((draft) => draft.put('setting', { deviceSettings: JSON.stringify({ bookKeepingStartDate: date }) }));
   books.storeMultipleDataToDB({ accountList: getDefaultAccounts(1) });
   tell.mockClear();
   const ofType = (type: number) =>

@@ -323,6 +323,22 @@ test('payments, numbers and limits come out to the cent', async ({ page, program
   await save(page);
   expect(linksOf(page)).toHaveLength(3);
   expect(balances(page)).toMatchObject({ Prizes: -12.12, 'Lindqvist Interiors': 12.12 });
+
+  // Paid for, and then said to have been paid at once: the money counts once.
+  const income = page.getByRole('row').nth(1).getByText('Money comes in besides sales');
+  await income.click();
+  await pay(page, 'Till', [12.12]);
+  await save(page);
+  const { Till: till } = balances(page);
+  await income.click();
+  await fill(page, { Now: '' });
+  await choose(page, 'Into', 'Till');
+  await page.keyboard.press('Control+s');
+  await expect(page.getByRole('dialog')).toContainText(/PAY-IN:3, .*12\.12/);
+  await page.getByRole('button', { name: 'Yes, delete' }).click();
+  await expect(page.getByRole('dialog')).toBeHidden();
+  await expect.poll(() => balances(page)).toMatchObject({ Prizes: -12.12, Till: till });
+  expect(balances(page)['Lindqvist Interiors'] ?? 0).toBe(0);
 });
 
 test('money goes to the bank, and a journal is only saved when it balances', async ({ page, program }) => {

@@ -207,6 +207,8 @@ test('an expense takes one line; one with a supplier is owed until it is paid', 
   await page.keyboard.press('Tab');
   await expect(page.getByLabel('Paid from')).toHaveValue('Cash Account');
   await page.keyboard.press('Control+S');
+  await expect(page.getByRole('dialog')).toContainText(/PAY-OUT:1, .*77\.00/);
+  await page.getByRole('button', { name: 'No, keep it' }).click();
   await saved(page);
   expect(balances(page)).toMatchObject({ 'Timber and Sons': 77, 'Cash Account': -334.4 });
 

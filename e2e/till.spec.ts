@@ -119,6 +119,14 @@ test('a queue at the counter: three baskets by touch, one by keyboard, and one o
   await expect(page.getByRole('row', { name: /Stoneware mug/ })).toContainText('17');
   await expect(page.getByRole('row', { name: /Beeswax candle/ })).toContainText('16');
 
+  // A sale that was rung up by mistake goes with its money, for nobody has paid that ahead.
+  await go(page, '/sales');
+  await page.getByRole('row', { name: /14\.44/ }).focus();
+  await page.keyboard.press('Delete');
+  await expect(page.getByRole('dialog')).toContainText(/PAY-IN:\d+, .*14\.44/);
+  await press(page, 'With the payment');
+  await expect.poll(() => balances(page)).toMatchObject({ 'Northern Bank': 10.86 });
+
   // The invoice editor comes to the same.
   await go(page, '/sales/add');
   const product = page.getByRole('combobox', { name: 'Product or service' });

@@ -131,6 +131,19 @@ export interface NotSaved {
   of?: Readonly<Record<string, string | number>>;
 }
 
+/** What was paid for a record that is to go. */
+export interface PaidFor {
+  key: string;
+  name: string;
+  amount: number;
+  /** What else it pays; an opening balance has no name. */
+  others: readonly { name: string; amount: number }[];
+  /** What of it counts as paid ahead from then on. */
+  ahead: number;
+  /** It is deleted, too; it stays; or it came from somebody unnamed, for whom nobody keeps anything. */
+  becomes: 'gone' | 'stays' | 'nobodys';
+}
+
 export interface RecordSummary {
   /** Its number; a product has a name instead. */
   name: string;
@@ -139,6 +152,9 @@ export interface RecordSummary {
   /** The numbers of documents that are open again without it, an empty one for an opening balance; of receipts that go along. */
   opens: readonly string[];
   receipts: readonly string[];
+  paid: readonly PaidFor[];
+  /** What was given up of it, which is no loss any more. */
+  givenUp: readonly { name: string; amount: number }[];
 }
 
 /** Records to be deleted or named. What suppliers were paid for an expense goes with it, unless it goes alone. */

@@ -13,28 +13,26 @@ import { balancesAt, differences, settingsAt } from './judge.ts';
 import type { Till } from './till.ts';
 
 /**
- * What is open of a customer or supplier, less what they have paid ahead, is the balance of their ledger. Whoever was
- * made one with somebody else keeps what was given up of both, even where that settles nothing any more.
+ * What is open of a customer or supplier, less what they have paid ahead and what was given up without a document, is the
+ * balance of their ledger.
  */
-function unbalanced({ name, office, books }: Till, merged: ReadonlySet<string>): string[] {
+function unbalanced({ name, office, books }: Till): string[] {
   const openOf = (party: Account, side: Side) => {
     const payments = office.unsettled('payment', party.clientEntity!.uniqueKeyClient);
-    const ahead = payments.filter((payment) => payment.crDrType === side).map((row) => row.uniqueKeyPayment);
+    const givenUp = side === debit ? office.unsettled('writeOff', party.uniqueKeyOfAccount) : [];
+    const ahead = [
+      ...payments.filter((payment) => payment.crDrType === side).map((row) => row.uniqueKeyPayment),
+      ...givenUp.map((row) => row.uniqueKeyWriteOff),
+    ];
     return (
       sumOf(openItems(party, side, office), ({ open }) => open) - sumOf(ahead, (key) => books.facts.links.restOf(key))
     );
   };
-  const settledBy = (key: string) => sumOf(office.naming('paymentLink', key), ({ amount }) => amount);
-  const givenUp = (party: string) =>
-    sumOf(
-      office.rows('writeOff').filter((row) => row.uniqueKeyClientAccountEntity === party),
-      (row) => row.amount - settledBy(row.uniqueKeyWriteOff),
-    );
   const parties = office.rows('account').filter(({ clientEntity }) => clientEntity);
   return parties.flatMap((party) => {
     const key = party.uniqueKeyOfAccount;
     const balance = signed(balanceOf(party, books.facts.sums.sumsOf(key)));
-    const open = round2(openOf(party, debit) - openOf(party, credit) - (merged.has(key) ? givenUp(key) : 0));
+    const open = round2(openOf(party, debit) - openOf(party, credit));
     return open === balance ? [] : [`${name}: ${key} owes ${balance}, and ${open} is open`];
   });
 }
@@ -92,7 +90,6 @@ const overpaid = ({ name, books }: Till): string[] =>
 
 /** Every way in which the books of a shop fell apart, in words. */
 export function judgeShop(tills: readonly Till[], server: Map<string, ReturnedRecord>, isPutBack: boolean): string[] {
-  const merged = new Set(tills.flatMap((till) => [...till.merged]));
   return [
     ...tills.flatMap((till) => till.faults),
     ...tills.flatMap((till) => differences(till, server)),
@@ -103,7 +100,7 @@ export function judgeShop(tills: readonly Till[], server: Map<string, ReturnedRe
     // Of a server that was put back everybody is told.
     ...(isPutBack ? [] : forgotten(tills)),
     ...overpaid(tills[0]),
-    ...unbalanced(tills[0], merged),
+    ...unbalanced(tills[0]),
     ...wrongVouchers(tills[0]),
   ];
 }

@@ -23,7 +23,7 @@ const link = (uniqueKeyLink: string, uniqueKeyFKPaymentEntity: string, uniqueKey
 });
 
 const books: Partial<Record<EntityStore, Row[]>> = {
-  expense: [{ uniqueKeyExpensesEntity: 'fuel', uniqueKeyClientEntity: 'supplier' }],
+  expense: ['fuel', 'rent'].map((key) => ({ uniqueKeyExpensesEntity: key, uniqueKeyClientEntity: 'supplier' })),
   capitalTransaction: [{ uniqueKeyCapitalTransaction: 'loan' }, { uniqueKeyCapitalTransaction: 'asset' }],
   payment: [
     payment('of the loan', 'loan', 17),
@@ -31,6 +31,8 @@ const books: Partial<Record<EntityStore, Row[]>> = {
     payment('for the asset', 'asset', 0, 'supplier'),
     payment('for fuel', 'fuel', 0, 'supplier'),
     payment("another supplier's now", 'fuel', 0, 'other'),
+    payment('for rent and a bill', 'rent', 0, 'supplier'),
+    payment('taken off the rent', 'rent', 0, 'supplier'),
   ],
   paymentLink: [
     link('paid', 'of the customer', 'invoice'),
@@ -39,6 +41,8 @@ const books: Partial<Record<EntityStore, Row[]>> = {
     link('loan paid out', 'of the loan', 'loan'),
     link('asset paid', 'for the asset', 'asset'),
     link('fuel paid', 'for fuel', 'fuel'),
+    link('rent paid', 'for rent and a bill', 'rent'),
+    link('bill paid', 'for rent and a bill', 'bill'),
   ],
   writeOff: [{ uniqueKeyWriteOff: 'write-off', uniqueKeyOtherFK: 'invoice' }],
   orderSaleMapping: [{ uniqueSOMappingId: 'delivered', uniqueSaleOrderId: 'order', uniqueKeySales: 'invoice' }],
@@ -86,6 +90,12 @@ test.each<[string, EntityStore, string, Record<string, string[]>, boolean?]>([
     'expense',
     'fuel',
     { expenseIdList: ['fuel'], paymentIdList: ['for fuel'], paymentLinkIdList: ['fuel paid'] },
+  ],
+  [
+    'an expense leaves what pays something else, or nothing, by now',
+    'expense',
+    'rent',
+    { expenseIdList: ['rent'], paymentLinkIdList: ['rent paid'] },
   ],
   [
     'one that is ticked in a ledger leaves that as an advance',

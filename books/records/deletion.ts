@@ -1,7 +1,8 @@
 import type { RecordKeys } from '../../protocol/books.ts';
 import { entityOfStore, type EntityStore } from '../../protocol/entities.ts';
 import type { KeyLists, Row } from '../../protocol/rows.ts';
-import type { Office, ReadableBooks, Saving } from './office.ts';
+import { isOnlyFor } from './money/settlement.ts';
+import { linksPayments, type Office, type ReadableBooks, type Saving } from './office.ts';
 import { rowsWith } from './references.ts';
 
 /** Whose payments are parts of them. */
@@ -12,7 +13,7 @@ export const ownersOfPayments: readonly EntityStore[] = [
   'expense',
 ];
 
-type Books = Pick<ReadableBooks, 'row' | 'naming'>;
+type Books = Pick<ReadableBooks, 'row' | 'naming' | 'singleton'>;
 
 /** Whether a payment that belongs to another record takes it along. */
 type TakesOwner = (owner: Row, payment: Row) => boolean;
@@ -26,11 +27,31 @@ function ownerOf(key: string, books: Books, takesOwner: TakesOwner): [EntityStor
   });
 }
 
+/** Of some payments those that pay for a document alone: what pays something else as well has to stay. */
+function onlyFor(document: string, payments: readonly Row[], books: Books): string[] {
+  const isTracked = linksPayments(books);
+  return payments
+    .filter((row) => isOnlyFor(document, row, books.naming('paymentLink', row['uniqueKeyPayment']), isTracked))
+    .map((row) => row['uniqueKeyPayment']);
+}
+
 /** What the supplier was paid for an expense. A payment that somebody else has got since has nothing to do with it. */
 function paidFor(expense: string, books: Books): string[] {
   const supplier = books.row('expense', expense)?.['uniqueKeyClientEntity'];
   const payments = books.naming('payment', expense).filter((payment) => payment['otherUniqueKeyFK'] === expense);
-  return payments.filter((row) => row['uniqueKeyClient'] === supplier).map((row) => row['uniqueKeyPayment']);
+  return onlyFor(
+    expense,
+    payments.filter((row) => row['uniqueKeyClient'] === supplier),
+    books,
+  );
+}
+
+/** What goes with payments that were made for a document and never came. Something else may need them meanwhile. */
+export function withdrawal(document: string, withdrawn: readonly string[] = [], { books }: Office): KeyLists {
+  const payments = withdrawn.flatMap((key) => books.row('payment', key) ?? []);
+  // What is a part of the document is saved with it.
+  const ofParties = payments.filter((payment) => !payment['transactionType']);
+  return deletionOf([['payment', onlyFor(document, ofParties, books)]], books);
 }
 
 /** The records with everything that only exists because of them, as one deletion. */

@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import { entities, entityOfStore, type EntityStore } from '../../protocol/entities.ts';
+import type { Row } from '../../protocol/rows.ts';
 import { getDefaultAccounts } from '../core/accounts/default-accounts.ts';
 import { newAccount, newOpeningBalance, type Account } from '../core/accounts/accounts.ts';
 import { stampOf, addDays } from '../core/days/days.ts';
@@ -61,6 +62,12 @@ const [sales, purchases, cash, bank] = builtIn.map((row) => row.uniqueKeyOfAccou
 const books = new StoredBooks(':memory:', 1);
 const office = () => new Office(books);
 const restOf = (key: string, amount: number) => office().linksOf([key]).rest(key, amount);
+
+/** Whether payments are matched with documents. */
+function track(isTracked: boolean): void {
+  const deviceSettings = JSON.stringify({ invoicePaymentTracking: Number(isTracked), bookKeepingStartDate: 0 });
+  books.write((draft) => draft.put('setting', { deviceSettings }));
+}
 
 function keep({ lists, remove }: Saving): void {
   const saved = books.storeMultipleDataToDB(lists, remove);
@@ -146,7 +153,7 @@ function saveDocument(kind: PaidKindName): void {
       amount: record.amount,
     }),
   );
-  expect(record.balance).toBe(restOf(document.key, record.amount));
+  if (office().linksPayments) expect(record.balance).toBe(restOf(document.key, record.amount));
 }
 
 const header = () => ({ key: generateUUID('Transaction'), number: null, date: day(), notes: '' });
@@ -156,11 +163,16 @@ function saveMoney(): void {
   const kind = pick(Object.keys(moneyKinds) as MoneyKindName[]);
   const { money: side, onCredit }: MoneyKind = moneyKinds[kind];
   const party = onCredit && chance(0.5) ? pick(side === debit ? customers : suppliers) : null;
-  const before = books.rows('capitalTransaction').filter((row) => row['capitalTransactionType'] === 14);
-  const again = kind === 'purchase-fixed-asset' && before.length && chance(0.5);
+  const store = kind === 'other-income' ? 'otherIncome' : 'capitalTransaction';
+  const isAlike = (row: Row) =>
+    (row['capitalTransactionType'] ?? moneyKinds['other-income'].type) === moneyKinds[kind].type;
+  const before = onCredit && chance(0.5) ? books.rows(store).filter(isAlike) : [];
+  const key = before.length ? (pick(before)[entityOfStore(store)!.key] as string) : generateUUID('Transaction');
+  // What was paid for it may be the same money as what is paid at once now.
+  const made = office().linksOf([key]).of(key);
+  const withdrawn = made.map((link) => link.uniqueKeyFKPaymentEntity).filter(() => chance(0.5));
   const form: MoneyForm = {
-    ...header(),
-    ...(again && { key: pick(before)['uniqueKeyCapitalTransaction'] }),
+    ...{ ...header(), key, withdrawn, withoutWriteOffs: true },
     ...{ kind, account: 'account of type 16', counterpart: party?.uniqueKeyOfAccount ?? pick([cash, bank]) },
     ...{ amount: money(900), extra: money(50) },
     ...{ paidNow: some(2, paidMoney), useAdvances: chance(0.5) },
@@ -210,13 +222,9 @@ const saveOther: (() => Saving)[] = [
     const open = office()
       .rows('sale')
       .find((row) => row.balance > 1 && restOf(row.uniqueKey, row.amount) > 1);
-    const form = {
-      party: open?.uniqueKeyFKAccount ?? 'party 12 0',
-      account: somewhere(),
-      amount: 1,
-      date: day(),
-      document: open?.uniqueKey,
-    };
+    // Of what, nobody says while payments are not matched.
+    const document = office().linksPayments ? open?.uniqueKey : undefined;
+    const form = { party: open?.uniqueKeyFKAccount ?? 'party 12 0', amount: 1, date: day(), document };
     return { lists: (numbers) => writeOffRecords(form, office(), numbers), remove: {} };
   },
 ];
@@ -253,7 +261,7 @@ function returned(side: Side, party: Account): string | null {
   keep(savings[name]({ ...begun, ...bill, setOffs: chance(0.5) ? null : [] }, office()));
   const record = books.row(name, begun.key)!;
   expect(record.amount).toBe(totals[source!.form.key]);
-  expect(record.balance).toBe(restOf(begun.key, record.amount));
+  if (office().linksPayments) expect(record.balance).toBe(restOf(begun.key, record.amount));
   return begun.key;
 }
 
@@ -274,6 +282,7 @@ function settleSomething(): void {
       const taken = takenBy(items, paid.amount, chance(0.5) ? null : wishes);
       const settles = [...taken].map(([record, amount]) => ({ record, amount }));
       keep(savings.payment({ ...paid, side, party, settles }, office()));
+      if (!office().linksPayments) return;
       const used = round2(sumOf(settles, ({ amount }) => amount));
       expect(books.facts.links.restOf(payment)).toBe(round2(paid.amount - used));
     },
@@ -307,7 +316,7 @@ function settleSomething(): void {
       keep(savings.receipt({ ...form, payment: uniqueKeyPayment }, office()));
     },
   ];
-  pick(ways)();
+  pick(office().linksPayments ? ways : ways.slice(0, 1))();
 }
 
 /** What somebody owed or had paid ahead when the books began is corrected, whatever was settled with it. */
@@ -347,7 +356,11 @@ function checkLinks(): void {
 function checkBalances(): void {
   const openOf = (party: Account, side: Side) => {
     const payments = office().unsettled('payment', party.clientEntity!.uniqueKeyClient);
-    const ahead = payments.filter((payment) => payment.crDrType === side).map((row) => row.uniqueKeyPayment);
+    const givenUp = side === debit ? office().unsettled('writeOff', party.uniqueKeyOfAccount) : [];
+    const ahead = [
+      ...payments.filter((payment) => payment.crDrType === side).map((row) => row.uniqueKeyPayment),
+      ...givenUp.map((row) => row.uniqueKeyWriteOff),
+    ];
     return (
       sumOf(openItems(party, side, office()), ({ open }) => open) - sumOf(ahead, (key) => books.facts.links.restOf(key))
     );
@@ -383,6 +396,7 @@ function checkFacts(): void {
 
 beforeAll(() => {
   const accountList = [...builtIn, ...customers, ...suppliers, ...taxes, ...charges, ...others];
+  track(true);
   books.storeMultipleDataToDB({ accountList });
 });
 
@@ -396,6 +410,7 @@ test(
       else if (chance(0.4)) saveMoney();
       else keep(pick(saveOther)());
       if (round % 50 === 0) correctOpening();
+      if (round % 100 === 0) track(round % 300 !== 0);
       if (round % 500 === 0) {
         checkLinks();
         checkBalances();

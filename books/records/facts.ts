@@ -165,6 +165,8 @@ const worths: Partial<Record<StoreName, (row: Row) => { party: unknown; amount: 
   purchase: (row) => ({ party: row['uniqueKeyFKClient'], amount: row['amount'] }),
   purchaseReturn: (row) => ({ party: row['uniqueKeyFKClient'], amount: row['amount'] }),
   payment: (row) => ({ party: row['uniqueKeyClient'], amount: row['amount'] }),
+  // What was given up settles documents like money.
+  writeOff: (row) => ({ party: row['uniqueKeyClientAccountEntity'], amount: row['amount'] }),
   // An expense that names nobody was paid at once.
   expense: ({ uniqueKeyClientEntity: party, amount }) => (party ? { party, amount } : null),
   otherIncome: (row) =>

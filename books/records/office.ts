@@ -1,6 +1,7 @@
 import type { EntityStore, SingletonStore, StoreName } from '../../protocol/entities.ts';
 import type { KeyLists, RecordLists, Row } from '../../protocol/rows.ts';
 import type { Account } from '../core/accounts/accounts.ts';
+import { dayNumber } from '../core/days/days.ts';
 import type { NumberTaker } from '../core/settings/numbering.ts';
 import { readDeviceSettings, type DeviceSettings } from '../core/settings/settings.ts';
 import type { EntryFact } from './facts.ts';
@@ -57,17 +58,21 @@ export function together(made: readonly Saving[]): Saving {
 /** Every answer of the books and every save makes an office; their settings are mostly those of the one before. */
 let lastRead: { stored: unknown; settings: DeviceSettings } | null = null;
 
-function settingsOf(books: ReadableBooks): DeviceSettings {
+function settingsOf(books: Pick<ReadableBooks, 'singleton'>): DeviceSettings {
   const stored = books.singleton('setting')?.deviceSettings;
   if (!lastRead || lastRead.stored !== stored) lastRead = { stored, settings: readDeviceSettings(stored) };
   return lastRead.settings;
 }
 
+/** Whether payments are linked to the documents that they settle, instead of counting for the party as a whole. */
+const areLinked = ({ invoicePaymentTracking }: DeviceSettings): boolean => invoicePaymentTracking === 1;
+export const linksPayments = (books: Pick<ReadableBooks, 'singleton'>): boolean => areLinked(settingsOf(books));
+
 /** The books as they stand when a record is made: its organisation, the settings, the other records. */
 export class Office {
   readonly orgId: number;
   readonly settings: DeviceSettings;
-  private readonly books: ReadableBooks;
+  readonly books: ReadableBooks;
   private clients: ReadonlyMap<string, Account> | null = null;
 
   constructor(books: ReadableBooks) {
@@ -76,9 +81,8 @@ export class Office {
     this.settings = settingsOf(books);
   }
 
-  /** Payments are linked to the documents that they settle, instead of counting for the party as a whole. */
   get linksPayments(): boolean {
-    return this.settings.invoicePaymentTracking === 1;
+    return areLinked(this.settings);
   }
 
   rows<S extends RecordStore>(store: S): readonly RecordOf<S>[] {
@@ -99,8 +103,14 @@ export class Office {
   recordsNaming = (store: StoreName, key: string): readonly Row[] => this.books.naming(store, key);
 
   unsettled<S extends RecordStore>(store: S, party: string): readonly RecordOf<S>[] {
-    return this.books.unsettled(store, party) as readonly unknown[] as readonly RecordOf<S>[];
+    const rows = this.books.unsettled(store, party).filter((row) => !this.isOlder(row));
+    return rows as readonly unknown[] as readonly RecordOf<S>[];
   }
+
+  /** What is older than the books neither pays nor is paid: the opening balances say it. */
+  isOlder = ({ dateOfPayment, createDate, createdDate, ledgerEntity }: Row): boolean =>
+    dayNumber(dateOfPayment ?? createDate ?? createdDate ?? ledgerEntity?.createDate) <
+    dayNumber(this.settings.bookKeepingStartDate);
 
   postedOn = (account: string): readonly PostedOn[] => this.books.postedOn(account);
 

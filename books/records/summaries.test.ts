@@ -28,6 +28,36 @@ const books = new HeldBooks(null, {
   receipt: [{ uniqueKeyReceipt: 'receipt', receiptNo: 'RECPT-1', uniqueKeyFKPayment: 'paid' }],
 });
 
+test('the question names what was paid for them, what becomes of it, and what was given up', () => {
+  const account = ['AC_WLK_SPL', null].map((systemAccountKey, place) => ({
+    ...{ uniqueKeyOfAccount: `supplier ${place}`, systemAccountKey, accountType: 13 },
+    clientEntity: { uniqueKeyClient: `client ${place}` },
+  }));
+  const payment = (number: string, owner: string, place: number): Row => ({
+    ...{ uniqueKeyPayment: number, paymentNo: number, otherUniqueKeyFK: owner, amount: 150, crDrType: 2 },
+    uniqueKeyClient: `client ${place}`,
+    ledgerEntity: { uniqueKeyLedger: number, ledgerDetailList: [{ uniqueKeyAccount: `supplier ${place}` }] },
+  });
+  const rows = {
+    account,
+    expense: [{ uniqueKeyExpensesEntity: 'rent', expenseFormatNo: 'EXPN-1', uniqueKeyClientEntity: 'client 1' }],
+    purchase: ['a', 'b'].map((key) => ({ uniqueKeyPurchase: key, purchaseNo: `PRCS-${key}` })),
+    payment: [payment('1', 'rent', 1), payment('2', 'rent', 1), payment('3', 'b', 0)],
+    paymentLink: [link('1', 'rent'), link('2', 'rent'), link('2', 'a'), link('3', 'b')].map((row) => ({
+      ...row,
+      amount: 50,
+    })),
+    writeOff: [{ uniqueKeyWriteOff: 'lost', transactionNo: 'WRTOF-1', uniqueKeyOtherFK: 'b', amount: 7 }],
+  };
+  const going = summariesOf([['expense', ['rent']], ['purchase', ['b']]], new HeldBooks(null, rows)); // prettier-ignore
+  expect(going.flatMap(({ paid }) => paid)).toMatchObject([
+    { name: '1', amount: 150, becomes: 'gone', others: [] },
+    { name: '2', amount: 150, becomes: 'stays', others: [{ name: 'PRCS-a', amount: 50 }], ahead: 100 },
+    { name: '3', amount: 150, becomes: 'nobodys' },
+  ]);
+  expect(going.flatMap(({ givenUp }) => givenUp)).toEqual([{ name: 'WRTOF-1', amount: 7 }]);
+});
+
 test.each([
   ['a payment', [['payment', ['paid']]], ['INV-1', ''], ['RECPT-1']],
   ['a payment together with what it has paid', [['payment', ['paid']], ['sale', ['sale 1']]], [''], ['RECPT-1']], // prettier-ignore

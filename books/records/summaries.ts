@@ -1,11 +1,21 @@
-import type { RecordKeys, RecordSummary } from '../../protocol/books.ts';
+import type { PaidFor, RecordKeys, RecordSummary } from '../../protocol/books.ts';
 import { entityOfStore, type EntityStore } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
+import type { Account } from '../core/accounts/accounts.ts';
+import { round2 } from '../core/money/rounding.ts';
+import { deletionOf } from './deletion.ts';
+import { sumOf } from './documents/amounts.ts';
 import { sourcesOf } from './documents/deliveries.ts';
+import { goesBack } from './documents/document-payments.ts';
+import { entriesOf } from './facts.ts';
 import { settledStores } from './money/open-items.ts';
-import type { ReadableBooks } from './office.ts';
+import { isOnlyFor } from './money/settlement.ts';
+import { linksPayments, type ReadableBooks } from './office.ts';
 
-type Books = Pick<ReadableBooks, 'row' | 'naming'>;
+type Books = Pick<ReadableBooks, 'row' | 'naming' | 'singleton'>;
+
+/** Whoever buys or sells without a name. */
+const unnamed: readonly unknown[] = ['AC_WLK_CST', 'AC_WLK_SPL'];
 
 const nameOf = (store: EntityStore, row: Row | undefined): string =>
   row?.[entityOfStore(store)!.number ?? 'productName'] ?? row?.['ledgerEntity']?.transactionNo ?? '';
@@ -21,11 +31,46 @@ function namesOfSettled(key: string, books: Books): string[] {
   });
 }
 
+/** The payments of customers and suppliers for a record; those that are a part of it are not worth a word. */
+function paymentsFor(key: string, books: Books): Row[] {
+  const linked = books.naming('paymentLink', key).filter(({ amount }) => amount !== 0);
+  const entered = books.naming('payment', key).filter((payment) => {
+    const links = books.naming('paymentLink', payment['uniqueKeyPayment']);
+    return isOnlyFor(key, payment, links, linksPayments(books));
+  });
+  const payments = [
+    ...linked.flatMap((link) => books.row('payment', link['uniqueKeyFKPaymentEntity']) ?? []),
+    ...entered,
+  ];
+  const byKey = new Map(payments.map((payment) => [payment['uniqueKeyPayment'], payment]));
+  return [...byKey.values()].filter((payment) => !payment['transactionType']);
+}
+
 /** What is said of records in the question whether they shall go. */
 export function summariesOf(records: RecordKeys, books: Books): RecordSummary[] {
   const going = new Set(records.flatMap(([, keys]) => keys));
+  const gone = new Set(deletionOf(records, books)['paymentIdList']);
   const documentName = (key: string) =>
     key ? settledStores.flatMap((store) => nameOf(store, books.row(store, key)) || []) : '';
+  const paidFor = (payment: Row): PaidFor => {
+    const key: string = payment['uniqueKeyPayment'];
+    const others = books.naming('paymentLink', key).flatMap((link) => {
+      const other: string = link['uniqueKeyLinkWithAccountEntity'];
+      return going.has(other) || !link['amount']
+        ? []
+        : { name: [documentName(other)].flat().join(), amount: link['amount'] };
+    });
+    const party = entriesOf(payment)
+      .map(({ account }) => books.row('account', account) as Account | undefined)
+      .find((account) => account?.clientEntity);
+    const isUnnamed = unnamed.includes(party?.systemAccountKey) && !others.length;
+    const isAhead = !party || !goesBack(party, payment['crDrType']);
+    return {
+      ...{ key, name: nameOf('payment', payment), amount: payment['amount'], others },
+      ahead: isAhead ? round2(payment['amount'] - sumOf(others, ({ amount }) => amount)) : 0,
+      becomes: gone.has(key) ? 'gone' : isUnnamed ? 'nobodys' : 'stays',
+    };
+  };
   return records.flatMap(([store, keys]) =>
     keys.flatMap((key) => {
       const row = books.row(store, key);
@@ -40,6 +85,12 @@ export function summariesOf(records: RecordKeys, books: Books): RecordSummary[] 
         amount: row!['amount'] ?? null,
         opens: [...opens.flatMap(documentName), ...sourceNames],
         receipts,
+        paid: paymentsFor(key, books)
+          .filter((payment) => !going.has(payment['uniqueKeyPayment']))
+          .map(paidFor),
+        givenUp: books
+          .naming('writeOff', key)
+          .map((writeOff) => ({ name: nameOf('writeOff', writeOff), amount: writeOff['amount'] })),
       };
     }),
   );

@@ -83,6 +83,10 @@ export function dossier(
       folder.put('payment', payment);
       folder.linksOf(keyOf('payment', payment));
     }
+    for (const writeOff of office.linksPayments ? books.unsettled('writeOff', account.uniqueKeyOfAccount) : []) {
+      folder.put('writeOff', writeOff);
+      folder.linksOf(keyOf('writeOff', writeOff));
+    }
     // The same goes for what they have paid.
     if (withOpen && office.linksPayments) {
       for (const store of settledStores) {

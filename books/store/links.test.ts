@@ -76,7 +76,7 @@ test('a payment settles no opening balance that was turned round or taken away e
 
 test.each<[string, string, string, KeyLists, RecordLists]>([
   ['its invoice', 'p', 'p', { saleIdList: ['a'] }, { saleList: [sale('a')] }],
-  ['its write-off', 'w', 'a', { writeOffIdList: ['w'] }, { writeOffList: [{ uniqueKeyWriteOff: 'w' }] }],
+  ['its write-off', 'w', 'a', { writeOffIdList: ['w'] }, { writeOffList: [{ uniqueKeyWriteOff: 'w', amount: 100 }] }],
 ])('a link that outlives %s settles nothing until that is there again', (_, from, other, gone, back) => {
   const { books } = restsAfter([link(1, from, 'a')]);
   const rests = [

@@ -2,11 +2,13 @@
 import type { Account } from '../core/accounts/accounts.ts';
 import { getDefaultAccounts } from '../core/accounts/default-accounts.ts';
 import { generateUUID } from '../core/keys.ts';
+import type { RecordKeys } from '../../protocol/books.ts';
 import type { KeyLists, RecordLists, Row } from '../../protocol/rows.ts';
 import { switched } from '../records/people/accounts.ts';
 import { deletionOf } from '../records/deletion.ts';
 import { changed } from '../records/office.ts';
-import { loweredWriteOff } from '../records/money/payment-records.ts';
+import { withoutLosses } from '../records/money/payment-records.ts';
+import type { WriteOff } from '../records/record-types.ts';
 import { nothingMoved } from '../records/source.ts';
 import type { StoredBooks } from '../store/stored-books.ts';
 
@@ -106,18 +108,31 @@ export function mergeCategories(
  * worth what of it still settles something.
  */
 function repairWriteOffs(books: StoredBooks): { lists: RecordLists; remove: KeyLists } {
-  const cut = books.facts.links.cutShort().flatMap((link) => {
+  const cut = books.facts.links.cutShort().filter((link) => {
     const document = link['uniqueKeyLinkWithAccountEntity'];
     // It may be on its way, or wait on another device to be put right.
-    if (document && !books.facts.links.isThere(document)) return [];
-    const writeOff = books.row('writeOff', link['uniqueKeyFKPaymentEntity']);
-    return writeOff ? [{ link, writeOff, amount: link['amount'] }] : [];
+    return !document || books.facts.links.isThere(document);
   });
-  const [lowered, gone] = [true, false].map((counts) => cut.filter(({ amount }) => !!amount === counts));
-  const writeOffList = lowered.map(({ writeOff, amount }) => loweredWriteOff(writeOff as never, amount));
+  const losses = cut.flatMap((link) => {
+    const writeOff = books.row('writeOff', link['uniqueKeyFKPaymentEntity']) as unknown as WriteOff | undefined;
+    const written = books.row('paymentLink', link['uniqueKeyLink'])!;
+    return writeOff ? { link, writeOff, amount: written['amount'] - link['amount'] } : [];
+  });
+  const { writeOffList, writeOffIdList } = withoutLosses(losses);
+  const links = losses
+    .filter(({ writeOff }) => !writeOffIdList.includes(writeOff.uniqueKeyWriteOff))
+    .map(({ link }) => link);
+  const records: RecordKeys = [
+    ['writeOff', writeOffIdList],
+    // One that was given up of the debt as a whole may still settle other documents.
+    ['paymentLink', links.filter(({ amount }) => !amount).map((link) => link['uniqueKeyLink'])],
+  ];
   return {
-    lists: { writeOffList, paymentLinkList: lowered.map(({ link }) => changed(link)) },
-    remove: deletionOf([['writeOff', gone.map(({ writeOff }) => writeOff['uniqueKeyWriteOff'])]], books),
+    lists: {
+      writeOffList: writeOffList as never,
+      paymentLinkList: links.filter(({ amount }) => amount).map((link) => changed(link)),
+    },
+    remove: deletionOf(records, books),
   };
 }
 

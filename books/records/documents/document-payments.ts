@@ -7,8 +7,19 @@ import { sumOf } from './amounts.ts';
 import type { ReturnKindName } from './document-kinds.ts';
 import { changed, type Office } from '../office.ts';
 import { linkTo, paymentLink, paymentNumber, paymentRecord, type MoneyPaid } from '../money/payment-records.ts';
-import { credit, debit, opposite, type Payment, type PaymentLink, type Side } from '../record-types.ts';
-import { allocate, settle, type Settlement } from '../money/settlement.ts';
+import { receiptsOf } from '../money/receipts.ts';
+import {
+  credit,
+  debit,
+  opposite,
+  type Payment,
+  type PaymentLink,
+  type Receipt,
+  type Side,
+  type WriteOff,
+} from '../record-types.ts';
+import { allocate, isOnlyFor, settle, type Settlement } from '../money/settlement.ts';
+import { Refused } from '../money/voucher.ts';
 
 interface PayableKind {
   /** The party's side in the voucher, which is also the direction of the money: debit receives. */
@@ -61,11 +72,19 @@ export interface Paying {
   withdrawn?: readonly string[];
 }
 
-/** Money that a party has paid ahead; without a payment it is the party's opening balance. */
+/**
+ * What can settle a party's next documents: money that was paid ahead, without a payment the party's opening balance; or
+ * what was given up of the debt as a whole, while nobody said of which document.
+ */
 export interface Advance {
   payment: Payment | null;
+  writeOff?: WriteOff;
   amount: number;
 }
+
+/** Empty for an opening balance. */
+export const keyOfAdvance = ({ payment, writeOff }: Pick<Advance, 'payment' | 'writeOff'>): string =>
+  payment?.uniqueKeyPayment ?? writeOff?.uniqueKeyWriteOff ?? '';
 
 const writeOffLink = 26;
 
@@ -82,7 +101,7 @@ export function advancesOf(party: Account, side: Side, office: Office, freed: re
   const again = freed.flatMap((link) => office.row('payment', link.uniqueKeyFKPaymentEntity) ?? []);
   const known = client ? [...office.unsettled('payment', client), ...again] : [];
   const payments = [...new Map(known.map((payment) => [payment.uniqueKeyPayment, payment])).values()]
-    .filter((payment) => payment.uniqueKeyClient === client)
+    .filter((payment) => payment.uniqueKeyClient === client && !office.isOlder(payment))
     .sort((a, b) => a.deviceCreateDate - b.deviceCreateDate);
 
   const links = office.linksOf(
@@ -96,7 +115,14 @@ export function advancesOf(party: Account, side: Side, office: Office, freed: re
       .filter((payment) => payment.crDrType === way)
       .map((payment) => ({ payment, amount: links.rest(payment.uniqueKeyPayment, payment.amount) }));
 
-  const advances = [{ payment: null, amount: links.rest(party.uniqueKeyOfAccount, ahead) }, ...freeOn(side)];
+  // Only what customers owe is given up.
+  const givenUp = (side === debit ? office.unsettled('writeOff', party.uniqueKeyOfAccount) : []).map((writeOff) => {
+    const { uniqueKeyWriteOff: key, amount } = writeOff;
+    return { payment: null, writeOff, amount: office.linksOf([key]).rest(key, amount) };
+  });
+
+  const opened = { payment: null, amount: links.rest(party.uniqueKeyOfAccount, ahead) };
+  const advances: Advance[] = [opened, ...freeOn(side), ...givenUp];
   const returned = goesBack(party, side) ? 0 : sumOf(freeOn(opposite(side)), ({ amount }) => amount);
   const gone = new Map(allocate([{ amount: returned }], advances).map(({ target, amount }) => [target, amount]));
   return advances
@@ -112,13 +138,14 @@ export interface DocumentSettlement extends Settlement<Advance, MoneyPaid> {
 
 /** What was paid together with a document and for nothing else, as it can be entered again: the oldest first. */
 export function paidWith(document: string, office: Office): MoneyPaid[] {
-  const isOnlyFor = ({ uniqueKeyPayment: key, amount }: Payment) => {
-    const links = office.linksOf([key]).of(key);
-    return !office.linksPayments || (links.length === 1 && links[0].amount === amount);
+  const isUsedUp = (payment: Payment) => {
+    const links = office.naming('paymentLink', payment.uniqueKeyPayment);
+    const used = round2(sumOf(links, ({ amount }) => amount));
+    return isOnlyFor(document, payment, links, office.linksPayments) && (!used || used === payment.amount);
   };
   return office
     .naming('payment', document)
-    .filter((payment) => payment.otherUniqueKeyFK === document && !payment.transactionType && isOnlyFor(payment))
+    .filter((payment) => payment.otherUniqueKeyFK === document && !payment.transactionType && isUsedUp(payment))
     .sort((a, b) => a.deviceCreateDate - b.deviceCreateDate)
     .map((payment) => ({
       key: payment.uniqueKeyPayment,
@@ -150,9 +177,19 @@ export function setOffLinksOf(name: ReturnKindName, key: string, office: Office)
 /** A document that is settled; `setOff` is what a return pays of other documents. */
 export type SettledForm = { key: string; party: Account | undefined; total: number; setOff?: number } & Paying;
 
+/** What was given up for a document stays only while the user wants it and the document is the same customer's. */
+export const obsoleteWriteOffs = (
+  { key, party, withoutWriteOffs }: { key: string; party: string | null | undefined; withoutWriteOffs?: boolean },
+  office: Office,
+): string[] =>
+  office
+    .naming('writeOff', key)
+    .filter((row) => withoutWriteOffs || row.uniqueKeyClientAccountEntity !== party)
+    .map((row) => row.uniqueKeyWriteOff);
+
 /**
- * How a document is settled: what the editor shows, and what the save stores. Links of another
- * party go, and so do all of them when payments are not tracked by document.
+ * How a document is settled: what the editor shows, and what the save stores. Links of another party go. Those that are
+ * there stay also while payments are not tracked by document, as far as the total reaches.
  */
 export function settlementOf(kind: PayableKindName, document: SettledForm, office: Office): DocumentSettlement {
   const { party, total, setOff = 0 } = document;
@@ -173,7 +210,6 @@ export function settlementOf(kind: PayableKindName, document: SettledForm, offic
   const anew = new Set([...document.paidNow.map(({ key }) => key), ...(document.withdrawn ?? [])]);
   const earlier = present.filter(
     (link) =>
-      office.linksPayments &&
       link.transactionLinkType !== writeOffLink &&
       !anew.has(link.uniqueKeyFKPaymentEntity) &&
       !document.unlinked.includes(link.uniqueKeyLink) &&
@@ -203,19 +239,22 @@ export function settlementOf(kind: PayableKindName, document: SettledForm, offic
 
 /** What an advance pays of a document or, without a record, of an opening balance: a part that it has paid before grows. */
 export function advanceLink(
-  { payment, amount }: Advance,
+  { payment, writeOff, amount }: Advance,
   document: { record: string; transactionLinkType: number; party: string; side: Side },
   present: readonly PaymentLink[],
   office: Office,
   deviceCreateDate = Date.now(),
 ): PaymentLink {
   const { record, transactionLinkType, party, side } = document;
-  const earlier = present.find((link) =>
-    payment ? link.uniqueKeyFKPaymentEntity === payment.uniqueKeyPayment : link.linkType === side,
-  );
+  const source = keyOfAdvance({ payment, writeOff });
+  const earlier = present.find((link) => (source ? link.uniqueKeyFKPaymentEntity === source : link.linkType === side));
   if (earlier) return changed(earlier, { amount: round2(earlier.amount + amount) });
-  const ends = payment
-    ? { ...linkTo(record, transactionLinkType, payment, amount), linkType: record ? 0 : opposite(side) }
+  const used = payment ?? writeOff;
+  const ends = used
+    ? {
+        ...linkTo(record, writeOff ? writeOffLink : transactionLinkType, used, amount),
+        linkType: record ? 0 : opposite(side),
+      }
     : { uniqueKeyLinkWithAccountEntity: record, transactionLinkType, linkType: side, amount };
   return paymentLink(office, { uniqueKeyClientAccountEntity: party, deviceCreateDate, ...ends });
 }
@@ -227,31 +266,37 @@ export function settlementRecords(
   settlement: DocumentSettlement,
   office: Office,
   numbers: NumberTaker,
-): { paymentList: Payment[]; paymentLinkList: PaymentLink[] } {
+): { paymentList: Payment[]; paymentLinkList: PaymentLink[]; receiptList: Receipt[] } {
   const { side, accountType, transactionLinkType, voucherPrefix } = payableKinds[kind];
   const { key, party, paidNow } = document;
   const payments = new Map(
     paidNow.map((paid) => {
       const belongs = { party, accountType, owner: key, voucherPrefix };
       const stored = office.row('payment', paid.key);
+      // Somebody else may have used it since the form was opened.
+      if (stored && !isOnlyFor(key, stored, office.naming('paymentLink', paid.key!), office.linksPayments)) {
+        throw new Refused('SETTLED_MEANWHILE');
+      }
       return [paid, paymentRecord(office, side, paymentNumber(paid, side, numbers), paid, belongs, stored)];
     }),
   );
   const paymentList = [...payments.values()];
-  if (!office.linksPayments) return { paymentList, paymentLinkList: [] };
+  const receiptList = paymentList.flatMap((payment) => receiptsOf(payment, office));
 
   const ofParty = { uniqueKeyClientAccountEntity: party.uniqueKeyOfAccount };
   const kept = new Map(settlement.kept.map((link) => [link.uniqueKeyLink, link]));
   const settled = { record: key, transactionLinkType, party: party.uniqueKeyOfAccount, side };
-  const advanceLinks = settlement.fromAdvances.map(({ source: { payment }, amount }) =>
-    advanceLink({ payment, amount }, settled, settlement.kept, office),
+  const advanceLinks = settlement.fromAdvances.map(({ source, amount }) =>
+    advanceLink({ ...source, amount }, settled, settlement.kept, office),
   );
   for (const link of advanceLinks) kept.delete(link.uniqueKeyLink);
   const cut = [...kept.values()].filter(
     (link) => office.row('paymentLink', link.uniqueKeyLink)?.amount !== link.amount,
   );
-  const paidLinks = settlement.fromPayments.map(({ source, amount }) =>
+  // Without tracking nothing new is matched.
+  const paidLinks = (office.linksPayments ? settlement.fromPayments : []).map(({ source, amount }) =>
     paymentLink(office, { ...ofParty, ...linkTo(key, transactionLinkType, payments.get(source)!, amount) }),
   );
-  return { paymentList, paymentLinkList: [...paidLinks, ...advanceLinks, ...cut.map((link) => changed(link))] };
+  const paymentLinkList = [...paidLinks, ...advanceLinks, ...cut.map((link) => changed(link))];
+  return { paymentList, paymentLinkList, receiptList };
 }

@@ -82,6 +82,7 @@ export function expenseRecords(form: DocumentForm, office: Office): Saving {
         ? undefined
         : { side, account: form.paidFrom ?? '', amount: figures.total, accountType, transactionType },
       onCredit: party && { kind: 'expense', party, total: figures.total, paying: form },
+      withdrawn: party ? [] : form.withdrawn,
     },
     office,
   );

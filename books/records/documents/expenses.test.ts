@@ -107,6 +107,7 @@ test('when a supplier is to be paid after all, the cash comes back, and the othe
   expect(remove).toEqual({
     paymentIdList: [rows.payment[0].uniqueKeyPayment],
     paymentLinkIdList: [paymentLink[0].uniqueKeyLink],
+    writeOffIdList: [],
   });
   expect([later.expense[0].balance, later.payment]).toEqual([50, []]);
   expect(later.paymentLink).toMatchObject([{ amount: 30, linkType: 2, transactionLinkType: 7 }]);

@@ -3,9 +3,9 @@ import type { Row } from '../../../protocol/rows.ts';
 import { entityOfStore } from '../../../protocol/entities.ts';
 import { amounts, refusalOf } from './amounts.ts';
 import { customFieldsText, type DocumentForm } from './document-form.ts';
-import { deletionOf } from '../deletion.ts';
+import { withdrawal } from '../deletion.ts';
 import { documentKind, type DocumentKind, type InvoiceKindName, type ReturnKindName } from './document-kinds.ts';
-import { settlementOf, settlementRecords, type DocumentSettlement } from './document-payments.ts';
+import { obsoleteWriteOffs, settlementOf, settlementRecords, type DocumentSettlement } from './document-payments.ts';
 import { envelope, type Office, type Saving } from '../office.ts';
 import { contradictsReturns } from './returned-lines.ts';
 import { Refused, voucher } from '../money/voucher.ts';
@@ -23,13 +23,6 @@ const askedFields = ({ asks, madeFrom }: DocumentKind, form: DocumentForm, offic
   ...(madeFrom?.estimate && { uniqueFKEstimate: form.estimate ?? null }),
   ...(asks.supply && form.supply && { sriLankaInvoiceDetails: JSON.stringify(form.supply) }),
 });
-
-/** What was given up for a document stays only while the user wants it and the document is the same customer's. */
-const obsoleteWriteOffs = (form: DocumentForm, office: Office): string[] =>
-  office
-    .naming('writeOff', form.key)
-    .filter((row) => form.withoutWriteOffs || row.uniqueKeyClientAccountEntity !== form.party)
-    .map((row) => row.uniqueKeyWriteOff);
 
 /** Everything that saving a sale or a purchase stores and deletes; of a return, all that it has in common with them. */
 export function invoiceRecords(
@@ -53,10 +46,7 @@ export function invoiceRecords(
   const settlement = settled ?? settlementOf(name, { ...form, party, total: figures.total }, office);
   if (settlement.writtenOff > figures.total) throw new Refused('SHOW_ERROR_TXT_TWO');
   const mappings = orderMappings(kind, form, office);
-  const withdrawn = deletionOf([['payment', form.withdrawn ?? []]], {
-    row: office.record,
-    naming: office.recordsNaming,
-  });
+  const withdrawn = withdrawal(form.key, form.withdrawn, office);
 
   const recordOf = (numbers: NumberTaker) => {
     const number = numbers.take(kind.series, form.number);

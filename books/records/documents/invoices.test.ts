@@ -224,6 +224,24 @@ test('what was paid together with a sale is corrected with it, or never came', (
   expect(saved.saleList[0].balance).toBe(0);
   expect(remove.paymentIdList).toEqual([newer.key]);
   expect(remove.paymentLinkIdList).toHaveLength(2);
+
+  // What pays something else by now is not changed with it, whichever window thinks so.
+  const paymentLink = stored.paymentLinkList.map((link) => ({ ...link, uniqueKeyLinkWithAccountEntity: 'other' }));
+  const used = officeWith({ sale: stored.saleList, payment: stored.paymentList, paymentLink });
+  expect(paidWith('sold', used)).toEqual([]);
+  expect(() => listsOf(invoiceRecords('sale', cheaper, used))).toThrow('SETTLED_MEANWHILE');
+  expect(invoiceRecords('sale', { ...cheaper, paidNow: [] }, used).remove.paymentIdList ?? []).toEqual([]);
+});
+
+test('what is matched stays so while nothing is tracked, as far as a lower total reaches', () => {
+  const first = sale({ key: 'sold', paidNow: [cash(100)] }, { qty: 10, rate: 10 });
+  const stored = listsOf(invoiceRecords('sale', first, officeWith()));
+  const rows = { sale: stored.saleList, payment: stored.paymentList, paymentLink: stored.paymentLinkList };
+  const office = officeWith(rows, { invoicePaymentTracking: 0 });
+  const cheaper = sale({ key: 'sold', paidNow: [cash(5)] }, { qty: 9, rate: 10 });
+  const saving = invoiceRecords('sale', cheaper, office);
+  expect(saving.remove.paymentLinkIdList).toEqual([]);
+  expect(listsOf(saving).paymentLinkList.map(({ amount }) => amount)).toEqual([90]);
 });
 
 test('what is taken off a sale and kept is an advance', () => {

@@ -237,16 +237,18 @@ test('a return that does not say where it comes from stays as it is, but for its
   expect(() => shop.takeBack(more)).toThrow('RETURN_WITHOUT_DOCUMENT');
 });
 
-test('where payments belong to nobody’s documents, a return that is saved again settles nothing any more', () => {
+test('what a return has settled stays so when it is saved again while payments belong to nobody’s documents', () => {
   const settings: Partial<DeviceSettings> = {};
   const shop = new Shop(settings);
   shop.sell('open', {}, { qty: 3, rate: 10 });
   shop.sell('paid', { paidNow: [money(80)] }, { qty: 8, rate: 10 });
   const record = shop.takeBack(shop.formOf({ 'paid 0': 8 }, { paidNow: [money(20)] }));
   settings.invoicePaymentTracking = 0;
-  const saving = returnRecords('saleReturn', openDocument('saleReturn', record, shop.office()), shop.office());
-  expect(listsOf(saving)['paymentLinkList']).toEqual([]);
-  expect(saving.remove['paymentLinkIdList']).toHaveLength(2);
+  const opened = openDocument('saleReturn', record, shop.office());
+  // Its lines were typed anew.
+  const saving = returnRecords('saleReturn', { ...opened, setOffs: null }, shop.office());
+  expect(saving.remove['paymentLinkIdList']).toEqual([]);
+  expect(listsOf(saving)['paymentLinkList']).toHaveLength(1);
 });
 
 test('whoever returns everything, in whatever pieces, gets back everything to the cent', () => {

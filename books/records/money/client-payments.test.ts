@@ -8,8 +8,11 @@ import {
   mappingRecords,
   type ClientPaymentForm,
 } from './client-payments.ts';
+import { NumberTaker } from '../../core/settings/numbering.ts';
+import { advancesOf } from '../documents/document-payments.ts';
 import type { HeldRows } from '../held-books.ts';
 import { openItems, takenBy } from './open-items.ts';
+import { writeOffRecords } from './payment-records.ts';
 import { credit, debit, type Side } from '../record-types.ts';
 import { allSetOffRecords, setOffRecords, setOffsOf } from './set-offs.ts';
 import { listsOf, officeWith } from '../testing.ts';
@@ -64,19 +67,22 @@ describe('a payment', () => {
     expect(linked(added.paymentLinkList)).toBe('opening balance 20, a 40, b 40');
     expect(added.paymentLinkList[0]).toMatchObject({ linkType: 2, transactionLinkType: 0 });
 
-    const rows = { account, sale: sales, payment: added.paymentList, paymentLink: added.paymentLinkList };
+    const receipt = [{ uniqueKeyReceipt: 'receipt', uniqueKeyFKPayment: 'payment', total: 100 }];
+    const paymentLink = added.paymentLinkList.map((link, deviceCreateDate) => ({ ...link, deviceCreateDate }));
+    const rows = { account, sale: sales, payment: added.paymentList, paymentLink, receipt };
     const office = books(rows);
     const changed = { ...form, amount: 85, settles: [{ record: 'b', amount: 60 }, { record: 'c', amount: 25 }] }; // prettier-ignore
     const saving = clientPaymentRecords(changed, office);
-    const { paymentLinkList, paymentList } = listsOf(saving);
+    const { paymentLinkList, paymentList, receiptList } = listsOf(saving);
     expect(linked(paymentLinkList)).toBe('b 60, c 25');
+    expect(receiptList).toMatchObject([{ uniqueKeyReceipt: 'receipt', total: 85 }]);
     expect(paymentList[0].ledgerEntity.ledgerDetailList.map((line: Row) => line['amount'])).toEqual([85, 85]);
     const [opening, a, b] = added.paymentLinkList.map((link) => link['uniqueKeyLink']);
     expect(paymentLinkList[0]['uniqueKeyLink']).toBe(b);
     expect(saving.remove.paymentLinkIdList).toEqual([opening, a]);
-    // Whoever links no payments to documents for a while finds all as it was.
-    const unlinked = officeWith(rows, { invoicePaymentTracking: 0 });
-    expect(clientPaymentRecords(changed, unlinked).remove.paymentLinkIdList).toEqual([]);
+    // Whoever links no payments to documents for a while finds all as it was, as far as the money reaches.
+    const unlinked = clientPaymentRecords(changed, officeWith(rows, { invoicePaymentTracking: 0 }));
+    expect([linked(listsOf(unlinked).paymentLinkList), unlinked.remove.paymentLinkIdList]).toEqual(['b 25', []]);
   });
 
   test.each<[string, Partial<ClientPaymentForm>]>([
@@ -156,6 +162,27 @@ test('an advance finds bills and expenses, the oldest first, and is used once', 
   const { paymentLinkList } = listsOf(mappingRecords({ side: credit, parties: ['mill'] }, office));
   expect(linked(paymentLinkList)).toBe('wood 60, rent 10, rent 30');
   expect(paymentLinkList.map((link) => link['transactionLinkType'])).toEqual([3, 7, 7]);
+});
+
+test('what was given up of nothing in particular settles documents later, and is not lost again', () => {
+  const { writeOffList } = writeOffRecords({ party: 'anna', amount: 70, date: 0 }, books(), new NumberTaker({}));
+  const office = books({ sale: [sale('a', 1, anna, 40), sale('b', 2, anna, 90)], writeOff: writeOffList as never });
+  const { paymentLinkList } = listsOf(mappingRecords({ side: debit, parties: ['anna'] }, office));
+  expect(linked(paymentLinkList)).toBe('opening balance 20, a 40, b 10');
+  expect(paymentLinkList.map((link) => link['transactionLinkType'])).toEqual([26, 26, 26]);
+
+  const form = { party: 'anna', side: debit, advances: [], paid: null, writeOff: { date: 0 } };
+  const lost = ['a', 'b'].map((record) => listsOf(documentPaymentRecords({ ...form, record }, office)));
+  expect(lost.map((made) => linked(made['paymentLinkList']))).toEqual(['a 40', 'b 70, b 20']);
+  expect(lost.map((made) => made['writeOffList'].map(({ amount }) => amount))).toEqual([[], [20]]);
+});
+
+test('what is older than the books neither pays nor is paid: the opening balances say it', () => {
+  const ahead = { ...advance('ahead', anna, debit, 50), dateOfPayment: stampOf('2026-03-01') };
+  const rows = { account, sale: [sale('a', 1, anna, 60), sale('b', 2, anna, 60)], payment: [ahead] };
+  const office = officeWith(rows, { bookKeepingStartDate: stampOf('2026-03-02') });
+  expect(openItems(anna, debit, office).map(({ record }) => record)).toEqual(['', 'b']);
+  expect(advancesOf(anna, debit, office)).toEqual([]);
 });
 
 test('a return is set against other documents than before, and never against more than it is worth', () => {

@@ -1,7 +1,7 @@
 import type { Account } from '../../core/accounts/accounts.ts';
 import { round2 } from '../../core/money/rounding.ts';
 import { sumOf } from '../documents/amounts.ts';
-import { advanceLink, advancesOf } from '../documents/document-payments.ts';
+import { advanceLink, advancesOf, keyOfAdvance } from '../documents/document-payments.ts';
 import { changed, type Office, type Saving } from '../office.ts';
 import { openItems, stillOpen, takenBy, type OpenItem, type Settled } from './open-items.ts';
 import {
@@ -12,8 +12,9 @@ import {
   writeOffRecords,
   type MoneyPaid,
 } from './payment-records.ts';
+import { receiptsOf } from './receipts.ts';
 import { opposite, type Payment, type Side } from '../record-types.ts';
-import { allocate } from './settlement.ts';
+import { allocate, keepLinks } from './settlement.ts';
 import { Refused } from './voucher.ts';
 
 /** A payment of a customer (debit: it is received) or to a supplier, and what it settles. */
@@ -51,30 +52,29 @@ export function clientPaymentRecords(form: ClientPaymentForm, office: Office): S
   if (stored?.transactionType) throw new Refused('PAYMENT_GONE');
   if (!(round2(form.amount) > 0)) throw new Refused('PLEASE_ADD_AMOUNT');
   if (!office.account(form.account)) throw new Refused('PLEASE_ADD_CASH_BANK_ACCOUNT');
-  // While payments are not linked to documents, this one keeps what it had paid.
-  const links = stored && office.linksPayments ? office.linksOf([form.key]).of(form.key) : [];
+  const links = stored ? office.linksOf([form.key]).of(form.key) : [];
+  // While payments are not linked to documents, this one keeps what it had paid for the same party, as far as it reaches.
+  const ofParty = links.filter((link) => (link.uniqueKeyClientAccountEntity ?? form.party) === form.party);
+  const kept = office.linksPayments ? [] : keepLinks(ofParty, form.amount).kept;
   const items = office.linksPayments ? openItems(party, side, office, links) : [];
   const oldest = [...takenBy(items, form.amount, null)].map(([record, amount]) => ({ record, amount }));
   const settled = office.linksPayments ? stillOpen(form.settles ?? oldest, items) : [];
   if (round2(sumOf(settled, ({ amount }) => amount)) > round2(form.amount)) throw new Refused('MORE_THAN_PAID');
 
   const present = (item: OpenItem) => links.find((link) => link.uniqueKeyLinkWithAccountEntity === item.record);
-  const staying = settled.map(({ item }) => present(item));
+  const staying = new Set([...settled.map(({ item }) => present(item)), ...kept].map((link) => link?.uniqueKeyLink));
   const belongs = { party, accountType: stored?.accountType, owner: stored?.otherUniqueKeyFK };
   const paid = { ...form, number: form.number ?? stored?.paymentNo };
-  // A receipt is of the day of its payment; what it says is changed by whoever writes it.
-  const receiptList = stored
-    ? office.naming('receipt', form.key).map((row) => changed(row, { createDate: form.date }))
-    : [];
   return {
     lists: (numbers) => {
       const payment = paymentRecord(office, side, paymentNumber(paid, side, numbers), paid, belongs, stored);
       const paymentLinkList = settled.map(({ item, amount }) =>
         paymentLink(office, linkFor(item, payment, amount, party, side), present(item)),
       );
-      return { paymentList: [payment], paymentLinkList, receiptList };
+      paymentLinkList.push(...kept.filter((link) => !links.includes(link)).map((link) => changed(link)));
+      return { paymentList: [payment], paymentLinkList, receiptList: receiptsOf(payment, office) };
     },
-    remove: { paymentLinkIdList: links.filter((link) => !staying.includes(link)).map((link) => link.uniqueKeyLink) },
+    remove: { paymentLinkIdList: links.map((link) => link.uniqueKeyLink).filter((key) => !staying.has(key)) },
   };
 }
 
@@ -96,16 +96,23 @@ export function documentPaymentRecords(form: DocumentPaymentForm, office: Office
   const party = partyOf(form.party, office);
   const item = openItems(party, side, office).find((row) => row.record === record);
   if (!item) throw new Refused('SETTLED_MEANWHILE');
-  const free = advancesOf(party, side, office).map(({ payment, amount }) => ({
-    ...{ payment, record: payment?.uniqueKeyPayment ?? '', open: amount },
+  const free = advancesOf(party, side, office).map((advance) => ({
+    ...{ advance, record: keyOfAdvance(advance), open: advance.amount },
   }));
-  const fromAdvances = stillOpen(form.advances, free);
-  const due = round2(item.open - sumOf(fromAdvances, (part) => part.amount));
+  const chosen = stillOpen(form.advances, free);
+  const due = round2(item.open - sumOf(chosen, (part) => part.amount));
   const amount = round2(paid?.amount ?? 0);
   if (due < 0 || amount > due) throw new Refused('ENTER_AMOUNT_IS_GREATER_THAN_BALANCE');
   if (amount && !office.account(paid!.account)) throw new Refused('PLEASE_ADD_CASH_BANK_ACCOUNT');
-  const rest = form.writeOff ? round2(due - amount) : 0;
-  if (!fromAdvances.length && !amount && !rest) throw new Refused('PLEASE_ADD_AMOUNT');
+  const givenUp = form.writeOff ? round2(due - amount) : 0;
+  if (!chosen.length && !amount && !givenUp) throw new Refused('PLEASE_ADD_AMOUNT');
+  // What was given up before, of the debt as a whole, is not lost a second time.
+  const known = free.flatMap((one) => {
+    const taken = chosen.find((part) => part.item === one)?.amount ?? 0;
+    return one.advance.writeOff ? { item: one, amount: round2(one.open - taken) } : [];
+  });
+  const again = allocate(known, [{ amount: givenUp }]).map(({ source, amount: used }) => ({ ...source, amount: used }));
+  const rest = round2(givenUp - sumOf(again, (part) => part.amount));
 
   return {
     lists: (numbers) => {
@@ -115,10 +122,10 @@ export function documentPaymentRecords(form: DocumentPaymentForm, office: Office
       const key = record || form.party;
       const present = office.linksOf([key]).of(key);
       const links = [
-        ...fromAdvances.map(({ item: { payment }, amount: used }) => {
+        ...[...chosen, ...again].map(({ item: { advance, record: source }, amount: used }) => {
           // An opening balance has paid on the day on which it stood.
-          const since = payment ? undefined : party.accountOpeningBalance!.createDate;
-          return advanceLink({ payment, amount: used }, settled, present, office, since);
+          const since = source ? undefined : party.accountOpeningBalance!.createDate;
+          return advanceLink({ ...advance, amount: used }, settled, present, office, since);
         }),
         ...payments.map((payment) => paymentLink(office, linkFor(item, payment, amount, party, side))),
       ];
@@ -143,7 +150,7 @@ export interface MappingForm {
 
 /** What a party has paid ahead, and what of it finds something to pay for: the oldest comes first on either side. */
 export function mappedAdvances(party: Account, side: Side, office: Office) {
-  const advances = advancesOf(party, side, office).filter(({ payment }) => payment);
+  const advances = advancesOf(party, side, office).filter(keyOfAdvance);
   const open = advances.length ? openItems(party, side, office) : [];
   const items = open.map((item) => ({ ...item, amount: item.open }));
   return { items, advances, parts: allocate(advances, items) };
@@ -155,7 +162,7 @@ export function mappingRecords({ side, parties }: MappingForm, office: Office): 
     const party = partyOf(key, office);
     const { parts } = mappedAdvances(party, side, office);
     return parts.map(({ source, target, amount }) =>
-      paymentLink(office, linkFor(target, source.payment!, amount, party, side)),
+      advanceLink({ ...source, amount }, { ...target, party: key, side }, [], office),
     );
   });
   return { lists: () => ({ paymentLinkList }), remove: {} };

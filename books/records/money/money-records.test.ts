@@ -180,11 +180,25 @@ describe('on credit', () => {
     const books = { account: accounts, capitalTransaction: [record], payment: payments, paymentLink };
     const lowered = save({ ...sold, extra: 700 }, books);
     expect(lowered.links).toMatchObject([{ uniqueKeyLink: links[1]['uniqueKeyLink'], amount: 300 }]);
-    expect(lowered.remove).toEqual({ paymentIdList: [], paymentLinkIdList: [] });
+    expect(lowered.remove).toEqual({ paymentIdList: [], paymentLinkIdList: [], writeOffIdList: [] });
     // In cash after all, both payments are advances of the customer.
     const inCash = save({ ...sold, counterpart: 'bank' }, books);
     expect(inCash.remove.paymentLinkIdList).toEqual(links.map((link) => link['uniqueKeyLink']));
     expect(inCash.remove.paymentIdList).toEqual([]);
+    // Or they are the same money, but for what pays something else by now.
+    const withdrawn = payments.map((payment) => payment['uniqueKeyPayment']);
+    const other = { ...links[1], uniqueKeyLink: 'other', uniqueKeyLinkWithAccountEntity: 'invoice' };
+    const used = { ...books, paymentLink: [...paymentLink, other] };
+    const same = save({ ...sold, counterpart: 'bank', withdrawn }, used);
+    expect(same.remove.paymentIdList).toEqual([withdrawn[0]]);
+  });
+
+  test('what was given up of it goes when somebody else owes it, or it is paid after all', () => {
+    const { record } = save(sold);
+    const writeOff = [{ uniqueKeyWriteOff: 'lost', uniqueKeyOtherFK: 'record', uniqueKeyClientAccountEntity: 'party' }];
+    const books = { account: [...accounts, account('other', 12, client)], capitalTransaction: [record], writeOff };
+    const gone = ['party', 'other', 'bank'].map((counterpart) => save({ ...sold, counterpart }, books).remove);
+    expect(gone.map(({ writeOffIdList }) => writeOffIdList)).toEqual([[], ['lost'], ['lost']]);
   });
 
   test('a price below what was written off is refused', () => {
@@ -203,6 +217,7 @@ describe('on credit', () => {
     expect(owed.remove).toEqual({
       paymentIdList: [payments[0]['uniqueKeyPayment']],
       paymentLinkIdList: [links[0]['uniqueKeyLink']],
+      writeOffIdList: [],
     });
     expect(posted(owed.record['ledgerEntity'])).toBe('party Dr 90, main Cr 90');
     expect(owed.record['ledgerEntity'].uniqueKeyLedger).toBe(record['ledgerEntity'].uniqueKeyLedger);

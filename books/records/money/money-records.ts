@@ -77,6 +77,7 @@ export function moneyRecords(form: MoneyForm, office: Office): Saving {
           }
         : undefined,
       onCredit: kind.money && !atOnce ? creditOf(form, amount, office) : undefined,
+      withdrawn: atOnce ? form.withdrawn : [],
     },
     office,
   );

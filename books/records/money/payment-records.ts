@@ -2,6 +2,7 @@ import type { Account } from '../../core/accounts/accounts.ts';
 import { generateUUID } from '../../core/keys.ts';
 import type { NumberTaker, Series } from '../../core/settings/numbering.ts';
 import { round2 } from '../../core/money/rounding.ts';
+import { sumOf } from '../documents/amounts.ts';
 import { changed, envelope, type Office } from '../office.ts';
 import {
   credit,
@@ -106,12 +107,17 @@ export const paymentLink = (office: Office, ends: LinkEnds, stored?: PaymentLink
     amount: round2(ends.amount),
   }) as PaymentLink;
 
-/** What of a payment settles a record. */
-export const linkTo = (record: string, transactionLinkType: number, payment: Payment, amount = payment.amount) => ({
+/** What of a payment, or of what was given up, settles a record. */
+export const linkTo = (
+  record: string,
+  transactionLinkType: number,
+  used: Payment | WriteOff,
+  amount = used.amount,
+) => ({
   uniqueKeyLinkWithAccountEntity: record,
   transactionLinkType,
-  uniqueKeyFKPaymentEntity: payment.uniqueKeyPayment,
-  uniqueKeyFKLedger: payment.uniqueKeyFKLedger,
+  uniqueKeyFKPaymentEntity: 'uniqueKeyWriteOff' in used ? used.uniqueKeyWriteOff : used.uniqueKeyPayment,
+  uniqueKeyFKLedger: used.uniqueKeyFKLedger,
   amount,
 });
 
@@ -174,9 +180,19 @@ export function writeOffRecords(form: WriteOffForm, office: Office, numbers: Num
   return { writeOffList: [writeOff], paymentLinkList: form.document === undefined ? [] : [paymentLink(office, link)] };
 }
 
-/** What was given up, when only so much of it still settles anything. */
-export function loweredWriteOff(writeOff: WriteOff, amount: number): WriteOff {
-  const { ledgerEntity } = writeOff;
-  const ledgerDetailList = ledgerEntity.ledgerDetailList.map((line) => ({ ...line, amount }));
-  return changed(writeOff, { amount, ledgerEntity: { ...ledgerEntity, ledgerDetailList } });
+/** Of what was given up, some settles nothing any more: only the rest stays lost. */
+export function withoutLosses(parts: readonly { writeOff: WriteOff; amount: number }[]) {
+  const rests = [...Map.groupBy(parts, ({ writeOff }) => writeOff.uniqueKeyWriteOff).values()].map((lost) => {
+    const [{ writeOff }] = lost;
+    return { writeOff, amount: round2(writeOff.amount - sumOf(lost, ({ amount }) => amount)) };
+  });
+  const lowered = rests.filter(({ writeOff, amount }) => amount > 0 && amount !== writeOff.amount);
+  return {
+    writeOffList: lowered.map(({ writeOff, amount }) => {
+      const { ledgerEntity } = writeOff;
+      const ledgerDetailList = ledgerEntity.ledgerDetailList.map((line) => ({ ...line, amount }));
+      return changed(writeOff, { amount, ledgerEntity: { ...ledgerEntity, ledgerDetailList } });
+    }),
+    writeOffIdList: rests.filter(({ amount }) => amount <= 0).map(({ writeOff }) => writeOff.uniqueKeyWriteOff),
+  };
 }

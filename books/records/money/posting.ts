@@ -3,7 +3,9 @@ import type { Account } from '../../core/accounts/accounts.ts';
 import { dayOf, stampOf } from '../../core/days/days.ts';
 import type { Series } from '../../core/settings/numbering.ts';
 import type { Row } from '../../../protocol/rows.ts';
+import { withdrawal } from '../deletion.ts';
 import {
+  obsoleteWriteOffs,
   settlementOf,
   settlementRecords,
   type DocumentSettlement,
@@ -12,7 +14,8 @@ import {
 } from '../documents/document-payments.ts';
 import { envelope, type Office, type Saving } from '../office.ts';
 import { linkTo, paymentLink, paymentRecord } from './payment-records.ts';
-import type { Payment, PaymentLink, Side, Voucher } from '../record-types.ts';
+import { receiptsOf } from './receipts.ts';
+import type { Side, Voucher } from '../record-types.ts';
 import { Refused, standOn, voucher, type Entry } from './voucher.ts';
 
 /** What the user enters for every transaction. */
@@ -56,6 +59,8 @@ export interface Posting {
   };
   /** The customer or supplier who settles it like an invoice. */
   onCredit?: { kind: PayableKindName; party: Account; total: number; paying: Paying };
+  /** Keys of payments that were made for it and are the same money as what is paid at once now. */
+  withdrawn?: readonly string[];
 }
 
 const usualDates = { day: 'createdDate', created: 'deviceCreatedDate' };
@@ -73,19 +78,22 @@ export function postingRecords(posting: Posting, office: Office): Saving {
     ? settlementOf(onCredit.kind, { ...onCredit.paying, ...onCredit, key: form.key }, office)
     : null;
 
-  const paymentsOf = (ledgerEntity: Voucher): { paymentList: Payment[]; paymentLinkList: PaymentLink[] } => {
+  const paymentsOf = (ledgerEntity: Voucher) => {
     if (!payment) return { paymentList: [], paymentLinkList: [] };
     const belongs = { ...payment, voucher: ledgerEntity, owner: form.key };
     const paid = { account: payment.account, amount: payment.amount, date: form.date, note: form.notes };
     const record = paymentRecord(office, payment.side, ledgerEntity.transactionNo, paid, belongs, ownPayment);
     const ends = linkTo(form.key, payment.transactionLinkType ?? payment.transactionType, record);
-    return { paymentList: [record], paymentLinkList: office.linksPayments ? [paymentLink(office, ends, ownLink)] : [] };
+    const paymentLinkList = office.linksPayments || ownLink ? [paymentLink(office, ends, ownLink)] : [];
+    return { paymentList: [record], paymentLinkList, receiptList: receiptsOf(record, office) };
   };
 
   if (settlement && settlement.writtenOff > onCredit!.total) throw new Refused('WRITTEN_OFF_MORE');
 
-  const lasting = payment && office.linksPayments ? ownLink : undefined;
+  const lasting = payment && ownLink;
   const obsolete = settlement?.dropped ?? links.filter((link) => link !== lasting);
+  const withdrawn = withdrawal(form.key, posting.withdrawn, office);
+  const party = onCredit?.party.uniqueKeyOfAccount;
 
   return {
     lists: (numbers) => {
@@ -127,8 +135,13 @@ export function postingRecords(posting: Posting, office: Office): Saving {
       return { [entity.entityName]: [record], ...payments };
     },
     remove: {
-      paymentIdList: ownPayment && !payment ? [ownPayment.uniqueKeyPayment] : [],
+      ...withdrawn,
+      paymentIdList: [
+        ...(ownPayment && !payment ? [ownPayment.uniqueKeyPayment] : []),
+        ...(withdrawn['paymentIdList'] ?? []),
+      ],
       paymentLinkIdList: obsolete.map((link) => link.uniqueKeyLink),
+      writeOffIdList: obsoleteWriteOffs({ ...onCredit?.paying, key: form.key, party }, office),
     },
   };
 }

@@ -1,6 +1,7 @@
 import type { NumberTaker } from '../../core/settings/numbering.ts';
 import { round2 } from '../../core/money/rounding.ts';
-import { envelope, type Office, type Saving } from '../office.ts';
+import { changed, envelope, type Office, type Saving } from '../office.ts';
+import type { Payment, Receipt } from '../record-types.ts';
 import { Refused } from './voucher.ts';
 
 export interface ReceiptForm {
@@ -14,6 +15,18 @@ export interface ReceiptForm {
   /** What the letter says by itself. */
   proposal: string;
 }
+
+/** What a receipt tells of its payment; its words are those of whoever wrote it. */
+const toldOf = (payment: Payment) => ({
+  createDate: payment.dateOfPayment,
+  total: round2(payment.amount),
+  uniqueKeyFKAccount: payment.uniqueKeyFKAccount,
+  uniqueKeyFKClient: payment.uniqueKeyClient,
+});
+
+/** The receipts of a payment that changes. */
+export const receiptsOf = (payment: Payment, office: Office): Receipt[] =>
+  office.naming('receipt', payment.uniqueKeyPayment).map((receipt) => changed(receipt, toldOf(payment)));
 
 /** The acknowledgement of a payment. It moves no money, so it has no voucher. */
 export function receiptRecords(form: ReceiptForm, office: Office): Saving {
@@ -34,13 +47,10 @@ export function receiptRecords(form: ReceiptForm, office: Office): Saving {
     enabled: 0,
     receiptNo: numbers.take('receipt', form.number),
     clientName: form.clientName,
-    createDate: payment.dateOfPayment,
     description: form.description,
     proposal: form.proposal,
-    total: round2(payment.amount),
     uniqueKeyFKPayment: payment.uniqueKeyPayment,
-    uniqueKeyFKAccount: payment.uniqueKeyFKAccount,
-    uniqueKeyFKClient: payment.uniqueKeyClient,
+    ...toldOf(payment),
   });
   return { lists: (numbers) => ({ receiptList: [recordOf(numbers)] }), remove: {} };
 }

@@ -120,15 +120,19 @@ export interface ReturnSettlement extends DocumentSettlement {
 
 /**
  * How a return is settled. What somebody has set it against counts first, the oldest wish before the others; where
- * nobody has said so, the oldest open documents get what refunds leave.
+ * nobody has said so, the oldest open documents get what refunds leave. Without tracking it stays as it is.
  */
 export function returnSettlement(
   name: ReturnKindName,
   document: Omit<SettledForm, 'setOff'> & { setOffs?: readonly Settled[] | null },
   office: Office,
 ): ReturnSettlement {
-  const { key, party, total, setOffs: wishes } = document;
-  const items = party && office.linksPayments ? setOffItems(name, key, party, office) : [];
+  const { key, party, total } = document;
+  const present = setOffLinksOf(name, key, office);
+  const wishes = office.linksPayments
+    ? document.setOffs
+    : present.map((link) => ({ record: link.uniqueKeyFKPaymentEntity, amount: link.amount }));
+  const items = party && (office.linksPayments || present.length) ? setOffItems(name, key, party, office) : [];
   const refunded = settlementOf(name, document, office);
   const wanted = wishes
     ? wishes.flatMap(({ record, amount }) => {
@@ -139,5 +143,5 @@ export function returnSettlement(
   const free = wishes ? round2(total - refunded.writtenOff) : refunded.balance;
   const setOffs = allocate([{ amount: free }], wanted).map(({ target: { item }, amount }) => ({ item, amount }));
   const setOff = round2(sumOf(setOffs, ({ amount }) => amount));
-  return { ...settlementOf(name, { ...document, setOff }, office), items, setOffs };
+  return { ...settlementOf(name, { ...document, setOff }, office), items: office.linksPayments ? items : [], setOffs };
 }

@@ -41,6 +41,16 @@ export class Links {
   }
 }
 
+/**
+ * Whether a payment pays for a document and for nothing else. Its links tell, not what it was entered with; that counts
+ * only where payments are not linked to anything.
+ */
+export function isOnlyFor(document: string, payment: Row, links: readonly Row[], linksPayments: boolean): boolean {
+  const counting = links.filter(({ amount }) => amount !== 0);
+  if (!counting.length) return !linksPayments && payment['otherUniqueKeyFK'] === document;
+  return counting.every((link) => link['uniqueKeyLinkWithAccountEntity'] === document);
+}
+
 export const paymentStatus = { partlyPaid: 1, paid: 2, unpaid: 3, overdue: 4 } as const;
 
 /** The last day on which a document can be paid in time, if it has one. */

@@ -2,7 +2,13 @@ import { describe, expect, test } from 'vitest';
 import { accountTypeList } from '../../core/accounts/account-kinds.ts';
 import { purchaseTax } from '../../core/accounts/tax-accounts.ts';
 import { accountRecords, getBalanceType, type AccountForm } from './accounts.ts';
-import { credit, debit } from '../record-types.ts';
+import { NumberTaker } from '../../core/settings/numbering.ts';
+import { advancesOf } from '../documents/document-payments.ts';
+import { openItems } from '../money/open-items.ts';
+import { writeOffRecords } from '../money/payment-records.ts';
+import { accountFormOf } from '../opened-forms.ts';
+import { credit, debit, type Side } from '../record-types.ts';
+import { mergeRecords } from './merging.ts';
 import { sameName } from './names.ts';
 import { listsOf, officeWith } from '../testing.ts';
 
@@ -63,4 +69,19 @@ test('new accounts are proposed to begin on the side on which their kind stands'
 
 test('names are the same whatever their case and spaces', () => {
   expect([sameName('Tea House', 'teahouse'), sameName('Tea\tHouse', 'teahouse')]).toEqual([true, false]);
+});
+
+test('what one had paid ahead can still be used after the other, whose old debt was given up, takes him in', () => {
+  const named = (accountName: string, balanceType: Side, openingBalance: number) =>
+    listsOf(accountRecords({ ...form, accountName, balanceType, openingBalance }, officeWith())).accountList[0];
+  const account = [named('Anna', debit, 100), named('Ben', credit, 60)];
+  const [kept, duplicate] = account.map((row) => row.uniqueKeyOfAccount);
+  const given = { party: kept, amount: 100, date: 0, document: '' };
+  const { writeOffList: writeOff, paymentLinkList } = writeOffRecords(given, officeWith(), new NumberTaker({}));
+  const office = officeWith({ account, writeOff, paymentLink: paymentLinkList } as never);
+  const together = accountFormOf(office.account(kept)!, office.account(duplicate));
+  const { accountList, paymentLinkList: paymentLink } = listsOf(mergeRecords({ kept: together, duplicate }, office));
+  const merged = officeWith({ account: accountList, writeOff, paymentLink } as never);
+  expect(openItems(merged.account(kept)!, debit, merged)).toEqual([]);
+  expect(advancesOf(merged.account(kept)!, debit, merged).map(({ amount }) => amount)).toEqual([60]);
 });

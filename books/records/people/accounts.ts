@@ -5,7 +5,7 @@ import { round2 } from '../../core/money/rounding.ts';
 import { saleTax, sortDefaultTaxes, usualTaxSide, type TaxRules } from '../../core/accounts/tax-accounts.ts';
 import { balanceOf } from '../money/balances.ts';
 import { changed, envelope, type Office, type Saving } from '../office.ts';
-import { loweredWriteOff } from '../money/payment-records.ts';
+import { withoutLosses } from '../money/payment-records.ts';
 import { credit, debit, type PaymentLink, type Side, type TaxDetail } from '../record-types.ts';
 import { keepLinks } from '../money/settlement.ts';
 import { Refused } from '../money/voucher.ts';
@@ -156,17 +156,16 @@ export function settledByOpening(
   others: readonly PaymentLink[] = [],
 ) {
   const { kept, dropped } = keepLinks(links, amount);
-  const cut = kept.filter((link) => !links.includes(link));
-  const gone = [...others, ...dropped];
-  const writeOffOf = (link: PaymentLink) => office.row('writeOff', link.uniqueKeyFKPaymentEntity);
+  const left = new Map(kept.map((link) => [link.uniqueKeyLink, link.amount]));
+  // What a write-off settles elsewhere, or could settle, is none of this.
+  const losses = [...others, ...links].flatMap((link) => {
+    const writeOff = office.row('writeOff', link.uniqueKeyFKPaymentEntity);
+    return writeOff ? { writeOff, amount: link.amount - (left.get(link.uniqueKeyLink) ?? 0) } : [];
+  });
   return {
-    paymentLinkList: cut.map((link) => changed(link)),
-    writeOffList: cut.flatMap((link) => {
-      const writeOff = writeOffOf(link);
-      return writeOff ? [loweredWriteOff(writeOff, link.amount)] : [];
-    }),
-    paymentLinkIdList: gone.map((link) => link.uniqueKeyLink),
-    writeOffIdList: gone.flatMap((link) => writeOffOf(link)?.uniqueKeyWriteOff ?? []),
+    ...withoutLosses(losses),
+    paymentLinkList: kept.filter((link) => !links.includes(link)).map((link) => changed(link)),
+    paymentLinkIdList: [...others, ...dropped].map((link) => link.uniqueKeyLink),
   };
 }
 

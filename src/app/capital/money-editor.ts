@@ -14,6 +14,7 @@ import { Notices } from '../core/services/notices.ts';
 import { EntryDate } from '../forms/entry-date.ts';
 import { Lookups } from '../forms/lookups.ts';
 import { PageFoot } from '../forms/page-foot.ts';
+import { EarlierPayments } from '../forms/payments/earlier-payments.ts';
 import { Payable } from '../forms/payments/payable.ts';
 import { ledgerBehind, paymentsBehind } from '../forms/payments-behind.ts';
 import { PaymentsPanel } from '../forms/payments/payments-panel.ts';
@@ -46,6 +47,7 @@ import { OpenMoney } from './open-money.ts';
 export class MoneyEditor {
   protected readonly open = inject(OpenMoney);
   protected readonly lookups = inject(Lookups);
+  private readonly earlier = inject(EarlierPayments);
   private readonly injector = inject(Injector);
   private readonly location = inject(Location);
   private readonly notices = inject(Notices);
@@ -170,7 +172,12 @@ export class MoneyEditor {
       this.showProblem();
       return false;
     }
-    const saved = await this.open.save();
+    const { key, isLater } = this.open.form();
+    const withdrawn = this.open.isOwedNoMore()
+      ? await this.earlier.sameMoney(this.open.kind.store, key, !isLater)
+      : undefined;
+    if (withdrawn === null) return false;
+    const saved = await this.open.save(withdrawn);
     const [record] =
       saved.status === 200 ? (saved.data['capitalTransactionList'] ?? saved.data['otherIncomeList']) : [];
     const isStored = this.notices.outcome(saved, { key: 'TRANSACTION_SAVED', of: { number: record?.['formatNo'] } });

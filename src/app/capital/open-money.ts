@@ -137,7 +137,11 @@ export class OpenMoney implements Payable {
     return settlementOf(kind as PayableKindName, { ...this.form(), party: this.party(), total }, this.office());
   });
   /** Whoever has paid for it stays who it is with until those payments are taken off. */
-  readonly isSettled = computed(() => this.isStored && this.settlement().kept.length > 0);
+  readonly isSettled = computed(
+    () => this.isStored && this.office().linksPayments && this.settlement().kept.length > 0,
+  );
+  /** Whoever owed it, or was owed it, does so no more. */
+  readonly isOwedNoMore = computed(() => !!this.start.party && this.start.party !== this.party()?.uniqueKeyOfAccount);
 
   readonly number = computed(() => this.form().number ?? this.proposed(this.what().series));
 
@@ -186,8 +190,9 @@ export class OpenMoney implements Payable {
     return !problem;
   }
 
-  save() {
-    return this.books.save(savedAs(this.form().kind), this.entered(), this.opened);
+  /** Payments that are withdrawn were made for it before, and are the same money as what is paid at once. */
+  save(withdrawn: readonly string[] = []) {
+    return this.books.save(savedAs(this.form().kind), { ...this.entered(), withdrawn }, this.opened);
   }
 
   proposed = (series: Series, ahead = 0): string => this.asked.dossier().numbers[series]?.[ahead] ?? '';

@@ -117,8 +117,9 @@ export class WriteOffDialog {
       : this.books.save('writeOff', { party, amount: this.amount()!, date }));
     this.isSaving.set(false);
     if (saved.status !== 200) return this.notices.error(saved.refusal ?? 'SOMETHING_WENT_WRONG', true, saved.of);
-    const { amount } = saved.data['writeOffList'][0];
-    this.notices.success(this.texts.translate('WRITTEN_OFF', { amount: this.money(amount) }));
+    // What was given up before, without a document, may have been enough.
+    const amount = this.question.items.find((item) => item.record === this.record())?.open ?? this.amount();
+    this.notices.success(this.texts.translate('WRITTEN_OFF', { amount: this.money(amount!) }));
     this.dialog.close();
   }
 }

@@ -5,6 +5,7 @@ import type { Savings } from '../../../../books/records/savings.ts';
 import type { Row } from '../../../../protocol/rows.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
+import { EarlierPayments } from '../../forms/payments/earlier-payments.ts';
 import { Records } from '../../forms/services/records.ts';
 import type { OpenDocument } from './open-document.ts';
 
@@ -13,6 +14,7 @@ import type { OpenDocument } from './open-document.ts';
 export class DocumentSaving {
   private readonly records = inject(Records);
   private readonly dialogs = inject(Dialogs);
+  private readonly earlier = inject(EarlierPayments);
   private readonly notices = inject(Notices);
   private readonly texts = inject(TranslocoService);
 
@@ -22,10 +24,14 @@ export class DocumentSaving {
     form: DocumentForm = open.form(),
     opened: DocumentForm | undefined = open.isStored ? open.start! : undefined,
   ): Promise<Row | null> {
-    const { name } = open.kind;
+    const { name, store } = open.kind;
+    // What was owed is paid at once after all.
+    const isOwedNoMore = open.isStored && !!open.start!.party && !form.party;
+    const withdrawn = isOwedNoMore ? await this.earlier.sameMoney(store, form.key, true) : form.withdrawn;
+    if (withdrawn === null) return null;
     const saved = await this.records.save(
       name as keyof Savings & typeof name,
-      { ...form, charges: form.charges.filter(({ amount }) => amount) },
+      { ...form, withdrawn, charges: form.charges.filter(({ amount }) => amount) },
       opened,
     );
     if (saved.status === 200) {

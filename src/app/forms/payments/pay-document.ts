@@ -6,7 +6,7 @@ import { generateUUID } from '../../../../books/core/keys.ts';
 import { moneyText } from '../../../../books/core/money/money-text.ts';
 import { round2 } from '../../../../books/core/money/rounding.ts';
 import { sumOf } from '../../../../books/records/documents/amounts.ts';
-import { advancesOf } from '../../../../books/records/documents/document-payments.ts';
+import { advancesOf, keyOfAdvance } from '../../../../books/records/documents/document-payments.ts';
 import { Office } from '../../../../books/records/office.ts';
 import { openItems, sumOfWishes, takenBy, type Wishes } from '../../../../books/records/money/open-items.ts';
 import { credit, debit } from '../../../../books/records/record-types.ts';
@@ -153,11 +153,12 @@ export class PayDocumentDialog {
   private readonly free = computed(() => {
     const item = this.item();
     const free = item ? advancesOf(item.party, item.side, this.office()) : [];
-    return free.map(({ payment, amount }) => ({
-      record: payment?.uniqueKeyPayment ?? '',
-      number: payment?.paymentNo,
-      day: dayOf(payment?.dateOfPayment ?? item!.party.accountOpeningBalance!.createDate),
-      account: payment ? this.lookups.nameOf(this.office().account(payment.uniqueKeyFKAccount)) : '',
+    const loss = this.office().systemAccount('AC_WROF');
+    return free.map(({ payment, writeOff, amount }) => ({
+      record: keyOfAdvance({ payment, writeOff }),
+      number: payment?.paymentNo ?? writeOff?.ledgerEntity.transactionNo,
+      day: dayOf((payment ?? writeOff)?.ledgerEntity.createDate ?? item!.party.accountOpeningBalance!.createDate),
+      account: this.lookups.nameOf(this.office().account(payment?.uniqueKeyFKAccount ?? (writeOff && loss))),
       open: amount,
     }));
   });

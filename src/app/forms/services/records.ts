@@ -1,9 +1,10 @@
 import { inject, Injectable } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
-import type { RecordKeys, RecordSummary } from '../../../../protocol/books.ts';
+import type { PaidFor, RecordKeys, RecordSummary } from '../../../../protocol/books.ts';
 import type { EntityStore } from '../../../../protocol/entities.ts';
 import { moneyText } from '../../../../books/core/money/money-text.ts';
-import { Dialogs, firstNames, type Question } from '../../core/services/dialogs.ts';
+import type { MessageButton, MessagePart } from '../../core/look/message-dialog.ts';
+import { Dialogs, firstNames } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { Books } from '../../core/books/books.ts';
 import { sumOf } from '../../../../books/records/documents/amounts.ts';
@@ -50,10 +51,11 @@ export class Records {
   /** The same for records of several kinds, which go together or not at all; the warning says what goes with them. */
   async deleteRecords(records: RecordKeys, failedKey: string, warningKey?: string): Promise<boolean> {
     const going = await this.books.summariesOf(records).catch(() => []);
-    const takesPayments = records.some(([store, , isAlone]) => store === 'expense' && !isAlone);
-    const warning = warningKey ?? (takesPayments ? 'EXPENSE_TAKES_PAYMENTS' : undefined);
-    if (!(await this.dialogs.confirm(this.questionAbout(going, warning)))) return false;
-    const answer = await this.books.delete(records);
+    const unnamed = paymentsOf(going).filter(({ becomes }) => becomes === 'nobodys');
+    const wish = await this.ask(going, unnamed.length > 0, warningKey);
+    if (!wish) return false;
+    const payments = wish === 'with payments' ? unnamed.map(({ key }) => key) : [];
+    const answer = await this.books.delete([...records, ['payment', payments]]);
     const isGone = answer.status === 200;
     const names = firstNames(namesOf(going), 3).join(', ');
     if (isGone) this.notices.success('DELETED_NAMED', true, { names });
@@ -61,38 +63,79 @@ export class Records {
     return isGone;
   }
 
+  /** How much every payment is, and what becomes of it: what else it pays, and what counts as paid ahead. */
+  listed(payments: readonly PaidFor[]): MessagePart {
+    const say = (key: string, of: object) => this.texts.translate<string>(key, of);
+    const lines = payments.map(({ name, amount, others, ahead, becomes }) => {
+      const parts = others.map((other) =>
+        say('PAID_FOR_NAMED', { amount: this.money(other.amount), name: other.name || say('OPENING_BALANCE', {}) }),
+      );
+      if (ahead && becomes === 'stays') parts.push(say('AMOUNT_PAID_AHEAD', { amount: this.money(ahead) }));
+      return parts.length ? `${name}: ${parts.join(', ')}` : this.named({ name, amount });
+    });
+    return { list: firstNames(lines, 5) };
+  }
+
+  /** That write-offs go, too. */
+  writeOffsGone(going: RecordSummary['givenUp']): string[] {
+    const names = firstNames(going.map(this.named), 5).join('; ');
+    return names ? [this.texts.translate<string>('WRITE_OFFS_GO_TOO', { names })] : [];
+  }
+
+  private money = (amount: number): string => moneyText(amount, this.office().settings).trim();
+  private named = ({ name, amount }: { name: string; amount: number }) => `${name}, ${this.money(amount)}`;
+
   /** Says what goes: which ones, how many, and how much they come to; and what follows from that. */
-  private questionAbout(going: readonly RecordSummary[], warningKey?: string): Question {
+  private ask(going: readonly RecordSummary[], isUnnamed: boolean, warningKey?: string) {
     const say = (key: string, of?: object) => this.texts.translate<string>(key, of);
     const total = sumOf(going, ({ amount }) => amount ?? 0);
-    const amount = total ? moneyText(total, this.office().settings) : '';
+    const amount = total ? this.money(total) : '';
+    const payments = (key: string, wanted: PaidFor['becomes']) => {
+      const found = paymentsOf(going).filter(({ becomes }) => becomes === wanted);
+      return found.length ? [say(key), this.listed(found)] : [];
+    };
     const following = (key: string, of: 'opens' | 'receipts') => {
       const names = new Set(going.flatMap((row) => row[of]).map((name) => name || say('OPENING_BALANCE')));
       return names.size ? [say(key, { names: firstNames([...names], 5).join(', ') })] : [];
     };
     const isOne = going.length === 1;
-    return {
+    const buttons: MessageButton<'alone' | 'with payments' | null>[] = [
+      { text: say('CANCEL'), result: null },
+      ...(isUnnamed
+        ? ([
+            { text: say('DELETE_WITHOUT_PAYMENT'), result: 'alone' },
+            { text: say('DELETE_WITH_PAYMENT'), result: 'with payments', main: 'danger' },
+          ] as const)
+        : ([{ text: say('YES_DELETE_IT'), result: 'alone', main: 'danger' }] as const)),
+    ];
+    return this.dialogs.ask({
       title: isOne
         ? say('DELETE_ONE', going[0])
-        : going.length
-          ? say('DELETE_MANY', { count: going.length })
-          : undefined,
-      text: [
+        : say(going.length ? 'DELETE_MANY' : 'ARE_YOU_SURE', { count: going.length }),
+      body: [
         ...(isOne ? [] : [{ list: firstNames(namesOf(going)) }]),
         ...(amount ? [{ strong: isOne ? amount : say('IN_ALL', { amount }) }] : []),
         ...(warningKey ? [say(warningKey)] : []),
+        ...payments('PAYMENTS_GO_TOO', 'gone'),
+        ...payments('PAYMENTS_STAY', 'stays'),
+        ...payments('PAYMENTS_OF_NOBODY', 'nobodys'),
+        ...this.writeOffsGone(going.flatMap(({ givenUp }) => givenUp)),
         ...following('OPEN_AGAIN', 'opens'),
         ...following('RECEIPTS_GO_TOO', 'receipts'),
         say('DO_YOU_WANT_TO_DELETE_TXT'),
       ],
-      confirmButtonText: say('YES_DELETE_IT'),
-      danger: true,
-    };
+      buttons,
+    });
   }
 }
 
 /** What users call one kind of record may lie in two stores. */
 const recordsIn = (stores: readonly EntityStore[], keys: readonly string[]): RecordKeys =>
   stores.map((store) => [store, keys]);
+
+/** Each once, also when it has paid several of them. */
+const paymentsOf = (going: readonly RecordSummary[]): PaidFor[] => [
+  ...new Map(going.flatMap(({ paid }) => paid).map((payment) => [payment.key, payment])).values(),
+];
 
 const namesOf = (going: readonly RecordSummary[]) => going.map(({ name }) => name);

@@ -1,0 +1,40 @@
+import { inject, Injectable } from '@angular/core';
+import { TranslocoService } from '@jsverse/transloco';
+import type { EntityStore } from '../../../../protocol/entities.ts';
+import { Books } from '../../core/books/books.ts';
+import { Dialogs } from '../../core/services/dialogs.ts';
+import { Records } from '../services/records.ts';
+
+/** What was paid and given up for something that is owed, before that is paid at once or owed by somebody else. */
+@Injectable({ providedIn: 'root' })
+export class EarlierPayments {
+  private readonly books = inject(Books);
+  private readonly dialogs = inject(Dialogs);
+  private readonly records = inject(Records);
+  private readonly texts = inject(TranslocoService);
+
+  /** Answers which payments are the same money as what is paid at once, and go; null when all shall stay as it is. */
+  async sameMoney(store: EntityStore, key: string, isPaidNow: boolean): Promise<readonly string[] | null> {
+    const say = (textKey: string) => this.texts.translate<string>(textKey);
+    const [summary] = await this.books.summariesOf([[store, [key]]]);
+    const paid = isPaidNow ? (summary?.paid ?? []) : [];
+    const losses = this.records.writeOffsGone(summary?.givenUp ?? []);
+    if (!paid.length) {
+      const agrees = !losses.length || (await this.dialogs.confirm({ text: losses, danger: true }));
+      return agrees ? [] : null;
+    }
+    // What pays something else as well stays in any case.
+    const same = paid.filter(({ others }) => !others.length).map((payment) => payment.key);
+    const listed = paid.map((payment) => (same.includes(payment.key) ? { ...payment, ahead: 0 } : payment));
+    const keys = await this.dialogs.ask<readonly string[] | null>({
+      title: say('IS_SAME_MONEY'),
+      body: [say('PAID_FOR_IT_ALREADY'), this.records.listed(listed), say('IS_SAME_MONEY_TXT'), ...losses],
+      buttons: [
+        { text: say('CANCEL'), result: null },
+        { text: say('OTHER_MONEY'), result: [] },
+        ...(same.length ? [{ text: say('YES_DELETE_IT'), result: same, main: 'danger' as const }] : []),
+      ],
+    });
+    return keys ?? null;
+  }
+}
