@@ -381,3 +381,34 @@ test('Google vouches for someone in the system browser', async ({ browser }) => 
   program.clean();
   issuer.stop();
 });
+
+test('Google ends a password that may be somebody else’s, after a question', async ({ browser }) => {
+  test.skip(onWindows, 'A script stands in for the browser.');
+  const issuer = await startIssuer('ida@bergstrom.example');
+  const program = await Program.prepare(issuer.environment);
+  const running = await program.start(/key=\S+\n/);
+  const user = { email: 'ida@bergstrom.example', pass: 'abacus', userName: 'Bergstrom Studio' };
+  const ask = async (path: string, headers = {}) => {
+    const options = { method: 'POST', headers: { 'content-type': 'application/json', ...headers } };
+    const body = JSON.stringify({ user });
+    return (await fetch(`http://127.0.0.1:${program.serverPort}/${path}`, { ...options, body })).json();
+  };
+  await ask(paths.register);
+  const signIn = async () => (await ask(paths.login, { 'User-Name': user.email, Password: user.pass })).status;
+
+  const page = await browser.newPage();
+  await page.goto(program.address);
+  const google = page.getByRole('button', { name: 'Continue with Google' });
+  await google.click();
+  const question = page.getByRole('dialog', { name: 'Sign in with Google from now on?' });
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  expect(await signIn()).toBe(status.done);
+  await google.click();
+  await question.getByRole('button', { name: 'Continue with Google' }).click();
+  await expect(heading(page, 'Your company')).toBeVisible();
+  expect(await signIn()).toBe(status.wrongLogin);
+  running.kill('SIGTERM');
+  await once(running, 'close');
+  program.clean();
+  issuer.stop();
+});

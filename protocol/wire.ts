@@ -14,6 +14,8 @@ export const status = {
   booksUnknown: 410,
   /** The server does not know the mark that a device has shown: an earlier copy of its data is in their place. */
   putBack: 412,
+  /** More than a request or an answer may hold. Several records come one by one, however large they are. */
+  tooLarge: 413,
   alreadyVerified: 502,
   /** The server has no mail server to send with. */
   noMail: 501,
@@ -24,6 +26,8 @@ export const status = {
   /** Another organisation's online store has this name. */
   storeNameTaken: 703,
   googleRefused: 2003,
+  /** A sign-in with Google that was sent with `endsPassword` set to false, to an account whose address nobody has confirmed. */
+  endsPassword: 428,
 } as const;
 
 /** Relative to the server's address. The synchronisation's own requests stand at the end. */
@@ -180,6 +184,7 @@ export const refusal = {
   noClient: 4,
   noClientName: 5,
   noProductName: 6,
+  tooLarge: 7,
 } as const;
 
 /**

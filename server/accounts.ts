@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto';
 import { status } from '../protocol/wire.ts';
-import type { Transaction } from './database/database.ts';
+import type { Database, Transaction } from './database/database.ts';
 import { lastChange, singleton, type Content } from './records.ts';
 import { Refusal, wrongRequest } from './refusal.ts';
 import { closeSessions } from './sessions.ts';
@@ -41,6 +41,24 @@ export const accountOf = (transaction: Transaction, email: string): Promise<Acco
 
 export const accountById = (transaction: Transaction, id: number): Promise<Account | undefined> =>
   transaction.one<Account>('SELECT * FROM account WHERE id = ?', id);
+
+export const wrongLogin = () => new Refusal(status.wrongLogin, 'The e-mail address or the password is wrong.');
+
+/**
+ * Does what relies on an account in the turn of its organisation, unless what it was known by has changed since: while
+ * one password is being checked, somebody may choose another.
+ */
+export const relyingOn = <T>(
+  database: Database,
+  known: Account,
+  by: readonly ('email' | 'password')[],
+  work: (transaction: Transaction, account: Account) => Promise<T>,
+): Promise<T> =>
+  database.transaction(async (transaction) => {
+    const account = (await accountById(transaction, known.id))!;
+    if (by.some((field) => account[field] !== known[field])) throw wrongLogin();
+    return work(transaction, account);
+  }, known.organisation);
 
 /**
  * Devices tell the books that they hold apart by the organisation's number alone. Were it counted up, the first
@@ -138,11 +156,12 @@ export async function setPassword(
 export const setVerified = (transaction: Transaction, account: number): Promise<void> =>
   transaction.run('UPDATE account SET verified = 1, updated = ? WHERE id = ?', Date.now(), account);
 
-/** The links that were mailed to the former address say nothing about the new one. */
+/** Nobody has proven yet that the new address is theirs. */
 export async function setEmail(transaction: Transaction, account: number, email: string): Promise<void> {
   const holder = await accountOf(transaction, email);
   if (holder && holder.id !== account) throw taken();
-  await transaction.run('UPDATE account SET email = ?, updated = ? WHERE id = ?', email, Date.now(), account);
-  await dropTickets(transaction, 'verify', account);
-  await dropTickets(transaction, 'password', account);
+  await transaction.run(
+    'UPDATE account SET email = ?, verified = 0, updated = ? WHERE id = ?',
+    ...[email, Date.now(), account],
+  );
 }

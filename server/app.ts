@@ -8,6 +8,7 @@ import { googleVerifier } from './google.ts';
 import { isTooIntricate } from './intricate.ts';
 import { mailer } from './mail.ts';
 import { mailRoutes } from './mail-routes.ts';
+import { limitMemory } from './memory.ts';
 import { pictureRoutes } from './picture-routes.ts';
 import { recordRoutes } from './record-routes.ts';
 import { Refusal, wrongRequest } from './refusal.ts';
@@ -26,6 +27,8 @@ export async function buildApp(settings: Settings): Promise<FastifyInstance> {
     bodyLimit: strangersLimit,
     // Nobody holds a connection for ever with a request that never ends.
     requestTimeout: 5 * 60_000,
+    // Nor with an answer that they don't take.
+    connectionTimeout: 60_000,
     // A browser keeps connections open that it may never use; the end does not wait for them.
     forceCloseConnections: true,
     exposeHeadRoutes: false,
@@ -73,6 +76,11 @@ export async function buildApp(settings: Settings): Promise<FastifyInstance> {
     if (origin && !origins.includes(origin))
       await reply.code(403).send({ status: 403, message: 'Not from this page.' });
   });
+  // Caches on the way know a caller by other headers than this server does.
+  app.addHook('onSend', async (_, reply) => {
+    if (!reply.hasHeader('Cache-Control')) reply.header('Cache-Control', 'no-store');
+  });
+  limitMemory(app);
   await app.register(cors, { origin: settings.allowedOrigins, methods: ['GET', 'POST', 'DELETE'], maxAge: 86_400 });
   app.get('/health', () => ({ status: 200 }));
 

@@ -1,7 +1,7 @@
 import type { FastifyRequest } from 'fastify';
 import { decodeHeader, status, type DeviceListEntry, type DeviceListReply } from '../protocol/wire.ts';
 import type { Transaction } from './database/database.ts';
-import type { Sender } from './records.ts';
+import type { Content, Sender } from './records.ts';
 import { Refusal } from './refusal.ts';
 import { fingerprint, newSecret } from './secrets.ts';
 
@@ -14,7 +14,10 @@ function factsOf(request: FastifyRequest): Record<string, string> {
   return Object.fromEntries(texts.slice(0, 30)) as Record<string, string>;
 }
 
-/** Remembers the device that signs in, and answers the name by which the server knows it. */
+/**
+ * Remembers the device that signs in, and answers the name by which the server knows it. One that was given up has proven
+ * now that it belongs here.
+ */
 export async function rememberDevice(
   transaction: Transaction,
   organisation: number,
@@ -27,7 +30,8 @@ export async function rememberDevice(
   const now = Date.now();
   await transaction.run(
     `INSERT INTO device (organisation, uuid, description, first_seen, last_seen) VALUES (?, ?, ?, ?, ?)
-     ON CONFLICT (organisation, uuid) DO UPDATE SET description = excluded.description, last_seen = excluded.last_seen`,
+     ON CONFLICT (organisation, uuid) DO UPDATE SET
+       description = excluded.description, last_seen = excluded.last_seen, disowned = ''`,
     ...[organisation, uuid, JSON.stringify(description), now, now],
   );
   return uuid;
@@ -58,6 +62,20 @@ interface StoredDevice {
 
 const devicesOf = (transaction: Transaction, organisation: number): Promise<StoredDevice[]> =>
   transaction.all('SELECT * FROM device WHERE organisation = ? ORDER BY last_seen DESC', organisation);
+
+/**
+ * Records name the device that changed them last, and the one whose change gave way to it. There a device is told its own
+ * name, by which it knows itself, and of others what the list shows: earlier versions have stored the names themselves.
+ */
+export async function devicesShown(transaction: Transaction, { organisation, device }: Sender) {
+  const devices = await devicesOf(transaction, organisation);
+  const shown = new Map<unknown, string>(devices.map(({ uuid }) => [uuid, fingerprint(uuid)]));
+  shown.set(device, device).set(fingerprint(device), device);
+  return <Record extends Content>(record: Record): Record => {
+    const names = ['editedOn', 'overruled'].filter((field) => shown.has(record[field]));
+    return { ...record, ...Object.fromEntries(names.map((field) => [field, shown.get(record[field])])) };
+  };
+}
 
 /** A browser calls itself 3 when it signs in. */
 const typeOf = (said: string) => (said === '3' ? 6 : Number(said));
@@ -119,12 +137,13 @@ export async function disownDevice(
 ): Promise<void> {
   const uuid = await deviceListed(transaction, organisation, listed);
   if (!uuid || uuid === device) throw new Refusal(status.deviceStays, 'This device cannot be given up.');
-  await transaction.run(
-    'UPDATE device SET disowned = ? WHERE organisation = ? AND uuid = ?',
-    ...[reason, organisation, uuid],
-  );
+  // In this order, or one that renews its sign-in in the same moment would not be shown as given up.
   await transaction.run(
     'DELETE FROM session WHERE device = ? AND account IN (SELECT id FROM account WHERE organisation = ?)',
     ...[uuid, organisation],
+  );
+  await transaction.run(
+    'UPDATE device SET disowned = ? WHERE organisation = ? AND uuid = ?',
+    ...[reason, organisation, uuid],
   );
 }

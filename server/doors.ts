@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify';
 import { decodeHeader, status } from '../protocol/wire.ts';
-import { accountById, accountOf, type Account } from './accounts.ts';
+import { accountById, accountOf, wrongLogin, type Account } from './accounts.ts';
 import { callerOf, type Attempts } from './attempts.ts';
 import type { Database, Transaction } from './database/database.ts';
 import { knownDevice } from './devices.ts';
@@ -8,7 +8,6 @@ import type { VerifyGoogle } from './google.ts';
 import type { SendMail } from './mail.ts';
 import { checkMark, lastMark } from './marks.ts';
 import type { Content } from './records.ts';
-import { Refusal } from './refusal.ts';
 import { isPassword } from './secrets.ts';
 import { sessionOf, type Session } from './sessions.ts';
 import type { Settings } from './settings.ts';
@@ -24,7 +23,7 @@ export interface Services {
 
 export const headerOf = (request: FastifyRequest, name: string): string => decodeHeader(request.headers, name);
 
-const sessionBehind = (transaction: Transaction, request: FastifyRequest): Promise<Session> =>
+export const sessionBehind = (transaction: Transaction, request: FastifyRequest): Promise<Session> =>
   sessionOf(transaction, headerOf(request, 'accessToken'), Number(headerOf(request, 'orgId')));
 
 /** In bytes: what is read of anybody. */
@@ -39,6 +38,22 @@ export const forBooks = ({ database }: Services, bodyLimit = 20_000_000) => ({
   },
 });
 
+/**
+ * Does in its organisation's turn what whoever holds a good token may do. It has to be good still when that turn comes:
+ * the device may have been signed out meanwhile.
+ */
+export async function inTurn<T>(
+  { database }: Services,
+  request: FastifyRequest,
+  work: (transaction: Transaction, session: Session) => Promise<T>,
+): Promise<T> {
+  const { organisation } = await sessionBehind(database, request);
+  return database.transaction(
+    async (transaction) => work(transaction, await sessionBehind(transaction, request)),
+    organisation,
+  );
+}
+
 export type SignedInWork = (
   transaction: Transaction,
   session: Session,
@@ -48,15 +63,13 @@ export type SignedInWork = (
 /** A route that lets in who holds a good token, and does the whole request in one transaction, in the order of its books. */
 export const signedIn = (services: Services, work: SignedInWork) => ({
   ...forBooks(services),
-  handler: async (request: FastifyRequest): Promise<Content> => {
-    const session = await sessionBehind(services.database, request);
-    const { organisation } = session;
-    return services.database.transaction(async (transaction) => {
+  handler: (request: FastifyRequest): Promise<Content> =>
+    inTurn(services, request, async (transaction, session) => {
+      const { organisation } = session;
       await checkMark(transaction, organisation, headerOf(request, 'mark'));
       const answer = await work(transaction, session, request);
       return { status: status.done, mark: await lastMark(transaction, organisation), ...answer };
-    }, organisation);
-  },
+    }),
 });
 
 /** The account behind a request that has more to do than fits into one transaction, and the device that it comes from. */
@@ -102,9 +115,7 @@ export async function provenAccount(
 ): Promise<Account> {
   const right = await limitGuesses(services, request, email, signedInOn);
   const account = await accountOf(services.database, email);
-  if (!(await isPassword(password, account?.password ?? null))) {
-    throw new Refusal(status.wrongLogin, 'The e-mail address or the password is wrong.');
-  }
+  if (!(await isPassword(password, account?.password ?? null))) throw wrongLogin();
   await right();
   return account!;
 }

@@ -1,13 +1,24 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { paths, status, type Reply } from '../protocol/wire.ts';
-import { accountOf, emailOf, newEmail, newPassword, setEmail, setPassword, setVerified } from './accounts.ts';
+import {
+  accountOf,
+  emailOf,
+  newEmail,
+  newPassword,
+  relyingOn,
+  setEmail,
+  setPassword,
+  setVerified,
+  type Account,
+} from './accounts.ts';
 import { callerOf } from './attempts.ts';
-import { accountBehind, headerOf, provenAccount, type Services } from './doors.ts';
+import type { Transaction } from './database/database.ts';
+import { accountBehind, headerOf, provenAccount, sessionBehind, type Services } from './doors.ts';
 import { noMail } from './mail.ts';
 import { messagePage, passwordPage } from './pages.ts';
 import { Refusal, wrongRequest } from './refusal.ts';
 import { hashPassword } from './secrets.ts';
-import { newTicket, ticketOf } from './tickets.ts';
+import { newTicket, organisationOf, ticketOf } from './tickets.ts';
 import { languageFor, wordsIn } from './words.ts';
 
 const linkPaths = { verify: '/verify-email', password: '/reset-password' } as const;
@@ -34,7 +45,7 @@ async function sendLink(
     if (purpose === 'verify' && account.verified) {
       throw new Refusal(status.alreadyVerified, 'This e-mail address is already verified.');
     }
-    return newTicket(transaction, purpose, account.id);
+    return newTicket(transaction, purpose, account.id, email);
   });
   const link = `${settings.publicAddress}${linkPaths[purpose]}?ticket=${ticket}`;
   const words = wordsIn(languageFor(request));
@@ -59,6 +70,33 @@ const secretIn = (query: unknown): string => String((query as { ticket?: unknown
 export function mailRoutes(app: FastifyInstance, services: Services): void {
   const { database } = services;
 
+  /** Changes an account whose owner is signed in and has shown the password once more. */
+  const change = (
+    request: FastifyRequest,
+    proven: Account,
+    work: (transaction: Transaction, account: Account) => Promise<void>,
+  ) =>
+    relyingOn(database, proven, ['email', 'password'], async (transaction, account) => {
+      await sessionBehind(transaction, request);
+      await work(transaction, account);
+    });
+
+  /** Does what a mailed link allows; answers whether it still did. */
+  const followLink = async (
+    purpose: keyof typeof linkPaths,
+    secret: string,
+    work: (transaction: Transaction, account: number) => Promise<void>,
+  ) =>
+    database.transaction(
+      async (transaction) => {
+        const ticket = await ticketOf(transaction, purpose, secret);
+        if (!ticket || ticket.expired) return false;
+        await work(transaction, ticket.account);
+        return true;
+      },
+      await organisationOf(database, secret),
+    );
+
   app.get(`/${paths.forgotPassword}`, async (request) => {
     const email = emailOf(headerOf(request, 'email'));
     await sendLink(services, request, 'password', email, 'CHOOSE_A_NEW_PASSWORD', 'OPEN_LINK_FOR_PASSWORD');
@@ -69,8 +107,8 @@ export function mailRoutes(app: FastifyInstance, services: Services): void {
     const { email, device } = await accountBehind(services, request);
     const account = await provenAccount(services, request, email, headerOf(request, 'currentPass'), device);
     const password = await hashPassword(newPassword(headerOf(request, 'newPass')));
-    await database.transaction((transaction) =>
-      setPassword(transaction, account.id, password, headerOf(request, 'accessToken')),
+    await change(request, account, (transaction, { id }) =>
+      setPassword(transaction, id, password, headerOf(request, 'accessToken')),
     );
     return { status: status.done, message: 'Your password is changed.' };
   });
@@ -93,23 +131,22 @@ export function mailRoutes(app: FastifyInstance, services: Services): void {
 
   app.post(`/${paths.changeEmail}`, async (request) => {
     const { email, verified, password, device } = await accountBehind(services, request);
-    if (verified) throw new Refusal(412, 'This e-mail address is already verified.');
+    const alreadyVerified = () => new Refusal(412, 'This e-mail address is already verified.');
+    if (verified) throw alreadyVerified();
     if (!password) throw new Refusal(status.alreadyVerified, 'This account has no password.');
     const account = await provenAccount(services, request, email, headerOf(request, 'password'), device);
     const changed = newEmail(headerOf(request, 'newEmail'));
-    await database.transaction((transaction) => setEmail(transaction, account.id, changed));
+    await change(request, account, async (transaction, now) => {
+      if (now.verified) throw alreadyVerified();
+      await setEmail(transaction, now.id, changed);
+    });
     await offerVerification(services, request, changed);
     return { status: status.done };
   });
 
   app.get(linkPaths.verify, async (request, reply) => {
-    const verified = await database.transaction(async (transaction) => {
-      // The link works more than once: many a mail program opens it before its reader does.
-      const ticket = await ticketOf(transaction, 'verify', secretIn(request.query));
-      if (!ticket || ticket.expired) return false;
-      await setVerified(transaction, ticket.account);
-      return true;
-    });
+    // The link works more than once: many a mail program opens it before its reader does.
+    const verified = await followLink('verify', secretIn(request.query), setVerified);
     return verified ? messagePage(reply, 'EMAIL_IS_VERIFIED', 'CLOSE_PAGE_AND_GO_ON') : messagePage(reply, ...outdated);
   });
 
@@ -121,12 +158,9 @@ export function mailRoutes(app: FastifyInstance, services: Services): void {
     if (password.length < 4) return passwordPage(reply, ticket);
     await services.attempts.count(`address ${callerOf(request)}`, 100);
     const hashed = await hashPassword(password);
-    const changed = await database.transaction(async (transaction) => {
-      const found = await ticketOf(transaction, 'password', ticket);
-      if (!found || found.expired) return false;
-      await setPassword(transaction, found.account, hashed);
-      await setVerified(transaction, found.account);
-      return true;
+    const changed = await followLink('password', ticket, async (transaction, account) => {
+      await setPassword(transaction, account, hashed);
+      await setVerified(transaction, account);
     });
     return changed
       ? messagePage(reply, 'PASSWORD_IS_CHANGED', 'CLOSE_PAGE_AND_SIGN_IN')

@@ -6,7 +6,7 @@ import { existsSync } from 'node:fs';
 import { stdin, stdout } from 'node:process';
 import { createInterface } from 'node:readline/promises';
 import { status } from '../protocol/wire.ts';
-import { accountOf, emailOf, newPassword, setPassword } from './accounts.ts';
+import { accountOf, emailOf, newPassword, relyingOn, setPassword } from './accounts.ts';
 import { moveFormerData } from './data-folder.ts';
 import { openDatabase, type DatabasePlace } from './database/database.ts';
 import { Refusal } from './refusal.ts';
@@ -17,11 +17,9 @@ export async function choosePassword(place: DatabasePlace, email: string, passwo
   const hashed = await hashPassword(newPassword(password));
   const database = await openDatabase(place);
   try {
-    await database.transaction(async (transaction) => {
-      const account = await accountOf(transaction, emailOf(email));
-      if (!account) throw new Refusal(status.unknown, 'This e-mail address is not registered.');
-      await setPassword(transaction, account.id, hashed);
-    });
+    const account = await accountOf(database, emailOf(email));
+    if (!account) throw new Refusal(status.unknown, 'This e-mail address is not registered.');
+    await relyingOn(database, account, ['email'], (transaction, { id }) => setPassword(transaction, id, hashed));
   } finally {
     await database.close();
   }

@@ -1,8 +1,9 @@
 import multipart from '@fastify/multipart';
 import type { FastifyError, FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
+import type { Readable } from 'node:stream';
 import { smallCopyName } from '../protocol/pictures.ts';
 import { status } from '../protocol/wire.ts';
-import { accountBehind, headerOf, signedIn, type Services } from './doors.ts';
+import { headerOf, inTurn, sessionBehind, signedIn, type Services } from './doors.ts';
 import {
   addPicture,
   formatOf,
@@ -62,14 +63,14 @@ async function sentPicture(request: FastifyRequest): Promise<{ bytes: Buffer; na
 const smallCopy = (picture: Picture): Picture => ({ ...picture, name: smallCopyName(picture.name) });
 const fullName = (name: string): string => name.replace(/_thumb(?=\.[^.]*$|$)/, '');
 
-const sendPicture = (reply: FastifyReply, { type }: Picture, bytes: Buffer, seconds: number) =>
+const sendPicture = (reply: FastifyReply, { type }: Picture, content: Readable, seconds: number) =>
   reply
     .headers({
       'Content-Type': type,
       'X-Content-Type-Options': 'nosniff',
       'Cache-Control': `max-age=${seconds}`,
     })
-    .send(bytes);
+    .send(content);
 
 export async function pictureRoutes(app: FastifyInstance, services: Services): Promise<void> {
   const { database, settings } = services;
@@ -81,17 +82,21 @@ export async function pictureRoutes(app: FastifyInstance, services: Services): P
 
   for (const { use, upload, method, remove } of uses) {
     app.post(`/${upload}`, async (request) => {
-      const { id: account, organisation } = await accountBehind(services, request);
-      await checkRoom(services, database, { account, organisation }, request);
-      const place = placeOf(request, organisation, use);
+      const session = await sessionBehind(database, request);
+      await checkRoom(services, database, session, request);
+      const place = placeOf(request, session.organisation, use);
       const { bytes, name, type } = await sentPicture(request);
       const picture = { id: await files.add(bytes), name, type };
-      const replaced = await database.transaction(async (transaction) => {
-        const old = await removePictures(transaction, place, use === 'storeProduct' ? picture.name : undefined);
-        await addPicture(transaction, place, picture, bytes.length);
-        return old;
-      }, organisation);
-      await files.remove(replaced);
+      let leftOver = [picture.id];
+      try {
+        leftOver = await inTurn(services, request, async (transaction) => {
+          const old = await removePictures(transaction, place, use === 'storeProduct' ? picture.name : undefined);
+          await addPicture(transaction, place, picture, bytes.length);
+          return old;
+        });
+      } finally {
+        await files.remove(leftOver);
+      }
       return { status: status.done };
     });
 
@@ -99,12 +104,10 @@ export async function pictureRoutes(app: FastifyInstance, services: Services): P
       method,
       url: `/${remove}`,
       handler: async (request) => {
-        const { organisation } = await accountBehind(services, request);
         const name = use === 'storeProduct' ? fullName(headerOf(request, 'imageName')) : undefined;
         await files.remove(
-          await database.transaction(
-            (transaction) => removePictures(transaction, placeOf(request, organisation, use), name),
-            organisation,
+          await inTurn(services, request, (transaction, { organisation }) =>
+            removePictures(transaction, placeOf(request, organisation, use), name),
           ),
         );
         return { status: status.done };
@@ -159,9 +162,9 @@ export async function pictureRoutes(app: FastifyInstance, services: Services): P
     const { id } = request.params as { id: string };
     const picture = await pictureById(database, id);
     if (!picture) return reply.callNotFound();
-    // Read first: browsers would keep a failure as long as the picture.
-    const bytes = await files.read(picture.id);
-    return sendPicture(reply, picture, bytes, 31_536_000);
+    // Begun first: browsers would keep a failure as long as the picture.
+    const content = await files.read(picture.id);
+    return sendPicture(reply, picture, content, 31_536_000);
   });
 
   /** What an open store shows, as long as it does. */

@@ -15,7 +15,7 @@ const database = await openDatabase(server.settings);
 afterAll(() => database.close());
 const files = async () =>
   address
-    ? (await database.one<{ count: number }>('SELECT COUNT(*) AS count FROM picture_content'))!.count
+    ? (await database.one<{ count: number }>('SELECT COUNT(*) AS count FROM picture_part'))!.count
     : readdirSync(join(dataFolder, 'pictures')).length;
 
 test('a logo is stored, shown without a token, replaced and deleted; no file stays behind', async () => {
@@ -38,11 +38,11 @@ test('a logo is stored, shown without a token, replaced and deleted; no file sta
 
 test('browsers do not keep the failure to read a picture', async () => {
   await shop.picture('images/upload/2', png);
-  if (address) await database.run('DELETE FROM picture_content');
+  if (address) await database.run('DELETE FROM picture_part');
   else rmSync(join(dataFolder, 'pictures'), { recursive: true });
   const log = vi.spyOn(console, 'error').mockReturnValue();
   const { statusCode, headers } = await open((await shop.get('images/getImagePath/2')).signPath);
-  expect([statusCode, headers['cache-control']]).toEqual([500, undefined]);
+  expect([statusCode, headers['cache-control']]).toEqual([500, 'no-store']);
   expect(log.mock.lastCall).toContain('/images/file/:id/:name');
   log.mockRestore();
 });

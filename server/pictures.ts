@@ -1,5 +1,6 @@
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, open, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { Readable } from 'node:stream';
 import type { Database, Transaction } from './database/database.ts';
 import { Refusal } from './refusal.ts';
 import { newSecret } from './secrets.ts';
@@ -35,7 +36,8 @@ export function formatOf(bytes: Buffer, claimed: string): string {
 /** What the pictures hold. Their names are random: who knows one was told it. */
 export interface PictureStore {
   add(bytes: Buffer): Promise<string>;
-  read(id: string): Promise<Buffer>;
+  /** Fails when it is not there; the rest is read while it is sent. */
+  read(id: string): Promise<Readable>;
   remove(ids: readonly string[]): Promise<void>;
 }
 
@@ -54,14 +56,17 @@ export class PictureFiles implements PictureStore {
     return id;
   }
 
-  read = (id: string): Promise<Buffer> => readFile(join(this.folder, id));
+  read = async (id: string): Promise<Readable> => (await open(join(this.folder, id))).createReadStream();
 
   async remove(ids: readonly string[]): Promise<void> {
     await Promise.all(ids.map((id) => rm(join(this.folder, id), { force: true })));
   }
 }
 
-/** In the database that several servers share. */
+/** In bytes, so that nobody who takes their time has a whole picture kept in memory for them. */
+const partSize = 150_000;
+
+/** In the database that several servers share, part by part. */
 export class PictureRows implements PictureStore {
   private readonly database: Database;
 
@@ -71,17 +76,31 @@ export class PictureRows implements PictureStore {
 
   async add(bytes: Buffer): Promise<string> {
     const id = newSecret();
-    await this.database.run('INSERT INTO picture_content (id, base64) VALUES (?, ?)', id, bytes.toString('base64'));
+    await this.database.transaction(async (transaction) => {
+      for (let place = 0; place * partSize < bytes.length; place++) {
+        const part = bytes.subarray(place * partSize, (place + 1) * partSize).toString('base64');
+        await transaction.run('INSERT INTO picture_part (id, place, base64) VALUES (?, ?, ?)', id, place, part);
+      }
+    });
     return id;
   }
 
-  async read(id: string): Promise<Buffer> {
-    const row = await this.database.one<{ base64: string }>('SELECT base64 FROM picture_content WHERE id = ?', id);
-    return Buffer.from(row!.base64, 'base64');
+  async read(id: string): Promise<Readable> {
+    const sql = 'SELECT MAX(place) AS last FROM picture_part WHERE id = ?';
+    const { last } = (await this.database.one<{ last: number | null }>(sql, id))!;
+    if (last === null) throw new Error('A picture is missing.');
+    return Readable.from(this.parts(id, last), { objectMode: false });
+  }
+
+  private async *parts(id: string, last: number): AsyncGenerator<Buffer> {
+    for (let place = 0; place <= last; place++) {
+      const sql = 'SELECT base64 FROM picture_part WHERE id = ? AND place = ?';
+      yield Buffer.from((await this.database.one<{ base64: string }>(sql, id, place))!.base64, 'base64');
+    }
   }
 
   async remove(ids: readonly string[]): Promise<void> {
-    for (const id of ids) await this.database.run('DELETE FROM picture_content WHERE id = ?', id);
+    for (const id of ids) await this.database.run('DELETE FROM picture_part WHERE id = ?', id);
   }
 }
 

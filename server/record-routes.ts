@@ -1,9 +1,19 @@
 import type { FastifyInstance } from 'fastify';
-import { entities, entityOfIdList, entityOfList, singletonCollections } from '../protocol/entities.ts';
+import { entities, entityOfIdList, entityOfList, singletonCollections, type Entity } from '../protocol/entities.ts';
 import { batch, paths } from '../protocol/wire.ts';
 import { allChanges, nextChanges } from './changes.ts';
+import { devicesShown } from './devices.ts';
 import { signedIn, type Services } from './doors.ts';
-import { deleteRecords, lastChange, passTimes, pushRecords, recordsByKey, type Content } from './records.ts';
+import {
+  checkAnswer,
+  deleteRecords,
+  isKey,
+  lastChange,
+  passTimes,
+  pushRecords,
+  recordsByKey,
+  type Content,
+} from './records.ts';
 import { checkRoom, storing } from './room.ts';
 
 /** Every request waits for the one before it, so none may ask for much more than devices do. */
@@ -42,8 +52,20 @@ export function recordRoutes(app: FastifyInstance, services: Services): void {
     ...storing(services, async (transaction, session, request) => {
       const answer: Content = {};
       const joinsEdits = request.headers['edits'] === 'joined';
-      for (const [name, records] of Object.entries(request.body as Record<string, Content[]>)) {
-        answer[name] = await pushRecords(transaction, session, entityOfList(name)!, records, joinsEdits);
+      const lists = Object.entries(request.body as Record<string, Content[]>).map(
+        ([name, records]) => [entityOfList(name)!, records] as const,
+      );
+      const keysOf = (entity: Entity, records: Content[]) => records.map((record) => record[entity.key]).filter(isKey);
+      // What is newer here is answered in the place of what was sent.
+      await checkAnswer(
+        transaction,
+        session.organisation,
+        lists.map(([entity, records]) => [entity, keysOf(entity, records)]),
+      );
+      const show = await devicesShown(transaction, session);
+      for (const [entity, records] of lists) {
+        const returned = await pushRecords(transaction, session, entity, records, joinsEdits);
+        answer[entity.entityName] = returned.map(show);
       }
       return answer;
     }),
@@ -74,11 +96,16 @@ export function recordRoutes(app: FastifyInstance, services: Services): void {
 
   app.post(`/${paths.records}`, {
     schema: { body: keyLists },
-    ...signedIn(services, async (transaction, { organisation }, request) => {
+    ...signedIn(services, async (transaction, session, request) => {
+      const { organisation } = session;
       const answer: Content = {};
-      for (const [name, keys] of Object.entries(request.body as Record<string, string[]>)) {
-        const entity = entityOfIdList(name)!;
-        answer[entity.entityName] = await recordsByKey(transaction, organisation, entity, keys);
+      const asked = Object.entries(request.body as Record<string, string[]>).map(
+        ([name, keys]) => [entityOfIdList(name)!, [...new Set(keys)]] as const,
+      );
+      await checkAnswer(transaction, organisation, asked);
+      const show = await devicesShown(transaction, session);
+      for (const [entity, keys] of asked) {
+        answer[entity.entityName] = (await recordsByKey(transaction, organisation, entity, keys)).map(show);
       }
       return answer;
     }),

@@ -2,7 +2,7 @@ import { afterAll, expect, test, vi } from 'vitest';
 import { entities } from '../protocol/entities.ts';
 import { setBack } from '../books/core/settings/numbering.ts';
 import { refusal, status } from '../protocol/wire.ts';
-import { testServer } from './testing.ts';
+import { testServer, type Answer } from './testing.ts';
 
 const server = await testServer();
 const desk = await server.organisation('desk@shop.example');
@@ -174,6 +174,46 @@ test('the longest of invoices is taken, whatever its texts hold', async () => {
   const line = Object.fromEntries(Array.from({ length: 40 }, (_, place) => [`field${place}`, '\\"[{,']));
   const reply = await desk.post('add', { saleList: [sale('long', 5000, { lines: Array(5000).fill(line) })] });
   expect(reply.saleList).toMatchObject([{ rejectedFor: 0 }]);
+});
+
+test('what is too large is told so, and no key counts twice', async () => {
+  const product = (uniqueKeyProduct: string, length: number) => ({
+    ...{ uniqueKeyProduct, productName: 'Tea' },
+    note: 'x'.repeat(length),
+  });
+  const push = async (...productList: object[]) =>
+    (await desk.post('add', { productList })).productList.map((record: Answer) => record['rejectedFor']);
+  expect(await push(product('huge', 10_000_001), product('small', 1))).toEqual([refusal.tooLarge, refusal.accepted]);
+  for (const key of ['one', 'two', 'three']) expect(await push(product(key, 9_000_000))).toEqual([refusal.accepted]);
+
+  const ask = async (...productIdList: string[]) => {
+    const { status, productList = [] } = await laptop.post('pull/records', { productIdList });
+    return [status, productList.length];
+  };
+  expect(await ask('one', 'two', 'three')).toEqual([status.tooLarge, 0]);
+  expect(await ask(...Array(1000).fill('one'))).toEqual([200, 1]);
+  // Each would be answered with what stands there.
+  const outdated = Array(5).fill(product('one', 1));
+  expect((await desk.post('add', { productList: outdated }, { edits: 'joined' })).status).toBe(status.tooLarge);
+
+  const grow = (part: number) =>
+    desk.post('addOrganization', { org: { id: desk.id, [`field ${part}`]: 'x'.repeat(600_000) } });
+  expect([(await grow(1)).status, (await grow(2)).status]).toEqual([200, status.tooLarge]);
+});
+
+test('a record names the device that changed it as the list of devices does, and only to itself by its own name', async () => {
+  const [own, other] = [desk.login['uuid'], laptop.login['uuid']];
+  const shown = (await desk.get('devices'))['currentUuid'];
+  const namesIn = ({ saleList }: Answer) => [saleList[0].editedOn, saleList[0].overruled];
+  const pull = async (device: typeof desk) => namesIn(await device.post('pull/records', { saleIdList: ['named'] }));
+  expect(namesIn(await desk.post('add', { saleList: [sale('named', 1, { editedOn: own })] }))[0]).toBe(own);
+  expect((await pull(laptop))[0]).toBe(shown);
+
+  // An earlier version was told the name itself.
+  for (const overruled of [shown, own]) {
+    await laptop.post('add', { saleList: [sale('named', 2, { editedOn: other, overruled })] });
+    expect([(await pull(desk))[1], (await pull(laptop))[1]]).toEqual([own, shown]);
+  }
 });
 
 test('no device makes a counter fall, whatever prefix it still knows', async () => {

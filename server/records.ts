@@ -4,6 +4,8 @@ import type { Entity } from '../protocol/entities.ts';
 import { refusal, type ReturnedRecord } from '../protocol/wire.ts';
 import type { Transaction } from './database/database.ts';
 import { leaveMark } from './marks.ts';
+import { tooLarge } from './refusal.ts';
+import { fingerprint } from './secrets.ts';
 
 export type Content = Record<string, unknown>;
 
@@ -12,6 +14,11 @@ export interface Sender {
   organisation: number;
   device: string;
 }
+
+/** In bytes: twice an invoice of 5,000 lines. What the online store shows is for strangers, who ask for all of it at once. */
+const largestOf = (kind: string): number => (kind === 'ecommProduct' ? 100_000 : 10_000_000);
+/** In bytes, of stored records. One is always answered, however large it was when it came. */
+const largestAnswer = 20_000_000;
 
 interface StoredRow {
   content: string;
@@ -83,9 +90,10 @@ export async function store(
   time: number,
   merge: (standing: Content, sent: Content) => Content = (_, sent) => sent,
   known = Infinity,
+  text = JSON.stringify(sent),
 ): Promise<Content | null> {
   const standing = await find(transaction, sender.organisation, kind, key);
-  const { repeated, arrivals } = arrival(standing, sender, hash('sha256', JSON.stringify(sent), 'base64').slice(0, 16));
+  const { repeated, arrivals } = arrival(standing, sender, hash('sha256', text, 'base64').slice(0, 16));
   if (repeated)
     return standing!.deleted ? { ...sent, serverUpdatedTime: standing!.changed } : JSON.parse(standing!.content);
   // Whoever changes what another device has deleted wants it back.
@@ -110,10 +118,11 @@ const needed: Partial<Record<string, readonly [field: string, code: number]>> = 
 export const isKey = (key: unknown): key is string =>
   typeof key === 'string' && !!key && key.length <= 200 && !key.includes('\0');
 
-function verdict(entity: Entity, record: Content, organisation: number): number {
+function verdict(entity: Entity, record: Content, organisation: number, size: number): number {
   const claimed = [record['orgId'], record['organizationId']].filter(Boolean);
   if (claimed.some((id) => Number(id) !== organisation)) return refusal.otherOrganisation;
   if (!isKey(record[entity.key])) return refusal.noKey;
+  if (size > largestOf(entity.store)) return refusal.tooLarge;
   const isClient = entity.store === 'account' && parties.includes(Number(record['accountType']));
   const [field, code] = isClient ? (['nameOfAccount', refusal.noClientName] as const) : (needed[entity.store] ?? []);
   return field && !record[field] ? code! : refusal.accepted;
@@ -128,15 +137,18 @@ export async function pushRecords(
   joinsEdits = false,
 ): Promise<ReturnedRecord[]> {
   let time = await takeTimes(transaction, sender.organisation, records.length);
+  // Whatever the device says: this is what others may know of it.
+  const signed = (_: Content, sent: Content) => ({ ...sent, editedOn: fingerprint(sender.device) });
   const answers: ReturnedRecord[] = [];
   for (const { _uuid, syncFlag, rejectedFor: _, ...sent } of records) {
-    const code = verdict(entity, sent, sender.organisation);
     const key = String(sent[entity.key] ?? '');
     const own = { ...sent, orgId: sender.organisation };
+    const text = JSON.stringify(own);
+    const code = verdict(entity, sent, sender.organisation, Buffer.byteLength(text));
     const known = joinsEdits ? Number(sent['serverUpdatedTime'] ?? 0) : Infinity;
     const record = code
       ? { serverUpdatedTime: 0, ...sent }
-      : ((await store(transaction, sender, entity.store, key, own, time++, undefined, known)) ?? {
+      : ((await store(transaction, sender, entity.store, key, own, time++, signed, known, text)) ?? {
           ...(await singleton(transaction, sender.organisation, entity.store, 0, key)),
           outdated: true,
         });
@@ -173,21 +185,48 @@ export async function deleteRecords(
   return hasGrown;
 }
 
+async function rowsOf<Row>(
+  transaction: Transaction,
+  organisation: number,
+  entity: Entity,
+  keys: readonly string[],
+  columns: string,
+): Promise<(Row & { record_key: string })[]> {
+  if (!keys.length) return [];
+  // Few statements differ, so that each is prepared once.
+  const places = 10 ** Math.ceil(Math.log10(keys.length));
+  const asked = Array.from({ length: places }, (_, place) => keys[place] ?? keys[0]);
+  return transaction.all(
+    `SELECT record_key, ${columns} FROM record
+     WHERE organisation = ? AND kind = ? AND record_key IN (${asked.map(() => '?').join()})`,
+    ...[organisation, entity.store, ...asked],
+  );
+}
+
+/** Refuses what would have more answered than fits into the memory of a busy server. */
+export async function checkAnswer(
+  transaction: Transaction,
+  organisation: number,
+  asked: readonly (readonly [entity: Entity, keys: readonly string[]])[],
+): Promise<void> {
+  if (asked.flatMap(([, keys]) => keys).length < 2) return;
+  let size = 0;
+  for (const [entity, keys] of asked) {
+    const columns = 'octet_length(content) AS size';
+    const rows = await rowsOf<{ size: number }>(transaction, organisation, entity, keys, columns);
+    const sizes = new Map(rows.map((row) => [row.record_key, row.size]));
+    for (const key of keys) size += sizes.get(key) ?? 0;
+  }
+  if (size > largestAnswer) throw tooLarge();
+}
+
 export async function recordsByKey(
   transaction: Transaction,
   organisation: number,
   entity: Entity,
   keys: readonly string[],
 ): Promise<ReturnedRecord[]> {
-  if (!keys.length) return [];
-  // Few statements differ, so that each is prepared once.
-  const places = 10 ** Math.ceil(Math.log10(keys.length));
-  const asked = Array.from({ length: places }, (_, place) => keys[place] ?? keys[0]);
-  const rows = await transaction.all<StoredRow & { record_key: string }>(
-    `SELECT record_key, content, deleted FROM record
-     WHERE organisation = ? AND kind = ? AND record_key IN (${asked.map(() => '?').join()})`,
-    ...[organisation, entity.store, ...asked],
-  );
+  const rows = await rowsOf<StoredRow>(transaction, organisation, entity, keys, 'content, deleted');
   const found = new Map(rows.map((row) => [row.record_key, row]));
   return keys.flatMap((key) => {
     const row = found.get(key);
@@ -214,12 +253,20 @@ export async function singleton(
   return row && row.changed > after ? JSON.parse(row.content) : null;
 }
 
-/** All records of a kind. */
-export async function recordsOf(transaction: Transaction, organisation: number, kind: string): Promise<Content[]> {
-  const rows = await transaction.all<{ content: string }>(
-    'SELECT content FROM record WHERE organisation = ? AND kind = ? AND deleted = 0',
-    organisation,
-    kind,
-  );
-  return rows.map(({ content }) => JSON.parse(content));
+/** All records of a kind, a few at a time: together they may be more than fits into the memory. */
+export async function* recordsOf(
+  transaction: Transaction,
+  organisation: number,
+  kind: string,
+): AsyncGenerator<Content> {
+  const few = 100;
+  for (let last: string | undefined = ''; last !== undefined;) {
+    const rows: { record_key: string; content: string }[] = await transaction.all(
+      `SELECT record_key, content FROM record WHERE organisation = ? AND kind = ? AND record_key > ? AND deleted = 0
+         AND octet_length(content) <= ? ORDER BY record_key LIMIT ?`,
+      ...[organisation, kind, last, largestOf(kind), few],
+    );
+    for (const { content } of rows) yield JSON.parse(content);
+    last = rows[few - 1]?.record_key;
+  }
 }

@@ -1,3 +1,5 @@
+import { status } from '../protocol/wire.ts';
+
 /** A request that is answered with its status and a reason; nothing of it is stored. */
 export class Refusal extends Error {
   readonly status: number;
@@ -10,3 +12,5 @@ export class Refusal extends Error {
 
 /** The request itself is wrong: a field is missing, or is not what it should be. */
 export const wrongRequest = (message: string) => new Refusal(400, message);
+
+export const tooLarge = () => new Refusal(status.tooLarge, 'This is too large.');

@@ -161,6 +161,13 @@ test('a request for another organisation than that of its sign-in is refused', a
   expect(await possessions()).toEqual(before);
 });
 
+test('no cache on the way keeps what is meant for one caller', async () => {
+  const { login } = await server.organisation('cached@shop.example');
+  const headers = { accessToken: login['access_token'] };
+  const answers = await Promise.all(server.routes().map((path) => server.inject({ url: `/${path}`, headers })));
+  expect(new Set(answers.map((answer) => answer.headers['cache-control']))).toEqual(new Set(['no-store']));
+});
+
 test('the first organisation of another server has another number, or devices would mix up their books', async () => {
   const elsewhere = await testServer();
   expect((await elsewhere.organisation('first@shop.example')).id).not.toBe(victim.id);

@@ -37,13 +37,15 @@ export async function openSession(transaction: Transaction, account: number, dev
   return token;
 }
 
+const ended = () => new Refusal(status.tokenInvalid, 'Please sign in again.');
+
 async function find(transaction: Transaction, token: string, graceAfterExpiry: number): Promise<Session> {
   const row = await transaction.one<{ account: number; organisation: number; device: string; expires: number }>(
     `SELECT session.account, session.device, session.expires, account.organisation
      FROM session JOIN account ON account.id = session.account WHERE session.token = ?`,
     fingerprint(token),
   );
-  if (!row || row.expires + renewable < Date.now()) throw new Refusal(status.tokenInvalid, 'Please sign in again.');
+  if (!row || row.expires + renewable < Date.now()) throw ended();
   if (row.expires + graceAfterExpiry < Date.now()) throw new Refusal(status.tokenExpired, 'Your session has expired.');
   return { account: row.account, organisation: row.organisation, device: row.device, token };
 }
@@ -61,8 +63,10 @@ export async function sessionOf(transaction: Transaction, token: string, named?:
  */
 export async function renewSession(transaction: Transaction, token: string): Promise<Session> {
   const session = await find(transaction, token, renewable);
+  const renewal = 'UPDATE session SET expires = ? WHERE token = ? RETURNING token';
   const expires = await nextExpiry(transaction, session.account);
-  await transaction.run('UPDATE session SET expires = ? WHERE token = ?', expires, fingerprint(token));
+  // The device may have been signed out in this moment.
+  if (!(await transaction.one(renewal, expires, fingerprint(token)))) throw ended();
   return session;
 }
 

@@ -9,6 +9,7 @@ import {
   newEmail,
   newPassword,
   register,
+  relyingOn,
   setPassword,
   setVerified,
   type Account,
@@ -21,7 +22,7 @@ import { headerOf, limitGuesses, provenAccount, signedIn, type Services } from '
 import { offerVerification } from './mail-routes.ts';
 import type { Content } from './records.ts';
 import { Refusal, wrongRequest } from './refusal.ts';
-import { hashPassword, newCode } from './secrets.ts';
+import { fingerprint, hashPassword, newCode } from './secrets.ts';
 import { closeSession, openSession, renewSession } from './sessions.ts';
 import { dropTickets, newTicket, ticketOf } from './tickets.ts';
 
@@ -46,6 +47,7 @@ const googleBody = {
   properties: {
     access_token: { type: 'string' },
     provider: { const: 'google' },
+    endsPassword: { type: 'boolean' },
     DeviceUUIDInfo: object,
     device_info: { type: 'object', properties: { organization_company: text } },
   },
@@ -92,31 +94,32 @@ export function signInRoutes(app: FastifyInstance, services: Services): void {
   app.post(`/${paths.login}`, { schema: { body: deviceBody } }, async (request) => {
     const email = emailOf(headerOf(request, 'User-Name'));
     const account = await provenAccount(services, request, email, headerOf(request, 'Password'));
-    return database.transaction((transaction) => signIn(transaction, account, request));
+    return relyingOn(database, account, ['email', 'password'], (transaction, now) => signIn(transaction, now, request));
   });
 
   app.post(`/${paths.socialLogin}`, { schema: { body: googleBody } }, async (request) => {
-    const { email } = await verifyGoogle((request.body as { access_token: string }).access_token);
-    return database.transaction(async (transaction) => {
-      const account = await accountOf(transaction, email);
-      if (!account)
-        throw new Refusal(status.unknown, 'This Google account is not registered yet. Please register first.');
-      if (!account.verified) {
+    const { access_token: token, endsPassword } = request.body as { access_token: string; endsPassword?: boolean };
+    const { email } = await verifyGoogle(token);
+    const known = await accountOf(database, email);
+    if (!known) throw new Refusal(status.unknown, 'This Google account is not registered yet. Please register first.');
+    return relyingOn(database, known, ['email'], async (transaction, { id, verified }) => {
+      if (!verified) {
+        if (endsPassword === false) throw new Refusal(status.endsPassword, 'The password of this account would end.');
         // Whoever signed up with this address never proved that it is theirs; its owner just did.
-        await setPassword(transaction, account.id, null);
-        await setVerified(transaction, account.id);
+        await setPassword(transaction, id, null);
+        await setVerified(transaction, id);
       }
-      return signIn(transaction, (await accountById(transaction, account.id))!, request);
+      return signIn(transaction, (await accountById(transaction, id))!, request);
     });
   });
 
   /** A signed-in device shows the code; another one signs in with it, once. */
   app.get(
     `/${paths.newCode}`,
-    signedIn(services, async (transaction, { account }) => {
+    signedIn(services, async (transaction, { account, token }) => {
       const code = newCode();
       await dropTickets(transaction, 'code', account);
-      await newTicket(transaction, 'code', account, `${account} ${code}`);
+      await newTicket(transaction, 'code', account, fingerprint(token), `${account} ${code}`);
       return { uniqueCode: code };
     }),
   );
@@ -127,10 +130,12 @@ export function signInRoutes(app: FastifyInstance, services: Services): void {
     if (!code) throw new Refusal(415, 'Please enter the code.');
     const email = emailOf(headerOf(request, 'User-Name'));
     const right = await limitGuesses(services, request, email);
-    const answer = await database.transaction(async (transaction) => {
-      const account = await accountOf(transaction, email);
-      const ticket = account && (await ticketOf(transaction, 'code', `${account.id} ${code}`));
-      if (!ticket) throw new Refusal(419, 'The code is not valid.');
+    const invalid = () => new Refusal(419, 'The code is not valid.');
+    const known = await accountOf(database, email);
+    if (!known) throw invalid();
+    const answer = await relyingOn(database, known, ['email'], async (transaction, account) => {
+      const ticket = await ticketOf(transaction, 'code', `${account.id} ${code}`);
+      if (!ticket) throw invalid();
       if (ticket.expired) throw new Refusal(421, 'The code has expired.');
       return signIn(transaction, account, request);
     });

@@ -5,7 +5,7 @@ import { paths } from '../protocol/wire.ts';
 import { headerOf, signedIn, type Services } from './doors.ts';
 import { isTooIntricate } from './intricate.ts';
 import { singleton, store, takeTimes, type Content } from './records.ts';
-import { wrongRequest } from './refusal.ts';
+import { tooLarge, wrongRequest } from './refusal.ts';
 import { storing } from './room.ts';
 
 /**
@@ -22,8 +22,9 @@ function advance(reached: Reached, series: string, prefix: unknown, next: unknow
   return reached[latestOf(place, reached)];
 }
 
-/** Many times the fields that any of these records has. */
+/** Many times the fields that any of these records has, and in bytes many times its length. */
 const mostFields = 300;
+const longest = 1_000_000;
 
 function numberingOf(text: unknown): Content {
   try {
@@ -150,6 +151,8 @@ export function singletonRoutes(app: FastifyInstance, services: Services): void 
         const { _uuid, syncFlag, ...content } = { ...sent, [kind.owner]: owner };
         const known = Number(headerOf(request, 'lastEpoch') || Infinity);
         const stored = await store(transaction, session, kind.store, kind.store, content, time, kind.merge, known);
+        // What was left out stays, so that it would grow with every new field.
+        if (stored && Buffer.byteLength(JSON.stringify(stored)) > longest) throw tooLarge();
         if (stored) return { [kind.reply]: stored };
         return { [kind.reply]: await singleton(transaction, session.organisation, kind.store), outdated: true };
       }),

@@ -192,6 +192,15 @@ test('large records go few at a time, so that a slow line carries them', async (
   expect(sent.filter((counts) => 'product' in (counts as object))).toEqual([2, 2, 1].map((product) => ({ product })));
 });
 
+test('records that are too large for one answer come in several', async () => {
+  const [desk, laptop] = [await device('desk'), await device('laptop')];
+  const large = { ...product('Tea'), description: 'x'.repeat(8_000_000) };
+  const productList = ['a', 'b', 'c'].map((uniqueKeyProduct) => ({ ...large, uniqueKeyProduct }));
+  desk.books.storeMultipleDataToDB({ productList });
+  expect([await desk.run.syncData(), await laptop.run.syncData()]).toEqual(['complete', 'complete']);
+  expect(laptop.books.rows('product')).toHaveLength(3);
+});
+
 test('a refused record waits on its own list, and the version before it comes back', async () => {
   const desk = await device('desk');
   const sale = { uniqueKeySales: 's', uniqueKeyFKClient: 'client', serverUpdatedTime: 0, syncFlag: 1 };

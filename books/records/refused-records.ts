@@ -12,6 +12,7 @@ const reasonKeys: Partial<Record<number, string>> = {
   [refusal.noClient]: 'CLIENT_FOREIGN_KEY_NULL',
   [refusal.noClientName]: 'CLIENT_NAME_NULL',
   [refusal.noProductName]: 'PRODUCT_NAME_NULL',
+  [refusal.tooLarge]: 'RECORD_TOO_LARGE',
 };
 
 /** Whether trying again can help: of the others something is missing that only people know. */

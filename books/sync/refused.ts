@@ -1,6 +1,6 @@
 import { entityOfStore, type Entity } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
-import { batch, paths, type ReturnedRecord } from '../../protocol/wire.ts';
+import { batch, paths, refusal, type ReturnedRecord } from '../../protocol/wire.ts';
 import { generateUUID } from '../core/keys.ts';
 import { canMend } from '../records/refused-records.ts';
 import type { Draft } from '../store/draft.ts';
@@ -93,7 +93,8 @@ export async function retryRefused(exchange: Exchange, keys?: readonly string[])
  */
 export async function reportRefused(exchange: Exchange): Promise<number | null> {
   await retryRefused(exchange);
-  const unknown = parked(exchange).filter(({ row }) => !row['isReported']);
+  // What is too large for the server is too large for a report.
+  const unknown = parked(exchange).filter(({ row }) => !row['isReported'] && row['rejectedFor'] !== refusal.tooLarge);
   for (const part of slices(unknown, batch)) {
     const records = part.map(({ entity, row }) => ({ entity, record: row['entityObject'] }));
     try {

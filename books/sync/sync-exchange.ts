@@ -1,7 +1,7 @@
 import type { SyncNews } from '../../protocol/books.ts';
 import type { Entity, StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
-import { status, type Headers, type Reply } from '../../protocol/wire.ts';
+import { paths, status, type Headers, type Reply, type ReturnedRecord } from '../../protocol/wire.ts';
 import type { StoredBooks } from '../store/stored-books.ts';
 import type { Draft } from '../store/draft.ts';
 import type { ServerClient } from './server-client.ts';
@@ -73,6 +73,19 @@ export class Exchange {
 
   post<Fields>(path: string, body: object, headers: Headers = {}): Promise<Reply & Fields> {
     return this.ask('POST', path, headers, body);
+  }
+
+  /** The server's records of these keys, in parts where they are too large for one answer. */
+  async records(entity: Entity, keys: readonly string[]): Promise<ReturnedRecord[]> {
+    try {
+      const reply = await this.post<Record<string, ReturnedRecord[]>>(paths.records, { [entity.entityId]: keys });
+      return reply[entity.entityName] ?? [];
+    } catch (error) {
+      if (!(error instanceof SyncFailure) || error.status !== status.tooLarge || keys.length < 2) throw error;
+      const half = Math.ceil(keys.length / 2);
+      const first = await this.records(entity, keys.slice(0, half));
+      return [...first, ...(await this.records(entity, keys.slice(half)))];
+    }
   }
 
   private async ask<Fields>(method: string, path: string, headers: Headers, body?: object): Promise<Reply & Fields> {

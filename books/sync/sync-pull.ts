@@ -1,6 +1,6 @@
 import { setImmediate as breathe } from 'node:timers/promises';
 import { entities, entityOfIdList, type Entity, type EntityStore } from '../../protocol/entities.ts';
-import { batch, paths, type ChangedKeys, type ReturnedRecord } from '../../protocol/wire.ts';
+import { batch, type ChangedKeys, type ReturnedRecord } from '../../protocol/wire.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import { deletionOf } from '../records/deletion.ts';
 import { madeAgainst, staysForOthers } from '../records/money/vouchers.ts';
@@ -61,8 +61,7 @@ export async function pullChanges(exchange: Exchange, after: number): Promise<nu
 }
 
 function fetchRecords(exchange: Exchange, entity: Entity, keys: string[]): Promise<ReturnedRecord[]> {
-  const reply = exchange.post<Record<string, ReturnedRecord[]>>(paths.records, { [entity.entityId]: keys });
-  const records = reply.then((lists) => lists[entity.entityName] ?? []);
+  const records = exchange.records(entity, keys);
   // A failure counts when it is this answer's turn, which never comes when storing another one fails.
   records.catch(() => undefined);
   return records;

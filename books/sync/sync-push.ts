@@ -167,8 +167,7 @@ function join(exchange: Exchange, draft: Draft, entity: Entity, record: Returned
 /** What the server holds of refused records, so that the version before the refused one comes back. */
 async function standingRecords(exchange: Exchange, entity: Entity, refused: ReturnedRecord[]) {
   const keys = refused.map((record) => record.uniqueKey);
-  const reply = await exchange.post<Record<string, ReturnedRecord[]>>(paths.records, { [entity.entityId]: keys });
-  return new Map(reply[entity.entityName]?.map((record) => [record.uniqueKey, record]));
+  return new Map((await exchange.records(entity, keys)).map((record) => [record.uniqueKey, record]));
 }
 
 /** The server's record as it is kept here. */

@@ -105,4 +105,26 @@ export const schema: readonly string[] = [
     organisation BIGINT NOT NULL UNIQUE REFERENCES organisation (id)
   )
   `,
+  `
+  ALTER TABLE ticket ADD COLUMN basis TEXT NOT NULL DEFAULT '';
+  UPDATE ticket SET basis = (SELECT email FROM account WHERE account.id = ticket.account) WHERE purpose <> 'code'
+  `,
+  `
+  CREATE TABLE picture_part (
+    id TEXT NOT NULL,
+    place BIGINT NOT NULL,
+    base64 TEXT NOT NULL,
+    PRIMARY KEY (id, place)
+  );
+  INSERT INTO picture_part (id, place, base64)
+    WITH RECURSIVE part (id, place) AS (
+      SELECT id, 0 FROM picture_content
+      UNION ALL
+      SELECT part.id, place + 1 FROM part JOIN picture_content ON picture_content.id = part.id
+      WHERE (place + 1) * 200000 < length(base64)
+    )
+    SELECT part.id, place, substr(base64, place * 200000 + 1, 200000)
+    FROM part JOIN picture_content ON picture_content.id = part.id;
+  DROP TABLE picture_content
+  `,
 ];

@@ -71,8 +71,9 @@ async function takeNumber(transaction: Transaction, organisation: number, time: 
   return `${standing['ecomSaleOrderPrefix'] ?? ''}${number}`;
 }
 
-/** The same form, sent once more by a second press or a reload, is the same order. */
-export const orderKey = (sent: Sent): string => `EcomSaleOrder_${hash('sha256', JSON.stringify(sent), 'hex')}`;
+/** The same form, sent once more by a second press or a reload, is the same order, from whichever page. */
+export const orderKey = ({ shown, ...sent }: Sent): string =>
+  `EcomSaleOrder_${hash('sha256', JSON.stringify(sent), 'hex')}`;
 
 /** Writes an order down, unless it was taken meanwhile. */
 export async function placeOrder(

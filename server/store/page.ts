@@ -46,7 +46,11 @@ const style = `
   .all { margin-top: var(--s4); padding: var(--s3); background: var(--bad-wash); border-radius: var(--round); }
   p + p { margin-top: var(--s3); }
   strong { color: var(--ink); font-size: var(--figure); line-height: 1.2; overflow-wrap: anywhere; }
-  a { color: var(--accent); }`;
+  a { color: var(--accent); }
+  nav { display: flex; flex-wrap: wrap; align-items: center; gap: var(--s2); margin-top: var(--s5); }
+  nav button { width: auto; min-width: 44px; margin: 0; color: var(--accent); background: var(--sheet);
+               border: 1px solid var(--line-strong); }
+  nav [aria-current] { color: var(--on-accent); background: var(--accent); }`;
 
 /** What marks a field that has to be put right; the first of them is where the visitor goes on. */
 function marksOf(name: string, problems: Problems, words: Words) {
@@ -58,10 +62,16 @@ function marksOf(name: string, problems: Problems, words: Words) {
   };
 }
 
-function offerCard(offer: Offer, { store, form }: Shelf, sent: Sent, problems: Problems, words: Words): Markup {
-  const { settings } = store;
+function quantityOf(offer: Offer, { store }: Shelf, sent: Sent, problems: Problems, words: Words): Markup {
   const name = quantityField(offer);
   const { marks, problem } = marksOf(name, problems, words);
+  return markup`<span class="amount"><input type="number" inputmode="decimal" name="${name}" value="${sent[name]}" min="0"
+    max="${mostOfOne}" step="${10 ** -Number(store.settings.quantityRoundOff)}" ${marks}> ${offer.unit}</span>${problem}`;
+}
+
+function offerCard(offer: Offer, shelf: Shelf, sent: Sent, problems: Problems, words: Words): Markup {
+  const { store, form } = shelf;
+  const { settings } = store;
   const price = moneyText(offer.rate, settings, true, Number(settings.rateRoundOff));
   const pictures = offer.pictures.map(
     (picture) => markup`<img src="${store.name}/${picture}" alt="${offer.productName}" loading="lazy">`,
@@ -72,10 +82,7 @@ function offerCard(offer: Offer, { store, form }: Shelf, sent: Sent, problems: P
     <h2>${offer.productName}</h2>
     ${!form.hidePrice && markup`<p class="price">${price}${offer.unit && markup` <small>/ ${offer.unit}</small>`}</p>`}
     ${offer.description && markup`<p class="about">${offer.description}</p>`}
-    <label>${words('QUANTITY')}
-      <span class="amount"><input type="number" inputmode="decimal" name="${name}" value="${sent[name]}" min="0"
-        max="${mostOfOne}" step="${10 ** -Number(settings.quantityRoundOff)}" ${marks}> ${offer.unit}</span>${problem}
-    </label>
+    <label>${words('QUANTITY')} ${quantityOf(offer, shelf, sent, problems, words)}</label>
   </li>`;
 }
 
@@ -88,6 +95,28 @@ function cardOf(offer: Offer, shelf: Shelf, sent: Sent, problems: Problems, word
   const card = plainCards.get(offer) ?? offerCard(offer, shelf, {}, {}, words);
   plainCards.set(offer, card);
   return card;
+}
+
+/** In bytes, about: what a visitor waits for, and what is kept in memory for everybody who takes their time. */
+const longestPage = 500_000;
+const paged = new WeakMap<readonly Offer[], Offer[][]>();
+
+function pagesOf(shelf: Shelf, words: Words): Offer[][] {
+  const known = paged.get(shelf.offers);
+  if (known) return known;
+  const pages: Offer[][] = [[]];
+  let size = 0;
+  for (const offer of shelf.offers) {
+    const length = Buffer.byteLength(cardOf(offer, shelf, {}, {}, words).html);
+    size += length;
+    if (size > longestPage && pages.at(-1)!.length) {
+      pages.push([]);
+      size = length;
+    }
+    pages.at(-1)!.push(offer);
+  }
+  paged.set(shelf.offers, pages);
+  return pages;
 }
 
 function question(field: StoreFormField, sent: Sent, problems: Problems, words: Words): Markup {
@@ -103,10 +132,29 @@ function question(field: StoreFormField, sent: Sent, problems: Problems, words: 
     ${problem}</label>`;
 }
 
+/** They send the form along, so that the order goes on from page to page. Enter in a field still sends the order. */
+const pageButtons = (count: number, shown: number, words: Words): Markup =>
+  markup`<input type="hidden" name="shown" value="${shown}"><button hidden></button>
+    <nav aria-label="${words('STORE_MORE_PRODUCTS')}">${words('STORE_MORE_PRODUCTS')}
+      ${Array.from({ length: count }, (_, place) => {
+        const current = place + 1 === shown && markup`aria-current="page"`;
+        return markup`<button name="page" value="${place + 1}" formnovalidate ${current}>${place + 1}</button>`;
+      })}
+    </nav>`;
+
 /** The products of an open store, and the form with which visitors order them. What they have typed stays. */
 export function shelfPage(reply: FastifyReply, shelf: Shelf, sent: Sent = {}, problems: Problems = {}) {
   const { store, logo, offers, form } = shelf;
   const words = wordsIn(store.language);
+  const pages = pagesOf(shelf, words);
+  const place = Math.min(Math.max(Math.trunc(Number(sent['page'] ?? sent['shown'])) || 1, 1), pages.length);
+  const here = new Set(pages[place - 1]);
+  const elsewhere = offers
+    .filter((offer) => !here.has(offer) && Number(sent[quantityField(offer)] || 0) !== 0)
+    .map((offer) => {
+      const quantity = quantityOf(offer, shelf, sent, problems, words);
+      return markup`<label>${offer.productName} ${quantity}</label>`;
+    });
   const wrong = Object.keys(problems).length > 0 && words(problems[''] ?? 'STORE_CHECK_ORDER');
   const main = markup`<main class="store">
     <header>${logo && markup`<img src="${store.name}/${logo}" alt="">`}<h1>${store.title}</h1></header>
@@ -116,9 +164,13 @@ export function shelfPage(reply: FastifyReply, shelf: Shelf, sent: Sent = {}, pr
       offers.length > 0 &&
       markup`<form method="post">
         <input type="hidden" name="once" value="${sent['once'] ?? newSecret()}">
-        <ul>${offers.map((offer) => cardOf(offer, shelf, sent, problems, words))}</ul>
+        <div>
+          <ul>${[...here].map((offer) => cardOf(offer, shelf, sent, problems, words))}</ul>
+          ${pages.length > 1 && pageButtons(pages.length, place, words)}
+        </div>
         <section class="order">
           <h2>${words('STORE_YOUR_ORDER')}</h2>
+          ${elsewhere}
           ${[...form.defaultFormFields, ...form.customFormFields].map((field) => question(field, sent, problems, words))}
           <button>${words('STORE_SEND_ORDER')}</button>
         </section>

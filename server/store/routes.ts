@@ -43,6 +43,7 @@ export function storeRoutes(app: FastifyInstance, services: Services): void {
   app.post(path, { schema: { body: form } }, async (request, reply) => {
     const sent = request.body as Sent;
     const name = nameIn(request);
+    if (sent['page']) return show(reply, name, sent);
     const key = orderKey(sent);
     try {
       await attempts.count(`orders from ${callerOf(request)}`, mostOrders);

@@ -42,6 +42,8 @@ export interface Shelf {
   pictures: ReadonlyMap<string, PlacedPicture>;
 }
 
+const longestTitle = 250;
+
 /** Pages name pictures like this: who knows a picture's own name could go on opening it when it is not shown any more. */
 const shownName = ({ id }: PlacedPicture): string => fingerprint(id).slice(0, 16);
 
@@ -59,21 +61,26 @@ export async function storeNamed(transaction: Transaction, name: string): Promis
   return {
     ...row,
     name,
-    title: String(profile?.['org_name'] || name),
+    title: String(profile?.['org_name'] || name).slice(0, longestTitle),
     isOpen: profile?.['enableDisableOnlineStoreApp'] === 1,
     settings,
     language: languageOf(settings),
   };
 }
 
-const picturesOf = ({ imageAttachments }: StoreProduct, pictures: readonly PlacedPicture[]): PlacedPicture[] =>
-  imagesInOrder(imageAttachments ?? []).flatMap(({ name }) => pictures.find((picture) => picture.name === name) ?? []);
+function picturesOf({ imageAttachments }: StoreProduct, pictures: readonly PlacedPicture[]): PlacedPicture[] {
+  const named = new Map(pictures.map((picture) => [picture.name, picture]));
+  return imagesInOrder(imageAttachments ?? []).flatMap(({ name }) => named.get(name) ?? []);
+}
+
+/** In bytes, about: more than anybody looks through, and little enough for the memory. */
+const largestShelf = 50_000_000;
 
 async function arrange(
   transaction: Transaction,
   { organisation, language }: Store,
   { hidePrice }: SiteSettings,
-): Promise<Pick<Shelf, 'logo' | 'offers' | 'pictures'>> {
+): Promise<Pick<Shelf, 'logo' | 'offers' | 'pictures'> & { size: number }> {
   const placed = Map.groupBy(await allPictures(transaction, organisation), ({ use, owner }) => `${use} ${owner}`);
   const pictures = new Map<string, PlacedPicture>();
   const shown = (picture: PlacedPicture) => {
@@ -82,23 +89,26 @@ async function arrange(
     return name;
   };
   const inOrder = new Intl.Collator(language, { numeric: true });
-  const products = (await recordsOf(transaction, organisation, 'ecommProduct')) as unknown as StoreProduct[];
-  const offers = products
-    .filter(isListed)
-    .map((product) => {
-      const offer = {
-        productName: String(product.productName ?? ''),
-        productCode: String(product.productCode ?? ''),
-        unit: String(product.unit ?? ''),
-        description: String(product.description ?? ''),
-        rate: Number(product.rate) || 0,
-        pictures: picturesOf(product, placed.get(`storeProduct ${product.uniqueKeyEcomProduct}`) ?? []).map(shown),
-      };
-      const seen = [product.uniqueKeyEcomProduct, offer.productName, offer.unit, !hidePrice && offer.rate];
-      return { ...offer, id: fingerprint(JSON.stringify(seen)).slice(0, 8) };
-    })
-    .sort((one, other) => inOrder.compare(one.productName, other.productName));
-  return { logo: placed.get('storeLogo ')?.map(shown)[0], offers, pictures };
+  const offers: Offer[] = [];
+  let size = 0;
+  for await (const record of recordsOf(transaction, organisation, 'ecommProduct')) {
+    const product = record as unknown as StoreProduct;
+    if (!isListed(product)) continue;
+    const offer = {
+      productName: String(product.productName ?? ''),
+      productCode: String(product.productCode ?? ''),
+      unit: String(product.unit ?? ''),
+      description: String(product.description ?? ''),
+      rate: Number(product.rate) || 0,
+      pictures: picturesOf(product, placed.get(`storeProduct ${product.uniqueKeyEcomProduct}`) ?? []).map(shown),
+    };
+    const seen = [product.uniqueKeyEcomProduct, offer.productName, offer.unit, !hidePrice && offer.rate];
+    offers.push({ ...offer, id: fingerprint(JSON.stringify(seen)).slice(0, 8) });
+    size += JSON.stringify(offer).length;
+    if (size > largestShelf) break;
+  }
+  offers.sort((one, other) => inOrder.compare(one.productName, other.productName));
+  return { logo: placed.get('storeLogo ')?.map(shown)[0], offers, pictures, size };
 }
 
 /**
@@ -107,6 +117,7 @@ async function arrange(
  */
 const arranged = new Map<number, { state: string; shelf: Awaited<ReturnType<typeof arrange>> }>();
 const mostArranged = 20;
+const sizeOfAll = () => [...arranged.values()].reduce((sum, { shelf }) => sum + shelf.size, 0);
 
 export async function shelfOf(transaction: Transaction, store: Store): Promise<Shelf> {
   const { organisation, settings } = store;
@@ -120,7 +131,9 @@ export async function shelfOf(transaction: Transaction, store: Store): Promise<S
   const shelf = last?.state === state ? last.shelf : await arrange(transaction, store, form);
   arranged.delete(organisation);
   arranged.set(organisation, { state, shelf });
-  if (arranged.size > mostArranged) arranged.delete(arranged.keys().next().value!);
+  while (arranged.size > 1 && (arranged.size > mostArranged || sizeOfAll() > 2 * largestShelf)) {
+    arranged.delete(arranged.keys().next().value!);
+  }
   return { ...shelf, store, form };
 }
 

@@ -156,6 +156,28 @@ test('whoever has seen another price is told before the order is taken', async (
   expect(await orders()).toHaveLength(before);
 });
 
+test('a large store has several pages, and an order goes over all of them', async () => {
+  await turn(rival, 'large-store', 1);
+  const letters = [...'abcdefghij'];
+  const description = 'x'.repeat(90_000);
+  await rival.post('add', { ecommProductList: letters.map((letter) => product(letter, 1, { description })) });
+  const url = '/store/large-store';
+  const first = await open(url);
+  expect([first.length < 600_000, first.includes('<h2>j</h2>')]).toEqual([true, false]);
+
+  const chosen = { once: 'one', [fieldOf(first, 'a')]: '2' };
+  const second = (await send({ ...chosen, 'a.Name': 'Mira', page: '2' }, url)).body;
+  expect(second).toMatch(/<label>a <span[^]+?value="2"[^]+?value="Mira"/);
+  const reply = await send({ ...visitor, ...chosen, [fieldOf(second, 'j')]: '1', shown: '2' }, url);
+  expect(reply.statusCode).toBe(303);
+  const { ecommSaleOrderIds } = await rival.post('pull/changes', {});
+  const { ecommSaleOrderList } = await rival.post('pull/records', { ecommSaleOrderIdList: ecommSaleOrderIds });
+  expect(ecommSaleOrderList[0].orderProductList).toMatchObject([
+    { productName: 'a', qty: 2 },
+    { productName: 'j', qty: 1 },
+  ]);
+});
+
 test('one visitor cannot fill the books, and a closed store takes nothing', async () => {
   const shelf = fieldOf(await open(), 'Oak shelf');
   const order = (once: number) => send({ ...visitor, [shelf]: '1', once: String(once) });

@@ -169,7 +169,7 @@ export class DevicesListComponent {
     LAST_ACTIVE: (device: DeviceListEntry) =>
       this.isCurrent(device) && device.device_type !== tabs[1].type
         ? this.texts.translate<string>('ONLINE', {}, this.language())
-        : this.dayText(dayOfMoment(device.lastActive)),
+        : this.lastHere(device),
     ANDROID_VERSION: (device: DeviceListEntry) => device.os_version || '–',
     APP_VERSION: (device: DeviceListEntry) => device.app_version || '–',
     DEVICE_BRAND: (device: DeviceListEntry) => device.device_brand,
@@ -238,6 +238,14 @@ export class DevicesListComponent {
     const devices = (this.reply()?.deviceList ?? []).filter((device) => device.device_type === type);
     if (type !== tabs[2].type) return devices;
     return devices.sort((a, b) => Number(this.isCurrent(b)) - Number(this.isCurrent(a)));
+  }
+
+  /** Of devices with the same name the time tells which is which. */
+  private lastHere(device: DeviceListEntry): string {
+    const day = this.dayText(dayOfMoment(device.lastActive));
+    const namesakes = this.devicesOf(device.device_type).filter((other) => this.nameOf(other) === this.nameOf(device));
+    if (namesakes.length === 1) return day;
+    return `${day}, ${new Date(device.lastActive).toLocaleTimeString(this.language(), { timeStyle: 'short' })}`;
   }
 
   private nameOf({ customDeviceNameByClient, device_type, ...device }: DeviceListEntry): string {

@@ -29,7 +29,9 @@ export class LoginService {
   loginWithCode = ({ email, code }: { email: string; code: string }): AccountAnswer =>
     this.post(paths.loginWithCode, { 'User-Name': email, uniqueCode: code });
 
-  socialLogin = (user: GoogleUser): AccountAnswer => this.post(paths.socialLogin, {}, getSocialLoginDetails(user));
+  /** `endsPassword`: whether the person agrees that the account's password ends, where it may be somebody else's. */
+  socialLogin = (user: GoogleUser, endsPassword: boolean): AccountAnswer =>
+    this.post(paths.socialLogin, {}, { ...getSocialLoginDetails(user), endsPassword });
 
   forgotPassword = ({ email }: { email: string }): AccountAnswer =>
     this.server.request('GET', paths.forgotPassword, { headers: { email } });

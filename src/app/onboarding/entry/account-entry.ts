@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
+import { status } from '../../../../protocol/wire.ts';
 import { readAccountReply, type AccountReply, type SignInWay } from '../../core/account-replies.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
 import { DesktopBridgeService } from '../../core/services/desktop-bridge.ts';
@@ -7,7 +8,7 @@ import { Installation } from '../../core/services/installation.ts';
 import type { MessagePart } from '../../core/look/message-dialog.ts';
 import { AuthService } from '../../core/books/auth.ts';
 import type { LoginInfo } from '../../../../books/core/login-info.ts';
-import { LoginService } from '../../core/books/login.ts';
+import { type AccountAnswer, LoginService } from '../../core/books/login.ts';
 import { SessionService } from '../../core/books/session.ts';
 import type { Problem } from './entry-field.ts';
 
@@ -46,6 +47,18 @@ export class AccountEntry {
     return trouble
       ? { text: this.texts.translate(trouble.key, trouble.of) }
       : { text: this.texts.translate(key), field };
+  }
+
+  /** What the server says to somebody whom Google knows; null when they keep their password instead. */
+  async continueWithGoogle(idToken: string): Promise<Awaited<AccountAnswer> | null> {
+    const reply = await this.login.socialLogin({ idToken }, false);
+    if (reply.status !== status.endsPassword) return reply;
+    const agrees = await this.dialogs.confirm({
+      title: this.texts.translate('GOOGLE_ENDS_PASSWORD'),
+      text: this.texts.translate('GOOGLE_ENDS_PASSWORD_TXT'),
+      confirmButtonText: this.texts.translate('CONTINUE_WITH_GOOGLE'),
+    });
+    return agrees ? this.login.socialLogin({ idToken }, true) : null;
   }
 
   /** What stops every sign-in from here, whatever is in the form. */

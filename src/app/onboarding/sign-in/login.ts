@@ -38,7 +38,8 @@ export class LoginComponent {
     this.problem.set(idToken ? null : this.entry.problem('LOGIN_FAILED'));
     if (!idToken) return;
     this.isLoading.set(true);
-    this.problem.set(await this.entry.enter(await this.login.socialLogin({ idToken }), 'google', ''));
+    const reply = await this.entry.continueWithGoogle(idToken);
+    if (reply) this.problem.set(await this.entry.enter(reply, 'google', ''));
     this.isLoading.set(false);
   }
 }

@@ -1,7 +1,7 @@
 import { Component, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { LoginService, type AccountAnswer } from '../../core/books/login.ts';
+import { LoginService } from '../../core/books/login.ts';
 import { SessionService } from '../../core/books/session.ts';
 import { AccountEntry } from '../entry/account-entry.ts';
 import { EntryField, type Problem } from '../entry/entry-field.ts';
@@ -54,12 +54,17 @@ export class SignInAgain {
 
   protected async signInWithGoogle(idToken: string | undefined): Promise<void> {
     this.problem.set(idToken ? null : this.entry.problem('LOGIN_FAILED'));
-    if (idToken) await this.enter(this.login.socialLogin({ idToken }), 'google');
+    if (idToken) await this.enter(this.entry.continueWithGoogle(idToken), 'google');
   }
 
-  private async enter(answer: AccountAnswer, way: 'password' | 'google'): Promise<void> {
+  private async enter(
+    answer: ReturnType<AccountEntry['continueWithGoogle']>,
+    way: 'password' | 'google',
+  ): Promise<void> {
     this.isLoading.set(true);
-    const { login, problem } = await this.entry.read(await answer, way, this.email());
+    const reply = await answer;
+    if (!reply) return this.isLoading.set(false);
+    const { login, problem } = await this.entry.read(reply, way, this.email());
     this.problem.set(problem);
     if (login && login.user.orgId !== this.account.user.orgId) this.problem.set(this.entry.problem('ANOTHER_ACCOUNT'));
     else if (login && !(await this.session.enter(login))) this.problem.set(this.entry.problem('SOMETHING_WENT_WRONG'));
