@@ -4,6 +4,7 @@ import type { Answered, Asked, JsonText, RequestFrame } from '../protocol/line.t
 import { isUnsent, type Row } from '../protocol/rows.ts';
 import type { Series } from './core/settings/numbering.ts';
 import { deletionOf } from './records/deletion.ts';
+import { noted } from './records/noted-edits.ts';
 import { Office, type Saving } from './records/office.ts';
 import { joinForm, type Overtaken } from './records/opened-forms.ts';
 import type { ProfilePicture } from './records/people/profile-pictures.ts';
@@ -123,7 +124,8 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
       const build = (office: Office) => {
         const edit = joinForm(kind, form as Row, opened as Row | undefined, office);
         overtaken = edit.overtaken;
-        return make(edit.form, office);
+        const saving = make(edit.form, office);
+        return edit.noted ? noted(edit.noted.store, make(edit.noted.before, office), saving, office) : saving;
       };
       const saved = save(id, build, (draft) => overtaken && markOverruled(draft, overtaken));
       if (saved.status === 200) {

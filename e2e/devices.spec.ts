@@ -71,7 +71,7 @@ test('what the server refuses waits on a list, where it is tried again and repor
   await go(page, '/products/shelf/edit');
   await page.getByLabel(/^Name/).fill('Elm shelf');
   await page.getByRole('button', { name: /^Save/ }).first().click();
-  await expect(page.getByText('The server did not take some records.')).toBeVisible();
+  await expect(page.getByText('Some records could not be brought in step.')).toBeVisible();
 
   await go(page, '/unsync-records');
   const row = page.getByRole('row', { name: /Elm shelf/ });

@@ -1,7 +1,7 @@
 import { entities } from '../protocol/entities.ts';
 import type { ReturnedRecord } from '../protocol/wire.ts';
 import { isUnsent, type Row } from '../protocol/rows.ts';
-import { readable } from '../books/core/row-shapes.ts';
+import { readable } from '../books/records/row-shapes.ts';
 import type { Device } from './device.ts';
 import { fields } from './test-server.ts';
 

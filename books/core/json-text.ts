@@ -1,7 +1,11 @@
 /** What a stored text holds; a damaged one counts as absent, and one that was read already is what it is. */
 export function readJson<T>(stored: unknown): T | null {
   if (typeof stored !== 'string') return (stored ?? null) as T | null;
-  return isJsonString(stored) ? JSON.parse(stored) : null;
+  try {
+    return JSON.parse(stored);
+  } catch {
+    return null;
+  }
 }
 
 /** The objects of a stored list. */

@@ -13,6 +13,7 @@ import { openDocument, type DocumentForm } from './documents/document-form.ts';
 import { documentKind, documentNames, type DocumentKindName } from './documents/document-kinds.ts';
 import { termsFormOf } from './documents/kept-terms.ts';
 import { filledFrom, joinedOpening } from './people/merging.ts';
+import { sameBesideTexts } from './noted-edits.ts';
 import type { Office } from './office.ts';
 import { joinedProduct, type ProductForm } from './stock/product-records.ts';
 import { storeProductFormOf } from './stock/store-products.ts';
@@ -138,7 +139,7 @@ export function paymentFormOf(payment: Payment, office: Office): ClientPaymentFo
 type FormOf = (row: never, office: Office, opened: never, duplicate: never) => object;
 
 /** The form in which a stored record is changed or, with a duplicate, takes that one in. */
-const forms: Partial<Record<string, FormOf>> = {
+export const forms: Partial<Record<string, FormOf>> = {
   account: (row: Account) => accountFormOf(row),
   mergedAccounts: (row: Account, _office, _opened, duplicate: Account) => accountFormOf(row, duplicate),
   product: productFormOf,
@@ -191,7 +192,7 @@ export function joinForm(
   form: Row,
   opened: Row | undefined,
   office: Office,
-): { form: Row; overtaken?: Overtaken } {
+): { form: Row; overtaken?: Overtaken; noted?: { store: EntityStore; before: Row } } {
   const store = (stores[kind] ?? kind) as RecordStore & EntityStore;
   const formOf = forms[kind];
   const { kept = form, duplicate } = form;
@@ -208,5 +209,6 @@ export function joinForm(
   return {
     form: duplicate ? { kept: joined.row, duplicate } : joined.row,
     ...(joined.yielded && { overtaken: { store, row } }),
+    ...(!duplicate && sameBesideTexts(now, joined.row) && { noted: { store, before: now } }),
   };
 }

@@ -5,6 +5,9 @@ import { dayOfMoment, type Day } from '../core/days/days.ts';
 import type { Row } from '../../protocol/rows.ts';
 import type { Source } from './source.ts';
 
+/** No verdict of the server: what others have written there cannot be kept here. */
+export const setAsideHere = -1;
+
 const reasonKeys: Partial<Record<number, string>> = {
   [refusal.otherOrganisation]: 'ORGANIZATION_ID_DOES_NOT_MATCHED',
   [refusal.noKey]: 'UNIQUE_KEY_NULL',
@@ -13,6 +16,7 @@ const reasonKeys: Partial<Record<number, string>> = {
   [refusal.noClientName]: 'CLIENT_NAME_NULL',
   [refusal.noProductName]: 'PRODUCT_NAME_NULL',
   [refusal.tooLarge]: 'RECORD_TOO_LARGE',
+  [setAsideHere]: 'CANNOT_BE_READ_HERE',
 };
 
 /** Whether trying again can help: of the others something is missing that only people know. */

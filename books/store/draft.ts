@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { keyColumn, type Entity, type SingletonStore, type StoreName } from '../../protocol/entities.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
-import { readable } from '../core/row-shapes.ts';
+import { readable } from '../records/row-shapes.ts';
 import { entriesOf, movementsOf } from '../records/facts.ts';
 import { keysNamedBy } from '../records/references.ts';
 import type { Facts } from './facts.ts';
@@ -105,6 +105,13 @@ export class Draft {
       }
       return [...added.values(), ...replaced];
     });
+  }
+
+  /** The same as the file's: what fails leaves nothing behind. */
+  attempt(work: () => void): boolean {
+    const isDone = this.file.attempt(work);
+    if (!isDone) this.facts.reset();
+    return isDone;
   }
 
   /** Keys of records that were deleted here; the server does not know it yet. */

@@ -3,7 +3,7 @@ import { movementOrder } from '../records/facts.ts';
 import type { BooksFile } from './file.ts';
 
 /** To be raised whenever facts are worked out otherwise: each file then makes its own anew. */
-const version = 12;
+const version = 13;
 
 export const codeOf = (store: StoreName): number => storeNames.indexOf(store);
 

@@ -61,16 +61,30 @@ export class Facts {
       file.exec(`${tables}; DELETE FROM state; INSERT INTO state (version) VALUES ('${madeAs}')`);
       this.ids.clear();
       for (const store of stores) {
-        for (const [uuid] of file.all(`SELECT _uuid FROM ${store}`)) {
-          const [row] = file.rowsBy(store, '_uuid = ?', uuid);
-          if (row) this.replace(store, undefined, { uuid: uuid as number, row });
-          if (++done % step === 0) yield done / total;
+        const all = file.all(`SELECT _uuid FROM ${store}`).map(([uuid]) => uuid as number);
+        for (let from = 0; from < all.length; from += step) {
+          const uuids = all.slice(from, from + step);
+          this.countAnew(store, uuids);
+          yield (done += uuids.length) / total;
         }
       }
       file.commit();
     } finally {
       file.rollback();
     }
+  }
+
+  /** What an earlier version took, and nobody can count, keeps nobody from the others. */
+  private countAnew(store: StoreName, uuids: readonly number[]): void {
+    const isDone = this.file.attempt(() => {
+      for (const uuid of uuids) {
+        const [row] = this.file.rowsBy(store, '_uuid = ?', uuid);
+        if (row) this.replace(store, undefined, { uuid, row });
+      }
+    });
+    if (isDone) return;
+    this.reset();
+    if (uuids.length > 1) for (const uuid of uuids) this.countAnew(store, [uuid]);
   }
 
   /** All of them as texts, with names in the place of numbers: two files with the same records say the same. */

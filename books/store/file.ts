@@ -1,7 +1,7 @@
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
 import { entityOfStore, keyColumn, storeNames, type StoreName } from '../../protocol/entities.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
-import { readable } from '../core/row-shapes.ts';
+import { readable } from '../records/row-shapes.ts';
 
 /** What belongs to the device and not to an organisation lies elsewhere; vouchers lie in their records. */
 const elsewhere: readonly StoreName[] = ['user', 'userAccounts', 'ledger'];
@@ -32,6 +32,9 @@ const tables = fileStores
   CREATE INDEX IF NOT EXISTS ${store}_number ON ${store} (number) WHERE number IS NOT NULL;`,
   )
   .join('');
+
+/** The database takes more than it can give back, and sums are larger than their parts. */
+const largest = 1e15;
 
 /** In milliseconds, for another process that writes. */
 const patience = 5000;
@@ -116,6 +119,9 @@ export class BooksFile {
   }
 
   run(sql: string, ...values: SQLInputValue[]): number {
+    if (values.some((value) => typeof value === 'number' && Math.abs(value) > largest)) {
+      throw new RangeError('A figure is too large for the books');
+    }
     return Number(this.watch(() => this.prepared(sql).run(...values)).lastInsertRowid);
   }
 
@@ -153,7 +159,24 @@ export class BooksFile {
     }
   }
 
+  /** A part of a transaction that may fail alone: nothing of it is left then. Answers whether it could be done. */
+  attempt(work: () => void): boolean {
+    this.run('SAVEPOINT attempt');
+    try {
+      work();
+    } catch (error) {
+      if (isDiskFull(error) || isDamaged(error)) throw error;
+      console.error(error);
+      this.exec('ROLLBACK TO attempt; RELEASE attempt');
+      return false;
+    }
+    this.run('RELEASE attempt');
+    return true;
+  }
+
   find(store: StoreName, key: string): Stored | undefined {
+    // Where others name a record, anything may stand.
+    if (typeof key !== 'string') return undefined;
     const found = this.one(`SELECT _uuid, record FROM ${store} WHERE key = ?`, key);
     const [row = { [keyColumn(store) ?? '']: key }] = found ? parsed(store, found[1]) : [];
     return found && { uuid: found[0] as number, row };

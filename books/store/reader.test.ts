@@ -1,3 +1,4 @@
+import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { KeyLists, RecordLists, Row } from '../../protocol/rows.ts';
 import { stampOf } from '../core/days/days.ts';
@@ -76,8 +77,7 @@ const records: RecordLists = {
     }),
     sale(5, '2026-04-12', 100, { isFromPOSMode: true }),
     sale(6, '2025-12-31', 10),
-    // No calendar has such a day.
-    sale(7, '2026-04-13', 30, { createDate: 1e20 }),
+    sale(7, '2026-04-13', 30),
   ],
   paymentList: [{ uniqueKeyPayment: 'payment', amount: 9999 }],
   // It is set off against invoice 1.
@@ -102,6 +102,9 @@ beforeEach(() => {
   ({ books } = disk);
   books.storeMultipleDataToDB(records);
   books.write((draft) => draft.put('setting', setting()));
+  const file = new DatabaseSync(books.path);
+  file.exec(`UPDATE sale SET record = substr(record, 1, 20) WHERE key = 's7'`);
+  file.close();
   reader = disk.read();
   lists = new Lists(reader);
   return disk.close;

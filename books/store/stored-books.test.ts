@@ -58,7 +58,7 @@ test('whoever copies the file while the program runs has everything, however lon
 
 describe('saving', () => {
   test('a record saved twice is one row, and its voucher counts once', () => {
-    books.storeMultipleDataToDB({ saleList: [sale('a'), sale('b')] });
+    books.storeMultipleDataToDB({ saleList: ['a', 'b'].map((key) => ({ ...sale(key), syncFlag: 1 })) });
     const saved = books.storeMultipleDataToDB({ saleList: [sale('a', 20)], paymentLinkList: [] });
     expect(saved).toMatchObject({ status: 200, data: { saleList: [{ amount: 20, orgId: 1 }] } });
     expect(reopened().rows('sale')).toMatchObject([{ amount: 20 }, { amount: 10 }]);
@@ -171,7 +171,10 @@ test('rows of other programs have their shape when they are read, and lie in the
   const count = { ...of, uniqueKeyReconcileEntity: 'r', physicalStock: '31', type: 0, lossComment: '' };
   books.storeMultipleDataToDB({
     saleList: [foreign],
-    accountList: [{ ...client, clientEntity: null }],
+    accountList: [
+      { ...client, clientEntity: null },
+      { ...client, uniqueKeyOfAccount: 'keyless', clientEntity: { orgName: 'Asha' } },
+    ],
     reconcileList: [count, { ...count, uniqueKeyReconcileEntity: 'l', type: '88', lossComment: null }],
   });
   for (const read of [() => books, reopened]) {
@@ -188,7 +191,9 @@ test('rows of other programs have their shape when they are read, and lie in the
       saleProductList: [{ qty: 2, rate: 50, baseRate: 50, appliedTax: '[{"percentage":5}]', hsn: '0902' }],
       ledgerEntity: { createDate: 86_400_000, ledgerDetailList: [] },
     });
-    expect(books.row('account', 'c')!['clientEntity']).toMatchObject({ uniqueKeyClient: 'client', orgName: 'Asha' });
+    for (const { clientEntity } of books.rows('account')) {
+      expect(clientEntity).toMatchObject({ uniqueKeyClient: 'client', orgName: 'Asha' });
+    }
     expect(books.row('reconcile', 'r')).toMatchObject({ physicalStock: 31, type: undefined, lossComment: undefined });
     expect(books.row('reconcile', 'l')).toMatchObject({ type: 88, lossComment: '' });
   }
@@ -198,6 +203,17 @@ test('rows of other programs have their shape when they are read, and lie in the
     orgId: 1,
   });
   file.close();
+  // What it is worth was left out, and went without saying until something was added.
+  books.storeMultipleDataToDB({ saleList: [{ ...books.row('sale', 'a'), amount: 130 }] });
+  expect(books.row('sale', 'a')).toMatchObject({ amount: 130, productAmount: 118 });
+});
+
+test('a record whose text is damaged keeps no other from being sent', () => {
+  books.storeMultipleDataToDB({ saleList: ['a', 'b'].map((key) => ({ ...sale(key), syncFlag: 1 })) });
+  const file = new DatabaseSync(path());
+  file.exec(`UPDATE sale SET record = substr(record, 1, 20) WHERE key = 'a'`);
+  file.close();
+  expect(books.unsent('sale').map(({ key }) => key)).toEqual(['b']);
 });
 
 test('a later version may have more kinds of records, wherever it lists them', async () => {

@@ -24,6 +24,7 @@ import { bearsCopy } from '../records/facts.ts';
 import { Refused } from '../records/money/voucher.ts';
 import type { HeldRecord, ReadableBooks } from '../records/office.ts';
 import type { PostedLine } from '../records/source.ts';
+import { rewritten } from '../records/row-shapes.ts';
 import { Draft, type Changes } from './draft.ts';
 import { Facts } from './facts.ts';
 import { BooksFile, keyOf } from './file.ts';
@@ -127,19 +128,19 @@ export class StoredBooks implements ReadableBooks {
     });
   }
 
-  /** All records of a store as they lie in the file, some at a time, so that saves may go between. */
+  /** All readable records of a store as they lie in the file, some at a time, so that saves may go between. */
   *texts(store: StoreName): Generator<string[]> {
-    const sql = `SELECT _uuid, record FROM ${store} WHERE _uuid > ? ORDER BY _uuid LIMIT 100`;
+    const sql = `SELECT _uuid, record FROM ${store} WHERE _uuid > ? AND json_valid(record) ORDER BY _uuid LIMIT 100`;
     for (let part = this.file.all(sql, 0); part.length; part = this.file.all(sql, part.at(-1)![0])) {
       yield part.map(([, text]) => text as string);
     }
   }
 
-  /** What was made or changed here and the server does not know. */
+  /** What was made or changed here and the server does not know. A text that is damaged can never be sent. */
   unsent(store: StoreName): UnsentRecord[] {
     // Left to itself, SQLite would go through all records to have them in their order.
     const sql = `SELECT key, length(record), base IS NOT NULL, json_extract(record, '$.device_modified_on')
-      FROM ${store} INDEXED BY ${store}_unsent WHERE unsent ORDER BY _uuid`;
+      FROM ${store} INDEXED BY ${store}_unsent WHERE unsent AND json_valid(record) ORDER BY _uuid`;
     const found = this.file.all(sql) as [string, number, number, unknown][];
     return found.map(([key, size, isEdit, savedAt]) => ({
       ...{ key, size, isEdit: isEdit === 1 },
@@ -156,7 +157,7 @@ export class StoredBooks implements ReadableBooks {
 
   /** When the server's version changed that is here; nothing for records that are not. */
   levelOf(store: StoreName, key: string): number | undefined {
-    const sql = `SELECT json_extract(record, '$.serverUpdatedTime') FROM ${store} WHERE key = ?`;
+    const sql = `SELECT json_extract(record, '$.serverUpdatedTime') FROM ${store} WHERE key = ? AND json_valid(record)`;
     return this.file.one(sql, key)?.[0] as number | undefined;
   }
 
@@ -215,7 +216,11 @@ export class StoredBooks implements ReadableBooks {
       const count = sumOf(known, ([, rows]) => rows!.length);
       let done = 0;
       const stored = draft.upsert(
-        known.map(([list, rows]) => [entityOfList(list)!.store, rows!.map(withoutVerdict)]),
+        known.map(([list, rows]) => {
+          const { store } = entityOfList(list)!;
+          const written = (row: Row) => draft.textOf(store, keyOf(store, row));
+          return [store, rows!.map(withoutVerdict).map((row) => rewritten(store, row, written(row)))];
+        }),
         () => {
           if (++done % 250 === 0) hear(done / count);
           return true;

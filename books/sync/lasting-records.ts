@@ -7,7 +7,7 @@ import { entities, entityOfStore, type Entity, type EntityStore, type StoreName 
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import type { Account } from '../core/accounts/accounts.ts';
 import { round2 } from '../core/money/rounding.ts';
-import { readable } from '../core/row-shapes.ts';
+import { readable } from '../records/row-shapes.ts';
 import { balanceOf, signed } from '../records/money/balances.ts';
 import { changed } from '../records/office.ts';
 import { credit, debit } from '../records/record-types.ts';

@@ -2,7 +2,7 @@ import { entityOfStore, type Entity } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { batch, paths, refusal, type ReturnedRecord } from '../../protocol/wire.ts';
 import { generateUUID } from '../core/keys.ts';
-import { canMend } from '../records/refused-records.ts';
+import { canMend, setAsideHere } from '../records/refused-records.ts';
 import type { Draft } from '../store/draft.ts';
 import { slices, SyncFailure, type Exchange } from './sync-exchange.ts';
 
@@ -10,10 +10,16 @@ import { slices, SyncFailure, type Exchange } from './sync-exchange.ts';
 const noServiceFrom = 500;
 
 /** A refused record leaves the books, with its voucher, for the list where it can be tried again. */
-export function park(draft: Draft, entity: Entity, record: ReturnedRecord, orgId: number): void {
+export function park(
+  draft: Draft,
+  entity: Entity,
+  record: ReturnedRecord,
+  orgId: number,
+  name = generateUUID('UnsyncRec'),
+): void {
   draft.remove(entity, [record.uniqueKey], false);
   draft.put('unsyncRecords', {
-    uniqueUnsyncedEntity: generateUUID('UnsyncRec'),
+    uniqueUnsyncedEntity: name,
     createdDate: record['createdDate'] || record['createDate'] || record['deviceCreateDate'] || Date.now(),
     entityType: entity.store,
     orgId,
@@ -25,6 +31,33 @@ export function park(draft: Draft, entity: Entity, record: ReturnedRecord, orgId
     rejectedFor: record.rejectedFor,
     retryFixedNum: 0,
   });
+}
+
+const asideName = (key: string) => `UnsyncRec ${key}`;
+
+export function dropSetAside(draft: Draft, keys: readonly string[]): void {
+  for (const key of keys) draft.drop('unsyncRecords', asideName(key));
+}
+
+/**
+ * Files what the server has. One that cannot be filed is named on that list and holds up no other: it stays on the server
+ * as it is, and is tried again when it changes there.
+ */
+export function fileOrSetAside(
+  exchange: Exchange,
+  draft: Draft,
+  entity: Entity,
+  records: readonly ReturnedRecord[],
+  file: (records: readonly ReturnedRecord[]) => void,
+): void {
+  const keys = records.map(({ uniqueKey }) => uniqueKey);
+  if (draft.attempt(() => file(records))) return dropSetAside(draft, keys);
+  if (records.length > 1) {
+    for (const record of records) fileOrSetAside(exchange, draft, entity, [record], file);
+    return;
+  }
+  park(draft, entity, { ...records[0], rejectedFor: setAsideHere }, exchange.orgId, asideName(keys[0]));
+  exchange.tell('recordsRefused', { [entity.store]: 1 });
 }
 
 /** For the people who mend such records. */

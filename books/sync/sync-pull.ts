@@ -9,6 +9,7 @@ import { keysNeededBy, needsOthers } from '../records/references.ts';
 import type { Draft } from '../store/draft.ts';
 import { changedKeys } from './changed-keys.ts';
 import { bringBack, findNamed, isLasting, keepUsed } from './lasting-records.ts';
+import { dropSetAside, fileOrSetAside } from './refused.ts';
 import { isSameSave, slices, type Exchange } from './sync-exchange.ts';
 import { levelRow } from './sync-push.ts';
 
@@ -83,9 +84,11 @@ function takeOver(exchange: Exchange, entity: Entity, records: ReturnedRecord[])
   }
   exchange.write((draft) => {
     const deleted = draft.deletedKeys();
-    draft.upsert([[entity.store, records.map(levelRow)]], (record, present) =>
-      present ? !isUnsent(present) && !isNewer(present, record) : !deleted.has(record[entity.key]),
-    );
+    const isWanted = (record: Row, present: Row | undefined) =>
+      present ? !isUnsent(present) && !isNewer(present, record) : !deleted.has(record[entity.key]);
+    fileOrSetAside(exchange, draft, entity, records, (some) => {
+      draft.upsert([[entity.store, some.map(levelRow)]], isWanted);
+    });
     bringBack(exchange.books, draft, [[entity.store, records]]);
   });
 }
@@ -158,6 +161,7 @@ async function deleteHere(exchange: Exchange, entity: Entity, keys: string[], un
     });
     const unused = (all: readonly string[]) => all.filter((key) => !used.includes(key));
     draft.remove(entity, unused(gone), false);
+    dropSetAside(draft, keys);
     for (const [list, others] of Object.entries(deletion)) draft.remove(entityOfIdList(list)!, unused(others!), true);
   });
 }

@@ -3,11 +3,11 @@ import type { Row } from '../../protocol/rows.ts';
 import { batch, paths, type ReturnedRecord } from '../../protocol/wire.ts';
 import { joinEdits } from '../core/joining.ts';
 import { sumOf } from '../records/documents/amounts.ts';
-import { readable } from '../core/row-shapes.ts';
+import { readable } from '../records/row-shapes.ts';
 import type { Draft } from '../store/draft.ts';
 import type { UnsentRecord } from '../store/stored-books.ts';
 import { isLasting } from './lasting-records.ts';
-import { park, tellSupport } from './refused.ts';
+import { fileOrSetAside, park, tellSupport } from './refused.ts';
 import { isSameSave, slices, type Exchange } from './sync-exchange.ts';
 
 /** In characters: a slow line carries as much before the request counts as unanswered. */
@@ -131,7 +131,9 @@ async function settle(
 
   exchange.write((draft) => {
     const isAsSent = (key: string) => draft.textOf(entity.store, key) === sent.get(key);
-    for (const record of accepted) join(exchange, draft, entity, record, sent.get(record.uniqueKey)!);
+    fileOrSetAside(exchange, draft, entity, accepted, (some) => {
+      for (const record of some) join(exchange, draft, entity, record, sent.get(record.uniqueKey)!);
+    });
     for (const record of refused) {
       const key = record.uniqueKey;
       if (!isAsSent(key)) continue;

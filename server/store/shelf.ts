@@ -8,6 +8,7 @@ import {
 } from '../../books/core/settings/online-store.ts';
 import { readJson } from '../../books/core/json-text.ts';
 import { readDeviceSettings, type DeviceSettings } from '../../books/core/settings/settings.ts';
+import { readable } from '../../books/records/row-shapes.ts';
 import { longestStoreName } from '../../books/core/settings/store-name.ts';
 import type { Transaction } from '../database/database.ts';
 import { allPictures, storeState, type PlacedPicture } from '../pictures.ts';
@@ -70,7 +71,7 @@ export async function storeNamed(transaction: Transaction, name: string): Promis
 
 function picturesOf({ imageAttachments }: StoreProduct, pictures: readonly PlacedPicture[]): PlacedPicture[] {
   const named = new Map(pictures.map((picture) => [picture.name, picture]));
-  return imagesInOrder(imageAttachments ?? []).flatMap(({ name }) => named.get(name) ?? []);
+  return imagesInOrder(imageAttachments).flatMap(({ name }) => named.get(name) ?? []);
 }
 
 /** In bytes, about: more than anybody looks through, and little enough for the memory. */
@@ -92,14 +93,14 @@ async function arrange(
   const offers: Offer[] = [];
   let size = 0;
   for await (const record of recordsOf(transaction, organisation, 'ecommProduct')) {
-    const product = record as unknown as StoreProduct;
+    const product = readable('ecommProduct', record) as unknown as StoreProduct;
     if (!isListed(product)) continue;
     const offer = {
-      productName: String(product.productName ?? ''),
-      productCode: String(product.productCode ?? ''),
-      unit: String(product.unit ?? ''),
-      description: String(product.description ?? ''),
-      rate: Number(product.rate) || 0,
+      productName: product.productName,
+      productCode: product.productCode,
+      unit: product.unit,
+      description: product.description,
+      rate: product.rate,
       pictures: picturesOf(product, placed.get(`storeProduct ${product.uniqueKeyEcomProduct}`) ?? []).map(shown),
     };
     const seen = [product.uniqueKeyEcomProduct, offer.productName, offer.unit, !hidePrice && offer.rate];

@@ -17,15 +17,16 @@ test('digits in a text stay as they were typed', () => {
 
 test('fields are opened from their own texts and given their kind', () => {
   const country = { ...usual.country, id: 5 };
-  expect(
-    readDeviceSettings({ country: JSON.stringify(country), currencyFormat: '1', inventoryEnable: 'true' }),
-  ).toEqual({ ...usual, country, currencyFormat: 1, inventoryEnable: true });
+  const { bookKeepingStartDate } = usual;
+  const texts = { country: JSON.stringify(country), currencyFormat: '1', invoicePaymentTracking: 'true' };
+  const stored = { ...texts, bookKeepingStartDate: String(bookKeepingStartDate), inventoryEnable: 'true' };
+  expect(readDeviceSettings(stored)).toEqual({ ...usual, country, currencyFormat: 1, inventoryEnable: true });
 });
 
-test('only empty fields of the settings themselves take their defaults', () => {
+test('only empty fields of the settings themselves take their defaults; without their first day the books hide none', () => {
   const customFields = { ...usual.customFields, bankingDetails: '' };
   const settings = readDeviceSettings(JSON.stringify({ customFields, featureSetting: [], amountRoundOff: 0 }));
-  expect(settings).toEqual({ ...usual, customFields, amountRoundOff: 0 });
+  expect(settings).toEqual({ ...usual, customFields, amountRoundOff: 0, bookKeepingStartDate: 86_400_000 });
 });
 
 test('a broken text is refused, so that nothing is saved over it', () =>

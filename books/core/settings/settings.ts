@@ -246,8 +246,16 @@ function readSettings<T extends object>(stored: unknown, defaults: T): T {
   return settings;
 }
 
-export const readDeviceSettings = (stored: unknown): DeviceSettings =>
-  readSettings<DeviceSettings>(stored, defaultDeviceSettings(Date.now()));
+/** After the stock that was there before all else. */
+const firstOfAllDays = stampOf('1970-01-02');
+
+export function readDeviceSettings(stored: unknown): DeviceSettings {
+  const usual = defaultDeviceSettings(Date.now());
+  // Who has settings has begun already: where they don't say when, nothing is too early for the books.
+  const begun = isEmpty(stored) ? usual : { ...usual, bookKeepingStartDate: firstOfAllDays };
+  const settings = readSettings<DeviceSettings>(stored, begun);
+  return { ...settings, invoicePaymentTracking: Number(settings.invoicePaymentTracking) };
+}
 
 export function readWebSettings(stored: unknown): WebSettings {
   const settings = readSettings(stored, defaultWebSettings());

@@ -1,7 +1,9 @@
 import type { Row } from '../../../protocol/rows.ts';
 import { round2 } from '../../core/money/rounding.ts';
 import { sumOf } from './amounts.ts';
+import { readAppliedTax } from './document-form.ts';
 import type { DocumentKind } from './document-kinds.ts';
+import type { AppliedTax } from '../record-types.ts';
 
 /** A line of a document as it is told in a report: what it comes to, and how. */
 export interface ToldLine {
@@ -18,7 +20,7 @@ export interface ToldLine {
 
 const nothing = { qty: 0, rate: 0, discount: 0, taxable: 0, tax: 0, amount: 0 };
 
-const taxOf = (taxes: readonly Row[], onlyInclusive = false): number =>
+const taxOf = (taxes: readonly (Row | AppliedTax)[], onlyInclusive = false): number =>
   round2(sumOf(taxes, (tax) => (!onlyInclusive || tax['taxInclExcl'] === 1 ? tax['calculateTax'] : 0)));
 
 /** What concerns a document as a whole; `own` is what its lines come to. */
@@ -53,7 +55,7 @@ export function toldLines(kind: DocumentKind, row: Row): ToldLine[] {
   const { names } = kind;
   const own = row[names.hasLines!]
     ? ((row[names.lines] ?? []) as Row[]).map((line): ToldLine => {
-        const taxes: Row[] = line['appliedTax'] ? JSON.parse(line['appliedTax']) : [];
+        const taxes = readAppliedTax(line['appliedTax']);
         const discount: number = line['discountAmount'] ?? 0;
         const net = round2(line['qty'] * line['rate'] - discount);
         return {

@@ -7,7 +7,7 @@ import { withdrawal } from '../deletion.ts';
 import { documentKind, type DocumentKind, type InvoiceKindName, type ReturnKindName } from './document-kinds.ts';
 import { obsoleteWriteOffs, settlementOf, settlementRecords, type DocumentSettlement } from './document-payments.ts';
 import { envelope, type Office, type Saving } from '../office.ts';
-import { contradictsReturns } from './returned-lines.ts';
+import { contradictsReturns, isMovedBehindReturn } from './returned-lines.ts';
 import { Refused, voucher } from '../money/voucher.ts';
 import { estimateOf, orderMappings } from './order-mappings.ts';
 import { entriesOf, postedBill, postedLine } from './posted-bill.ts';
@@ -42,6 +42,7 @@ export function invoiceRecords(
   if (!party) throw new Refused('INVALID_LEDGER');
   // Something may have been returned since the document was opened.
   if (contradictsReturns(name, form, office)) throw new Refused('SHOW_ERROR_TXT_ONE');
+  if (isMovedBehindReturn(name, form, office)) throw new Refused('RETURN_BEFORE_DOCUMENT');
 
   const settlement = settled ?? settlementOf(name, { ...form, party, total: figures.total }, office);
   if (settlement.writtenOff > figures.total) throw new Refused('SHOW_ERROR_TXT_TWO');

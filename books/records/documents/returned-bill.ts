@@ -1,4 +1,5 @@
 import { keyColumn } from '../../../protocol/entities.ts';
+import { dayNumber } from '../../core/days/days.ts';
 import { round2 } from '../../core/money/rounding.ts';
 import type { Office } from '../office.ts';
 import { quantity } from '../stock/stock-steps.ts';
@@ -278,7 +279,8 @@ export function returnRefusal(name: ReturnKindName, form: DocumentForm, office: 
   const stored = record && openDocument(name, record, office);
   const sources = sourcesOf(form).flatMap((document) => returnableFor(document) ?? []);
   if (sources.some((source) => source.form.party !== form.party)) return 'RETURN_WITHOUT_DOCUMENT';
-  if (sources.some((source) => source.form.createDate > form.createDate)) return 'RETURN_BEFORE_DOCUMENT';
+  const day = dayNumber(form.createDate);
+  if (sources.some((source) => dayNumber(source.form.createDate) > day)) return 'RETURN_BEFORE_DOCUMENT';
   if (form.typedAmount !== null) {
     const most = Math.max(sources[0]?.leftAmount ?? 0, stored?.typedAmount ?? 0);
     return round2(form.typedAmount) > most ? 'ENTERED_AMOUNT_IS_GREATER_THAN_RETURN_VALUE' : null;

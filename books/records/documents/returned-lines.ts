@@ -1,4 +1,5 @@
 import type { Row } from '../../../protocol/rows.ts';
+import { dayNumber } from '../../core/days/days.ts';
 import { round2 } from '../../core/money/rounding.ts';
 import { amounts, sumOf } from './amounts.ts';
 import { documentKind, returnsOf, type DocumentKindName, type ReturnKindName } from './document-kinds.ts';
@@ -79,6 +80,14 @@ export function contradictsReturns(name: DocumentKindName, form: DocumentForm, o
     ) ||
     worth < Math.min(worthBefore, paidBack)
   );
+}
+
+/** Whether a document is moved to a day after something of it came back. Where it stood that way before, it may stay. */
+export function isMovedBehindReturn(name: DocumentKindName, form: DocumentForm, office: Office): boolean {
+  const day = dayNumber(form.createDate);
+  const returns = returnsAgainst(name, form.key, office);
+  if (!returns.some((row) => dayNumber(row['createDate']) < day)) return false;
+  return dayNumber(office.record(documentKind(name).store, form.key)?.['createDate']) !== day;
 }
 
 /** Whether anything was returned of an invoice or bill, line by line or as an amount. */

@@ -126,6 +126,12 @@ test('flat discounts come back with the goods, each in its part', () => {
   ]);
 });
 
+test('what another device sold, whose day begins later, can come back on that day', () => {
+  const shop = new Shop();
+  shop.sell('a', { createDate: Date.UTC(2026, 3, 18, 4) }, { qty: 5, rate: 10 });
+  expect(shop.takeBack(shop.formOf({ 'a 0': 1 }, { createDate: Date.UTC(2026, 3, 18) }))['amount']).toBe(10);
+});
+
 test('nobody returns more than was sold, nor before, nor for more money', () => {
   const shop = new Shop();
   shop.sell('a', { createDate: 86_400_000 }, { qty: 5, rate: 10 });
@@ -136,6 +142,9 @@ test('nobody returns more than was sold, nor before, nor for more money', () => 
   expect(() => shop.takeBack({ ...both[0], createDate: 0 })).toThrow('RETURN_BEFORE_DOCUMENT');
   shop.takeBack(both[0]);
   expect(() => shop.takeBack(both[1])).toThrow('YOU_ARE_RETURNING_MORE_QTY');
+  const later = openDocument('sale', shop.held['sale'][0], shop.office());
+  const moved = () => invoiceRecords('sale', { ...later, createDate: 2 * 86_400_000 }, shop.office());
+  expect(moved).toThrow('RETURN_BEFORE_DOCUMENT');
   // The first one can be changed, up to all of it.
   shop.takeBack(shop.formOf({ 'a 0': 5 }, { ...onTime, key: both[0].key }));
   expect(shop.held['saleReturn'].map((row) => row['amount'])).toEqual([50]);

@@ -92,6 +92,7 @@ import { NotYet } from '../lists/not-yet.ts';
       table-layout: fixed;
     }
     .what {
+      padding-block: var(--s2);
       white-space: normal;
       overflow-wrap: anywhere;
     }

@@ -4,7 +4,7 @@ import type { DocumentForm } from '../../../../books/records/documents/document-
 import { isReturn } from '../../../../books/records/documents/document-kinds.ts';
 import { returnRefusal } from '../../../../books/records/documents/returned-bill.ts';
 import type { Office } from '../../../../books/records/office.ts';
-import { contradictsReturns } from '../../../../books/records/documents/returned-lines.ts';
+import { contradictsReturns, isMovedBehindReturn } from '../../../../books/records/documents/returned-lines.ts';
 import { earliestDay } from '../../forms/services/first-date.ts';
 import type { OpenKind } from '../document-screen.ts';
 
@@ -37,6 +37,7 @@ export function problemOf(
     [isAmountOnly && !(form.typedAmount! > 0), 'amount', texts.noAmount ?? ''],
     [!isAmountOnly && !form.lines.length, 'lines', 'PLEASE_SELECT_PRODUCT_SERVICES'],
     [contradictsReturns(kind.name, form, office), 'lines', 'SHOW_ERROR_TXT_ONE'],
+    [isMovedBehindReturn(kind.name, form, office), 'date', 'RETURN_BEFORE_DOCUMENT'],
     [unreturnable === 'RETURN_BEFORE_DOCUMENT', 'date', 'RETURN_BEFORE_DOCUMENT'],
     [!!unreturnable, isAmountOnly ? 'amount' : 'lines', unreturnable || ''],
     [refusal !== null, 'total', refusal ?? ''],
