@@ -17,6 +17,7 @@ import {
 import { returnables, returnedBill, returnedLine } from '../books/records/documents/returned-bill.ts';
 import { Office } from '../books/records/office.ts';
 import { savings, type FormOf, type Savings } from '../books/records/savings.ts';
+import { choose } from '../books/store/choices.ts';
 import { StoredBooks } from '../books/store/stored-books.ts';
 
 const date = stampOf('2026-11-12');
@@ -38,6 +39,7 @@ const tax = (name: string, taxType: number) => account(8, name, { taxDetailEntit
 /** What a small shop has written, with records of every kind, by their lists. */
 export function oneOfEach(): Record<string, Row[]> {
   const books = new StoredBooks(':memory:', 1);
+  choose(books, { settings: { bookKeepingStartDate: stampOf('2026-01-01') } });
   const office = () => new Office(books);
   const store = (lists: Parameters<StoredBooks['storeMultipleDataToDB']>[0], remove = {}) => {
     const saved = books.storeMultipleDataToDB(lists, remove);

@@ -57,6 +57,13 @@ function list(shape: Shape): Read {
   };
 }
 
+/** Figures by the keys of what they are about. */
+const figuresByKey: Read = (value, row) => {
+  if (!isObject(value)) return undefined;
+  const isShaped = Object.values(value).every(Number.isFinite);
+  return isShaped ? value : Object.fromEntries(Object.entries(value).map(([key, told]) => [key, figure(told, row)]));
+};
+
 const all = (read: Read, ...fields: string[]): Shape => fields.map((field) => [field, read] as const);
 
 /** No calendar reaches further than this, in milliseconds. */
@@ -131,6 +138,7 @@ function documentShape(kind: DocumentKind): Shape {
     [names.lines, list([...all(text, parts.product), ...(lineAccounts ? cost : kind.voucher ? postedGoods : goods)])],
     ...(names.hasLines ? all((value, row) => value ?? !!row[names.lines]?.length, names.hasLines) : []),
     ...(returns ? all(list(all(ifAny(figure), 'returnedQuantity')), returns.mappings) : []),
+    ...(returns ? all(ifAny(figuresByKey), 'returnedTotals') : []),
     ...(lineAccounts ? [] : billOf(kind)),
   ];
 }
