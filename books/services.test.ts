@@ -292,17 +292,17 @@ test("a customer's address is no change of the opening balance", () => {
 
 test.each([
   ['here is told at once', {}, 1, undefined],
-  ['on another device is told there', { syncFlag: 3, editedOn: 'phone' }, 0, 'phone'],
-])('whose money gives way %s', (_, marks, notices, overruled) => {
+  ['on another device is told there', { syncFlag: 3, editedOn: 'phone', serverUpdatedTime: 7 }, 0, { phone: 7 }],
+])('whose money gives way %s', (_, marks, notices, yieldedOn) => {
   const opened = invoice();
   save('sale', { ...opened, typedAmount: 310 }, opened);
   books.write((draft) => draft.put('sale', { ...books.row('sale', 's')!, ...marks }));
   // A run may begin with the first change that it hears of, and sends what stands there.
   const sent: unknown[] = [];
-  books.onChange(() => sent.push(books.row('sale', 's')!['overruled']));
+  books.onChange(() => sent.push(books.row('sale', 's')!['yieldedOn']));
   save('sale', { ...opened, typedAmount: 200 }, opened);
   expect(books.row('sale', 's')).toMatchObject({ amount: 200, syncFlag: 2 });
-  expect(sent).toEqual([overruled]);
+  expect(sent).toEqual([yieldedOn]);
   expect(tell.mock.calls).toEqual(Array(notices).fill(['notice', { key: 'EDITS_MET', of: { name: 'INV-1' } }]));
 });
 

@@ -23,6 +23,7 @@ import type { StoredLogin } from './store/signed-in.ts';
 import { describeDevice, deviceHeaders } from './sync/device-facts.ts';
 import { bringBack } from './sync/lasting-records.ts';
 import { nameOf } from './sync/sync-exchange.ts';
+import { isOwn, yieldedOn } from './sync/yielded.ts';
 
 export type Services = {
   [Name in keyof BooksRequests]: (
@@ -98,19 +99,19 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
     session.tell('notice', { key: 'COUNT_HOLDS_GOODS', of: { names: [...names, ...more].join(', ') } });
   }
 
-  /** The other device on which a record was changed last: it hears of an edit that gave way when this one's arrives. */
-  const changedElsewhere = (row: Row): string | undefined =>
-    isUnsent(row) || row['editedOn'] === session.device.uuid ? undefined : row['editedOn'];
+  /** Whether a record was changed last on another device, which hears of it when this edit arrives. */
+  const isChangedElsewhere = (row: Row): boolean =>
+    !isUnsent(row) && !!row['editedOn'] && !isOwn(row['editedOn'], session.device.uuid);
 
-  function markOverruled(draft: Draft, { store, row }: Overtaken): void {
-    const overruled = changedElsewhere(row);
-    if (overruled) draft.put(store, { ...draft.find(store, row[entityOfStore(store)!.key]), overruled });
+  function markYielded(draft: Draft, { store, row }: Overtaken): void {
+    if (!isChangedElsewhere(row)) return;
+    draft.put(store, { ...draft.find(store, row[entityOfStore(store)!.key]), yieldedOn: yieldedOn(row) });
   }
 
   /** Here it is told at once. */
   function tellOvertaken({ store, row }: Overtaken): void {
     const name = nameOf(entityOfStore(store)!, row);
-    if (!changedElsewhere(row)) session.tell('notice', { key: 'EDITS_MET', of: { name } });
+    if (!isChangedElsewhere(row)) session.tell('notice', { key: 'EDITS_MET', of: { name } });
   }
 
   const told = (stored: { status: 200 } | Failure): { status: 200 } | NotSaved =>
@@ -127,7 +128,7 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
         const saving = make(edit.form, office);
         return edit.noted ? noted(edit.noted.store, make(edit.noted.before, office), saving, office) : saving;
       };
-      const saved = save(id, build, (draft) => overtaken && markOverruled(draft, overtaken));
+      const saved = save(id, build, (draft) => overtaken && markYielded(draft, overtaken));
       if (saved.status === 200) {
         if (overtaken) tellOvertaken(overtaken);
         // The windows have heard of thousands of records already; nobody waits to read them once more.

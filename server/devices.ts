@@ -64,16 +64,30 @@ const devicesOf = (transaction: Transaction, organisation: number): Promise<Stor
   transaction.all('SELECT * FROM device WHERE organisation = ? ORDER BY last_seen DESC', organisation);
 
 /**
- * Records name the device that changed them last, and the one whose change gave way to it. There a device is told its own
- * name, by which it knows itself, and of others what the list shows: earlier versions have stored the names themselves.
+ * Records name the devices that have changed them, and those whose change gave way. There a device is told its own name,
+ * by which it knows itself, and of others what the list shows: earlier versions have stored the names themselves.
  */
 export async function devicesShown(transaction: Transaction, { organisation, device }: Sender) {
   const devices = await devicesOf(transaction, organisation);
   const shown = new Map<unknown, string>(devices.map(({ uuid }) => [uuid, fingerprint(uuid)]));
   shown.set(device, device).set(fingerprint(device), device);
+  /** A device may stand there by both its names. */
+  const shownIn = (times: object) => {
+    const named: Record<string, number> = {};
+    for (const [device, time] of Object.entries(times)) {
+      const name = shown.get(device) ?? device;
+      named[name] = Math.max(named[name] ?? 0, time);
+    }
+    return named;
+  };
   return <Record extends Content>(record: Record): Record => {
     const names = ['editedOn', 'overruled'].filter((field) => shown.has(record[field]));
-    return { ...record, ...Object.fromEntries(names.map((field) => [field, shown.get(record[field])])) };
+    const lists = ['edits', 'yieldedOn'].filter((field) => record[field] && typeof record[field] === 'object');
+    return {
+      ...record,
+      ...Object.fromEntries(names.map((field) => [field, shown.get(record[field])])),
+      ...Object.fromEntries(lists.map((field) => [field, shownIn(record[field] as object)])),
+    };
   };
 }
 

@@ -214,6 +214,12 @@ test('a record names the device that changed it as the list of devices does, and
     await laptop.post('add', { saleList: [sale('named', 2, { editedOn: other, overruled })] });
     expect([(await pull(desk))[1], (await pull(laptop))[1]]).toEqual([own, shown]);
   }
+  await laptop.post('add', { saleList: [sale('named', 3, { edits: { [own]: 5 }, yieldedOn: { [shown]: 5 } })] });
+  const [atDesk, atLaptop] = await Promise.all(
+    [desk, laptop].map(async (device) => (await device.post('pull/records', { saleIdList: ['named'] })).saleList[0]),
+  );
+  expect([atDesk.edits, atDesk.yieldedOn]).toEqual([{ [own]: 5 }, { [own]: 5 }]);
+  expect([atLaptop.edits, atLaptop.yieldedOn]).toEqual([{ [shown]: 5 }, { [shown]: 5 }]);
 });
 
 test('no device makes a counter fall, whatever prefix it still knows', async () => {

@@ -6,6 +6,7 @@ import {
   cash,
   customer,
   expense,
+  fixedAsset,
   otherIncome,
   purchase,
   sale,
@@ -17,10 +18,26 @@ import { round2 } from '../books/core/money/rounding.ts';
 import { lineAmounts } from '../books/records/documents/amounts.ts';
 import { emptyDocument, openDocument, type DocumentForm } from '../books/records/documents/document-form.ts';
 import type { DocumentKindName } from '../books/records/documents/document-kinds.ts';
+import { capitalFormOf, incomeFormOf } from '../books/records/money/money-form.ts';
 import { openItems } from '../books/records/money/open-items.ts';
 import type { MoneyPaid } from '../books/records/money/payment-records.ts';
 import { accountFormOf, inEditor, paymentFormOf, productFormOf } from '../books/records/opened-forms.ts';
-import { credit, debit, type Payment, type Product, type Side } from '../books/records/record-types.ts';
+import {
+  credit,
+  debit,
+  type CapitalTransaction,
+  type ListedProduct,
+  type OtherIncome,
+  type Payment,
+  type Product,
+  type Side,
+} from '../books/records/record-types.ts';
+import {
+  storeProductFormOf,
+  unlistedProducts,
+  withImages,
+  type StoreProductForm,
+} from '../books/records/stock/store-products.ts';
 import type { Till } from './till.ts';
 
 const amount = ({ world }: Till, most = 500) => round2(world.random() * most + 0.01);
@@ -48,6 +65,10 @@ function line(till: Till): DocumentForm['lines'][number] {
 
 const sides: Partial<Record<DocumentKindName, Side>> = { purchase: credit, expense: credit, purchaseOrder: credit };
 
+/** Whoever is paid at once, or later. */
+const payerOf = (till: Till, side: Side): string =>
+  till.world.chance(0.5) ? keyOfType(till, cash) : partyOf(till, side).uniqueKeyOfAccount;
+
 /** What was bought without goods, from a supplier or for cash. */
 const costs = (till: Till): Partial<DocumentForm> => {
   const isOwed = till.world.chance(0.5);
@@ -56,7 +77,9 @@ const costs = (till: Till): Partial<DocumentForm> => {
   const texts = { productName: account.nameOfAccount, productCode: '', description: '', unit: '' };
   const cost = { ...texts, discount: null, listItemCustomField: '', ...lineAmounts(typed, till.office.settings) };
   return {
-    ...(!isOwed && { party: null, paidFrom: keyOfType(till, cash), paidNow: [], useAdvances: false }),
+    ...(isOwed
+      ? { party: partyOf(till, credit).uniqueKeyOfAccount, paidFrom: null }
+      : { party: null, paidFrom: keyOfType(till, cash), paidNow: [], useAdvances: false }),
     lines: [{ key: generateUUID('Line'), product: account.uniqueKeyOfAccount, ...cost }],
   };
 };
@@ -159,10 +182,27 @@ function correctOpening(till: Till): void {
 
 function postOther(till: Till): void {
   const header = { key: generateUUID('Transaction'), number: null, date: till.today, notes: '' };
-  const counterpart = till.world.chance(0.5) ? keyOfType(till, cash) : partyOf(till, debit).uniqueKeyOfAccount;
-  const income = { kind: 'other-income', account: keyOfType(till, otherIncome), counterpart } as const;
-  if (till.world.chance(0.7)) return till.save('income', { ...header, ...income, amount: amount(till) });
+  const income = {
+    kind: 'other-income',
+    account: keyOfType(till, otherIncome),
+    counterpart: payerOf(till, debit),
+  } as const;
+  if (till.world.chance(0.4)) return till.save('income', { ...header, ...income, amount: amount(till) });
+  const asset = { account: keyOfType(till, fixedAsset), counterpart: payerOf(till, credit), amount: amount(till) };
+  if (till.world.chance(0.5)) return till.save('capital', { ...header, kind: 'purchase-fixed-asset', ...asset });
   till.save('transfer', { ...header, from: keyOfType(till, cash), to: keyOfType(till, bank), amount: amount(till) });
+}
+
+function offerInStore(till: Till): void {
+  const product = one(till, unlistedProducts(till.office));
+  if (product) till.save('storeProducts', [product.uniqueKeyProduct]);
+}
+
+function addField(till: Till): void {
+  const { userCustomFields } = till.office.settings;
+  const name = `Field ${till.name} ${till.world.history.length}`;
+  till.fields.push(name);
+  till.choose('settings', { userCustomFields: [...userCustomFields, name] }, { userCustomFields });
 }
 
 const documents = ['sale', 'purchase', 'expense', 'saleOrder', 'estimate'] as const;
@@ -178,14 +218,30 @@ const opening: Partial<Record<EntityStore, (row: Row, till: Till) => object>> = 
   payment: (row, { office }) => paymentFormOf(row as unknown as Payment, office),
   account: (row) => accountFormOf(row as unknown as Account),
   product: (row) => productFormOf(row as unknown as Product),
+  otherIncome: (row) => incomeFormOf(row as unknown as OtherIncome),
+  capitalTransaction: (row) => capitalFormOf(row as unknown as CapitalTransaction),
+  ecommProduct: (row) => storeProductFormOf(row as unknown as ListedProduct),
+};
+/** The forms that are not called like their record. */
+const formNames: Partial<Record<EntityStore, string>> = {
+  otherIncome: 'income',
+  capitalTransaction: 'capital',
+  ecommProduct: 'storeProduct',
 };
 
 function openEditor(till: Till): void {
-  const kind = till.world.pick<EntityStore>(['sale', 'sale', ...(Object.keys(opening) as EntityStore[])]);
+  const kind = till.world.pick<EntityStore>([
+    'sale',
+    'sale',
+    'expense',
+    'otherIncome',
+    'capitalTransaction',
+    ...(Object.keys(opening) as EntityStore[]),
+  ]);
   const isEditable = (row: Row) =>
     kind === 'account' ? row['clientEntity'] && !row['systemAccountKey'] : !row['transactionType'];
   const row = one(till, till.books.rows(kind).filter(isEditable));
-  if (row) till.editors.push({ kind: kind as 'sale', opened: opening[kind]!(row, till) });
+  if (row) till.editors.push({ kind: (formNames[kind] ?? kind) as 'sale', opened: opening[kind]!(row, till) });
 }
 
 /** Whatever has become of the record since, the form is saved as it was filled in. */
@@ -199,6 +255,12 @@ function saveEditor(till: Till): void {
     account: () => ({ narration: note }),
     product: () => till.world.pick([{ description: note }, { rate: amount(till) }]),
     expense: () => till.world.pick([{ notes: note }, costs(till)]),
+    income: () => till.world.pick([{ notes: note }, { amount: amount(till) }, { counterpart: payerOf(till, debit) }]),
+    capital: () => till.world.pick([{ notes: note }, { amount: amount(till) }, { counterpart: payerOf(till, credit) }]),
+    storeProduct: () => {
+      const { imageAttachments } = opened as StoreProductForm;
+      return till.world.pick([{ description: note }, { imageAttachments: withImages(imageAttachments, [], [note]) }]);
+    },
   };
   const ofDocument = () =>
     till.world.pick([
@@ -208,13 +270,13 @@ function saveEditor(till: Till): void {
       { party: partyOf(till, sides[kind as 'sale'] ?? debit).uniqueKeyOfAccount },
     ]);
   const change = (changes[kind] ?? ofDocument)() as Partial<DocumentForm>;
-  const wrote = change.lines?.at(-1)!.key ?? (Object.values(change).includes(note) ? note : undefined);
+  const wrote = change.lines?.at(-1)!.key ?? (JSON.stringify(change).includes(note) ? note : undefined);
   till.save(kind, { ...opened, ...change } as never, opened, wrote);
 }
 
 const deletable: EntityStore[] = [
   ...['sale', 'purchase', 'expense', 'saleOrder', 'estimate', 'payment', 'writeOff', 'otherIncome', 'fundTransfer'],
-  ...['reconcile', 'sale', 'payment', 'writeOff'],
+  ...['reconcile', 'sale', 'payment', 'writeOff', 'capitalTransaction'],
 ] as EntityStore[];
 
 function remove(till: Till): void {
@@ -249,7 +311,9 @@ export const deeds: readonly [number, (till: Till) => void][] = [
   [3, (till) => addParty(till)],
   [2, addProduct],
   [2, correctOpening],
-  [4, postOther],
+  [6, postOther],
+  [2, offerInStore],
+  [1, addField],
   [20, openEditor],
   [20, saveEditor],
   [9, remove],

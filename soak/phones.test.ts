@@ -120,7 +120,7 @@ function differences(one: unknown, other: unknown, place = ''): string[] {
     const fields = Object.keys({ ...one, ...other });
     return fields.flatMap((field) => differences((one as Row)[field], (other as Row)[field], `${place} ${field}`));
   }
-  const isTime = / (device_modified_on|serverUpdatedTime|editedOn|modifiedDate)$/.test(place);
+  const isTime = / (device_modified_on|serverUpdatedTime|editedOn|edits|modifiedDate)$/.test(place);
   return one === other || other === 'changed' || isTime ? [] : [`${place}: ${one} -> ${other}`];
 }
 

@@ -4,6 +4,8 @@ import { sumOf } from '../books/records/documents/amounts.ts';
 import { balanceOf, signed } from '../books/records/money/balances.ts';
 import { openItems } from '../books/records/money/open-items.ts';
 import { checkIsValidLedger } from '../books/records/money/voucher.ts';
+import { ownersOfPayments } from '../books/records/deletion.ts';
+import { bearsCopy, isPaidBy } from '../books/records/facts.ts';
 import { credit, debit, type Side } from '../books/records/record-types.ts';
 import { keysNamedBy } from '../books/records/references.ts';
 import { entities } from '../protocol/entities.ts';
@@ -80,6 +82,23 @@ function forgotten(tills: readonly Till[]): string[] {
   });
 }
 
+/** Nobody takes extra fields away. */
+function lostFields(tills: readonly Till[]): string[] {
+  const { userCustomFields } = tills[0].office.settings;
+  const added = tills.flatMap(({ fields }) => fields);
+  return added.filter((name) => !userCustomFields.includes(name)).map((name) => `the field "${name}" is lost`);
+}
+
+/** What a record has paid by itself stands there once, and only where the record says so. */
+function wrongPayments({ name, books }: Till): string[] {
+  const own = books.rows('payment').filter((payment) => bearsCopy('payment', payment));
+  return [...Map.groupBy(own, (payment) => payment['otherUniqueKeyFK'] as string)].flatMap(([key, payments]) => {
+    const owner = ownersOfPayments.flatMap((store) => books.row(store, key) ?? [])[0];
+    const isRight = payments.length === 1 && owner && isPaidBy(owner, payments[0]);
+    return isRight ? [] : [`${name}: ${payments.length} payments stand for ${key}`];
+  });
+}
+
 const overpaid = ({ name, books }: Till): string[] =>
   entities.flatMap(({ store, key }) =>
     books
@@ -98,7 +117,8 @@ export function judgeShop(tills: readonly Till[], server: Map<string, ReturnedRe
     // All others hold the same.
     ...lost(tills),
     // Of a server that was put back everybody is told.
-    ...(isPutBack ? [] : forgotten(tills)),
+    ...(isPutBack ? [] : [...forgotten(tills), ...lostFields(tills)]),
+    ...wrongPayments(tills[0]),
     ...overpaid(tills[0]),
     ...unbalanced(tills[0]),
     ...wrongVouchers(tills[0]),

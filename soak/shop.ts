@@ -6,7 +6,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { customer, supplier } from '../books/core/accounts/account-types.ts';
+import { customer, fixedAsset, supplier } from '../books/core/accounts/account-types.ts';
 import { sumOf } from '../books/records/documents/amounts.ts';
 import { addParty, addProduct, deeds } from './deeds.ts';
 import { ServerPair } from './server-pair.ts';
@@ -78,7 +78,7 @@ export async function keepShop(steps: number, seed: number, isPutBack = false, d
   try {
     for (const till of tills) await till.open();
     await level(tills[0]);
-    for (const type of [customer, customer, customer, supplier, supplier, supplier]) {
+    for (const type of [customer, customer, customer, supplier, supplier, supplier, fixedAsset]) {
       await act(tills[0], () => addParty(tills[0], type));
     }
     for (let count = 0; count < 5; count++) await act(tills[0], () => addProduct(tills[0]));

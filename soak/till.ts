@@ -45,6 +45,8 @@ export class Till {
   readonly made = new Set<string>();
   readonly deleted = new Set<string>();
   readonly edits: Edit[] = [];
+  /** The names of extra fields that were added here. */
+  readonly fields: string[] = [];
   /** The names of records of which it was said that others have changed them, too. */
   readonly told = new Set<unknown>();
   books!: StoredBooks;
@@ -131,9 +133,9 @@ export class Till {
     this.edits.push({ key: uniqueKeyProduct, opened: JSON.stringify(opened), saved: JSON.stringify(form), wrote });
   }
 
-  choose(of: string, changes: object): void {
+  choose(of: string, changes: object, opened?: object): void {
     this.world.note(`chooses ${JSON.stringify(changes)}`);
-    this.services.choose({ changes: { [of]: changes } });
+    this.services.choose({ changes: { [of]: changes }, ...(opened && { opened: { [of]: opened } }) });
   }
 
   delete(store: EntityStore, key: string): void {

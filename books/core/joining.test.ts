@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
-import { joinEdits } from './joining.ts';
+import { joinChoices, joinEdits } from './joining.ts';
+import { switchFeature } from './settings/setting-changes.ts';
+import { defaultDeviceSettings, type DeviceSettings } from './settings/settings.ts';
 
 const base = { amount: 100, lines: [{ qty: 1 }], notes: '', poNumber: null, device_modified_on: 1 };
 const voucher = (amount: number, modifiedDate: number) => ({ ledgerEntity: { lines: [amount], modifiedDate } });
@@ -117,4 +119,80 @@ test.each([
   const joined = joinEdits(before, { ...before, ...ours }, { ...before, ...theirs });
   expect(joined.row).toMatchObject(expected);
   expect(joined.yielded).toBe(yielded);
+});
+
+const pictures = (...names: string[]) => names.map((name, place) => ({ name, order: place + 1 }));
+const entered = (fields: object) => JSON.stringify(Object.entries(fields).map(([name, value]) => ({ [name]: value })));
+
+test.each([
+  [
+    'pictures that both have added',
+    'imageAttachments',
+    [pictures('shelf'), pictures('shelf', 'top'), pictures('shelf', 'side')],
+    pictures('shelf', 'top', 'side'),
+    null,
+  ],
+  [
+    'one that was taken out here, and one that was added there',
+    'imageAttachments',
+    [pictures('a', 'b'), pictures('b'), pictures('a', 'b', 'c')],
+    pictures('b', 'c'),
+    null,
+  ],
+  [
+    'what is entered in fields of their own',
+    'userCustomFields',
+    [entered({ Van: 1 }), entered({ Van: 2 }), entered({ Van: 1, Gate: 'B' })],
+    entered({ Van: 2, Gate: 'B' }),
+    null,
+  ],
+  [
+    'an entry that was changed here and taken out there',
+    'userCustomFields',
+    [entered({ Van: 1, Gate: 'B' }), entered({ Van: 2, Gate: 'B' }), entered({ Gate: 'C' })],
+    entered({ Gate: 'C' }),
+    'ours',
+  ],
+])('lists are joined entry by entry: %s', (_, field, [before, ours, theirs], expected, yielded) => {
+  const joined = joinEdits({ [field]: before }, { [field]: ours }, { [field]: theirs });
+  expect(joined).toMatchObject({ row: { [field]: expected }, isOurs: yielded === null, yielded });
+});
+
+const settings = defaultDeviceSettings(0);
+const join = (ours: Partial<DeviceSettings>, theirs: Partial<DeviceSettings>) =>
+  joinChoices(settings, { ...settings, ...ours }, { ...settings, ...theirs });
+const hidden = (rows: DeviceSettings['featureSetting']) =>
+  rows.filter(({ isShow }) => !isShow).map(({ widgetUniqueKey }) => widgetUniqueKey);
+const hide = (card: number) => ({
+  dashboardWidgetSetting: settings.dashboardWidgetSetting.map((row) =>
+    row.widgetUniqueKey === card ? { ...row, isShow: false } : row,
+  ),
+});
+
+test('two features that two devices switch off are both off, with their cards', () => {
+  const joined = join(switchFeature(settings, 108, false), switchFeature(settings, 110, false));
+  expect(hidden(joined.featureSetting)).toEqual([108, 110]);
+  expect(hidden(joined.dashboardWidgetSetting)).toEqual([6, 9]);
+});
+
+test('a card that one device hides stays hidden where another has arranged them, and a new one is added', () => {
+  const rows = settings.dashboardWidgetSetting;
+  const arranged = [rows[4], ...rows.filter((row) => row !== rows[4]), { ...rows[0], widgetUniqueKey: 10 }];
+  const theirs = { dashboardWidgetSetting: arranged.map((row, place) => ({ ...row, widgetSequence: place + 1 })) };
+  const { dashboardWidgetSetting: joined } = join(hide(3), theirs);
+  expect(joined.map(({ widgetUniqueKey }) => widgetUniqueKey)).toEqual([5, 1, 2, 3, 4, 6, 7, 8, 9, 10]);
+  expect(joined.map(({ widgetSequence }) => widgetSequence)).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9, 10]);
+  expect(hidden(joined)).toEqual([3]);
+});
+
+test('fields that two people add to documents and to the order form are all there', () => {
+  const field = (name: string) => ({ type: 0, name, label: name, placeholder: '', required: 0, sequence: 1 });
+  const chosen = (...names: string[]) => ({
+    userCustomFields: names,
+    siteSettings: JSON.stringify({ hidePrice: false, customFormFields: names.map(field) }),
+  });
+  const joined = joinChoices(chosen(), chosen('Gate'), chosen('Van'));
+  expect(joined.userCustomFields).toEqual(['Van', 'Gate']);
+  const { customFormFields } = JSON.parse(joined.siteSettings);
+  expect(customFormFields).toEqual([field('Van'), { ...field('Gate'), sequence: 2 }]);
 });

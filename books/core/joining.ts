@@ -1,4 +1,5 @@
 import type { Row } from '../../protocol/rows.ts';
+import { readJson, same } from './json-text.ts';
 
 /** What every save writes anew, whatever was changed. */
 const marks = new Set([
@@ -9,7 +10,8 @@ const marks = new Set([
     'deviceModifiedOn',
     'modifiedDate',
     'editedOn',
-    'overruled',
+    'edits',
+    'yieldedOn',
   ],
   ...['balance', 'deviceCreateDate', 'deviceCreatedDate', 'uniqueKeyLedgerEntry', 'uniqueLedgerEntry', 'pushFlag'],
   // A copy of the key, which the server does not keep.
@@ -41,6 +43,23 @@ const goesWith: Record<string, string> = {
   receiveAccountList: 'payableAccountList',
 };
 
+/**
+ * Lists of which two people may each change an entry: by which field an entry is known, and which one tells its place.
+ * Without a field for it, an entry is its own name, or has it as its only field.
+ */
+const namedLists: Readonly<Partial<Record<string, { name?: string; place?: string }>>> = {
+  dashboardWidgetSetting: { name: 'widgetUniqueKey', place: 'widgetSequence' },
+  featureSetting: { name: 'widgetUniqueKey', place: 'widgetSequence' },
+  defaultFormFields: { name: 'name' },
+  customFormFields: { name: 'name', place: 'sequence' },
+  imageAttachments: { name: 'name', place: 'order' },
+  // The organisation's own fields, and what is entered in them.
+  userCustomFields: {},
+  listItemCustomField: {},
+  // As forms name them.
+  customFields: { name: 'key' },
+};
+
 /** These repeat the note of their record, and sometimes its day, which is no change of money. */
 const repeating = ['ledgerEntity', 'accountOpeningBalance'];
 
@@ -53,12 +72,146 @@ function withRepeated(row: Row, repeated: Row): Row {
 const saysNothing = (value: unknown): boolean =>
   !value || value === '[]' || value === '{}' || (Array.isArray(value) && !value.length);
 
-/** Forms always have all their fields, and in them an empty one is no 0. */
-const meaningOf = (value: unknown, isForm: boolean): string =>
-  JSON.stringify(value, (name, inner) => (marks.has(name) || (!isForm && saysNothing(inner)) ? undefined : inner)) ??
-  '';
-
 const isObject = (value: unknown): value is Row => !!value && typeof value === 'object' && !Array.isArray(value);
+
+type Entries = ReadonlyMap<string, unknown>;
+
+/** What such a list holds, in its order; nothing when it is no list, or two of its entries cannot be told apart. */
+function entriesIn(field: string, value: unknown): Entries | null {
+  const list = namedLists[field] && (value ? readJson(value) : []);
+  if (!Array.isArray(list)) return null;
+  const { name, place } = namedLists[field]!;
+  const nameOf = (entry: unknown) => (isObject(entry) ? (name ? entry[name] : Object.keys(entry)[0]) : entry);
+  const inOrder = place ? list.toSorted((a, b) => a?.[place] - b?.[place]) : list;
+  const entries = new Map(inOrder.map((entry) => [String(nameOf(entry) ?? ''), entry]));
+  return entries.size === list.length && !entries.has('') ? entries : null;
+}
+
+/**
+ * The order of a list that was `opened`, is as it is `now` here, and is the `present` one elsewhere. What either side has
+ * taken out stays out. Where no order was made here it stays as it is elsewhere, with what was added here at its end.
+ */
+export function joinedOrder([opened, now, present]: readonly (readonly string[])[]): string[] {
+  const isNew = (key: string) => !opened.includes(key);
+  const untouched = [...opened.filter((key) => now.includes(key)), ...now.filter(isNew)];
+  const ours = now.filter((key) => isNew(key) || present.includes(key));
+  const theirs = present.filter((key) => isNew(key) || now.includes(key));
+  return [...new Set(same(now, untouched) ? [...theirs, ...ours] : [...ours, ...theirs])];
+}
+
+/** As it was before both edits, as it is here, and as it is there. */
+type Versions<Value = unknown> = readonly [before: Value, here: Value, there: Value];
+
+const ofEach = <From, To>([before, here, there]: Versions<From>, take: (version: From) => To): Versions<To> => [
+  take(before),
+  take(here),
+  take(there),
+];
+
+/** Joins what two sides have made of one thing: what only one of them has changed is taken from there. */
+class Join {
+  isOurs = false;
+  yielded: Joined['yielded'] = null;
+  private readonly of: 'records' | 'forms' | 'choices';
+  /** Else nobody knows what was taken out of a list. */
+  private readonly hasBase: boolean;
+  private readonly isOursLater: boolean;
+
+  constructor(of: Join['of'], base: unknown, isOursLater = true) {
+    this.of = of;
+    this.hasBase = base !== undefined;
+    this.isOursLater = isOursLater;
+  }
+
+  /** Forms and settings always have all their fields, and in them an empty one is no 0. */
+  private readonly meaningOf = (value: unknown): string => {
+    if (this.of === 'choices') return JSON.stringify(value) ?? '';
+    const isSilent = this.of === 'records' ? saysNothing : () => false;
+    return JSON.stringify(value, (name, inner) => (marks.has(name) || isSilent(inner) ? undefined : inner)) ?? '';
+  };
+
+  /** One thing, whatever it is made of. */
+  private choose<Value>(versions: Versions<Value>): Value {
+    const [, here, there] = versions;
+    const [was, our, their] = ofEach(versions, this.meaningOf);
+    if (our === was || our === their) return there;
+    if (their !== was) {
+      this.yielded = this.isOursLater ? 'theirs' : 'ours';
+      if (!this.isOursLater) return there;
+    }
+    this.isOurs = true;
+    return here;
+  }
+
+  value(field: string, versions: Versions): unknown {
+    const [, here, there] = versions;
+    // Whoever changes one choice names no other.
+    if (this.of === 'choices' && here === undefined) return there;
+    if (isObject(here) && isObject(there))
+      return this.fields(ofEach(versions, (one) => (isObject(one) ? one : undefined)));
+    const [was, our, their] = ofEach(versions, this.meaningOf);
+    const haveBothChanged = our !== was && their !== was && our !== their;
+    const joined = haveBothChanged && ((this.hasBase && this.entries(field, versions)) || this.text(versions));
+    if (!joined) return this.choose(versions);
+    const isText = [here, there].some((value) => typeof value === 'string');
+    const value = isText ? JSON.stringify(joined) : joined;
+    this.isOurs ||= this.meaningOf(value) !== their;
+    return value;
+  }
+
+  /** The fields of an object that is stored as a text. */
+  private text(versions: Versions): Row | null {
+    const [before, here, there] = ofEach(versions, (one) => (typeof one === 'string' ? readJson(one) : undefined));
+    return isObject(here) && isObject(there) ? this.fields([isObject(before) ? before : undefined, here, there]) : null;
+  }
+
+  private entries(field: string, versions: Versions): unknown[] | null {
+    const lists = ofEach(versions, (one) => entriesIn(field, one));
+    const [before = new Map<string, unknown>(), here, there] = ofEach(lists, (one) => one ?? undefined);
+    if (!here || !there) return null;
+    const place = namedLists[field]!.place;
+    const entryOf = (list: Entries, name: string) => {
+      const entry = list.get(name);
+      return place && isObject(entry) ? { ...entry, [place]: 0 } : entry;
+    };
+    for (const name of before.keys()) {
+      const [was, our, their] = ofEach([before, here, there], (list) => this.meaningOf(entryOf(list, name)));
+      // What one side took out stays out, whatever the other has made of it.
+      if (here.has(name) !== there.has(name) && was !== (our || their)) this.yielded ??= our ? 'ours' : 'theirs';
+    }
+    const orders = ofEach([before, here, there], (list) => [...list.keys()]);
+    const order = joinedOrder(this.isOursLater ? orders : [orders[0], orders[2], orders[1]]);
+    return order.map((name, at) => {
+      const entry = this.value(
+        '',
+        ofEach([before, here, there], (list) => entryOf(list, name)),
+      );
+      return place ? { ...(entry as Row), [place]: at + 1 } : entry;
+    });
+  }
+
+  fields(versions: Versions<Row | undefined>, hasMoney = false): Row {
+    const [, here, there] = versions;
+    const joined: Row = { ...there };
+    const names = Object.keys({ ...there, ...here }).filter((name) => this.of === 'choices' || !marks.has(name));
+    const fieldOf = (name: string) => {
+      const field = names.includes(goesWith[name]) ? goesWith[name] : name;
+      return hasMoney && !besideMoney.has(field) ? 'amount' : field;
+    };
+    for (const [field, together] of Map.groupBy(names, fieldOf)) {
+      const isOne = together.length > 1 || (hasMoney && field === 'amount');
+      if (isOne) {
+        const chosen = this.choose(ofEach(versions, (row) => together.map((name) => row?.[name])));
+        for (const [place, name] of together.entries()) joined[name] = chosen[place];
+      } else
+        joined[field] = this.value(
+          field,
+          ofEach(versions, (row) => row?.[field]),
+        );
+    }
+    return joined;
+  }
+}
 
 export interface Joined {
   row: Row;
@@ -69,57 +222,25 @@ export interface Joined {
 }
 
 /**
- * Joins two edits of one record that were both made from `base`. What only one side has changed is taken from there;
- * where both did, the later edit stands. A form is later than what is stored.
+ * Joins two edits of one record that were both made from `base`. Where both have changed the same, the later edit stands.
+ * A form is later than what is stored.
  */
 export function joinEdits(base: Row | undefined, ours: Row, theirs: Row, { isForm = false } = {}): Joined {
   // What stands there may be an earlier edit of our own, made in the same moment.
   const isOursLater = isForm || Number(ours['device_modified_on']) >= Number(theirs['device_modified_on']);
-  let isOurs = false;
-  let yielded: Joined['yielded'] = null;
-
-  /** Some fields that only make sense together. */
-  function choose(names: readonly string[], [before, here, there]: (Row | undefined)[]): Row | undefined {
-    const [was, our, their] = [before, here, there].map((row) =>
-      meaningOf(
-        names.map((name) => row?.[name]),
-        isForm,
-      ),
-    );
-    if (our === was || our === their) return there;
-    if (their !== was) yielded = isOursLater ? 'theirs' : 'ours';
-    if (yielded === 'ours' && their !== was) return there;
-    isOurs = true;
-    return here;
-  }
-
-  function join(versions: (Row | undefined)[], hasMoney: boolean): Row {
-    const [, here, there] = versions;
-    const names = Object.keys({ ...there, ...here }).filter((name) => !marks.has(name));
-    const joined: Row = { ...there };
-    const fieldOf = (name: string) => {
-      const field = names.includes(goesWith[name]) ? goesWith[name] : name;
-      return hasMoney && !besideMoney.has(field) ? 'amount' : field;
-    };
-    for (const [field, together] of Map.groupBy(names, fieldOf)) {
-      const inner = versions.map((row) => row?.[field]);
-      if (!hasMoney && inner.slice(1).every(isObject)) joined[field] = join(inner, false);
-      else {
-        const chosen = choose(together, versions);
-        for (const name of together) joined[name] = chosen?.[name];
-      }
-    }
-    return joined;
-  }
-
+  const join = new Join(isForm ? 'forms' : 'records', base, isOursLater);
   // The day of what can be due is a matter of days; elsewhere more than the voucher follows from it.
   const isDue = 'dueDate' in { ...ours, ...theirs };
   const repeated = ({ narration, note, createDate }: Row): Row => ({
     narration: narration ?? note ?? null,
     ...(isDue && { createDate }),
   });
-  const versions = [base, ours, theirs].map((version) => version && withRepeated(version, repeated({})));
+  const versions = ofEach([base, ours, theirs], (version) => version && withRepeated(version, repeated({})));
   const hasMoney = ['amount', 'ledgerEntity', 'lines'].some((name) => name in theirs);
-  const row = join(versions, hasMoney);
-  return { row: withRepeated(row, repeated(row)), isOurs, yielded };
+  const row = join.fields(versions, hasMoney);
+  return { row: withRepeated(row, repeated(row)), isOurs: join.isOurs, yielded: join.yielded };
 }
+
+/** Joins what was chosen here, which is later, with what was chosen elsewhere since `base`, down to the single choice. */
+export const joinChoices = <Choices>(base: unknown, ours: unknown, theirs: Choices): Choices =>
+  new Join('choices', base).value('', [base, ours, theirs]) as Choices;

@@ -21,3 +21,5 @@ export function isJsonString(value: unknown): boolean {
     return false;
   }
 }
+
+export const same = (a: unknown, b: unknown): boolean => a === b || JSON.stringify(a) === JSON.stringify(b);

@@ -1,6 +1,7 @@
 import type { RecordKeys } from '../../protocol/books.ts';
 import { entityOfStore, type EntityStore } from '../../protocol/entities.ts';
 import type { KeyLists, Row } from '../../protocol/rows.ts';
+import { isPaidBy } from './facts.ts';
 import { isOnlyFor } from './money/settlement.ts';
 import { linksPayments, type Office, type ReadableBooks, type Saving } from './office.ts';
 import { rowsWith } from './references.ts';
@@ -55,7 +56,7 @@ export function withdrawal(document: string, withdrawn: readonly string[] = [], 
 }
 
 /** The records with everything that only exists because of them, as one deletion. */
-export function deletionOf(records: RecordKeys, books: Books, takesOwner: TakesOwner = () => true): KeyLists {
+export function deletionOf(records: RecordKeys, books: Books, takesOwner: TakesOwner = isPaidBy): KeyLists {
   const gone = new Map<EntityStore, Set<string>>();
   const waiting = [...records];
   for (const [from, named, isAlone] of waiting) {

@@ -35,11 +35,26 @@ export function entriesOf({ ledgerEntity: voucher }: Row): EntryFact[] {
   }));
 }
 
+/** Whether a record was posted on others than this customer or supplier. */
+export function isOthers(record: Row, party: string): boolean {
+  const entries = entriesOf(record);
+  return entries.length > 0 && entries.every(({ account }) => account !== party);
+}
+
 /**
  * Such a payment bears a copy of the other record's voucher. When two devices save both at once, the copy may be
  * older than the record; only the record's own voucher counts, or the ledgers would differ from device to device.
  */
 export const bearsCopy = (store: StoreName, row: Row): boolean => store === 'payment' && !!row['transactionType'];
+
+/**
+ * Whether a record still says that this payment of its own has paid it. Both may have been changed on different devices,
+ * and what was paid at once is owed to somebody by now: then the payment is worth nothing.
+ */
+export function isPaidBy(record: Row, payment: Row): boolean {
+  const isPosted = (row: Row) => entriesOf(row).some(({ account }) => account === payment['uniqueKeyFKAccount']);
+  return isPosted(record) || !isPosted(payment);
+}
 
 /** What moves a product, in the order in which it counts on one day: nothing is sold before it has come in. */
 export const movementOrder = {

@@ -1,6 +1,6 @@
 import { entityOfList, type EntityStore } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
-import { same } from '../core/merge.ts';
+import { same } from '../core/json-text.ts';
 import { NumberTaker } from '../core/settings/numbering.ts';
 import { documentKind, documentNames } from './documents/document-kinds.ts';
 import { changed, type Office, type Saving } from './office.ts';

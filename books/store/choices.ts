@@ -1,7 +1,7 @@
 import type { SingletonStore } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { chosenRows, type Chosen, type ChosenKind, type ChosenParts } from '../core/settings/chosen.ts';
-import { merge } from '../core/merge.ts';
+import { joinChoices } from '../core/joining.ts';
 import { furthest, goOnFrom, reachedBy, reachedIn, setBack } from '../core/settings/numbering.ts';
 import type { StoredBooks } from './stored-books.ts';
 
@@ -40,7 +40,7 @@ export function choose(books: StoredBooks, changes: ChosenParts, opened: ChosenP
     for (const kind of Object.keys(changes) as ChosenKind[]) {
       const { store, read, fields } = choices[kind] as Choice<object>;
       const row: Row = draft.singleton(store) ?? { orgId: books.orgId };
-      const chosen = merge(opened[kind], changes[kind], read(row)) as object;
+      const chosen = joinChoices(opened[kind], changes[kind], read(row));
       const written = { ...row, ...fields(chosen, row, books.orgId) };
       draft.put(store, { ...written, syncFlag: 1, deviceModifiedDate: Date.now() });
     }

@@ -15,7 +15,7 @@ export type Changes = Map<StoreName, StoreChange>;
 
 /** What only says how a row stands with the server, whose answer to a save changes nothing else. */
 const withoutEnvelope = (row: Row): Row => {
-  const { syncFlag, serverUpdatedTime, orgId, organizationId, uniqueKey, editedOn, overruled, ...content } = row;
+  const { syncFlag, serverUpdatedTime, orgId, organizationId, uniqueKey, editedOn, edits, yieldedOn, ...content } = row;
   return content;
 };
 
@@ -41,6 +41,22 @@ export class Draft {
   /** The row as it lies in the file. */
   textOf(store: StoreName, key: string): string | undefined {
     return this.file.one(`SELECT record FROM ${store} WHERE key = ?`, key)?.[0] as string | undefined;
+  }
+
+  /**
+   * What goes to the server of unsent records, by their keys. What was sent without an answer is sent once more as it
+   * was, whatever was changed since: the server knows it again, and only then can we tell what others have made of it
+   * from what they made without it. All of it is noted until `answered`.
+   */
+  textsToSend(store: StoreName, keys: readonly string[]): Map<string, string> {
+    const note = `INSERT INTO sent SELECT ?1, key, record FROM ${store} WHERE key = ?2 AND unsent
+      ON CONFLICT DO UPDATE SET text = text RETURNING text`;
+    const texts = keys.map((key) => [key, this.file.one(note, store, key)?.[0]] as const);
+    return new Map(texts.filter((entry): entry is [string, string] => entry[1] !== undefined));
+  }
+
+  answered(store: StoreName, keys: Iterable<string>): void {
+    for (const key of keys) this.file.run('DELETE FROM sent WHERE store = ? AND key = ?', store, key);
   }
 
   /** The server's record from which an unsent one was made. */
@@ -79,6 +95,7 @@ export class Draft {
     const before = this.file.find(store, key);
     if (!before) return undefined;
     this.file.remove(store, before.uuid);
+    this.answered(store, [key]);
     this.note(store, before, undefined);
     this.changeOf(store).removed.push(before.row);
     return before.row;

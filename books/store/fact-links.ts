@@ -1,7 +1,7 @@
 import { entities, entityOfStore, storeNames, type StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { sumOf } from '../records/documents/amounts.ts';
-import { entriesOf, linkedCents } from '../records/facts.ts';
+import { bearsCopy, entriesOf, isOthers, linkedCents } from '../records/facts.ts';
 import { openingSideOf } from '../records/money/settlement.ts';
 import { keysNamedBy } from '../records/references.ts';
 import { codeOf, numberOf } from './fact-tables.ts';
@@ -65,8 +65,8 @@ export class FactLinks {
     const links = isEnd ? this.rowsNaming('paymentLink', keyOf(store, (after ?? before)!)) : [];
     for (const link of store === 'paymentLink' && after ? [after] : links) {
       const isCounted = !this.isMissing(link) && !this.isOfOthers(link);
-      // One whose ends are all there at last counts again.
-      if (isCounted && (before || store === 'paymentLink')) continue;
+      // One whose ends are all there at last, and one party's, counts again.
+      if (isCounted && store === 'paymentLink') continue;
       const cut = 'INSERT OR REPLACE INTO cut SELECT _uuid, ? FROM paymentLink WHERE key = ?';
       if (!isCounted) this.file.run(cut, linkedCents('paymentLink', link), link['uniqueKeyLink']);
       for (const key of keysNamedBy('paymentLink', link)) touched.add(key);
@@ -89,10 +89,10 @@ export class FactLinks {
     if (account && account['accountOpeningBalance']?.crDrType !== side) return true;
     return keysNamedBy('paymentLink', link).some((key) => {
       const code = this.file.one('SELECT store FROM open WHERE key = ?', key)?.[0] as number | undefined;
-      // What was paid at once, as somebody has changed it elsewhere, is nobody's to pay. A write-off is open to nobody.
-      if (code === undefined) return !this.file.find('writeOff', key);
-      const entries = entriesOf(this.file.find(storeNames[code], key)!.row);
-      return entries.length > 0 && entries.every(({ account }) => account !== party);
+      // A write-off is open to nobody.
+      const end = this.file.find(code === undefined ? 'writeOff' : storeNames[code], key);
+      // What was paid at once, as somebody has changed it elsewhere, is nobody's to pay.
+      return !end || isOthers(end.row, party);
     });
   }
 
@@ -162,6 +162,14 @@ export class FactLinks {
       const cents = this.file.one(cut, row['uniqueKeyLink'])?.[0] as number | undefined;
       return cents ? { ...row, amount: (linkedCents(store, row) - cents) / 100 } : row;
     });
+  }
+
+  /** Payments that the records they belong to know nothing of any more. */
+  strayPayments(): Row[] {
+    const nothing = 'SELECT key FROM open INDEXED BY open_for_nothing WHERE store = ? AND cents = 0';
+    return this.file
+      .rowsBy('payment', `key IN (${nothing})`, codeOf('payment'))
+      .filter((row) => row['amount'] && bearsCopy('payment', row));
   }
 
   /** The links that count for less than was written down, as they count. */

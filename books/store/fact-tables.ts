@@ -3,7 +3,7 @@ import { movementOrder } from '../records/facts.ts';
 import type { BooksFile } from './file.ts';
 
 /** To be raised whenever facts are worked out otherwise: each file then makes its own anew. */
-const version = 13;
+const version = 14;
 
 export const codeOf = (store: StoreName): number => storeNames.indexOf(store);
 
@@ -44,6 +44,7 @@ export const tables = `
     day INTEGER NOT NULL, side INTEGER NOT NULL, goods INTEGER NOT NULL, lines INTEGER NOT NULL
   ) STRICT, WITHOUT ROWID;
   CREATE INDEX open_of_party ON open (party, store) WHERE rest > 0;
+  CREATE INDEX open_for_nothing ON open (store) WHERE cents = 0;
   CREATE INDEX open_of_day ON open (store, side, day, party, cents, goods, rest, lines);
   -- What was offered or ordered, and how that stands.
   CREATE TABLE announced (

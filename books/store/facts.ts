@@ -6,6 +6,7 @@ import {
   bearsCopy,
   entriesOf,
   hasLocalDay,
+  isPaidBy,
   movementsOf,
   linkedCents,
   whenAndHow,
@@ -112,7 +113,7 @@ export class Facts {
       if (stored === before) this.forget(store, stored, touched);
       else this.note(store, stored, touched);
     }
-    for (const voucher of vouchers) this.post(voucher, store, after);
+    for (const voucher of vouchers) this.post(voucher, store, after, touched);
     this.announce(store, before?.row, after?.row);
     this.links.releaseOthers(store, before?.row, after?.row, touched);
     this.links.settle(touched);
@@ -174,7 +175,7 @@ export class Facts {
   }
 
   /** A record and its payment may share one voucher: it counts once, and as long as one of them is there. */
-  private post(voucher: string, store: StoreName, after: Stored | undefined): void {
+  private post(voucher: string, store: StoreName, after: Stored | undefined, touched: Set<string>): void {
     const { file } = this;
     const bearers = file.all('SELECT store, uuid FROM mention WHERE key = ?', voucher) as [number, number][];
     const rows = bearers.map(([code, uuid]) => {
@@ -189,6 +190,19 @@ export class Facts {
     for (const [place, { account, day, kind, side, cents }] of entriesOf(counting.row).entries()) {
       const values = [counting.code, counting.uuid, place, this.idOf(account), day, kind, side, cents, itemised];
       file.run('INSERT INTO entry VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)', ...values);
+    }
+    const payments = rows.filter((bearer) => bearsCopy(bearer.store, bearer.row)).map(({ row }) => row);
+    if (payments.length) this.value(payments, counting.row, touched);
+  }
+
+  /** Of the payments that a record has made by itself one counts, the same on every device, if the record still says so. */
+  private value(payments: readonly Row[], record: Row, touched: Set<string>): void {
+    const inOrder = payments.toSorted((a, b) => (a['uniqueKeyPayment'] < b['uniqueKeyPayment'] ? -1 : 1));
+    const counting = inOrder.find((payment) => isPaidBy(record, payment));
+    for (const payment of payments) {
+      const cents = payment === counting ? worthOf('payment', payment)!.cents : 0;
+      const change = 'UPDATE open SET cents = ?2 WHERE key = ?1 AND cents != ?2 RETURNING key';
+      if (this.file.one(change, payment['uniqueKeyPayment'], cents)) touched.add(payment['uniqueKeyPayment']);
     }
   }
 

@@ -71,7 +71,11 @@ export class BooksFile {
       this.exec('PRAGMA page_size = 8192; PRAGMA journal_mode = WAL');
       this.exec(`BEGIN; ${tables} CREATE TABLE IF NOT EXISTS answer (
         place INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, text TEXT NOT NULL
-      ) STRICT; COMMIT`);
+      ) STRICT;
+      -- Records as they were sent, whose answers have not come.
+      CREATE TABLE IF NOT EXISTS sent (
+        store TEXT NOT NULL, key TEXT NOT NULL, text TEXT NOT NULL, PRIMARY KEY (store, key)
+      ) STRICT, WITHOUT ROWID; COMMIT`);
     } catch (error) {
       this.connection.close();
       throw error;

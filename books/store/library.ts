@@ -12,6 +12,8 @@ import {
 import { join } from 'node:path';
 import { setImmediate as breathe } from 'node:timers/promises';
 import type { Owner } from '../../protocol/books.ts';
+import { entityOfStore } from '../../protocol/entities.ts';
+import type { Row } from '../../protocol/rows.ts';
 import { readJson } from '../core/json-text.ts';
 import { StoredBooks } from './stored-books.ts';
 import { Facts } from './facts.ts';
@@ -106,7 +108,16 @@ export class Library {
       const known = this.unsentOf(orgId);
       books = await this.open(orgId);
       books.write((draft) => {
-        for (const { store, rows } of stores) for (const row of rows) draft.put(store, row);
+        /** Settings rows as the server last told them. */
+        const told: Record<string, Row> = {};
+        for (const { store, rows } of stores) {
+          for (const { row, base } of rows) {
+            if (base && entityOfStore(store)) draft.rebase(store, row, base);
+            else draft.put(store, row);
+            if (base && !entityOfStore(store)) told[store] = base;
+          }
+        }
+        draft.put('syncState', { orgId, known: told });
       });
       return { books, mended: { file: isEmpty ? null : file, unsent: Math.max(unsent, known), saved } };
     } catch (error) {

@@ -219,7 +219,7 @@ export class StoredBooks implements ReadableBooks {
         known.map(([list, rows]) => {
           const { store } = entityOfList(list)!;
           const written = (row: Row) => draft.textOf(store, keyOf(store, row));
-          return [store, rows!.map(withoutVerdict).map((row) => rewritten(store, row, written(row)))];
+          return [store, rows!.map((row) => rewritten(store, row, written(row)))];
         }),
         () => {
           if (++done % 250 === 0) hear(done / count);
@@ -352,9 +352,6 @@ export class StoredBooks implements ReadableBooks {
     return new NumberTaker(settings, (series, number) => this.isGiven(series, number));
   }
 }
-
-/** An edit that others gave way to has been told by now. */
-const withoutVerdict = ({ overruled, ...row }: Row): Row => row;
 
 function removeKeys(draft: Draft, keys: KeyLists): void {
   for (const [list, values] of Object.entries(keys)) {

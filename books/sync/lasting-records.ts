@@ -7,9 +7,11 @@ import { entities, entityOfStore, type Entity, type EntityStore, type StoreName 
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import type { Account } from '../core/accounts/accounts.ts';
 import { round2 } from '../core/money/rounding.ts';
+import { isOthers } from '../records/facts.ts';
 import { readable } from '../records/row-shapes.ts';
 import { balanceOf, signed } from '../records/money/balances.ts';
 import { changed } from '../records/office.ts';
+import { renamed } from '../records/people/merging.ts';
 import { credit, debit } from '../records/record-types.ts';
 import { quantity } from '../records/stock/stock.ts';
 import type { StoredBooks } from '../store/stored-books.ts';
@@ -109,6 +111,42 @@ export function keepUsed(
 }
 
 /**
+ * Write-offs whose documents are another customer's by now, while these were on their way. Where their own customer is
+ * gone, who was made one with that other, they go along; else nobody owes any more what they gave up. Answers the keys of
+ * all of them.
+ */
+export function followDocuments(
+  books: StoredBooks,
+  draft: Draft,
+  writeOffs: readonly Row[],
+  gone: readonly string[] = [],
+): string[] {
+  return writeOffs.flatMap((writeOff) => {
+    const { uniqueKeyWriteOff: key, uniqueKeyOtherFK: named, uniqueKeyClientAccountEntity: customer } = writeOff;
+    const [document] = named && customer ? entities.flatMap(({ store }) => draft.find(store, named) ?? []) : [];
+    const successor = document?.['uniqueKeyFKAccount'] || document?.['uniqueKeyAccountTwo'];
+    const isMerged = gone.includes(customer) || !books.row('account', customer);
+    // A document that still has to be sent may become somebody else's once more.
+    if (!successor || !isOthers(document, customer) || (!isMerged && isUnsent(document))) return [];
+    const links = books.naming('paymentLink', key).map((link) => link['uniqueKeyLink'] as string);
+    const places: [EntityStore, string[]][] = [
+      ['writeOff', [key]],
+      ['paymentLink', links],
+    ];
+    for (const [store, keys] of places) {
+      if (!isMerged) draft.remove(entityOfStore(store)!, keys, true);
+      for (const text of keys.flatMap((one) => draft.textOf(store, one) ?? [])) {
+        draft.put(store, changed(renamed(JSON.parse(text), [customer, successor])));
+      }
+    }
+    return [key];
+  });
+}
+
+/** What names an account or a product has something posted on it. Links only say what belongs together. */
+const posting: readonly StoreName[] = naming.filter((store) => store !== 'paymentLink');
+
+/**
  * Brings back what was deleted here when somebody books on it afterwards: neither a phone nor a form that is open in
  * another window looks whether it is still there.
  */
@@ -118,7 +156,7 @@ export function bringBack(
   saved: readonly (readonly [StoreName, readonly Row[]])[],
   isSavedHere = false,
 ): void {
-  const records = saved.flatMap(([store, rows]) => (naming.includes(store as EntityStore) ? rows : []));
+  const records = saved.flatMap(([store, rows]) => (posting.includes(store) ? rows : []));
   if (!records.length) return;
   const notes = books.rows('deleteRecord').filter((note) => isLasting(note['entityType']));
   // What others use is taken back from the server as long as that has it.

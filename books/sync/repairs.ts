@@ -6,7 +6,7 @@ import type { RecordKeys } from '../../protocol/books.ts';
 import type { KeyLists, RecordLists, Row } from '../../protocol/rows.ts';
 import { switched } from '../records/people/accounts.ts';
 import { deletionOf } from '../records/deletion.ts';
-import { changed } from '../records/office.ts';
+import { changed, together } from '../records/office.ts';
 import { withoutLosses } from '../records/money/payment-records.ts';
 import type { WriteOff } from '../records/record-types.ts';
 import { nothingMoved } from '../records/source.ts';
@@ -136,10 +136,20 @@ function repairWriteOffs(books: StoredBooks): { lists: RecordLists; remove: KeyL
   };
 }
 
+/**
+ * What was paid at once on one device and put on credit on another has left a payment that the record knows nothing of.
+ * One that has changed during the run waits for its record, which may have changed with it.
+ */
+function repairPayments(books: StoredBooks, levelAt: number): KeyLists {
+  const strays = books.facts.links.strayPayments().filter((row) => (row.serverUpdatedTime ?? 0) <= levelAt);
+  return deletionOf([['payment', strays.map((row) => row['uniqueKeyPayment'])]], books, () => false);
+}
+
 /** Answers whether there was anything to mend. */
 export function repairBooks(books: StoredBooks): boolean {
   // Half-fetched books look broken without being so.
-  if (!books.singleton('syncState')?.['serverTime']) return false;
+  const levelAt: number | undefined = books.singleton('syncState')?.['serverTime'];
+  if (!levelAt) return false;
   const now = Date.now();
   const { moved, gone } = mergeCategories(books.rows('balanceSheetCategory'), books.rows('balanceSheetChildCategory'));
   const writeOffs = repairWriteOffs(books);
@@ -150,7 +160,8 @@ export function repairBooks(books: StoredBooks): boolean {
     productList: repairProducts(books.rows('product'), now),
     balanceSheetSubCategoryChildList: moved,
   };
-  const remove: KeyLists = { ...writeOffs.remove, balanceSheetCategoryIdList: gone };
+  const removals = [writeOffs.remove, repairPayments(books, levelAt), { balanceSheetCategoryIdList: gone }];
+  const { remove } = together(removals.map((remove) => ({ lists: () => ({}), remove })));
   if (![...Object.values(lists), ...Object.values(remove)].some((list) => list?.length)) return false;
   return books.storeMultipleDataToDB(lists, remove).status === 200;
 }

@@ -3,7 +3,8 @@ import { paths } from '../../protocol/wire.ts';
 import { furthest, goOnFrom, reachedIn, readNumbering, type ReachedNumbers } from '../core/settings/numbering.ts';
 import { isDamaged, isWhole } from '../core/settings/settings.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
-import { merge, same } from '../core/merge.ts';
+import { joinChoices } from '../core/joining.ts';
+import { same } from '../core/json-text.ts';
 
 /** How the one row of a settings store travels. */
 export interface Singleton {
@@ -49,7 +50,11 @@ const mended = (row: Row, other: Row | undefined): Row =>
 export function joinRows(known: Row | undefined, stored: Row | undefined, told: Row): Row {
   const ours = stored && (Object.fromEntries(Object.entries(stored).filter(isWhole)) as Row);
   const theirs = mended(told, ours);
-  const choices = merge(choicesOf(ours && isUnsent(ours) ? known : ours), choicesOf(ours), choicesOf(theirs)) as Row;
+  const choices = joinChoices(
+    choicesOf(ours && isUnsent(ours) ? known : ours),
+    choicesOf(ours),
+    choicesOf(theirs),
+  ) as Row;
   const isNumbering = choices['formatNameSettings'] && !isDamaged(choices);
   const joined = { ...told, ...choices, ...(isNumbering && countOn(choices, ours, theirs)) };
   const isLevel = same(choicesOf(joined), choicesOf(told)) && !(isNumbering && isFurther(joined['reached'], told));

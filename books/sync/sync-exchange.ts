@@ -1,5 +1,5 @@
 import type { SyncNews } from '../../protocol/books.ts';
-import type { Entity, StoreName } from '../../protocol/entities.ts';
+import type { Entity } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { paths, status, type Headers, type Reply, type ReturnedRecord } from '../../protocol/wire.ts';
 import type { StoredBooks } from '../store/stored-books.ts';
@@ -32,7 +32,6 @@ export class Exchange {
   readonly device: string;
   /** The server's mark of the last change that it has told of, from which it knows whether it has lost something since. */
   mark: string | undefined;
-  private readonly unanswered: Map<string, string>;
   private readonly client: ServerClient;
   private readonly accessToken: string;
   private readonly signal: AbortSignal;
@@ -45,8 +44,6 @@ export class Exchange {
     signal: AbortSignal;
     tell: TellNews;
     device?: string;
-    /** Texts of records that were sent and whose answers have not come; they outlive a run. */
-    unanswered?: Map<string, string>;
   }) {
     this.books = way.books;
     this.client = way.client;
@@ -54,7 +51,6 @@ export class Exchange {
     this.accessToken = way.accessToken;
     this.signal = way.signal;
     this.device = way.device ?? '';
-    this.unanswered = way.unanswered ?? new Map();
     this.mark = syncStateOf(this).mark;
     this.tell = (name, value) => {
       if (this.signal.aborted) return;
@@ -102,21 +98,6 @@ export class Exchange {
     const reply = answer as Reply & Fields;
     this.mark = reply.mark ?? this.mark;
     return reply;
-  }
-
-  /**
-   * What was sent without an answer is sent once more as it was, whatever was changed since: the server knows it again,
-   * and only then can we tell what others have made of it from what they made without it.
-   */
-  textsToSend(store: StoreName, texts: ReadonlyMap<string, string>): Map<string, string> {
-    const place = (key: string) => `${store} ${key}`;
-    const sent = new Map([...texts].map(([key, text]) => [key, this.unanswered.get(place(key)) ?? text]));
-    for (const [key, text] of sent) this.unanswered.set(place(key), text);
-    return sent;
-  }
-
-  settled(store: StoreName, keys: Iterable<string>): void {
-    for (const key of keys) this.unanswered.delete(`${store} ${key}`);
   }
 
   /** An edit that was made here has given way to a later one. */

@@ -3,15 +3,18 @@ import { entities, entityOfIdList, type Entity, type EntityStore } from '../../p
 import { batch, type ChangedKeys, type ReturnedRecord } from '../../protocol/wire.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import { deletionOf } from '../records/deletion.ts';
+import { bearsCopy, isPaidBy } from '../records/facts.ts';
 import { madeAgainst, staysForOthers } from '../records/money/vouchers.ts';
 import { changed } from '../records/office.ts';
 import { keysNeededBy, needsOthers } from '../records/references.ts';
 import type { Draft } from '../store/draft.ts';
 import { changedKeys } from './changed-keys.ts';
-import { bringBack, findNamed, isLasting, keepUsed } from './lasting-records.ts';
+import { bringBack, findNamed, followDocuments, isLasting, keepUsed } from './lasting-records.ts';
 import { dropSetAside, fileOrSetAside } from './refused.ts';
-import { isSameSave, slices, type Exchange } from './sync-exchange.ts';
+import { slices, type Exchange } from './sync-exchange.ts';
 import { levelRow } from './sync-push.ts';
+import { syncStateOf } from './sync-state.ts';
+import { hasYielded } from './yielded.ts';
 
 const keysIn = (changes: ChangedKeys, { id }: Entity) => (changes[id] ?? []) as string[];
 
@@ -44,7 +47,7 @@ export async function pullChanges(exchange: Exchange, after: number): Promise<nu
       const records = await coming;
       // The server works on the next answer while this one is being stored.
       if (parts[place + 1]) coming = fetchRecords(exchange, entity, parts[place + 1]);
-      takeOver(exchange, entity, records);
+      takeOver(exchange, entity, records, changes.serverTime);
       exchange.tell('receiveResponseData', { [entity.store]: part.length });
     }
     exchange.tell('currentEndPullEntity', entity.entityId);
@@ -76,11 +79,11 @@ function newerKeys(exchange: Exchange, entity: Entity, changes: ChangedKeys): st
 }
 
 /** Stores the server's records, except where something was changed or deleted here that it does not know yet. */
-function takeOver(exchange: Exchange, entity: Entity, records: ReturnedRecord[]): void {
+function takeOver(exchange: Exchange, entity: Entity, records: ReturnedRecord[], until: number): void {
   for (const record of records) {
-    // Whoever fetches the books anew has been told before.
-    const isHere = () => exchange.books.row(entity.store, record.uniqueKey);
-    if (isOverruled(record, exchange.device) && isHere()) exchange.tellYielded(entity, record);
+    // Whoever fetches the books anew has been told before, and what still has to be sent is joined to it first.
+    const here = record['yieldedOn'] && exchange.books.row(entity.store, record.uniqueKey);
+    if (here && !isUnsent(here) && hasYielded(record, here, exchange.device)) exchange.tellYielded(entity, record);
   }
   exchange.write((draft) => {
     const deleted = draft.deletedKeys();
@@ -89,12 +92,14 @@ function takeOver(exchange: Exchange, entity: Entity, records: ReturnedRecord[])
     fileOrSetAside(exchange, draft, entity, records, (some) => {
       draft.upsert([[entity.store, some.map(levelRow)]], isWanted);
     });
-    bringBack(exchange.books, draft, [[entity.store, records]]);
+    // What has changed since the server was asked may come before its document.
+    const level = records.filter(({ serverUpdatedTime }) => serverUpdatedTime <= until);
+    const isFollowing = entity.store === 'writeOff' && !!syncStateOf(exchange).serverTime;
+    const followers = isFollowing ? followDocuments(exchange.books, draft, level) : [];
+    const others = records.filter(({ uniqueKey }) => !followers.includes(uniqueKey));
+    bringBack(exchange.books, draft, [[entity.store, others]]);
   });
 }
-
-/** Somebody else's later edit has taken the place of one that was made here. */
-const isOverruled = ({ overruled }: ReturnedRecord, device: string) => !!device && overruled === device;
 
 const isNewer = (row: Row, other: Row) => (row.serverUpdatedTime ?? 0) > other.serverUpdatedTime!;
 
@@ -143,6 +148,10 @@ async function deleteHere(exchange: Exchange, entity: Entity, keys: string[], un
   const { books } = exchange;
   const { store } = entity;
   const lasting = isLasting(store) ? keys.flatMap((key) => books.row(store, key) ?? []) : [];
+  if (store === 'account' && lasting.length) {
+    const theirs = books.rows('writeOff').filter((row) => keys.includes(row['uniqueKeyClientAccountEntity']));
+    exchange.write((draft) => followDocuments(books, draft, theirs, keys));
+  }
   const namedNow = await findNamed(books, entity, lasting);
   exchange.write((draft) => {
     const isWanted = (row: Row, key: string) => isUnsent(row) && !(isLasting(store) && draft.baseOf(store, key));
@@ -153,7 +162,13 @@ async function deleteHere(exchange: Exchange, entity: Entity, keys: string[], un
       const isMeant = !isWanted(row, key) && (row.serverUpdatedTime ?? 0) <= until;
       return isMeant && !keepReturned(exchange, draft, entity, row);
     });
-    const deletion = deletionOf([[store, gone, true]], books, savedTogether);
+    // One that is on credit by now, or has another payment, outlives this one.
+    const isOnly = (payment: Row) =>
+      !books
+        .naming('payment', payment['otherUniqueKeyFK'])
+        .some((other) => bearsCopy('payment', other) && !gone.includes(other['uniqueKeyPayment']));
+    const takesOwner = (owner: Row, payment: Row) => isPaidBy(owner, payment) && isOnly(payment);
+    const deletion = deletionOf([[store, gone, true]], books, takesOwner);
     const named = namedNow();
     const used = gone.filter((key) => {
       const row = isLasting(store) && draft.find(store, key);
@@ -196,6 +211,3 @@ export async function takeBack(exchange: Exchange, deletions: readonly Row[]): P
     }
   }
 }
-
-/** One that was saved again since is on credit now, or has another payment: it outlives this one. */
-const savedTogether = (a: Row, b: Row) => isSameSave(a['device_modified_on'], b['device_modified_on']);

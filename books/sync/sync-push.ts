@@ -1,14 +1,16 @@
 import { entities, entityOfStore, type Entity } from '../../protocol/entities.ts';
-import type { Row } from '../../protocol/rows.ts';
-import { batch, paths, type ReturnedRecord } from '../../protocol/wire.ts';
+import { isUnsent, type Row } from '../../protocol/rows.ts';
+import { batch, paths, status, type ReturnedRecord } from '../../protocol/wire.ts';
 import { joinEdits } from '../core/joining.ts';
 import { sumOf } from '../records/documents/amounts.ts';
 import { readable } from '../records/row-shapes.ts';
+import { bearsCopy, isPaidBy } from '../records/facts.ts';
 import type { Draft } from '../store/draft.ts';
 import type { UnsentRecord } from '../store/stored-books.ts';
 import { isLasting } from './lasting-records.ts';
 import { fileOrSetAside, park, tellSupport } from './refused.ts';
-import { isSameSave, slices, type Exchange } from './sync-exchange.ts';
+import { isSameSave, slices, SyncFailure, type Exchange } from './sync-exchange.ts';
+import { hasYielded, signed, yieldedOn } from './yielded.ts';
 
 /** In characters: a slow line carries as much before the request counts as unanswered. */
 const largestRequest = 1_000_000;
@@ -58,6 +60,29 @@ function* requests(records: readonly Waiting[]): Generator<Waiting[]> {
 const counts = (lists: readonly { entity: Entity; count: number }[]) =>
   Object.fromEntries(lists.map(({ entity, count }) => [entity.store, count]));
 
+/** The texts of a request, which the file holds until there is an answer: the program may end before. */
+const noteSent = (exchange: Exchange, request: readonly Waiting[]) =>
+  exchange.write(
+    (draft) =>
+      [...Map.groupBy(request, ({ entity }) => entity)]
+        .map(([entity, part]) => {
+          const keys = part.map(({ record }) => record.key);
+          return { entity, texts: draft.textsToSend(entity.store, keys) };
+        })
+        .filter(({ texts }) => texts.size),
+    { outlivesPowerCut: true },
+  );
+
+/** These answers are about who sends something or when, and say nothing of what was sent. */
+const aboutSender: readonly number[] = [
+  ...[status.wrongLogin, status.tokenInvalid, status.tokenExpired, status.accountDeleted],
+  ...[status.booksUnknown, status.putBack, 408, 429],
+];
+
+/** The server takes none of it, and never will: it is sent as it is by then. */
+const isRefusal = (error: unknown): boolean =>
+  error instanceof SyncFailure && error.status >= 400 && error.status < 500 && !aboutSender.includes(error.status);
+
 /** So often an edit is joined to a newer record and sent again; other devices may change it all the while. */
 const mostRounds = 5;
 
@@ -82,17 +107,18 @@ export async function pushRecords(
   let hasOutdated = false;
   const waiting = lists.flatMap(({ entity, records }) => records.map((record) => ({ entity, record })));
   for (const request of requests(waiting)) {
-    const sent = [...Map.groupBy(request, ({ entity }) => entity)]
-      .map(([entity, part]) => {
-        const keys = part.map(({ record }) => record.key);
-        return { entity, texts: exchange.textsToSend(entity.store, exchange.books.unsentTexts(entity.store, keys)) };
-      })
-      .filter(({ texts }) => texts.size);
+    const sent = noteSent(exchange, request);
     if (!sent.length) continue;
     const recordsOf = (texts: ReadonlyMap<string, string>) =>
-      [...texts.values()].map((text) => withoutMarks(JSON.parse(text), exchange.device));
+      [...texts.values()].map((text) => signed(withoutMarks(JSON.parse(text)), exchange.device));
     const body = Object.fromEntries(sent.map(({ entity, texts }) => [entity.entityName, recordsOf(texts)]));
-    const reply = await exchange.post<Record<string, ReturnedRecord[]>>(paths.add, body, { edits: 'joined' });
+    const reply = await exchange
+      .post<Record<string, ReturnedRecord[]>>(paths.add, body, { edits: 'joined' })
+      .catch((error) => {
+        if (isRefusal(error))
+          exchange.write((draft) => sent.forEach(({ entity, texts }) => draft.answered(entity.store, texts.keys())));
+        throw error;
+      });
     for (const { entity, texts } of sent) {
       const returned = reply[entity.entityName] ?? [];
       hasOutdated ||= returned.some(({ outdated }) => outdated);
@@ -113,7 +139,8 @@ async function report(exchange: Exchange, refused: { entity: Entity; records: Re
   await tellSupport(exchange, all).catch(() => undefined);
 }
 
-const withoutMarks = ({ syncFlag, ...record }: Row, editedOn: string): Row => ({ ...record, editedOn });
+/** Earlier versions have left a verdict in it that names a device. */
+const withoutMarks = ({ syncFlag, overruled, ...record }: Row): Row => record;
 
 /**
  * The server's copy takes the place of a row, joined with what was changed here since, or while somebody else had
@@ -131,6 +158,7 @@ async function settle(
 
   exchange.write((draft) => {
     const isAsSent = (key: string) => draft.textOf(entity.store, key) === sent.get(key);
+    draft.answered(entity.store, sent.keys());
     fileOrSetAside(exchange, draft, entity, accepted, (some) => {
       for (const record of some) join(exchange, draft, entity, record, sent.get(record.uniqueKey)!);
     });
@@ -141,7 +169,6 @@ async function settle(
       if (standing.has(key)) draft.upsert([[entity.store, [levelRow(standing.get(key))]]]);
     }
   });
-  exchange.settled(entity.store, sent.keys());
   return refused;
 }
 
@@ -158,12 +185,32 @@ function join(exchange: Exchange, draft: Draft, entity: Entity, record: Returned
   const edit = read(JSON.parse(ours));
   const { row, isOurs, yielded } = joinEdits(base && read(base), edit, read(theirs));
   const [here, there] = [edit, theirs].map((version) => Number(version['device_modified_on']) || 0);
-  // Also when it says nothing new: the time of a save tells which payments belong to it.
+  // Also when it says nothing new: by the time of the last save others know which edit is later.
   if (isOurs || here > there) {
-    const overruled = yielded === 'theirs' && base ? theirs['editedOn'] : undefined;
-    draft.rebase(entity.store, { ...row, device_modified_on: Math.max(here, there), overruled }, theirs);
+    const verdict = yielded === 'theirs' && base && { yieldedOn: yieldedOn(theirs, base.serverUpdatedTime) };
+    draft.rebase(entity.store, { ...row, device_modified_on: Math.max(here, there), ...verdict }, theirs);
   } else draft.upsert([[entity.store, [theirs]]]);
-  if (yielded === 'ours' && base) exchange.tellYielded(entity, theirs);
+  if (yielded === 'ours') keepPayment(exchange, draft, row, key);
+  const hasGivenWay = (yielded === 'ours' && base) || hasYielded(theirs, edit, exchange.device);
+  if (hasGivenWay) exchange.tellYielded(entity, theirs);
+}
+
+/**
+ * Whoever puts something on credit deletes the payment that it had made. Where that edit gives way to one that says
+ * otherwise, so does the deletion.
+ */
+function keepPayment({ books }: Exchange, draft: Draft, record: Row, key: string): void {
+  const notes = books.rows('deleteRecord').filter(isUnsent);
+  const payments = notes.filter(
+    ({ record: payment }) =>
+      payment?.['otherUniqueKeyFK'] === key && bearsCopy('payment', payment) && isPaidBy(record, payment),
+  );
+  const keys = payments.map((note) => note['uniqueKeyEntity']);
+  const links = notes.filter((note) => keys.includes(note['record']?.['uniqueKeyFKPaymentEntity']));
+  for (const { entityType, uniqueKeyEntity, record: deleted } of [...payments, ...links]) {
+    draft.put(entityType, deleted);
+    draft.drop('deleteRecord', uniqueKeyEntity);
+  }
 }
 
 /** What the server holds of refused records, so that the version before the refused one comes back. */

@@ -46,7 +46,6 @@ export class SyncRun {
   failure: number | null = null;
   private readonly options: SyncOptions;
   private readonly cancelled = new AbortController();
-  private readonly unanswered = new Map<string, string>();
   private running: Promise<SyncEnd> | null = null;
   private askedAgain = false;
   private readonly errands: Errand[] = [];
@@ -99,7 +98,6 @@ export class SyncRun {
     const exchange = new Exchange({
       ...this.options,
       signal: this.cancelled.signal,
-      unanswered: this.unanswered,
       tell: this.options.tell ?? (() => undefined),
     });
     exchange.tell('syncProcessComplete', false);

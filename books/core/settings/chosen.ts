@@ -1,7 +1,6 @@
 import type { SingletonStore } from '../../../protocol/entities.ts';
 import type { Row } from '../../../protocol/rows.ts';
-import { readJson } from '../json-text.ts';
-import { same } from '../merge.ts';
+import { readJson, same } from '../json-text.ts';
 import type { Organisation } from './new-organisation.ts';
 import { defaultNumbering, readNumbering, type FormatNameSettings } from './numbering.ts';
 import { getEcomSettingData, type StoreSettings } from './online-store.ts';

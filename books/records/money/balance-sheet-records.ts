@@ -8,7 +8,8 @@ import {
   type BalanceSheetCategory,
   type BalanceSheetChildCategory,
 } from '../../core/accounts/balance-sheet-categories.ts';
-import { merge, same } from '../../core/merge.ts';
+import { joinChoices, joinedOrder } from '../../core/joining.ts';
+import { same } from '../../core/json-text.ts';
 import { changed, type Office, type Saving } from '../office.ts';
 
 /** How the balance sheet was arranged when somebody began, and how it shall be. */
@@ -27,15 +28,6 @@ const contentOf = (arrangement: Arrangement) => ({
     categoriesOf(arrangement).flatMap(({ key, groups }) => groups.map((group) => [group, key])),
   ),
 });
-
-/** The order that was made here. Where none was, it stays as it is by now, with what was added here at its end. */
-function joinedOrder([opened, now, present]: readonly (readonly string[])[]): string[] {
-  const isNew = (key: string) => !opened.includes(key);
-  const untouched = [...opened.filter((key) => now.includes(key)), ...now.filter(isNew)];
-  const ours = now.filter((key) => isNew(key) || present.includes(key));
-  const theirs = present.filter((key) => isNew(key) || now.includes(key));
-  return [...new Set(same(now, untouched) ? [...theirs, ...ours] : [...ours, ...theirs])];
-}
 
 type Sections = ReturnType<typeof balanceSheetSections>;
 type Versions = readonly Arrangement[];
@@ -90,7 +82,7 @@ export function arrangementRecords({ opened, now }: ArrangementForm, office: Off
   );
   const versions = [opened, now, arrangementOf(sections)];
   const [base, ours, theirs] = versions.map(contentOf);
-  const { names, homes } = merge(base, ours, theirs) as typeof base;
+  const { names, homes } = joinChoices(base, ours, theirs);
   const { categories, present } = placedCategories(versions, sections, names, office.orgId);
   const keys = new Set(categories.map((category) => category.uniqueKeyCategory));
   const groups = sides.flatMap((side) => sections[side]).flatMap((row) => row.balanceSheetSubCategoryChildEntity);

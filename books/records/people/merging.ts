@@ -12,7 +12,7 @@ import { Refused } from '../money/voucher.ts';
 type Successor = readonly [from: string, to: string];
 
 /** Replaces a key wherever it stands, also in fields that hold JSON as a text. */
-function renamed(row: Row, [from, to]: Successor): Row {
+export function renamed(row: Row, [from, to]: Successor): Row {
   const key = new RegExp(`(\\\\*")${from.replace(/[^\w-]/g, '\\$&')}\\1`, 'g');
   return JSON.parse(JSON.stringify(row).replace(key, (_, quote: string) => quote + to + quote));
 }

@@ -115,7 +115,8 @@ export class AddCustomFieldComponent {
     this.problem.set(extraFieldProblem(names));
     if (this.problem()) return;
     this.isSaving.set(true);
-    const isSaved = await this.settings.changeSettings({ [this.kind.setting]: names });
+    const { setting } = this.kind;
+    const isSaved = await this.settings.changeSettings({ [setting]: names }, { [setting]: this.stored });
     this.isSaving.set(false);
     if (isSaved) this.dialog.close(names);
     else this.problem.set('SOMETHING_WENT_WRONG_IN_SETTING_API');

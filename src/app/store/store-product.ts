@@ -13,7 +13,7 @@ import {
 import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { fold } from '../../../books/core/tables/choices.ts';
-import { same } from '../../../books/core/merge.ts';
+import { same } from '../../../books/core/json-text.ts';
 import { isListed } from '../../../books/core/settings/online-store.ts';
 import type { Column } from '../../../books/core/tables/table.ts';
 import {

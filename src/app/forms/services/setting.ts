@@ -7,7 +7,8 @@ import { Books } from '../../core/books/books.ts';
 export class SettingService {
   private readonly books = inject(Books);
 
-  changeSettings = (settings: Partial<Chosen['settings']>) => this.change({ settings });
+  changeSettings = (settings: Partial<Chosen['settings']>, opened?: Partial<Chosen['settings']>) =>
+    this.change({ settings }, { settings: opened });
   changeNumbering = (numbering: Chosen['numbering']) => this.change({ numbering });
   changePrinting = (printing: Partial<Chosen['printing']>) => this.change({ printing });
   changeProfile = (profile: Partial<Chosen['profile']>) => this.change({ profile });

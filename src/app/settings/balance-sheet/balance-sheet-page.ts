@@ -10,7 +10,7 @@ import {
   type Arrangement,
 } from '../../../../books/core/accounts/balance-sheet-categories.ts';
 import { generateUUID } from '../../../../books/core/keys.ts';
-import { same } from '../../../../books/core/merge.ts';
+import { same } from '../../../../books/core/json-text.ts';
 import { translateTitle } from '../../../../books/core/tables/translate-title.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { IconButton } from '../../core/look/icon-button.ts';

@@ -1,6 +1,7 @@
 import { computed, inject, Injectable, signal } from '@angular/core';
 import { readChosen, withParts, type Chosen, type ChosenParts } from '../../../../books/core/settings/chosen.ts';
-import { merge, same } from '../../../../books/core/merge.ts';
+import { joinChoices } from '../../../../books/core/joining.ts';
+import { same } from '../../../../books/core/json-text.ts';
 import { Books } from '../../core/books/books.ts';
 import { SettingService } from '../../forms/services/setting.ts';
 
@@ -19,7 +20,7 @@ export class Draft {
   readonly stored = computed(() => readChosen((store) => this.books.singleton(store)));
   readonly chosen = computed(() => {
     const edit = this.edit();
-    return edit ? (merge(edit.opened, edit.now, this.stored()) as Chosen) : this.stored();
+    return edit ? joinChoices(edit.opened, edit.now, this.stored()) : this.stored();
   });
   readonly isChanged = computed(() => !same(this.chosen(), this.stored()));
 
