@@ -65,7 +65,7 @@ const requests: { [Name in keyof BooksRequests]: Asked<BooksRequests, Name> | nu
   'fetch-picture': 'logo',
   'upload-picture': { kind: 'logo', file },
   'choose-picture': { kind: 'signature', value: 'data:image/png;base64,AA==' },
-  renew: null,
+  renew: true,
   sync: { isThorough: true },
   'mend-refused': {},
   'begin-anew': null,
@@ -78,8 +78,9 @@ const requests: { [Name in keyof BooksRequests]: Asked<BooksRequests, Name> | nu
   'lost-books': null,
   'open-anew': null,
   'take-over': null,
+  zone: null,
 };
-const byAccount = ['forget', 'country', 'lost-books', 'open-anew', 'take-over'];
+const byAccount = ['forget', 'country', 'lost-books', 'open-anew', 'take-over', 'zone'];
 
 const possessions = () => [
   ...fileStores.map((store) => [...session.books.texts(store)]),

@@ -40,6 +40,7 @@ const forAnyAccount: readonly string[] = [
   'lost-books',
   'open-anew',
   'take-over',
+  'zone',
 ] satisfies (keyof BooksRequests)[];
 
 /**
@@ -174,7 +175,8 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
 
     'sign-in': ({ orgId, changes }) => session.signIn(orgId, changes),
     'sign-out': ({ orgId }) => session.signOut(orgId),
-    renew: () => session.renew(),
+    renew: (agrees) => session.renew(agrees),
+    zone: (name) => session.moveTo(name),
     forget: ({ orgId, evenUnsent }) => session.forget(orgId, evenUnsent),
     sync: ({ isThorough }) => session.sync(isThorough),
     'mend-refused': (wish) => session.mendRefused(wish),

@@ -46,6 +46,9 @@ const endings: number[] = [status.tokenInvalid, status.tokenExpired, status.acco
 /** No shorter pause ends a login. */
 const longPause = 180 * 24 * 60 * 60_000;
 
+/** In milliseconds: after so long the server is shown the login again, which renews it. */
+const longestUnseen = 24 * 60 * 60_000;
+
 /** Other than 0, which says that nobody has answered. */
 const notDone = -1;
 
@@ -114,6 +117,7 @@ export class Session {
 
   /** Goes on as whoever is still signed in on this device. */
   begin(): Promise<void> {
+    this.keepRenewed();
     return this.next(async () => {
       // An earlier version noted them nowhere else.
       for (const { orgId, email } of this.accounts) {
@@ -124,6 +128,12 @@ export class Session {
       // The server is asked meanwhile; its silence says nothing about the login.
       void this.verify().then(() => this.beginSync());
     });
+  }
+
+  /** A login holds for some weeks from its last renewal, and the program may run for longer. */
+  private keepRenewed(): void {
+    const isDue = () => Date.now() - (this.login?.checkedAt ?? Infinity) > longestUnseen;
+    setInterval(() => isDue() && void this.verify(), 60 * 60_000).unref();
   }
 
   async end(): Promise<void> {
@@ -228,10 +238,24 @@ export class Session {
   }
 
   /** Has the server let the person go on after the login has run out. */
-  async renew(): Promise<boolean> {
-    const isRenewed = await this.verify();
+  async renew(agrees = true): Promise<boolean> {
+    this.tell('login-expired', false);
+    const isRenewed = agrees && (await this.verify());
     if (isRenewed) this.beginSync();
     return isRenewed;
+  }
+
+  /** This machine is in another time zone now, and its books tell the days by that. */
+  moveTo(zone: string): Promise<void> {
+    return this.next(async () => {
+      const named = (timeZone?: string) => new Intl.DateTimeFormat('en', { timeZone }).resolvedOptions().timeZone;
+      if (named(zone) === named()) return;
+      process.env['TZ'] = zone;
+      if (!this.open.books) return;
+      await this.openBooks();
+      this.beginSync();
+      this.tell('opened', this.opened());
+    });
   }
 
   /** Brings this device and the server level now. */
@@ -499,7 +523,7 @@ export class Session {
     // The refusal of an earlier login says nothing about this one.
     const { login } = this;
     if (!accessToken || accessToken !== login?.access_token) return;
-    if (reply.status === status.tokenExpired) this.tell('login-expired', null);
+    if (reply.status === status.tokenExpired) this.tell('login-expired', true);
     // Whether the login has ended or the server has lost the books, only this tells.
     if (reply.status === status.tokenInvalid) void this.verify();
   }

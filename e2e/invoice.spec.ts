@@ -7,7 +7,7 @@ import type { Payment, PaymentLink, Sale } from '../books/records/record-types.t
 import { officeWith } from '../books/records/testing.ts';
 import { balances, stored } from './ledger.ts';
 import { enter, type Office, openOffice, type } from './office.ts';
-import { expect, expectNoBarriers, test } from './quirewell.ts';
+import { expect, expectNoBarriers, inChromium, test } from './quirewell.ts';
 
 const tax = (taxName: string, rate: number, more: object) =>
   taxAccount(
@@ -229,6 +229,7 @@ test('every figure follows while typing, to the cent', async ({ page, program })
 });
 
 test('what is missing is said at its field, and nothing typed is lost', async ({ page, program }) => {
+  test.skip(!inChromium(page), 'Only there can the test leave a window and come back.');
   await begin(page, await openOffice(program));
   const customer = page.getByLabel('Customer', { exact: true });
   await page.keyboard.press('Control+S');
@@ -304,6 +305,7 @@ test('an impatient hand on the keys saves an invoice once, and as it was typed',
 });
 
 test('a long invoice, typed without ever waiting for the screen', async ({ page, program }) => {
+  test.skip(!inChromium(page), 'Only there can keys come without any pause.');
   await begin(page, await openOffice(program));
   await type(page, page.getByLabel('Customer', { exact: true }), 'walk');
   await expect(product(page)).toBeFocused();
@@ -385,6 +387,7 @@ test('an invoice from the first line to its deletion: the ledger balances at eve
   page,
   program,
 }) => {
+  test.skip(!inChromium(page), 'Only there two windows can have the keys in turn.');
   const office = await openOffice(program);
   await begin(page, office, tax('VAT', 18, { ...onLines, initiallyChecked: true }));
   await createCustomer(page, 'Lindqvist Interiors');
@@ -420,7 +423,7 @@ test('an invoice from the first line to its deletion: the ledger balances at eve
   const [invoice] = await stored<Sale>(page, 'sale');
   expect(invoice).toMatchObject({ salesFormatNumber: 'INV-1', amount: 1046, balance: 0 });
 
-  if (program.makesPdf) {
+  if (program.makesPdf && inChromium(page)) {
     const printed = page.waitForEvent('download');
     await page.getByRole('button', { name: 'Download' }).click();
     expect((await printed).suggestedFilename()).toMatch(/^INVOICE_INV-1_.*\.pdf$/);

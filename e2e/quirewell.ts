@@ -76,8 +76,12 @@ export const test = base.extend<Fixtures>({
 
 export const expect = base.expect;
 
+export const inChromium = (page: Page): boolean => page.context().browser()!.browserType().name() === 'chromium';
+
 /** What stands on the page can be used with a keyboard and a screen reader. Pop-ups lie outside its landmarks. */
 export async function expectNoBarriers(page: Page): Promise<void> {
+  // The same in every browser, and not every one can be asked.
+  if (!inChromium(page)) return;
   // What is still fading in is not as legible as it will be. Spinners never end.
   await page.evaluate(async () => {
     const passing = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations !== Infinity);

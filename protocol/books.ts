@@ -241,8 +241,10 @@ export interface BooksRequests {
   /** Opens the books of an account whose sign-in the server has just answered, or of whoever is signed in. */
   'sign-in'(wanted: { orgId: number; changes?: Partial<LoginInfo> }): boolean;
   'sign-out'(account: { orgId: number }): boolean;
-  /** After the login has run out. */
-  renew(): boolean;
+  /** After the login has run out; or the person does not want to go on with it. Either settles it for all windows. */
+  renew(agrees: boolean): boolean;
+  /** The window's time zone: days are told by it. */
+  zone(name: string): void;
   /** Answers how many records only this device has; then nothing is forgotten unless it shall be all the same. */
   forget(account: { orgId: number; evenUnsent: boolean }): number;
   /** Thoroughly: all records are compared, not only what has changed since the last time. */
@@ -291,6 +293,6 @@ export interface BooksMessages {
   news: { name: keyof SyncNews; value: SyncNews[keyof SyncNews] };
   /** The key of a text for the person, with what it speaks of. */
   notice: { key: string; of?: object; isGrave?: boolean };
-  /** The login has run out, and the person may want to go on. */
-  'login-expired': null;
+  /** The login has run out, and the person may want to go on; false when that is settled. */
+  'login-expired': boolean;
 }

@@ -13,8 +13,11 @@ export const usualFilter = () => ({
   /** The period's ends, "YYYY-MM-DD"; empty when it has none. */
   from: '',
   to: '',
-  /** The last day of reports that show the state on one day. */
+  /** The period is the present one of its duration, and goes on with the calendar. */
+  isPresent: false,
+  /** The last day of reports that show the state on one day, and whether somebody has chosen it. */
   asOn: '',
+  isAsOnChosen: false,
   transactionName: '',
   groupBy: 'daily',
   salesBy: 'byTime',

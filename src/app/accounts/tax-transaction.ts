@@ -13,7 +13,7 @@ import { IconButton } from '../core/look/icon-button.ts';
 import { Picker } from '../core/look/picker.ts';
 import { Notices } from '../core/services/notices.ts';
 import { paymentsBehind } from '../forms/payments-behind.ts';
-import { firstDate, isBeforeBooks } from '../forms/services/first-date.ts';
+import { firstDate, followDay, isBeforeBooks, redated } from '../forms/services/first-date.ts';
 import { AskedDossier } from '../forms/asked-dossier.ts';
 import { EntryDate } from '../forms/entry-date.ts';
 import { FormPage } from '../forms/form-page.ts';
@@ -94,6 +94,7 @@ export class TaxTransactionComponent {
   );
 
   constructor() {
+    followDay([this.form, this.start], this.records.office, redated);
     // What comes from other devices leaves a form as it is that somebody has begun to change.
     effect(() => {
       const stored = this.stored();

@@ -20,7 +20,7 @@ import { EntryDate } from '../forms/entry-date.ts';
 import { FormPage } from '../forms/form-page.ts';
 import { Lookups } from '../forms/lookups.ts';
 import { QuickCreate } from '../forms/quick-create.ts';
-import { firstDate, isBeforeBooks } from '../forms/services/first-date.ts';
+import { firstDate, followDay, isBeforeBooks, redated } from '../forms/services/first-date.ts';
 import { Records } from '../forms/services/records.ts';
 import { UnsavedEntries } from '../forms/unsaved-entries.ts';
 
@@ -61,8 +61,10 @@ export class JournalEditor {
   private readonly opened = this.openedForm();
   private readonly start: Draft = this.opened ? draftOf(this.opened) : this.newForm();
   protected readonly form = signal(this.start);
+  /** The form as it stood when nothing had been entered. */
+  private readonly safe = signal(this.start);
   protected readonly problem = signal<string | null>(null);
-  protected readonly entries = inject(UnsavedEntries).watch(() => this.form() !== this.start);
+  protected readonly entries = inject(UnsavedEntries).watch(() => this.form() !== this.safe());
 
   protected readonly sides = [
     { side: debit, titleKey: 'DEBIT' },
@@ -91,6 +93,7 @@ export class JournalEditor {
   });
 
   constructor() {
+    if (!this.opened) followDay([this.form, this.safe], this.office, redated);
     afterNextRender(() => this.pickers().at(-1)?.focus());
   }
 

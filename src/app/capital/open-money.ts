@@ -37,7 +37,7 @@ import { writtenDay } from '../core/services/written-day.ts';
 import { AskedDossier } from '../forms/asked-dossier.ts';
 import { Lookups } from '../forms/lookups.ts';
 import type { Payable } from '../forms/payments/payable.ts';
-import { firstDate, isBeforeBooks } from '../forms/services/first-date.ts';
+import { firstDate, followDay, isBeforeBooks, redated } from '../forms/services/first-date.ts';
 import { storeOf } from './money-questions.ts';
 
 /** What the user has entered; what is not asked for at the moment stays until it is again. */
@@ -147,6 +147,10 @@ export class OpenMoney implements Payable {
 
   private readonly found = signal<{ place: MoneyPlace | 'date'; textKey: string; form: MoneyDraft } | null>(null);
   readonly problem = computed(() => (this.found()?.form === this.form() ? this.found() : null));
+
+  constructor() {
+    if (!this.isStored) followDay([this.form, this.safe], this.office, redated);
+  }
 
   change(changes: Partial<MoneyDraft>): void {
     this.form.update((form) => ({ ...form, ...changes }));

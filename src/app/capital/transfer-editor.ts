@@ -15,7 +15,7 @@ import { FormPage } from '../forms/form-page.ts';
 import { Lookups } from '../forms/lookups.ts';
 import { ledgerBehind } from '../forms/payments-behind.ts';
 import { QuickCreate } from '../forms/quick-create.ts';
-import { firstDate, isBeforeBooks } from '../forms/services/first-date.ts';
+import { firstDate, followDay, isBeforeBooks, redated } from '../forms/services/first-date.ts';
 import { Records } from '../forms/services/records.ts';
 import { UnsavedEntries } from '../forms/unsaved-entries.ts';
 import { EffectLine } from './effect-line.ts';
@@ -111,8 +111,10 @@ export class TransferEditor {
   private readonly opened = this.openedForm();
   private readonly start: Draft = this.opened ?? this.newForm();
   protected readonly form = signal(this.start);
+  /** The form as it stood when nothing had been entered. */
+  private readonly safe = signal(this.start);
   protected readonly problem = signal<string | null>(null);
-  protected readonly entries = inject(UnsavedEntries).watch(() => this.form() !== this.start);
+  protected readonly entries = inject(UnsavedEntries).watch(() => this.form() !== this.safe());
 
   protected readonly sides = [
     { field: 'from', other: 'to', titleKey: 'FROM_ACC' },
@@ -124,6 +126,7 @@ export class TransferEditor {
   private readonly amount = viewChild.required<AmountInput>('amount');
 
   constructor() {
+    if (!this.opened) followDay([this.form, this.safe], this.office, redated);
     afterNextRender(() => this.form().to && this.amount().focus());
   }
 

@@ -12,7 +12,7 @@ export class Line<Requests, Messages> {
   /** Whose books the page shows; every request says so, however long it takes to get through. */
   orgId?: number | null;
   private readonly open: () => WebSocket;
-  private readonly onEnd: (() => void) | undefined;
+  private readonly hasEnded: (() => Promise<boolean>) | undefined;
   private readonly listeners = new Map<keyof Messages, Set<Listener<never>>>();
   private readonly waiting = new Map<number, { resolve(answer: unknown): void; reject(reason: Error): void }>();
   private socket: Promise<WebSocket> | null = null;
@@ -21,10 +21,10 @@ export class Line<Requests, Messages> {
   private pause = pauses.first;
   private nextTry: ReturnType<typeof setTimeout> | undefined;
 
-  /** With `onEnd`, a line that was there and breaks is over for good. */
-  constructor(open: () => WebSocket, onEnd?: () => void) {
+  /** When a line that was there breaks, `hasEnded` tells whether it is over for good. */
+  constructor(open: () => WebSocket, hasEnded?: () => Promise<boolean>) {
     this.open = open;
-    this.onEnd = onEnd;
+    this.hasEnded = hasEnded;
   }
 
   connect(): void {
@@ -65,13 +65,13 @@ export class Line<Requests, Messages> {
       };
       socket.onerror = () => {}; // Its end follows.
       socket.onmessage = (event) => this.hear(JSON.parse(event.data));
-      socket.onclose = () => {
+      socket.onclose = async () => {
         this.socket = null;
         const gone = new LineBroken('Nobody answers.');
         reject(gone);
         for (const request of this.waiting.values()) request.reject(gone);
         this.waiting.clear();
-        if (this.onEnd && this.wasOpen) return this.onEnd();
+        if (this.wasOpen && (await this.hasEnded?.())) return;
         clearTimeout(this.nextTry);
         this.nextTry = setTimeout(() => this.connect(), this.pause);
         this.pause = Math.min(this.pause * 2, pauses.longest);

@@ -1,4 +1,13 @@
-import { Component, computed, inject, input, signal } from '@angular/core';
+import {
+  Component,
+  computed,
+  inject,
+  input,
+  linkedSignal,
+  signal,
+  untracked,
+  type WritableSignal,
+} from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { addDays, dayOf, stampOf, type Day } from '../../../books/core/days/days.ts';
@@ -92,7 +101,12 @@ export class ShelfPage {
 
   protected readonly firstDay = computed(() => earliestDay(this.records.office()));
   protected readonly notPast = (day: Day) => pastDayRefusal(day, this.records.office());
-  protected readonly day = signal<Day>(dayOf(firstDate(this.records.office())));
+  /** Today, until the user says another day, or has begun to write. */
+  protected readonly day: WritableSignal<Day> = linkedSignal<Day, Day>({
+    source: () => dayOf(firstDate(this.records.office())),
+    computation: (first, last) =>
+      last && (last.value !== last.source || untracked(this.typed).size) ? last.value : first,
+  });
   protected readonly dayBefore = computed(() => addDays(this.day(), -1));
   /** The evening before was chosen: it has none of its own. */
   protected readonly isEvening = signal(false);

@@ -54,13 +54,20 @@ test('a custom period may be one day, but not end before it begins', () => {
   expect(withDay(day, 'to', '2024-03-06')).toMatchObject({ from: '2024-03-06', to: '2024-03-06' });
 });
 
-test('the next screen takes over the month, but begins a custom period anew', () => {
-  const month = { ...withDuration(usualFilter(), 5, books), from: '2024-01-01' };
-  expect(restored(JSON.stringify(month), books)).toMatchObject({ duration: 5, from: '2024-01-01' });
+test('the next screen takes over what was chosen: a month that was stepped to, or the present one', () => {
+  const month = withDuration(usualFilter(), 5, books);
+  const before = stepped(month, 5, -1, '2023-01-01', '2024-03-06')!;
+  const days = (filter: object) => restored(JSON.stringify(filter), books);
+  vi.setSystemTime(new Date(2024, 3, 2, 12));
+  expect(days(month)).toMatchObject({ duration: 5, from: '2024-04-01', asOn: '2024-04-02' });
+  expect(days(before)).toMatchObject({ duration: 5, from: '2024-02-01' });
+  expect(days({ ...month, asOn: '2024-03-06', isAsOnChosen: true })).toMatchObject({ asOn: '2024-03-06' });
+  vi.setSystemTime(new Date(2024, 2, 6, 12));
+
   const old = { duration: 7, from: '2023-05-01', to: '2023-06-01', metrics: { payment: false } };
-  const filter = restored(JSON.stringify(old), books);
+  const filter = days(old);
   expect(filter).toMatchObject({ from: '2024-03-06', to: '2024-03-06' });
   expect(filter.metrics).toMatchObject({ payment: false, netSale: true });
   // Whoever follows a figure to its list wants to see that very period.
-  expect(restored(JSON.stringify({ ...old, isHandedOver: true }), books)).toMatchObject({ from: '2023-05-01' });
+  expect(days({ ...old, isHandedOver: true })).toMatchObject({ from: '2023-05-01' });
 });

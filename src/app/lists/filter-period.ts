@@ -1,8 +1,9 @@
 import { dayText } from '../../../books/core/days/date-text.ts';
-import { dayOf, today, type Day } from '../../../books/core/days/days.ts';
+import { dayOf, type Day } from '../../../books/core/days/days.ts';
 import { usualFilter, type ListFilter } from '../../../books/core/tables/list-filter.ts';
 import { changeDuration, hasSteps, neighbour } from '../../../books/core/days/periods.ts';
 import { yearOf, type Period } from '../../../books/core/days/years.ts';
+import { thisDay } from '../core/today.ts';
 import type { DeviceSettings } from '../../../books/core/settings/settings.ts';
 
 type Books = Pick<DeviceSettings, 'bookKeepingStartDate' | 'fyYearFromDate'>;
@@ -28,8 +29,10 @@ const texts: Record<number, (from: Day, to: Day) => string> = {
 export const exportedPeriod = ({ duration, from, to }: ListFilter): string =>
   (from && to && texts[duration]?.(from, to)) || '';
 
+/** These days, whatever day it is. */
 const withPeriod = (filter: ListFilter, { startDate, endDate }: Period): ListFilter => ({
   ...filter,
+  isPresent: false,
   from: startDate,
   to: endDate,
 });
@@ -40,7 +43,23 @@ export const withDuration = (
   code: number,
   { fyYearFromDate }: Books,
   field: 'duration' | 'stepDuration' = 'duration',
-): ListFilter => withPeriod({ ...filter, [field]: code }, changeDuration(code, fyYearFromDate));
+): ListFilter => ({
+  ...withPeriod({ ...filter, [field]: code }, changeDuration(code, fyYearFromDate)),
+  isPresent: true,
+});
+
+/** The same filter on another day: "Monthly" is the month that it is, and "As on" today, unless the user has chosen days. */
+export function ofToday(filter: ListFilter, books: Books, field?: 'stepDuration'): ListFilter {
+  const code = field ? filter.stepDuration : filter.duration;
+  const present = filter.isPresent && code !== custom ? withDuration(filter, code, books, field) : filter;
+  return filter.isAsOnChosen ? present : { ...present, asOn: presentDay(books) };
+}
+
+/** Today, unless the books begin later. */
+function presentDay({ bookKeepingStartDate }: Books): Day {
+  const start = dayOf(bookKeepingStartDate);
+  return start > thisDay() ? start : thisDay();
+}
 
 /** One step on or back; nothing where no record can be any more. */
 export function stepped(filter: ListFilter, code: number, by: 1 | -1, first: Day, last: Day): ListFilter | null {
@@ -66,11 +85,10 @@ export function restored(stored: string | null, books: Books): ListFilter {
   const usual = usualFilter();
   const { isHandedOver, ...kept }: Partial<HandedOver> = stored ? JSON.parse(stored) : {};
   const filter = { ...usual, ...kept, metrics: { ...usual.metrics, ...kept.metrics } };
-  const start = dayOf(books.bookKeepingStartDate);
-  const day = start > today() ? start : today();
-  filter.asOn ||= day;
-  if (filter.duration !== custom || isHandedOver) return filter;
-  return withPeriod(filter, { startDate: day, endDate: day });
+  const now = ofToday(filter, books);
+  if (now.duration !== custom || isHandedOver) return now;
+  const day = presentDay(books);
+  return withPeriod(now, { startDate: day, endDate: day });
 }
 
 export const isAllTime = ({ duration }: Pick<ListFilter, 'duration'>) => duration === allTime;

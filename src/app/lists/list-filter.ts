@@ -3,7 +3,8 @@ import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { customer, moneyTypes, supplier } from '../../../books/core/accounts/account-types.ts';
 import { pluckAccount, type Account } from '../../../books/core/accounts/accounts.ts';
 import { SessionCache } from '../core/caches.ts';
-import { dayOf, today, type Day } from '../../../books/core/days/days.ts';
+import { thisDay } from '../core/today.ts';
+import { dayOf, type Day } from '../../../books/core/days/days.ts';
 import { usualFilter, paymentStatusList, type ListFilter } from '../../../books/core/tables/list-filter.ts';
 import type { Choice } from '../../../books/core/tables/choices.ts';
 import { DayInput } from '../core/look/day-input.ts';
@@ -17,7 +18,16 @@ import { Office } from '../../../books/records/office.ts';
 import { Books } from '../core/books/books.ts';
 import { Questions } from './questions.ts';
 import * as controls from '../../../books/core/tables/filter-controls.ts';
-import { isAllTime, isCustom, restored, stepped, withDay, withDuration, type HandedOver } from './filter-period.ts';
+import {
+  isAllTime,
+  isCustom,
+  ofToday,
+  restored,
+  stepped,
+  withDay,
+  withDuration,
+  type HandedOver,
+} from './filter-period.ts';
 import type { RecordedDays } from '../../../books/records/source.ts';
 
 const cacheKey = 'filter_list_data';
@@ -40,7 +50,10 @@ export function firstFilter(wanted: controls.FilterControls, books: Books): List
 export function handOver(filter: ListFilter): void {
   const { party, status, expenseStatus, transactionName } = usualFilter();
   const whole = { ...filter, party, status, expenseStatus, transactionName };
-  SessionCache.setCache(cacheKey, JSON.stringify({ ...whole, isHandedOver: true } satisfies HandedOver));
+  SessionCache.setCache(
+    cacheKey,
+    JSON.stringify({ ...whole, isPresent: false, isHandedOver: true } satisfies HandedOver),
+  );
 }
 
 /** Narrows what a list or a report shows. All of them share one filter, so that the month chosen here counts there. */
@@ -97,7 +110,7 @@ export class ListFilterComponent {
   /** The day that a balance sheet of all time is as on. */
   protected readonly lastDay = computed(() => {
     const { language, dateFormat } = this.questions.wording();
-    return dayLabel(this.recorded()?.lastDay ?? today(), dateFormat === 1, language);
+    return dayLabel(this.recorded()?.lastDay ?? thisDay(), dateFormat === 1, language);
   });
   protected readonly next = computed(() => this.step(1));
   protected readonly previous = computed(() => this.step(-1));
@@ -137,6 +150,14 @@ export class ListFilterComponent {
       this.questions.version();
       if (this.needsDays()) this.questions.ask('recordedDays').then(this.recorded.set, console.error);
     });
+    // Who has chosen this month sees the next one when that has come.
+    effect(() => {
+      thisDay();
+      untracked(() => {
+        const now = ofToday(this.filter(), this.settings(), this.steps().length ? 'stepDuration' : undefined);
+        if (JSON.stringify(now) !== JSON.stringify(this.filter())) this.change(now, { isStep: true });
+      });
+    });
   }
 
   protected change(filter: ListFilter, { onlyView = false, isStep = false } = {}): void {
@@ -147,8 +168,10 @@ export class ListFilterComponent {
 
   /** The period of a day book is its own: elsewhere the last one still holds. */
   private keep(filter: ListFilter): void {
-    const { from, to } = this.steps().length ? restored(SessionCache.getCache(cacheKey), this.settings()) : filter;
-    SessionCache.setCache(cacheKey, JSON.stringify({ ...filter, from, to }));
+    const { from, to, isPresent } = this.steps().length
+      ? restored(SessionCache.getCache(cacheKey), this.settings())
+      : filter;
+    SessionCache.setCache(cacheKey, JSON.stringify({ ...filter, from, to, isPresent }));
   }
 
   /** One limit may be the other, but not beyond it. */
@@ -184,7 +207,7 @@ export class ListFilterComponent {
   }
 
   protected pickSingleDay(day: Day | null): void {
-    if (day) this.change({ ...this.filter(), asOn: day });
+    if (day) this.change({ ...this.filter(), asOn: day, isAsOnChosen: true });
   }
 
   protected showMetric(metric: controls.Metric, isShown: boolean, offered: readonly controls.Metric[]): void {
@@ -217,7 +240,7 @@ export class ListFilterComponent {
   private step(by: 1 | -1): ListFilter | null {
     const { first, last } = this.recorded() ?? { first: '', last: '' };
     const earliest = first && first < this.earliest() ? first : this.earliest();
-    return stepped(this.filter(), this.duration(), by, earliest, last > today() ? last : today());
+    return stepped(this.filter(), this.duration(), by, earliest, last > thisDay() ? last : thisDay());
   }
 
   private choicesOf(accounts: readonly Account[]): Choice[] {

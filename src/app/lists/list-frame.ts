@@ -12,6 +12,7 @@ import {
 import { MatMenuModule, type MatMenuTrigger } from '@angular/material/menu';
 import { RouterLink } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import { spanLabel } from '../../../books/core/days/periods.ts';
 import { narrowing } from '../../../books/core/tables/filter-controls.ts';
 import type { ListFilter } from '../../../books/core/tables/list-filter.ts';
 import { cellText, titleOf, type Column, type TitledTable } from '../../../books/core/tables/table.ts';
@@ -108,6 +109,12 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
     of: this.screen().of ?? '',
     query: this.query(),
   }));
+
+  /** It may have been chosen on another screen, weeks ago. */
+  protected readonly period = computed(() => {
+    const { from, to } = this.query();
+    return from && spanLabel(this.filter().duration, from, to, this.questions.wording());
+  });
 
   protected readonly view = linkedSignal({ source: this.shownList, computation: () => firstView });
   protected readonly asked = new AskedSlice(

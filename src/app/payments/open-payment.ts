@@ -21,7 +21,7 @@ import { credit, debit, opposite, type Side } from '../../../books/records/recor
 import { Books } from '../core/books/books.ts';
 import { AskedDossier } from '../forms/asked-dossier.ts';
 import { Lookups } from '../forms/lookups.ts';
-import { firstDate, isBeforeBooks } from '../forms/services/first-date.ts';
+import { firstDate, followDay, isBeforeBooks, redated } from '../forms/services/first-date.ts';
 
 /** What the user has entered; every figure follows from it. */
 interface PaymentDraft {
@@ -146,6 +146,10 @@ export class OpenPayment {
   /** What is missing, told at its place until the user changes something. */
   private readonly found = signal<{ place: ProblemPlace; textKey: string; draft: PaymentDraft } | null>(null);
   readonly problem = computed(() => (this.found()?.draft === this.draft() ? this.found() : null));
+
+  constructor() {
+    if (!this.isStored) followDay([this.draft, this.safe], this.office, redated);
+  }
 
   change(changes: Partial<PaymentDraft>): void {
     this.draft.update((draft) => ({ ...draft, ...changes }));

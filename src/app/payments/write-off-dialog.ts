@@ -10,7 +10,7 @@ import { AmountInput } from '../core/look/amount-input.ts';
 import { FormDialog } from '../core/look/form-dialog.ts';
 import { Notices } from '../core/services/notices.ts';
 import { EntryDate } from '../forms/entry-date.ts';
-import { firstDate, isBeforeBooks } from '../forms/services/first-date.ts';
+import { newDate, isBeforeBooks } from '../forms/services/first-date.ts';
 import { Records } from '../forms/services/records.ts';
 
 interface WriteOffQuestion {
@@ -82,7 +82,7 @@ export class WriteOffDialog {
   /** The oldest is the one that nobody expects any more. */
   protected readonly record = signal(this.question.items[0]?.record ?? '');
   protected readonly amount = signal<number | null>(null);
-  protected readonly date = signal(firstDate(this.office));
+  protected readonly date = newDate(() => this.office);
   protected readonly isTooEarly = computed(() => isBeforeBooks(this.date(), this.office));
   protected readonly isSaving = signal(false);
   private readonly isTried = signal(false);

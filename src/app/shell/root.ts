@@ -3,7 +3,10 @@ import { NavigationEnd, Router, RouterOutlet } from '@angular/router';
 import { first, firstValueFrom } from 'rxjs';
 import { overlay } from '../core/look/overlay.ts';
 import { Toasts } from '../core/look/toasts.ts';
+import { Books } from '../core/books/books.ts';
+import { BooksLine } from '../core/books/books-line.ts';
 import { SessionService } from '../core/books/session.ts';
+import { followCalendar } from '../core/today.ts';
 import { LeftWindow } from './sign-in/left-window.ts';
 import { OpenedBooks } from './start-up.ts';
 import { Upkeep } from './upkeep.ts';
@@ -20,6 +23,11 @@ export class RootComponent {
 
   constructor() {
     inject(Upkeep);
+    const books = inject(Books);
+    const line = inject(BooksLine);
+    const tellZone = (zone: string) => void this.opened.ready.then(() => line.ask('zone', zone)).catch(console.error);
+    // What is overdue, and what is of today, has to be asked for anew.
+    followCalendar(() => books.version.update((count) => count + 1), tellZone);
     inject(LeftWindow);
     const screen = firstValueFrom(inject(Router).events.pipe(first((event) => event instanceof NavigationEnd)));
     // The message of the start stands until there is a screen. Some screens do not wait for the books, but it does.

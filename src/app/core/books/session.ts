@@ -68,7 +68,7 @@ export class SessionService {
       if (isGrave) void this.dialogs.tell(this.texts.translate<string>(key, of));
       else this.notices.warn(key, true, of);
     });
-    this.line.on('login-expired', () => void this.offerRenewal());
+    this.line.on('login-expired', (isExpired) => isExpired && void this.offerRenewal());
   }
 
   /** It would take the keys from a dialog that came before it. */
@@ -210,13 +210,26 @@ export class SessionService {
   private async offerRenewal(): Promise<void> {
     if (this.isAsking) return;
     this.isAsking = true;
-    const agrees = await this.dialogs.confirm({
-      title: this.texts.translate('TOKEN_EXPIRED'),
-      text: this.texts.translate('TOKEN_REFRESH'),
-      confirmButtonText: this.texts.translate('YES'),
+    // Another window may have been answered.
+    const settled = new Promise<void>((resolve) => {
+      const stop = this.line.on('login-expired', (isExpired) => {
+        if (isExpired) return;
+        stop();
+        resolve();
+      });
     });
+    const question = {
+      title: this.texts.translate<string>('TOKEN_EXPIRED'),
+      body: [this.texts.translate<string>('TOKEN_REFRESH')],
+      buttons: [
+        { text: this.texts.translate<string>('CANCEL'), result: false },
+        { text: this.texts.translate<string>('YES'), result: true, main: true },
+      ],
+    };
+    const agrees = await this.dialogs.ask<boolean | null>(question, settled);
     this.isAsking = false;
-    if (!agrees || !this.login()) return;
-    if (!(await this.line.ask('renew'))) this.notices.error('SOMETHING_WENT_WRONG', true);
+    if (agrees === null || !this.login()) return;
+    const isRenewed = await this.line.ask('renew', !!agrees);
+    if (agrees && !isRenewed) this.notices.error('SOMETHING_WENT_WRONG', true);
   }
 }

@@ -2,6 +2,7 @@ import { inject, Injectable, type Injector, signal } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
 import type { Answered, Asked, Sent } from '../../../../protocol/line.ts';
 import {
+  configPath,
   socketPath,
   type ServerTrouble,
   type ShellChannel,
@@ -10,7 +11,7 @@ import {
 } from '../../../../protocol/shell.ts';
 import { LocalCache, SessionCache } from '../caches.ts';
 import { Line } from '../line.ts';
-import { ownSocket } from '../own-socket.ts';
+import { ownSocket, runKey } from '../own-socket.ts';
 import { Installation } from './installation.ts';
 
 /** The way to the desktop shell. In a browser build there is none: nothing is sent and nothing heard. */
@@ -20,7 +21,7 @@ export class DesktopBridgeService {
   private readonly inDesktop = this.settings.buildType === 'DESKTOP';
   private readonly line = new Line<ShellRequests, ShellMessages>(
     () => ownSocket(socketPath),
-    () => this.leave(),
+    () => this.hasEnded(),
   );
   private readonly texts = inject(TranslocoService);
 
@@ -41,6 +42,17 @@ export class DesktopBridgeService {
     LocalCache.keepWith(choices, (name, text) => {
       this.sendMessage('keep-choice', { name, text }).catch(console.error);
     });
+  }
+
+  /** Some browsers end the lines of a page that is left or loaded anew: it never gets past this pause. */
+  private async hasEnded(): Promise<boolean> {
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    const isThere = await fetch(configPath, { headers: { Authorization: runKey() } }).then(
+      ({ ok }) => ok,
+      () => false,
+    );
+    if (!isThere) this.leave();
+    return !isThere;
   }
 
   /**

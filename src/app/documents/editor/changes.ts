@@ -1,4 +1,6 @@
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
+import { dayOf, stampOf, type Day } from '../../../../books/core/days/days.ts';
+import { getDueDate } from '../../../../books/core/days/periods.ts';
 import { roundToEven } from '../../../../books/core/money/rounding.ts';
 import { lineAmounts, type Decimals, type Discount, type Tax } from '../../../../books/records/documents/amounts.ts';
 import type { DocumentForm, DocumentLine } from '../../../../books/records/documents/document-form.ts';
@@ -112,4 +114,26 @@ export function withChangedTax(document: DocumentForm, changed: Account, decimal
       : line,
   );
   return { ...document, lines, taxes: follow(document.taxes, !isOnLines) };
+}
+
+/** The user picks the day on which the document falls due. */
+export const ownDay = 2;
+
+/** Terms count from the document's day; a day that the user picked stays. */
+export function dueFrom(day: Day, terms: number): { dueDate?: number | null } {
+  if (terms === ownDay) return {};
+  const due = getDueDate(day, terms);
+  return { dueDate: due === null ? null : stampOf(due) };
+}
+
+/** The document of another day. What follows from its day goes along, unless the user has said otherwise. */
+export function dated(form: DocumentForm, day: Day): DocumentForm {
+  const createDate = stampOf(day);
+  const isSuppliedThen = form.supply && dayOf(form.supply.dateOfSupply) === dayOf(form.createDate);
+  return {
+    ...form,
+    createDate,
+    ...dueFrom(day, form.dueDateFlag),
+    ...(isSuppliedThen && { supply: { ...form.supply!, dateOfSupply: createDate } }),
+  };
 }

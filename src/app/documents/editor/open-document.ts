@@ -46,10 +46,12 @@ import { returnSettlement, type ReturnSettlement } from '../../../../books/recor
 import { Books } from '../../core/books/books.ts';
 import { AskedDossier } from '../../forms/asked-dossier.ts';
 import { Lookups } from '../../forms/lookups.ts';
+import { followDay } from '../../forms/services/first-date.ts';
 import type { Payable } from '../../forms/payments/payable.ts';
 import { chosenOf, forgetChosen } from '../delivering/chosen-lines.ts';
 import { DOCUMENT_SCREEN, type OpenKind } from '../document-screen.ts';
 import { turned, withTaxOnLines } from './changes.ts';
+import { dated } from './changes.ts';
 import { LineDialog, type LineAnswer, type LineQuestion } from './lines/line-dialog.ts';
 import { draftAmounts, emptyLine, isBegun, type LineDraft } from './lines/line-draft.ts';
 import { problemOf, type Problem } from './problems.ts';
@@ -152,7 +154,9 @@ export class OpenDocument implements Payable {
   readonly delivered = signal<readonly string[]>(
     this.source.origin === 'delivered' && this.source.document ? [this.source.document] : sourcesOf(this.form()),
   );
-  readonly isTouched = computed(() => !this.isMissing && this.form() !== this.start);
+  /** The form as it stood when nothing had been entered. */
+  private readonly safe = signal(this.form());
+  readonly isTouched = computed(() => !this.isMissing && this.form() !== this.safe());
 
   readonly party = computed(() => this.office().account(this.form().party));
   /** What it comes to, with the line that is being written. */
@@ -241,6 +245,11 @@ export class OpenDocument implements Payable {
   readonly problem = computed(() => (this.found()?.form === this.form() ? this.found() : null));
 
   constructor() {
+    if (!this.isStored) {
+      followDay([this.form, this.safe], this.office, (form, from, to) =>
+        form.createDate === from ? dated(form, dayOf(to)) : form,
+      );
+    }
     inject(DestroyRef).onDestroy(() => {
       if (this.strays().length) void this.books.save('strays', this.strays());
     });

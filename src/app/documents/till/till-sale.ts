@@ -8,7 +8,6 @@ import { credit, type Product } from '../../../../books/records/record-types.ts'
 import { Dialogs } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { Lookups } from '../../forms/lookups.ts';
-import { firstDate } from '../../forms/services/first-date.ts';
 import { Records } from '../../forms/services/records.ts';
 import { changedLine, lineFrom, withLine, withoutLine } from '../editor/changes.ts';
 import { entered, ofProduct } from '../editor/lines/line-draft.ts';
@@ -56,10 +55,6 @@ export class TillSale {
     if (open.isLocked() || !(await this.mayTake(product, 1))) return;
     const known = open.form().lines.find((line) => line.product === product.uniqueKeyProduct);
     if (known) return this.put(changedLine(known, { ...known, qty: round2(known.qty + 1) }, open.decimals()));
-    // A till that was open overnight sells today.
-    const isFirst = !open.isStored && !open.form().lines.length;
-    if (isFirst && open.form().createDate === open.start!.createDate)
-      open.change({ createDate: firstDate(open.office()) });
     this.put(lineFrom(entered({ ...open.emptyLine(), ...ofProduct(product, product.rate) }), open.decimals()));
   }
 

@@ -70,8 +70,10 @@ export class DocumentView {
   protected readonly term = signal('');
   protected readonly tones = tagTones;
 
+  /** What is being looked at stays when the day is over. */
+  private readonly openedOn = today();
   protected readonly asked = new AskedSlice(
-    () => ({ list: this.screen.rows, query: { ...everything, modifiedOn: today() }, from: 0, to: everyRow }),
+    () => ({ list: this.screen.rows, query: { ...everything, modifiedOn: this.openedOn }, from: 0, to: everyRow }),
     (questions, asked) => questions.rows<DocumentRow>(asked),
   );
   protected readonly rows = computed(() => this.asked.slice()?.rows);
@@ -100,7 +102,7 @@ export class DocumentView {
     const books = this.dossier.books();
     const { store, names } = documentKind(this.shown());
     const record = books.row(store, this.active());
-    if (!record || dayOfMoment(record.device_modified_on) !== today()) return null;
+    if (!record || dayOfMoment(record.device_modified_on) < this.openedOn) return null;
     return {
       ...prepareDocument(printedForm(this.stored(), books), books),
       goodsAccount: this.office().account(names.goodsAccount && record[names.goodsAccount]),

@@ -19,7 +19,7 @@ import { writtenDay } from '../../core/services/written-day.ts';
 import { AskedDossier } from '../asked-dossier.ts';
 import { EntryDate } from '../entry-date.ts';
 import { Lookups } from '../lookups.ts';
-import { firstDate, isBeforeBooks } from '../services/first-date.ts';
+import { newDate, isBeforeBooks } from '../services/first-date.ts';
 import { aroundDocument, type SettlingQuestion } from './settled-document.ts';
 
 /** Settles one document: by what was paid ahead, by money that is paid now, and what nobody expects is given up. */
@@ -176,7 +176,7 @@ export class PayDocumentDialog {
   protected readonly amount = computed(() => this.typed() ?? this.due());
   protected readonly rest = computed(() => round2(this.due() - this.amount()));
   protected readonly account = signal<string | null>(this.lookups.cashAndBank()[0]?.key ?? null);
-  protected readonly date = signal(firstDate(this.office()));
+  protected readonly date = newDate(this.office);
   protected readonly note = signal('');
   protected readonly givesUp = signal(false);
 

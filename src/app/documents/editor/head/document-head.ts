@@ -5,13 +5,11 @@ import { dayOf, stampOf, type Day } from '../../../../../books/core/days/days.ts
 import { DayInput } from '../../../core/look/day-input.ts';
 import { IconButton } from '../../../core/look/icon-button.ts';
 import { Picker } from '../../../core/look/picker.ts';
-import { getDueDate, invoiceDueDateOption } from '../../../../../books/core/days/periods.ts';
+import { invoiceDueDateOption } from '../../../../../books/core/days/periods.ts';
 import { QuickCreate } from '../../../forms/quick-create.ts';
 import { Lookups } from '../../../forms/lookups.ts';
+import { dated, dueFrom, ownDay } from '../changes.ts';
 import { OpenDocument } from '../open-document.ts';
-
-/** The user picks the day on which the document falls due. */
-const ownDay = 2;
 
 /** Whom the document is for, when it was made and when it is due. */
 @Component({
@@ -83,13 +81,13 @@ export class DocumentHead {
   }
 
   protected setDay(day: Day): void {
-    this.open.change({ createDate: stampOf(day), ...this.dueFrom(day, this.open.form().dueDateFlag) });
+    this.open.form.update((form) => dated(form, day));
   }
 
   protected setTerms(dueDateFlag: number): void {
     this.open.change({
       dueDateFlag,
-      ...this.dueFrom(this.day(), dueDateFlag),
+      ...dueFrom(this.day(), dueDateFlag),
       ...(dueDateFlag === ownDay && { dueDate: null }),
     });
     if (dueDateFlag === ownDay) setTimeout(() => this.focus('dueDate'));
@@ -97,12 +95,5 @@ export class DocumentHead {
 
   protected setDueDay(day: Day | null): void {
     this.open.change({ dueDate: day === null ? null : stampOf(day) });
-  }
-
-  /** Terms count from the document's day; a day that the user picked stays. */
-  private dueFrom(day: Day, terms: number): { dueDate?: number | null } {
-    if (terms === ownDay) return {};
-    const due = getDueDate(day, terms);
-    return { dueDate: due === null ? null : stampOf(due) };
   }
 }

@@ -1,7 +1,7 @@
 import { Component, computed, DestroyRef, ElementRef, inject, resource, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { today } from '../../../../../books/core/days/days.ts';
+import { thisDay } from '../../../core/today.ts';
 import { Questions } from '../../../lists/questions.ts';
 import type { DocumentRow } from '../../../../../books/lists/invoices.ts';
 import { everything, type Query } from '../../../../../books/lists/prepared-list.ts';
@@ -90,7 +90,7 @@ export class TodaysDocuments {
     params: () => this.questions.version(),
     loader: () => {
       const part = this.open.kind.returns ? 'returns' : '';
-      const query: Query = { ...everything, part, modifiedOn: today() };
+      const query: Query = { ...everything, part, modifiedOn: thisDay() };
       return this.questions.rows<DocumentRow>({ list: this.open.kind.rows, query, from: 0, to: most });
     },
   });

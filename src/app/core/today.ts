@@ -1,0 +1,30 @@
+import { signal } from '@angular/core';
+import { today, type Day } from '../../../books/core/days/days.ts';
+
+const noticed = signal(today());
+
+/** What day it is. Whatever is worked out with it follows the calendar: a window is open for weeks. */
+export function thisDay(): Day {
+  noticed();
+  return today();
+}
+
+/**
+ * From now on a new day is noticed: within a minute, and before anything is typed or pressed in it. So is another time
+ * zone, after a flight.
+ */
+export function followCalendar(onNewDay: () => void, onZone: (zone: string) => void): void {
+  let zone = '';
+  const look = () => {
+    const { timeZone } = new Intl.DateTimeFormat().resolvedOptions();
+    if (timeZone !== zone) onZone((zone = timeZone));
+    if (noticed() === today()) return;
+    noticed.set(today());
+    onNewDay();
+  };
+  look();
+  setInterval(look, 60_000);
+  for (const event of ['focus', 'keydown', 'pointerdown', 'visibilitychange']) {
+    addEventListener(event, look, { capture: true });
+  }
+}
