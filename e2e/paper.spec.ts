@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { inflateSync } from 'node:zlib';
 import { defaultDeviceSettings } from '../books/core/settings/settings.ts';
 import { HeldBooks, type HeldRows } from '../books/records/held-books.ts';
+import { pictureKeys } from '../books/records/people/profile-pictures.ts';
 import { PaperWords } from '../src/app/output/paper-words.ts';
 import type { PrintedForm } from '../src/app/output/printed-form.ts';
 import { getDefaultTemplateObj } from '../src/app/output/sample-document.ts';
@@ -54,7 +55,7 @@ async function printed(page: Page, form: PrintedForm, stores: HeldRows = {}) {
   return { pdf, pages: pagesIn(pdf) };
 }
 
-test('a usual invoice fits one page, whatever its template', async ({ page }) => {
+test('a usual invoice fits one page and its logo keeps its shape, whatever its template', async ({ page }) => {
   const organization = {
     ...{ org_name: 'Maple Row Trading', org_address_1: '14 Maple Row\nBristol BS6 5QN', org_phone_no: '0117 496 0123' },
     ...{ display_email: 'office@maplerow.example', business_id: 'GB 320 1184 06', contact_person_name: 'Mira Rowe' },
@@ -64,11 +65,18 @@ test('a usual invoice fits one page, whatever its template', async ({ page }) =>
     bankingDetails: { payableTo: 'Maple Row Trading', bankingDetails: 'Severn Bank\n5010 0123', otherDetails: '' },
   };
   const form = { ...withLines(5), taxList: [], termsAndConditions: '["Payment within 15 days."]' };
+  const logo = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="100" height="20"/>').toString('base64');
+  const profileImages = [{ uniqueIdentifier: pictureKeys.logo, value: `data:image/svg+xml;base64,${logo}` }];
   for (const id of Object.keys(templates).map(Number)) {
     const invoiceThemeSettings = { ...settings.invoiceThemeSettings, invoiceThemeId: id };
     const setting = [{ deviceSettings: { ...settings, invoiceThemeSettings } }];
-    const { pages } = await printed(page, form, { organization: [organization], setting });
+    const { pages } = await printed(page, form, { organization: [organization], setting, profileImages });
     expect(pages, `template ${id}`).toBe(1);
+    const shape = await page.locator('img').evaluate((picture) => {
+      const around = 2 * parseFloat(getComputedStyle(picture).padding);
+      return (picture.clientWidth - around) / (picture.clientHeight - around);
+    });
+    expect(shape, `template ${id}`).toBeCloseTo(5);
   }
 });
 

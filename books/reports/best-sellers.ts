@@ -60,7 +60,7 @@ const bestSellers = ({ report, columns, of }: Ranking): Report => ({
       columns: [
         ...columns,
         { field: 'amount', titleKey: 'AMT_LABEL', kind: 'money', width: 150 },
-        { field: 'share', titleKey: '', title: '%', kind: 'quantity', width: 80 },
+        { field: 'share', titleKey: '', title: '%', kind: 'quantity', width: 80, isNumbered: true },
       ],
       rows: [
         ...best.map((seller, place) => ({ ...rowOf(seller), colour: colours[place] })),

@@ -67,7 +67,7 @@ export const cashFlow: Report = {
     const money = { kind: 'money', width: 150 } as const;
     return {
       columns: [
-        { field: 'name', titleKey: 'DATE', kind: 'text' },
+        { field: 'name', titleKey: 'DATE', kind: 'text', isNumbered: true },
         { ...money, field: 'received', titleKey: 'RECEIVED', zero: '–' },
         { ...money, field: 'paid', titleKey: 'PAID_LABEL', zero: '–' },
         { ...money, field: 'balance', titleKey: 'BALANCE', weight: 'strong' },

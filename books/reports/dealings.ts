@@ -32,6 +32,7 @@ export const firstColumn = (groupBy: string, isByTime: boolean, thingKey: string
   field: 'name',
   titleKey: isByTime ? groupBy.toUpperCase() : thingKey,
   kind: 'text',
+  isNumbered: true,
 });
 
 /** Fixed assets are bought and sold now and then; their records tell what their payments do not. */

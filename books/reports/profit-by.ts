@@ -131,7 +131,7 @@ const profitBy = ({ report, nameKey, rows, more, columns = [] }: Kind): Report =
     });
     return {
       columns: [
-        { field: 'name', titleKey: nameKey, kind: 'text', hasMarks: true },
+        { field: 'name', titleKey: nameKey, kind: 'text', hasMarks: true, isNumbered: true },
         ...columns,
         money('sale', 'SALES_ADDED'),
         ...(back ? [money('back', 'SALE_RETURNS_TAKEN')] : []),

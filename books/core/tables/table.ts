@@ -56,6 +56,8 @@ export interface Column<Row = ReportRow> {
   isLong?: true;
   /** What all rows that are found come to stands above them. */
   isSummed?: true;
+  /** On paper, too, the rows are numbered. */
+  isNumbered?: boolean;
   /** Only in this form: a workbook says more of each line than paper does. */
   onlyIn?: 'workbook' | 'paper';
   /** Only there while this setting is on. */
@@ -82,7 +84,7 @@ export interface ReportRow {
   isShaded?: boolean;
   /** Of the part of a drawing that it stands for, by the name of the colour. */
   colour?: string;
-  /** Its number in a workbook, where a report numbers its sections instead of its lines. */
+  /** Its number, where a report numbers its sections instead of its lines. */
   place?: number;
   /** Says that there is nothing, for which only a workbook has room. */
   isSpare?: boolean;
@@ -211,4 +213,12 @@ export function cellText<Row>(
     default:
       return String(value);
   }
+}
+
+/** What stands before each row where rows are numbered: their own numbers or, if none has one, those of the lines. */
+export function numbersOf(rows: readonly object[]): (number | '')[] {
+  const places = rows.map((row) => (row as ReportRow).place);
+  const hasPlaces = places.some(Boolean);
+  let count = 0;
+  return rows.map((row, at) => places[at] ?? (hasPlaces || lookOf(row) ? '' : ++count));
 }

@@ -148,21 +148,25 @@ const taxesSaid = (taxes: readonly Tax[]): string =>
     .sort()
     .join();
 
-/** Several pieces as one bill. What they have in common stays below the lines. */
+/**
+ * Several pieces as one bill. What they have in common stays below the lines, and so do discounts, because the taxes of
+ * lines were reckoned before them; only where lines have discounts of their own there is no place for others.
+ */
 function joined(pieces: readonly Piece[]): ReturnedBill {
   const [first, ...others] = pieces;
-  const isCommon = others.every(
-    ({ discount, taxes }) => saidOf(discount) === saidOf(first.discount) && taxesSaid(taxes) === taxesSaid(first.taxes),
-  );
+  const isSameDiscount = others.every(({ discount }) => saidOf(discount) === saidOf(first.discount));
+  const hasPlace = isSameDiscount || !pieces.some(({ lines }) => lines.some(({ discount }) => discount));
+  const isCommon = hasPlace && others.every(({ taxes }) => taxesSaid(taxes) === taxesSaid(first.taxes));
   const charges = new Map<string, DocumentForm['charges'][0]>();
   for (const charge of pieces.flatMap((piece) => piece.charges)) {
     const amount = round2((charges.get(charge.account)?.amount ?? 0) + charge.amount);
     if (amount) charges.set(charge.account, { ...charge, amount });
   }
-  const flat = { flat: true, value: round2(sumOf(pieces, ({ discount }) => discount?.value ?? 0)) };
+  const flat = { flat: true, value: round2(sumOf(pieces, (piece) => amounts(piece, asAgreed).discountAmount)) };
+  const discount = isSameDiscount && !first.discount?.flat ? first.discount : flat;
   return {
     lines: pieces.flatMap((piece) => (isCommon ? piece.lines : onLines(piece))),
-    discount: isCommon ? (first.discount?.flat ? flat : first.discount) : null,
+    discount: isCommon ? discount : null,
     taxes: isCommon ? first.taxes : [],
     charges: [...charges.values()],
     roundOff: round2(sumOf(pieces, ({ roundOff }) => roundOff)),

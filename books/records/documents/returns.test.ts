@@ -115,6 +115,17 @@ test('what two invoices have in common stays below the lines, and each gives bac
   });
 });
 
+test('a discount on one of two invoices stays below lines that were taxed before it', () => {
+  const shop = new Shop();
+  const lamp = { qty: 1, rate: 118, taxes: [tax('inside', 18, true)] };
+  shop.sell('a', { discount: percent(50) }, lamp);
+  shop.sell('b', {}, lamp);
+  const line = { discountAmount: 0, total: 118 };
+  expect(shop.takeBack(shop.formOf({ 'a 0': 1, 'b 0': 1 }))).toMatchObject({
+    ...{ amount: 177, discountEntity: { calculatedDiscount: 59 }, saleReturnProductList: [line, line] },
+  });
+});
+
 test('flat discounts come back with the goods, each in its part', () => {
   const shop = new Shop();
   shop.sell('a', {}, { qty: 10, rate: 10, discount: flat(10) });

@@ -35,6 +35,7 @@ export class StockAlerts {
       titleKey: 'STOCK_ALERTS',
       name: 'Stock Alerts',
       fields: ['name', 'code', 'minStockQty', 'qty', 'missing', 'unit', 'value'],
+      isNumbered: true,
     },
   };
 }

@@ -237,7 +237,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
 
   /** The list as it is found, or what is ticked in it. */
   protected readonly report = async (): Promise<TitledTable<Row>> => {
-    const { name, file, titleKey, fields } = this.screen().report;
+    const { name, file, titleKey, fields, isNumbered } = this.screen().report;
     const span = exportedPeriod(this.filter());
     const hasPeriod = !!this.controls().showDurationList;
     return {
@@ -248,7 +248,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
       // Who takes a list along reads amounts, also those of 0.
       columns: (
         fields?.flatMap((field) => this.columns().find((column) => column.field === field) ?? []) ?? this.columns()
-      ).map((column) => ({ ...column, zero: undefined })),
+      ).map((column) => ({ ...column, zero: undefined, isNumbered })),
       rows: await this.allRows(this.ticks().count() ? this.ticks().keys() : undefined),
     };
   };

@@ -60,6 +60,8 @@ export interface ListScreen<Name extends ListName = ListName, Row = RowOf<Name>>
     name: string;
     file?: string;
     fields?: readonly (keyof Row & string)[];
+    /** On paper, too, its rows are numbered. */
+    isNumbered?: true;
   };
   /** Under this name the window remembers whether the list shows notes; without one it has none. */
   notesKey?: string;

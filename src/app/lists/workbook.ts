@@ -6,6 +6,7 @@ import {
   headingsOver,
   isFigure,
   lookOf,
+  numbersOf,
   sidesOf,
   titleOf,
   type Column,
@@ -71,9 +72,7 @@ const columnsBefore = (over: readonly { count: number }[], place: number): numbe
 export function workbook<Row extends object>(table: TitledTable<Row>, wording: Wording, say: Say): Promise<Blob> {
   const { columns, rows } = table;
   const head = { ...middle, backgroundColor: headColour };
-  const places = rows.map((row) => (row as ReportRow).place);
-  const isNumbered = places.some(Boolean);
-  let count = 0;
+  const numbers = numbersOf(rows);
   const data: SheetData = [
     ...[table.title, table.period]
       .filter(Boolean)
@@ -86,12 +85,10 @@ export function workbook<Row extends object>(table: TitledTable<Row>, wording: W
       const cells = columns.map((column) => cellOf(row, column, wording, say));
       const hasNotes = columns.some(({ isLong, field }) => isLong && row[field]);
       const height = hasNotes ? undefined : rowHeight;
-      if (!lookOf(row)) return [{ value: isNumbered ? '' : ++count, height, ...middle }, ...cells];
+      const number = { value: numbers[index], height, ...middle };
+      if (!lookOf(row)) return [number, ...cells];
       const look = { fontWeight: 'bold', backgroundColor: sumColour } as const;
-      return [
-        { value: places[index] ?? '', height, ...middle, ...look },
-        ...cells.map((cell) => ({ ...(cell as object), ...look }) as Cell),
-      ];
+      return [{ ...number, ...look }, ...cells.map((cell) => ({ ...(cell as object), ...look }) as Cell)];
     }),
   ];
   const widths = [{ width: 15 }, ...columns.map(({ isLong }) => ({ width: isLong ? 40 : 30 }))];

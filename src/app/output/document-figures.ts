@@ -3,7 +3,9 @@ import { groupByTax, type TaxLine } from '../../../books/core/money/tax-summary.
 import { sumOf } from '../../../books/records/documents/amounts.ts';
 import { customFieldsOf, readAppliedTax, roundOffOf } from '../../../books/records/documents/document-form.ts';
 import { documentKind } from '../../../books/records/documents/document-kinds.ts';
+import { worthOf } from '../../../books/records/facts.ts';
 import type { Office } from '../../../books/records/office.ts';
+import type { StoreName } from '../../../protocol/entities.ts';
 import type { Row } from '../../../protocol/rows.ts';
 import type { PaperKind } from './paper-kinds.ts';
 
@@ -15,11 +17,6 @@ export interface Field {
 /** A tax of a document under its account's name. */
 export interface NamedTax extends TaxLine {
   name: string;
-}
-
-/** A tax inside the price, and the amount without tax that it was reckoned on. */
-export interface IncludedTax extends NamedTax {
-  taxable: number;
 }
 
 export interface PrintedLine {
@@ -48,8 +45,10 @@ const taxTotal = (taxes: readonly TaxLine[]) => sumOf(taxes, (tax) => tax.calcul
  * What has been settled of a document, each part by itself, and what is open today. Where payments are not linked to
  * documents nobody can tell that: another payment may have been meant for it.
  */
-function settlingOf(form: Row, office: Office) {
+function settlingOf(form: Row, store: StoreName, office: Office) {
   const key: string = form.uniqueKeySales;
+  // What nobody owes was paid at once, whether that was linked or not.
+  const isOwed = !!worthOf(store, form);
   let paid: { amount: number; date: number; account: string }[] = [];
   const paidBy = ({ dateOfPayment, uniqueKeyFKAccount }: Row, amount: number) => ({
     amount,
@@ -57,7 +56,7 @@ function settlingOf(form: Row, office: Office) {
     account: office.account(uniqueKeyFKAccount)?.nameOfAccount ?? '',
   });
   let [writtenOff, setOff] = [0, 0];
-  if (office.linksPayments) {
+  if (office.linksPayments && isOwed) {
     for (const link of office.linksOf([key]).of(key)) {
       const payment = office.row('payment', link.uniqueKeyFKPaymentEntity);
       if (payment) paid.push(paidBy(payment, link.amount));
@@ -69,12 +68,15 @@ function settlingOf(form: Row, office: Office) {
     paid = made.map((payment) => paidBy(payment, payment.amount));
   }
   const settled = sumOf(paid, ({ amount }) => amount) + writtenOff + setOff;
+  const left = isOwed ? Math.max(0, round2(form.amount - settled)) : 0;
   return {
     paid: paid.filter(({ amount }) => amount > 0).sort((a, b) => a.date - b.date),
     writtenOff: round2(writtenOff),
     /** By a return, or by what the party had paid before the books began. */
     setOff: round2(setOff),
-    open: office.linksPayments ? Math.max(0, round2(form.amount - settled)) : null,
+    open: office.linksPayments ? left : null,
+    /** What to ask for, as far as anybody can tell. */
+    left,
   };
 }
 
@@ -87,14 +89,6 @@ export function documentFigures(form: Row, kind: PaperKind, office: Office) {
       name: office.account(tax.uniqueKeyTaxAccountEntry)?.nameOfAccount ?? '',
     }));
   const grouped = (taxes: readonly TaxLine[]) => named(groupByTax(taxes));
-  /** Each tax counts only the amounts that bear it. */
-  const included = (amounts: readonly { withTax: number; taxes: readonly TaxLine[] }[]): IncludedTax[] => {
-    const bases = amounts.flatMap(({ withTax, taxes }) =>
-      taxes.map((tax) => ({ ...tax, calculateTax: withTax - taxTotal(taxes) })),
-    );
-    const taxables = groupByTax(bases).map(({ calculateTax }) => calculateTax);
-    return grouped(amounts.flatMap(({ taxes }) => taxes)).map((tax, place) => ({ ...tax, taxable: taxables[place] }));
-  };
 
   const lines = ((form.saleProductList ?? []) as Row[]).map((line): PrintedLine => {
     const taxes = named(readAppliedTax(line.appliedTax));
@@ -115,11 +109,14 @@ export function documentFigures(form: Row, kind: PaperKind, office: Office) {
     };
   });
   const addedLineTaxes = lines.flatMap((line) => line.addedTaxes);
+  const includedLineTaxes = lines.flatMap((line) => line.includedTaxes);
   const billTaxes: TaxLine[] = form.taxList ?? [];
+  const includedBillTaxes = billTaxes.filter(isIncluded);
 
   // A document without lines is worth what was typed.
   const productAmount = lines.length ? sumOf(lines, ({ qty, rate }) => round2(qty * rate)) : form.productAmount;
   const lineDiscount = sumOf(lines, (line) => line.discountAmount);
+  const amountIncTax = round2(productAmount - lineDiscount);
   const subTotal = lines.length ? sumOf(lines, (line) => line.total) : productAmount;
   const billDiscount = round2(form.discountEntity?.calculatedDiscount);
   const invoiceAmountIncTax = round2(subTotal - billDiscount);
@@ -130,19 +127,16 @@ export function documentFigures(form: Row, kind: PaperKind, office: Office) {
     lines,
     productAmount: round2(productAmount),
     lineDiscount: round2(lineDiscount),
-    amountIncTax: round2(productAmount - lineDiscount),
-    includedLineTaxes: included(
-      lines.map(({ qty, rate, discountAmount, includedTaxes }) => ({
-        withTax: round2(qty * rate) - discountAmount,
-        taxes: includedTaxes,
-      })),
-    ),
+    amountIncTax,
+    taxableAmount: round2(amountIncTax - taxTotal(includedLineTaxes)),
+    includedLineTaxes: grouped(includedLineTaxes),
     addedLineTaxes: grouped(addedLineTaxes),
     subTotal: round2(subTotal),
     billDiscount,
     billDiscountPercentage: (form.discountEntity?.percentage ?? 0) as number,
     invoiceAmountIncTax,
-    includedBillTaxes: included([{ withTax, taxes: billTaxes.filter(isIncluded) }]),
+    invoiceTaxableAmount: round2(withTax - taxTotal(includedBillTaxes)),
+    includedBillTaxes: grouped(includedBillTaxes),
     addedBillTaxes: grouped(billTaxes.filter(isAdded)),
     charges: ((form.otherChargeList ?? []) as Row[]).map((charge) => ({
       name: charge.otherChargeName as string,
@@ -151,6 +145,6 @@ export function documentFigures(form: Row, kind: PaperKind, office: Office) {
     /** Negative when it was taken off. */
     roundOff: kind.document ? round2(roundOffOf(form.roundOffEntity, documentKind(kind.document).side)) : 0,
     total: round2(form.amount),
-    settling: kind.isSettled ? settlingOf(form, office) : null,
+    settling: kind.isSettled ? settlingOf(form, documentKind(kind.document!).store, office) : null,
   };
 }

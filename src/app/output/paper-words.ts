@@ -45,6 +45,9 @@ export const paperLanguage = (language: string): string => (language === 'hi' ? 
 /** No quantity, rate or percentage can be given more. */
 const mostDecimals = 4;
 
+/** No line ends between a figure and its sign. */
+const together = (text: string) => text.replaceAll(' ', '\u00a0');
+
 /** How paper speaks: the organisation's words, amounts and days, in the language of the paper. */
 export class PaperWords {
   readonly text: (key: string) => string;
@@ -111,7 +114,7 @@ export class PaperWords {
   }
 
   percent(percentage: number): string {
-    return `${this.exact(percentage)} %`;
+    return together(`${this.exact(percentage)} %`);
   }
 
   /** What a line was reckoned with has all its decimals on paper, however new lines are rounded by now. */
@@ -121,6 +124,7 @@ export class PaperWords {
 
   private number(value: number, places: number, withSymbol = false): string {
     const rounded = roundToEven(value, places);
-    return (rounded < 0 ? '−' : '') + moneyText(rounded, this.settings, false, places, withSymbol).trim();
+    const text = moneyText(rounded, this.settings, false, places, withSymbol).trim();
+    return (rounded < 0 ? '−' : '') + together(text);
   }
 }

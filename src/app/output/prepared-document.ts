@@ -74,7 +74,6 @@ export function prepareDocument(form: PrintedForm, books: ReadableBooks) {
     /** The account that paid at once, where nobody else is named. */
     paidFrom: office.account(form.paidFrom)?.nameOfAccount ?? '',
     bankDetails: tellsBank ? bankingDetails : null,
-    payPalMe:
-      form.exportType === 'INVOICE' ? payPalMeAddress(office.settings, figures.settling?.open ?? figures.total) : '',
+    payPalMe: form.exportType === 'INVOICE' ? payPalMeAddress(office.settings, figures.settling!.left) : '',
   };
 }

@@ -12,7 +12,7 @@ import { documentSheet } from './sheet.ts';
 @Component({
   selector: 'app-sample-paper',
   imports: [PaperView],
-  host: { '[class.roll]': 'isRoll()' },
+  host: { '[class.roll]': 'isRoll()', '[class.mm80]': 'sheet()?.roll === 80' },
   template: `
     @if (isRoll()) {
       @if (sheet(); as shown) {

@@ -33,3 +33,22 @@ test.each([
   const { body } = tableSheet(table, wording, (key) => key, 'Maple Row', '#077210');
   expect([...body.html.matchAll(/<td class="(\w+)"/g)].map(([, look]) => look)).toEqual(looks);
 });
+
+const group = { name: 'July', look: 'group' } as const;
+test.each<[string, ReportRow[], string]>([
+  [
+    'lines are numbered, what they come to is not',
+    [{ name: 'Tea' }, { name: 'Jam' }, { ...group, look: 'result' }],
+    '1,2,',
+  ],
+  [
+    'groups with numbers leave their lines without',
+    [{ ...group, place: 1 }, { name: 'Tea' }, { ...group, place: 2 }],
+    '1,,2',
+  ],
+])('%s', (_, rows, numbers) => {
+  const columns = [{ field: 'name', titleKey: 'NAME', kind: 'text' as const, isNumbered: true }];
+  const table = { name: 'Report', title: 'Report', period: '', columns, rows };
+  const { html } = tableSheet(table, wording, (key) => key, 'Maple Row', '#077210').body;
+  expect([...html.matchAll(/<td class="place">(.*?)</g)].map(([, number]) => number).join()).toBe(numbers);
+});

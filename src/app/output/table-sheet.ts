@@ -2,6 +2,7 @@ import {
   cellText,
   headingsOver,
   isFigure,
+  numbersOf,
   titleOf,
   type ReportRow,
   type Say,
@@ -24,6 +25,7 @@ const widePageWidth = 1003;
 const aroundText = 12;
 const letterWidth = 6.5;
 const mostLetters = 20;
+const numberWidth = 32;
 /** As long as a day or a number. */
 const fewLetters = 12;
 
@@ -37,13 +39,17 @@ export function tableSheet<Row extends object>(
 ): Sheet {
   const written = dayLabel(today(), wording.dateFormat === 1, wording.language);
   const shown = rows.filter((row) => !(row as ReportRow).isSpare);
+  const numbers = columns.some(({ isNumbered }) => isNumbered) ? numbersOf(shown) : null;
   const lines = shown.map((row) => ({ row, cells: columns.map((column) => cellText(row, column, wording, say)) }));
   const longest = columns.map((_, place) => lines.reduce((most, { cells }) => Math.max(most, cells[place].length), 0));
-  const width = columns.reduce((sum, column, place) => {
-    const letters = isFigure(column) || column.isWhole ? longest[place] : Math.min(longest[place], mostLetters);
-    const heading = titleOf(column, say).split(' ');
-    return sum + aroundText + letterWidth * Math.max(letters, ...heading.map((word) => word.length));
-  }, 0);
+  const width = columns.reduce(
+    (sum, column, place) => {
+      const letters = isFigure(column) || column.isWhole ? longest[place] : Math.min(longest[place], mostLetters);
+      const heading = titleOf(column, say).split(' ');
+      return sum + aroundText + letterWidth * Math.max(letters, ...heading.map((word) => word.length));
+    },
+    numbers ? numberWidth : 0,
+  );
   // Long names go on in a second line; figures do not, nor does what is short, if there is room for it.
   const mostWhole = width > widePageWidth ? fewLetters : mostLetters;
   const kinds = columns.map((column, place) => {
@@ -61,12 +67,12 @@ export function tableSheet<Row extends object>(
       <section class="head"><h3>${organisation}</h3><h1>${title}</h1><p>${period}</p>
         <small>${say('GENERATED_ON', { day: written })}</small></section>
       <table>
-        <thead>${over.length ? markup`<tr>${over.map(({ over: key, count }) => markup`<th class="over" colspan="${count}">${key && say(key)}</th>`)}</tr>` : ''}<tr>${columns.map(
+        <thead>${over.length ? markup`<tr>${numbers && markup`<th></th>`}${over.map(({ over: key, count }) => markup`<th class="over" colspan="${count}">${key && say(key)}</th>`)}</tr>` : ''}<tr>${numbers && markup`<th class="place">${say('SR_NO')}</th>`}${columns.map(
           (column, place) => markup`<th class="${kinds[place]}">${titleOf(column, say)}</th>`,
         )}</tr></thead>
         <tbody>${lines.map(
-          ({ row, cells }) =>
-            markup`<tr class="${placeOf(row)}">${cells.map(
+          ({ row, cells }, at) =>
+            markup`<tr class="${placeOf(row)}">${numbers && markup`<td class="place">${numbers[at]}</td>`}${cells.map(
               (text, place) => markup`<td class="${kinds[place]}">${text}</td>`,
             )}</tr>`,
         )}</tbody>

@@ -1,5 +1,5 @@
 import type { Block } from './document-blocks.ts';
-import type { IncludedTax, NamedTax } from './document-figures.ts';
+import type { NamedTax } from './document-figures.ts';
 import { markup } from './markup.ts';
 import type { PaperWords } from './paper-words.ts';
 import type { PreparedDocument } from './prepared-document.ts';
@@ -22,27 +22,25 @@ export const taxLabel = (tax: NamedTax, words: PaperWords) =>
 const addedTaxes = (taxes: readonly NamedTax[], words: PaperWords): TotalRow[] =>
   taxes.map((tax) => ({ label: `(+) ${taxLabel(tax, words)}`, amount: tax.calculateTax }));
 
-/** Taxes on the same amount stand below it together. */
-function includedTaxes(taxes: readonly IncludedTax[], withTax: number, words: PaperWords): TotalRow[] {
+/** What an amount is without the taxes inside it, and these taxes. */
+function includedTaxes(withTax: number, taxable: number, taxes: readonly NamedTax[], words: PaperWords): TotalRow[] {
   if (!taxes.length) return [];
-  const rows = taxes.flatMap((tax, place): TotalRow[] => [
-    ...(tax.taxable === taxes[place - 1]?.taxable
-      ? []
-      : [{ label: words.text('TAXABLE'), amount: tax.taxable, look: 'note' } as const]),
-    { label: taxLabel(tax, words), amount: tax.calculateTax, look: 'note' },
-  ]);
-  return [{ label: words.text('AMT_INC_TAX_LABLE'), amount: withTax }, ...rows];
+  return [
+    { label: words.text('AMT_INC_TAX_LABLE'), amount: withTax },
+    { label: words.text('TAXABLE'), amount: taxable, look: 'note' },
+    ...taxes.map((tax) => ({ label: taxLabel(tax, words), amount: tax.calculateTax, look: 'note' as const })),
+  ];
 }
 
 /** How the lines came to their total. */
 export const itemSummary: TotalRows = (document, words) => {
   if (document.kind.isStoreOrder) return [];
-  const { lineDiscount, addedLineTaxes, includedLineTaxes, amountIncTax } = document;
+  const { lineDiscount, addedLineTaxes, includedLineTaxes, amountIncTax, taxableAmount } = document;
   const start = { label: words.text('ITEMS_BEFORE_TAX'), amount: document.productAmount };
   return [
     ...(lineDiscount || addedLineTaxes.length ? [start] : []),
     ...(lineDiscount ? [{ label: `(-) ${words.label('discount')}`, amount: lineDiscount }] : []),
-    ...includedTaxes(includedLineTaxes, amountIncTax, words),
+    ...includedTaxes(amountIncTax, taxableAmount, includedLineTaxes, words),
     ...addedTaxes(addedLineTaxes, words),
   ];
 };
@@ -55,8 +53,8 @@ export const billDiscount: TotalRows = ({ billDiscount, billDiscountPercentage: 
   return billDiscount ? [{ label, amount: billDiscount }] : [];
 };
 
-export const includedBillTaxes: TotalRows = (document, words) =>
-  includedTaxes(document.includedBillTaxes, document.invoiceAmountIncTax, words);
+export const includedBillTaxes: TotalRows = ({ invoiceAmountIncTax, invoiceTaxableAmount, includedBillTaxes }, words) =>
+  includedTaxes(invoiceAmountIncTax, invoiceTaxableAmount, includedBillTaxes, words);
 
 export const addedBillTaxes: TotalRows = (document, words) => addedTaxes(document.addedBillTaxes, words);
 

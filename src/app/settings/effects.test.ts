@@ -15,11 +15,12 @@ import { PaperWords } from '../output/paper-words.ts';
 import { reasons } from '../shell/notifications.ts';
 import { discountSettings } from './discounts.ts';
 import { featureSettings } from './features.ts';
-import { changeField, type ValueField } from './frame/named-value.ts';
+import { changeField, readField, type ValueField } from './frame/named-value.ts';
 import type { Value } from './frame/screen.ts';
 import { inventorySettings } from './inventory.ts';
 import { paymentTrackingSettings } from './payment-tracking.ts';
 import { primarySettings } from './primary/primary.ts';
+import { printerSettings } from './printing/printer.ts';
 
 const fields = [primarySettings, featureSettings, discountSettings, paymentTrackingSettings, inventorySettings]
   .flatMap(({ parts }) => parts.flatMap((part) => part.fields))
@@ -98,7 +99,7 @@ test.each<[string, Value, (settings: DeviceSettings) => unknown, was: unknown, i
   ['settings.currencyFormat', 3, amount, '$ 1,234.50', '$ 1.234,50'],
   ['settings.dateFormat', 1, (settings) => paper(settings).day(Date.UTC(2026, 11, 1)), '1 Dec 2026', 'Dec 1, 2026'],
   ['settings.customFields.taxId', 'VAT no.', (settings) => paper(settings).label('taxId'), 'BUSINESS_ID', 'VAT no.'],
-  ['settings.amountRoundOff', 0, (settings) => paper(settings).money(1234.56), '$ 1,234.56', '$ 1,235'],
+  ['settings.amountRoundOff', 0, (settings) => paper(settings).money(1234.56), '$\u00a01,234.56', '$\u00a01,235'],
   ['settings.quantityRoundOff', 3, (settings) => lineAmounts(line, settings).qty, 1.23, 1.235],
   ['settings.rateRoundOff', 3, (settings) => lineAmounts(line, settings).rate, 1000.12, 1000.124],
   ['settings.percentRoundOff', 3, (settings) => lineAmounts(line, settings).taxes[0].amount, 68.4, 68.35],
@@ -109,4 +110,9 @@ test.each<[string, Value, (settings: DeviceSettings) => unknown, was: unknown, i
   ['settings.inventoryStockAlert', true, warnings, ['NEGATIVE_STOCK'], ['STOCK_ALERTS']],
 ])('%s %s is seen where it belongs', (name, value, see, was, is) => {
   expect([before.settings, choose(name, value)].map(see)).toEqual([was, is]);
+});
+
+test('the width that is marked is the one on which receipts are printed', () => {
+  const [width] = printerSettings.parts[1].fields as ValueField[];
+  expect(readField(width, withParts(before, { printing: { printSetting: 3, thermalPrinterType: 2 } }))).toBe(3);
 });

@@ -176,9 +176,11 @@ export class BatchUploadComponent {
     this.refusal.set('');
     const { mostRows, readSheet, Unusable } = await import('./sheet-file.ts');
     try {
-      const usualMark = [0, 1].includes(this.records.office().settings.currencyFormat) ? '.' : ',';
+      const { currencyFormat, dateFormat } = this.records.office().settings;
+      const usualMark = [0, 1].includes(currencyFormat) ? '.' : ',';
+      const dayFormat = dateFormat === 1 ? 'm/d/yyyy' : 'dd/mm/yyyy';
       const bytes = new Uint8Array(await file.arrayBuffer());
-      const asked = { kind: this.kind(), isUpdate: this.isUpdate(), usualMark } as const;
+      const asked = { kind: this.kind(), isUpdate: this.isUpdate(), usualMark, dayFormat } as const;
       const rows = readSheet(bytes, file.name, asked);
       if (this.isUpdate() && !rows.length) throw new Unusable('ENTER_VALID_DATA');
       this.review(rows);
@@ -191,13 +193,15 @@ export class BatchUploadComponent {
   }
 
   protected async download(format: Format): Promise<void> {
-    const { writeSheet } = await import('./sheet-file.ts');
-    const bytes = writeSheet(
-      this.kind(),
-      format,
-      this.isUpdate() ? this.stored().filter(({ isLive }) => isLive) : undefined,
-    );
-    saveFile(bytes, `${this.words().file}.${format.toLowerCase()}`);
+    this.refusal.set('');
+    const { Unusable, writeSheet } = await import('./sheet-file.ts');
+    const stored = this.isUpdate() ? this.stored().filter(({ isLive }) => isLive) : undefined;
+    try {
+      saveFile(writeSheet(this.kind(), format, stored), `${this.words().file}.${format.toLowerCase()}`);
+    } catch (error) {
+      if (!(error instanceof Unusable)) throw error;
+      this.refusal.set(this.texts.translate(error.message));
+    }
   }
 
   /** To the next row that is wrong, and from the last one back to the first. */

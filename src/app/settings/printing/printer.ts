@@ -41,6 +41,8 @@ export const printerSettings: SettingsScreen = {
             { value: 2, label: '58 mm' },
             { value: 3, label: '80 mm' },
           ],
+          // Whoever came to the layout of receipts by another width has stored that one.
+          read: ({ printing }) => printing.printSetting,
           change: (_, width: number) => withWidth(width),
         },
         { name: 'receipt-printer', labelKey: 'RECEIPT_PRINTER', component: ReceiptPrinterField },
