@@ -152,6 +152,7 @@ test('what else can wait is settled where the bell leads', async ({ page, progra
   const count = page.getByLabel('Keep count of stock');
   const save = async () => {
     await page.keyboard.press('Control+S');
+    await page.getByRole('button', { name: 'Change it' }).click();
     await expect(page.getByText('Settings saved').last()).toBeVisible();
   };
   await go(page, '/settings/inventory');

@@ -159,6 +159,18 @@ test('each report of the menu opens, is narrowed, and is taken along', async ({ 
   await menu.getByRole('searchbox').fill('aging sup');
   await links.click();
   await expect(page.getByRole('row', { name: 'Brass Works' })).toBeVisible();
+  // The first limit waits for the second; it goes back when that does not follow.
+  const [overdue, longOverdue] = ['Overdue after days', 'Long overdue after days'].map((name) =>
+    page.getByLabel(name, { exact: true }),
+  );
+  await overdue.fill('90');
+  await overdue.press('Tab');
+  await longOverdue.fill('120');
+  await longOverdue.press('Tab');
+  await expect(page.getByRole('columnheader', { name: /120/ }).first()).toBeVisible();
+  await overdue.fill('200');
+  await page.getByRole('heading', { level: 1 }).click();
+  await expect(overdue).toHaveValue('90');
   await page.keyboard.press('Alt+Shift+I');
   await page.getByRole('heading', { name: 'Products' }).waitFor();
   await page.keyboard.press('Shift+R');

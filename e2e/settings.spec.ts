@@ -19,6 +19,14 @@ async function save(page: Page): Promise<void> {
   await expect(page.getByText('Settings saved').last()).toBeVisible();
 }
 
+async function countStock(page: Page): Promise<void> {
+  await page.getByLabel('Keep count of stock').check();
+  await page.keyboard.press('Control+S');
+  await expect(page.getByRole('dialog')).toContainText('for past months and years, too');
+  await page.getByRole('button', { name: 'Change it' }).click();
+  await expect(page.getByText('Settings saved').last()).toBeVisible();
+}
+
 test('every page of the settings changes what it is about', async ({ page, program }) => {
   const office = await openOffice(program);
   await fillShop(office);
@@ -117,8 +125,7 @@ test('every page of the settings changes what it is about', async ({ page, progr
     await page.getByLabel('What a customer or supplier owes as a whole').check();
     await save(page);
     await open(page, 'Stock');
-    await page.getByLabel('Keep count of stock').check();
-    await save(page);
+    await countStock(page);
     await expect(menu(page).getByRole('link', { name: 'Inventory' })).toBeVisible();
     await page.getByRole('button', { name: 'More in Sales' }).click();
     await expect(menu(page).getByRole('link', { name: 'Overdue invoices' })).toBeHidden();
@@ -184,6 +191,7 @@ test('every page of the settings changes what it is about', async ({ page, progr
     await expect(page.getByRole('dialog')).toContainText('will be neither shown nor counted');
     await page.getByRole('button', { name: 'Change it' }).click();
     await save(page);
+    await expect(page.getByRole('heading', { level: 1, name: 'Opening balances' })).toBeVisible();
     await go(page, '/sales');
     await expect(page.getByRole('heading', { level: 1, name: 'Invoices' })).toBeVisible();
     await expect(page.getByText('INV-12')).toBeHidden();
@@ -238,8 +246,7 @@ test('whatever a business does not need can be left out', async ({ page, program
       await editor.getByLabel('Rate', { exact: true }).press('Enter');
     };
     await open(page, 'Stock');
-    await page.getByLabel('Keep count of stock').check();
-    await save(page);
+    await countStock(page);
     await sellTooMany();
     await expect(page.getByRole('dialog')).toContainText('about to take 5,000');
     await page.getByRole('button', { name: 'Cancel' }).click();

@@ -147,7 +147,7 @@ export interface PaidFor {
 export interface RecordSummary {
   /** Its number; a product has a name instead. */
   name: string;
-  /** How much it is about; null for what is no transaction. */
+  /** How much it is about, less than nothing for a return; null for what is no transaction. */
   amount: number | null;
   /** The numbers of documents that are open again without it, an empty one for an opening balance; of receipts that go along. */
   opens: readonly string[];

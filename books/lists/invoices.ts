@@ -164,6 +164,9 @@ const invoiceList = (name: InvoiceKindName, partyKey: string): ListKind<InvoiceR
   stores: [name, returnsOf(name)!],
   rowOf: (store, record, source, wording) =>
     store === name ? documentRow(name, record, source, wording) : returnRow(returnsOf(name)!, record, source, wording),
+  // Whoever filters finds it among the paid ones, as on every device; but not all of the money has come.
+  seen: (row, source) =>
+    row.tag === 'PAID' && !row.isReturn && source.isNamed(row.key, 'writeOff') ? { ...row, tag: 'GIVEN_UP' } : row,
   columns: [
     documentColumns.day,
     documentColumns.number,

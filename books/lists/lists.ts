@@ -100,8 +100,9 @@ export class Lists {
     const keys = question.keys && new Set(question.keys);
     const wanted = keys ? entries.filter(({ row }) => keys.has(row.key)) : entries;
     const from = Math.max(0, Math.min(question.from, wanted.length - 1));
+    const { seen = (row) => row } = listKinds[question.list] as unknown as ListKind;
     return {
-      rows: wanted.slice(from, question.to).map(({ row }) => row),
+      rows: wanted.slice(from, question.to).map(({ row }) => seen(row, this.source)),
       from,
       found: entries.length,
       sums,

@@ -64,7 +64,7 @@ export const parties: ListKind<PartyRow> = {
     { field: 'contact', titleKey: 'CONTACT_PERSON', kind: 'text', givesWay: true },
     { field: 'email', titleKey: 'EMAIL', kind: 'text', weight: 'soft' },
     { field: 'number', titleKey: 'NUMBER', kind: 'text', width: 130, weight: 'soft' },
-    { field: 'openingBalance', titleKey: 'OPENING_BALANCE', kind: 'owed', width: 150, zero: '–' },
+    { field: 'openingBalance', titleKey: 'WHEN_THE_BOOKS_BEGAN', kind: 'owed', isPast: true, width: 150, zero: '–' },
     { field: 'address', titleKey: 'ADDRESS', kind: 'text', isLong: true },
     { field: 'businessId', titleKey: 'TAX_ID', kind: 'text', isLong: true },
     { field: 'businessDetail', titleKey: 'BUSINESS_DETAILS', kind: 'text', isLong: true },

@@ -119,6 +119,7 @@ export const payments: ListKind<PaymentRow> = {
 
 export const receipts: ListKind<ReceiptRow> = {
   stores: ['receipt'],
+  tellsOfNamed: true,
   showsAll: true,
   rowOf: (_, record, source, wording) => {
     const payment = source.record('payment', record['uniqueKeyFKPayment']);

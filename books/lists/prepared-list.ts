@@ -1,4 +1,4 @@
-import type { StoreName } from '../../protocol/entities.ts';
+import { keyColumn, type StoreName } from '../../protocol/entities.ts';
 import { dayOf, type Day } from '../core/days/days.ts';
 import { fold } from '../core/tables/choices.ts';
 import { dayLabel } from '../core/days/typed-day.ts';
@@ -43,8 +43,12 @@ export interface ListKind<R extends ListRow = ListRow> {
   stores: readonly StoreName[];
   /** Made anew when the record, its links, or an account that it shows has changed; null for one without a row. */
   rowOf(store: StoreName, record: Row, source: Source, wording: Wording): R | null;
+  /** Adds to a row what would take too long to look up for all of them, and is asked of those that somebody sees. */
+  seen?(row: R, source: Source): R;
   /** Its rows follow from more than these records, such as all that is open between somebody and the business. */
   needsAll?: true;
+  /** Its rows also tell of what their records name, such as a receipt of its payment. */
+  tellsOfNamed?: true;
   /** Whether it also shows what is dated before the books began. */
   showsAll?: true;
   /** Instead, for a list about one thing, such as an account: all rows at once, made anew whenever that has changed. */
@@ -195,6 +199,11 @@ export class PreparedList<R extends ListRow> {
     keys.delete('');
     if (accounts.size) {
       for (const [key, { row }] of this.byKey) if (row.accounts.some((account) => accounts.has(account))) keys.add(key);
+    }
+    for (const store of this.kind.tellsOfNamed ? this.kind.stores : []) {
+      for (const key of touched) {
+        for (const row of this.source.naming(key, store)) keys.add(row[keyColumn(store)!]);
+      }
     }
     if (keys.size > mostSingle) return false;
     for (const key of keys) {

@@ -54,6 +54,13 @@ const common = (record: Row, key: string, number: string) => ({
   notes: record['narration'] ?? '',
 });
 
+/** How much money moved: what is paid for a loan goes with its interest. */
+export function moneyMoved(record: Row): number {
+  const name = moneyKindOf(record['capitalTransactionType'] ?? record['otherIncomeTransactionType']);
+  const isWithInterest = !!name && (moneyKinds[name] as MoneyKind).extra === 'interest';
+  return round2(record['transactionAmount'] + (isWithInterest ? record['otherAmount'] : 0));
+}
+
 /** One side of a voucher. What is less than nothing there is read as what it means: an amount on the other one. */
 function postedOn(side: Side, { ledgerDetailList }: Voucher, office: Office, wording: Wording): Posted[] {
   return ledgerDetailList
@@ -86,7 +93,6 @@ export const money: ListKind<MoneyRow> = {
       const others = posted.filter(({ nameOfAccount }) => nameOfAccount !== told);
       return fromToAccountNames(others, office.settings, type);
     };
-    const interest = kind?.extra === 'interest' ? record['otherAmount'] : 0;
     const isFromSupplier = isIncome && office.account(record['uniqueKeyAccountTwo'])?.accountType === supplier;
     return {
       ...common(record, key, record['formatNo'] ?? ''),
@@ -96,7 +102,7 @@ export const money: ListKind<MoneyRow> = {
       what: (kind ? wording.words[kind.sentenceKey] : '') + (result ? `: ${resultText(result, wording)}` : ''),
       from: namesOn(credit),
       to: namesOn(debit),
-      amount: round2(record['transactionAmount'] + interest),
+      amount: moneyMoved(record),
     };
   },
   columns: [

@@ -122,7 +122,7 @@ export interface Source {
   naming(key: string, store: StoreName): readonly Row[];
   /** Whether a row of the store names the record. */
   isNamed(key: string, store: StoreName): boolean;
-  /** What all vouchers have moved on one account. */
+  /** What vouchers have moved on one account since the books began. */
   moved(account: string): Sums;
   /** What the vouchers of a period have moved, by account. */
   movedBetween(from: Day | '', to: Day | ''): ReadonlyMap<string, Sums>;
@@ -132,10 +132,24 @@ export interface Source {
   tradedBetween(from: Day | '', to: Day | '', apart?: Apart, orders?: readonly MovementOrder[]): readonly Traded[];
   /** What documents and payments of a period come to, whoever they are with. */
   turnoverBetween(from: Day | '', to: Day | ''): readonly Turnover[];
-  /** The same of some kinds of records, with the days and the people kept apart that are wanted. */
-  dealtBetween(stores: readonly StoreName[], from: Day | '', to: Day | '', apart: Apart): readonly Dealing[];
-  /** The documents of some kinds, the newest first. */
-  documentsBetween(stores: readonly StoreName[], from: Day | '', to: Day | ''): readonly DocumentFact[];
+  /**
+   * The same of some kinds of records, with the days and the people kept apart that are wanted. What some customers or
+   * suppliers have paid, or were paid, can be left out.
+   */
+  dealtBetween(
+    stores: readonly StoreName[],
+    from: Day | '',
+    to: Day | '',
+    apart: Apart,
+    unpaidBy?: readonly string[],
+  ): readonly Dealing[];
+  /** The documents of some kinds, the newest first; of all customers and suppliers or only of some. */
+  documentsBetween(
+    stores: readonly StoreName[],
+    from: Day | '',
+    to: Day | '',
+    parties?: readonly string[],
+  ): readonly DocumentFact[];
   /** The records that bear a voucher of a period, in the order of its days. */
   postingBetween(from: Day | '', to: Day | ''): readonly { store: StoreName; record: Row }[];
   /** What was posted on an account in a period, line by line, in the order of its days. */

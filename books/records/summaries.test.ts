@@ -8,8 +8,10 @@ const link = (uniqueKeyFKPaymentEntity: string, uniqueKeyLinkWithAccountEntity: 
   ...{ uniqueKeyFKPaymentEntity, uniqueKeyLinkWithAccountEntity },
 });
 const books = new HeldBooks(null, {
-  sale: ['1', '2'].map((number) => ({ uniqueKeySales: `sale ${number}`, salesFormatNumber: `INV-${number}` })),
-  saleReturn: [{ uniqueKeySalesReturn: 'return', salesReturnFormatNumber: 'RET-1' }],
+  sale: ['1', '2'].map((number) => ({
+    ...{ uniqueKeySales: `sale ${number}`, salesFormatNumber: `INV-${number}`, amount: 100 },
+  })),
+  saleReturn: [{ uniqueKeySalesReturn: 'return', salesReturnFormatNumber: 'RET-1', amount: 185 }],
   expense: [{ uniqueKeyExpensesEntity: 'rent', expenseFormatNo: 'EXPN-1' }],
   payment: [
     { uniqueKeyPayment: 'paid', paymentNo: 'PAY-IN:1', transactionType: 0 },
@@ -69,4 +71,15 @@ test.each([
   const going = summariesOf(records, books);
   expect(going.flatMap((row) => row.opens)).toEqual(opens);
   expect(going.flatMap((row) => row.receipts)).toEqual(receipts);
+});
+
+test('a return is taken off what goes together with it', () => {
+  const going = summariesOf(
+    [
+      ['sale', ['sale 1', 'sale 2']],
+      ['saleReturn', ['return']],
+    ],
+    books,
+  );
+  expect(going.map(({ amount }) => amount)).toEqual([100, 100, -185]);
 });

@@ -6,6 +6,7 @@ import { round2 } from '../core/money/rounding.ts';
 import { deletionOf } from './deletion.ts';
 import { sumOf } from './documents/amounts.ts';
 import { sourcesOf } from './documents/deliveries.ts';
+import { kindOfStore } from './documents/document-kinds.ts';
 import { goesBack } from './documents/document-payments.ts';
 import { entriesOf } from './facts.ts';
 import { settledStores } from './money/open-items.ts';
@@ -82,7 +83,8 @@ export function summariesOf(records: RecordKeys, books: Books): RecordSummary[] 
       const receipts = books.naming('receipt', key).map((receipt) => nameOf('receipt', receipt));
       return {
         name,
-        amount: row!['amount'] ?? null,
+        // What came back is no longer taken off what was sold.
+        amount: row!['amount'] && kindOfStore(store)?.returns ? -row!['amount'] : (row!['amount'] ?? null),
         opens: [...opens.flatMap(documentName), ...sourceNames],
         receipts,
         paid: paymentsFor(key, books)

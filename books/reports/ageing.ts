@@ -1,8 +1,10 @@
 import { parties } from '../core/accounts/account-types.ts';
 import { addDays, dayNumber, dayNumbered, today, type Day } from '../core/days/days.ts';
 import { moneyKinds } from '../core/money/money-kinds.ts';
-import type { Column, ReportRow } from '../core/tables/table.ts';
+import { moneyText } from '../core/money/money-text.ts';
+import type { Column } from '../core/tables/table.ts';
 import { sumOf } from '../records/documents/amounts.ts';
+import { credit, debit } from '../records/record-types.ts';
 import type { Source } from '../records/source.ts';
 import { partyName } from './dealings.ts';
 import { toCents } from './profit-sections.ts';
@@ -16,6 +18,7 @@ interface Ageing {
   hasAssets: 'hasSoldAssets' | 'hasBoughtAssets';
 }
 
+const { compare } = new Intl.Collator(undefined, { numeric: true });
 const fields = ['normal', 'overdue', 'longOverdue'] as const;
 
 /** What is open of assets that customers or suppliers settle like invoices. */
@@ -74,13 +77,21 @@ const ageing = ({ report, store, partyKey, asset, hasAssets }: Ageing): Report =
       total: total(sums) / 100,
     });
     const rows = [...people]
-      .sort(([, a], [, b]) => total(b) - total(a))
-      .map(([account, sums]): ReportRow => ({ name: nameOf(account), ...valuesOf(sums) }));
+      .map(([account, sums]) => ({ name: nameOf(account), ...valuesOf(sums) }))
+      .sort((a, b) => b.total - a.total || compare(a.name, b.name));
     const whole = fields.map((_, place) => sumOf([...people.values()], (sums) => sums[place]));
     const days = { from: overdueAfter, to: longOverdueAfter };
     const money = { kind: 'money', width: 150, zero: '–' } as const;
+    // Nobody knows how old that is.
+    const owing = store === 'sale' ? debit : credit;
+    const openings = sumOf(books.dealtBetween(['account'], '', '', { days: false, things: true }), ({ party, rest }) =>
+      books.office.accountOfClient(party)?.accountOpeningBalance?.crDrType === owing ? rest : 0,
+    );
     return {
       asOn: now,
+      ...(openings && {
+        remark: { say: 'WITHOUT_OPENING_BALANCES', of: { amount: moneyText(openings / 100, wording) } },
+      }),
       columns: [
         { field: 'name', titleKey: partyKey, kind: 'text' },
         { ...money, field: 'normal', titleKey: 'NORMAL_DUE', titleOf: days },

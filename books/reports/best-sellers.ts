@@ -1,8 +1,9 @@
+import type { Row } from '../../protocol/rows.ts';
 import { dayOf } from '../core/days/days.ts';
 import { round2 } from '../core/money/rounding.ts';
 import type { Column, ReportRow, Wording } from '../core/tables/table.ts';
 import { sumOf } from '../records/documents/amounts.ts';
-import { movementOrder, movementsOf } from '../records/facts.ts';
+import { movementOrder } from '../records/facts.ts';
 import type { Product } from '../records/record-types.ts';
 import type { Source } from '../records/source.ts';
 import { quantity } from '../records/stock/stock.ts';
@@ -12,6 +13,7 @@ import { toCents } from './profit-sections.ts';
 import type { Report } from './report.ts';
 
 const most = 5;
+const { compare } = new Intl.Collator(undefined, { numeric: true });
 /** One for each of the best, and the last for all others. */
 const colours = ['--part-1', '--part-2', '--part-3', '--part-5', '--part-6', '--part-4'];
 
@@ -35,7 +37,7 @@ const bestSellers = ({ report, columns, of }: Ranking): Report => ({
   group: 'SALES',
   folding: 'always',
   make(books, { filter, wording }) {
-    const all = of(books, filter, wording).sort((a, b) => b.cents - a.cents);
+    const all = of(books, filter, wording).sort((a, b) => b.cents - a.cents || compare(a.name, b.name));
     const whole = sumOf(all, ({ cents }) => cents);
     const shareOf = (cents: number) => (whole ? round2((cents / whole) * 100) : 0);
     const rowOf = ({ cents, ...seller }: Seller): ReportRow => ({
@@ -98,16 +100,32 @@ export const bestCustomers = bestSellers({
   },
 });
 
-/** What came back counts on the sale that it comes from, whenever that was. */
+/** What came back counts on the sale that it comes from, whenever that was. A line that is gone leaves no amount. */
 function* returned(books: Source, span: Span): Generator<{ product: string; qty: number; cents: number }> {
   const first = countedFrom(books, span);
+  const back = new Map<string, { sale: string; product: string; qty: number; cents: number }>();
   for (const record of books.records('saleReturn')) {
     if (dayOf(record['createDate']) < books.firstDay) continue;
-    for (const { product, returned: key, qty, total } of movementsOf('saleReturn', record)) {
-      const sale = key && books.record('sale', key);
-      const day = sale && dayOf(sale['createDate']);
-      if (day && day >= first && (!span.to || day <= span.to)) yield { product, qty, cents: toCents(total) };
+    const mappings: Row[] = record['saleReturnMappingList'] ?? [];
+    for (const line of (record['saleReturnProductList'] ?? []) as Row[]) {
+      const key: string = line['uniqueKeySaleReturnProduct'];
+      const source = mappings.find((mapping) => mapping['uniqueSalesReturnLineItemId'] === key);
+      const sale: string = source?.['uniqueKeySales'] || record['uniqueFKSaleEntity'];
+      const sold: string = source?.['uniqueSaleLineItemId'] ?? key;
+      const { qty, cents } = back.get(sold) ?? { qty: 0, cents: 0 };
+      back.set(sold, {
+        ...{ sale, product: line['uniqueKeyFKProduct'] },
+        ...{ qty: qty + line['qty'], cents: cents + toCents(line['total']) },
+      });
     }
+  }
+  for (const [key, { sale: from, ...part }] of back) {
+    const sale = from ? books.record('sale', from) : undefined;
+    const day = sale && dayOf(sale['createDate']);
+    if (!day || day < first || (span.to && day > span.to)) continue;
+    const line = ((sale['saleProductList'] ?? []) as Row[]).find((one) => one['uniqueKeyInvoiceProduct'] === key);
+    const isWhole = line && quantity(line['qty'] - part.qty) <= 0;
+    yield isWhole ? { ...part, qty: line['qty'], cents: toCents(line['total']) } : part;
   }
 }
 

@@ -1,17 +1,38 @@
+import { moneyTypes } from '../core/accounts/account-types.ts';
 import { addDays, dayNumbered } from '../core/days/days.ts';
 import type { ReportRow } from '../core/tables/table.ts';
 import { dayLabel } from '../core/days/typed-day.ts';
 import { nameOf } from '../lists/ledger.ts';
 import { sumOf } from '../records/documents/amounts.ts';
+import { entriesOf } from '../records/facts.ts';
 import { balanceOf, signed } from '../records/money/balances.ts';
 import { debit, type Voucher } from '../records/record-types.ts';
-import type { PostedLine } from '../records/source.ts';
+import { nothingMoved, type Posted, type PostedLine, type Source, type Sums } from '../records/source.ts';
 import { countedFrom } from './profit-loss.ts';
 import { debitOf, toCents } from './profit-sections.ts';
 import type { Report } from './report.ts';
 
 /** The voucher of money that only moves from one account of the business to another. */
 const transfer = 4;
+const journal = 10;
+
+/** Journals can do so, too: their keys, and what they move on each account and day. */
+function journalTransfers(books: Source): { keys: ReadonlySet<string>; moved: ReadonlyMap<string, Sums> } {
+  const keys = new Set<string>();
+  const moved = new Map<string, Sums>();
+  for (const record of books.records('journal')) {
+    const entries = entriesOf(record);
+    if (!entries.every(({ account }) => moneyTypes.includes(books.office.account(account)?.accountType ?? 0))) continue;
+    keys.add(record['uniqueKeyJournal']);
+    for (const { account, day, side, cents } of entries) {
+      const { debit: received, credit: paid } = moved.get(placeOf({ account, day })) ?? nothingMoved;
+      const isIn = side === debit;
+      moved.set(placeOf({ account, day }), { debit: received + (isIn ? cents : 0), credit: paid + (isIn ? 0 : cents) });
+    }
+  }
+  return { keys, moved };
+}
+const placeOf = ({ account, day }: Pick<Posted, 'account' | 'day'>) => `${account} ${day}`;
 
 /** What came into the till and the banks day by day, what went out, and what was there in the evening. */
 export const cashFlow: Report = {
@@ -29,7 +50,18 @@ export const cashFlow: Report = {
     const opening =
       sumOf(accounts, (account) => toCents(signed(balanceOf(account)))) +
       (first > books.firstDay ? sumOf(books.postedBetween(keys, books.firstDay, addDays(first, -1)), debitOf) : 0);
-    const isShown = ({ kind }: { kind: number }) => filter.hasTransfers || kind !== transfer;
+    const transfers = filter.hasTransfers ? null : journalTransfers(books);
+    const withoutTransfers = (posted: readonly Posted[]): readonly Posted[] =>
+      !transfers
+        ? posted
+        : posted
+            .filter(({ kind }) => kind !== transfer)
+            .map((sums) => {
+              const own = (sums.kind === journal && transfers.moved.get(placeOf(sums))) || nothingMoved;
+              return { ...sums, debit: sums.debit - own.debit, credit: sums.credit - own.credit };
+            })
+            .filter((sums) => sums.debit || sums.credit);
+    const isShown = ({ kind, record }: PostedLine) => !transfers || (kind !== transfer && !transfers.keys.has(record));
 
     const days = Map.groupBy(books.postedBetween(keys, first, filter.to, true), ({ day }) => day);
     let balance = opening;
@@ -37,7 +69,7 @@ export const cashFlow: Report = {
       .sort(([a], [b]) => a - b)
       .flatMap(([day, posted]): ReportRow[] => {
         balance += sumOf(posted, debitOf);
-        const shown = posted.filter(isShown);
+        const shown = withoutTransfers(posted);
         if (!shown.length) return [];
         return [
           {
@@ -52,7 +84,8 @@ export const cashFlow: Report = {
     /** Whom it came from, or went to: the accounts on the other side of the entry. */
     const rowOf = (within: string, line: PostedLine): ReportRow => {
       const voucher: Voucher = books.record(line.store, line.record)!['ledgerEntity'];
-      const others = voucher.ledgerDetailList.filter(({ drCrType }) => drCrType !== line.side);
+      // What a gain leaves of an investment is written as a negative amount on the side of the money.
+      const others = voucher.ledgerDetailList.filter(({ drCrType, amount }) => (drCrType === line.side) === amount < 0);
       const names = [...new Set(others.map(({ uniqueKeyAccount }) => uniqueKeyAccount))].map((key) =>
         nameOf(books.office.account(key), wording),
       );

@@ -31,20 +31,21 @@ export const dayBook: Report = {
     return {
       columns: [
         { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
-        { field: 'type', titleKey: 'TYPE', kind: 'text', width: 170, givesWay: true },
+        { field: 'type', titleKey: 'TYPE', kind: 'text', width: 170 },
         { field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 112, weight: 'soft', isWhole: true },
         { field: 'account', titleKey: 'PARTICULAR', kind: 'text' },
         { field: 'debit', titleKey: 'DEBIT', kind: 'money', width: 120 },
         { field: 'credit', titleKey: 'CREDIT', kind: 'money', width: 120 },
       ],
       rows: [
-        ...vouchers.flatMap((voucher) =>
+        ...vouchers.flatMap((voucher, at) =>
           // Debit stands first, whatever was written first.
           voucher.ledgerDetailList
             .toSorted((a, b) => a.drCrType - b.drCrType)
             .map((line, place): ReportRow => ({
               ...(!place && {
                 ...{ day: dayOf(voucher.createDate), type: titleOf(voucher), number: voucher.transactionNo ?? '' },
+                place: at + 1,
               }),
               account: nameOf(books.office.account(line.uniqueKeyAccount), wording),
               [line.drCrType === debit ? 'debit' : 'credit']: line.amount,

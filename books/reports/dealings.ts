@@ -1,6 +1,8 @@
 import type { StoreName } from '../../protocol/entities.ts';
-import { fixedAsset, moneyTypes } from '../core/accounts/account-types.ts';
-import { dayNumber, dayNumbered, type Day } from '../core/days/days.ts';
+import type { Row } from '../../protocol/rows.ts';
+import { customer, fixedAsset, moneyTypes, parties, supplier } from '../core/accounts/account-types.ts';
+import type { Account } from '../core/accounts/accounts.ts';
+import { dayNumber, dayNumbered } from '../core/days/days.ts';
 import { metrics, type FilterControls, type Metric } from '../core/tables/filter-controls.ts';
 import { moneyKinds } from '../core/money/money-kinds.ts';
 import type { Column, Wording } from '../core/tables/table.ts';
@@ -9,6 +11,7 @@ import { credit, debit } from '../records/record-types.ts';
 import type { Apart, Source } from '../records/source.ts';
 import { gathered, type Happening } from './gathered.ts';
 import { countedFrom, type Span } from './profit-loss.ts';
+import { toCents } from './profit-sections.ts';
 import type { Report } from './report.ts';
 
 /** What tells dealings with customers from those with suppliers. */
@@ -17,6 +20,8 @@ interface Dealings {
   documents: StoreName;
   returns: StoreName;
   asset: { type: number };
+  /** Of whose accounts the money comes, or to whose it goes; what goes the other way is given back. */
+  partyType: number;
   moneySide: number;
   hasAssets: 'hasSoldAssets' | 'hasBoughtAssets';
   shownBy: 'salesBy' | 'purchasesBy';
@@ -35,25 +40,38 @@ export const firstColumn = (groupBy: string, isByTime: boolean, thingKey: string
   isNumbered: true,
 });
 
-/** Fixed assets are bought and sold now and then; their records tell what their payments do not. */
-function* assetDealings(
-  books: Source,
-  { asset, moneySide }: Pick<Dealings, 'asset' | 'moneySide'>,
-  span: Span,
-  isCounted: boolean,
-): Generator<Happening> {
-  const isIn = (day: Day) => day >= countedFrom(books, span) && (!span.to || day <= span.to);
+const isIn = (books: Source, span: Span, day: number): boolean =>
+  dayNumbered(day) >= countedFrom(books, span) && (!span.to || dayNumbered(day) <= span.to);
+
+function* assetRecords(books: Source, { type }: Dealings['asset']): Generator<Row> {
   for (const record of books.records('capitalTransaction')) {
-    if (record['capitalTransactionType'] !== asset.type) continue;
-    const { uniqueKeyCapitalTransaction: key, uniqueKeyAccountTwo: thing, transactionAmount: amount } = record;
-    const day = dayNumber(record['createdDate']);
+    if (record['capitalTransactionType'] === type) yield record;
+  }
+}
+
+/** Fixed assets are bought and sold now and then, and some of them were paid at once. */
+function* assetsDealt(books: Source, asset: Dealings['asset'], span: Span): Generator<Happening> {
+  for (const { uniqueKeyAccountTwo: thing, transactionAmount: amount, createdDate } of assetRecords(books, asset)) {
+    const day = dayNumber(createdDate);
     const cents = Math.round(amount * 100);
-    if (isCounted) {
-      const inCash = moneyTypes.includes(books.office.account(thing)?.accountType ?? 0);
-      if (isIn(dayNumbered(day))) yield { day, thing, figures: [0, cents, inCash ? cents : 0] };
-      continue;
-    }
-    // What customers and suppliers paid for assets is not for goods.
+    const inCash = moneyTypes.includes(books.office.account(thing)?.accountType ?? 0);
+    if (isIn(books, span, day)) yield { day, thing, figures: [0, cents, inCash ? cents : 0] };
+  }
+}
+
+/** Fixed assets that customers bought, or that were paid at once. */
+export const soldAssets = (books: Source, span: Span): Iterable<Happening> =>
+  assetsDealt(books, moneyKinds['sale-fixed-asset'], span);
+
+interface Paid {
+  day: number;
+  account: Account;
+  cents: number;
+}
+
+/** What customers and suppliers paid, or were paid, for assets. */
+function* paidForAssets(books: Source, { asset, moneySide }: Dealings, span: Span): Generator<Paid> {
+  for (const { uniqueKeyCapitalTransaction: key } of assetRecords(books, asset)) {
     const settled =
       moneySide === debit
         ? books.naming(key, 'paymentLink').map((link) => ({
@@ -64,21 +82,34 @@ function* assetDealings(
             .naming(key, 'payment')
             .filter(({ accountType }) => accountType === fixedAsset)
             .map((payment) => ({ payment, amount: payment['amount'] as number }));
-    for (const { payment, amount: part } of settled) {
-      const party = books.office.accountOfClient(payment?.['uniqueKeyClient']);
-      if (!payment || !party || !isIn(dayNumbered(dayNumber(payment['dateOfPayment'])))) continue;
-      const paidOn = dayNumber(payment['dateOfPayment']);
-      yield { day: paidOn, thing: party.uniqueKeyOfAccount, figures: [0, 0, -Math.round(part * 100)] };
+    for (const { payment, amount } of settled) {
+      const account = books.office.accountOfClient(payment?.['uniqueKeyClient']);
+      if (!payment || !account || !isIn(books, span, dayNumber(payment['dateOfPayment']))) continue;
+      yield { day: dayNumber(payment['dateOfPayment']), account, cents: Math.round(amount * 100) };
     }
   }
 }
 
-/** Fixed assets that customers bought, or that were paid at once. */
-export const soldAssets = (books: Source, span: Span): Iterable<Happening> =>
-  assetDealings(books, { asset: moneyKinds['sale-fixed-asset'], moneySide: debit }, span, true);
+/** A supplier can buy, too, and a customer can sell: what was paid for their documents counts, and nothing else. */
+function* paidByOthers(books: Source, dealings: Dealings, span: Span, others: readonly string[]): Generator<Paid> {
+  const { documents, moneySide } = dealings;
+  for (const { key, party } of books.documentsBetween([documents], '', '', others)) {
+    const account = books.office.accountOfClient(party)!;
+    const paid = books.office.linksPayments
+      ? books.naming(key, 'paymentLink').map((link) => ({
+          payment: books.record('payment', link['uniqueKeyFKPaymentEntity']),
+          cents: toCents(link['amount']),
+        }))
+      : books.naming(key, 'payment').map((payment) => ({ payment, cents: toCents(payment['amount']) }));
+    for (const { payment, cents } of paid) {
+      const day = dayNumber(payment?.['dateOfPayment']);
+      if (payment?.['crDrType'] === moneySide && isIn(books, span, day)) yield { day, account, cents };
+    }
+  }
+}
 
 function happenings(books: Source, dealings: Dealings, span: Span, hasAssets: boolean, apart: Apart): Happening[] {
-  const { documents, returns, moneySide } = dealings;
+  const { documents, returns, asset, partyType, moneySide } = dealings;
   const accounts = new Map<string, string>();
   const accountOf = (client: string) => {
     let account = accounts.get(client);
@@ -87,16 +118,37 @@ function happenings(books: Source, dealings: Dealings, span: Span, hasAssets: bo
     }
     return account;
   };
+  const isOther = ({ accountType, clientEntity }: Account) =>
+    !!clientEntity && parties.includes(accountType) && accountType !== partyType;
+  const others = books.office
+    .rows('account')
+    .filter(isOther)
+    .map(({ clientEntity }) => clientEntity!.uniqueKeyClient);
+
   const found: Happening[] = [];
+  const forAssets = new Map<string, number>();
+  const placeOf = (day: number, thing: string) => `${apart.days ? day : 0} ${apart.things ? thing : ''}`;
+  for (const { day, account, cents } of paidForAssets(books, dealings, span)) {
+    const thing = account.uniqueKeyOfAccount;
+    // That of others is not among the payments, and comes to them where assets are wanted.
+    if (isOther(account) && hasAssets) found.push({ day, thing, figures: [0, 0, cents] });
+    if (isOther(account) || hasAssets) continue;
+    forAssets.set(placeOf(day, thing), (forAssets.get(placeOf(day, thing)) ?? 0) + cents);
+  }
   const stores = [documents, returns, 'payment'] as const;
-  for (const deal of books.dealtBetween(stores, countedFrom(books, span), span.to, apart)) {
+  for (const deal of books.dealtBetween(stores, countedFrom(books, span), span.to, apart, others)) {
     const { store, side, day, party, cents, goods } = deal;
     const thing = accountOf(party);
     if (store === documents) found.push({ day, thing, figures: [goods, cents, 0] });
     else if (store === returns) found.push({ day, thing, figures: [-goods, -cents, 0] });
-    else if (side === moneySide) found.push({ day, thing, figures: [0, 0, cents] });
+    else if (side === moneySide) {
+      const paid = cents - (forAssets.size ? (forAssets.get(placeOf(day, thing)) ?? 0) : 0);
+      if (paid) found.push({ day, thing, figures: [0, 0, paid] });
+    }
   }
-  return [...found, ...assetDealings(books, dealings, span, hasAssets)];
+  for (const { day, account, cents } of paidByOthers(books, dealings, span, others))
+    found.push({ day, thing: account.uniqueKeyOfAccount, figures: [0, 0, cents] });
+  return hasAssets ? [...found, ...assetsDealt(books, asset, span)] : found;
 }
 
 export const partyName = (books: Source, wording: Wording) => (key: string) =>
@@ -136,7 +188,8 @@ export const salesAndPayments = dealingsReport({
     workbook: 'Sales-payment report',
     group: 'SALES',
   },
-  ...{ documents: 'sale', returns: 'saleReturn', asset: moneyKinds['sale-fixed-asset'], moneySide: debit },
+  ...{ documents: 'sale', returns: 'saleReturn', asset: moneyKinds['sale-fixed-asset'] },
+  ...{ partyType: customer, moneySide: debit },
   ...{ hasAssets: 'hasSoldAssets', shownBy: 'salesBy', partyKey: 'CUSTOMER', isShort: true },
   filters: { showIncludeSaleAssetFilter: true },
   figures: ['grossSale', 'netSale', 'payment'],
@@ -150,7 +203,13 @@ export const purchasesAndPayments = dealingsReport({
     group: 'PURCHASES_AND_COSTS',
   },
   ...{ documents: 'purchase', returns: 'purchaseReturn', asset: moneyKinds['purchase-fixed-asset'] },
-  ...{ moneySide: credit, hasAssets: 'hasBoughtAssets', shownBy: 'purchasesBy', partyKey: 'SUPPLIER' },
+  ...{
+    partyType: supplier,
+    moneySide: credit,
+    hasAssets: 'hasBoughtAssets',
+    shownBy: 'purchasesBy',
+    partyKey: 'SUPPLIER',
+  },
   filters: { showIncludePurchaseAssetFilter: true },
   figures: ['grossPurchase', 'netPurchase', 'paymentReceived'],
 });

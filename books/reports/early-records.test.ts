@@ -22,6 +22,12 @@ test('what is dated before the books begin, and what else waits for somebody', (
       ledgerDetailList: [{ uniqueKeyAccount: 'cash', drCrType: 1, amount }],
     },
   });
+  const posted = (key: string, ...lines: [account: string, side: number, amount: number][]) => ({
+    ledgerEntity: {
+      ...{ uniqueKeyLedger: `l${key}`, createDate: stampOf('2026-02-01'), transactionNo: key },
+      ledgerDetailList: lines.map(([uniqueKeyAccount, drCrType, amount]) => ({ uniqueKeyAccount, drCrType, amount })),
+    },
+  });
   const count = (key: string, day: string, type: number) => ({
     uniqueKeyReconcileEntity: key,
     uniqueKeyProductEntity: key === 'orphan' ? 'gone' : 'tea',
@@ -42,7 +48,13 @@ test('what is dated before the books begin, and what else waits for somebody', (
       { uniqueKeySales: 'a', salesFormatNumber: 'INV-1', ...voucher('a', '2026-01-31', 10) },
       { uniqueKeySales: 'c', salesFormatNumber: 'INV-3', ...voucher('c', '2026-04-01', 99) },
     ],
-    journalList: [{ uniqueKeyJournal: 'j', ...voucher('j', '2026-02-01', 5) }],
+    journalList: [{ uniqueKeyJournal: 'j', ...posted('j', ['van', 1, 2], ['loan', 1, 3], ['cash', 2, 5]) }],
+    capitalTransactionList: [
+      {
+        ...{ uniqueKeyCapitalTransaction: 'shares', capitalTransactionType: 31, transactionAmount: 1000 },
+        ...posted('shares', ['fund', 1, -800], ['cash', 1, 1000], ['gain', 2, 200]),
+      },
+    ],
     estimateList: [{ uniqueEstimateId: 'e', estimateNumber: 'EST-1', createDate: stampOf('2025-12-31'), amount: 7 }],
     reconcileList: [
       count('take', '2026-03-31', 0),
@@ -64,10 +76,12 @@ test('what is dated before the books begin, and what else waits for somebody', (
   expect(groups).toEqual([
     ['SALE', 10.12, 'INV-1 /sales/a/editInvoice', 'INV-2 /sales/b/editInvoice'],
     ['RECONCILE', 0, 'Tea /inventory/inventory-status?product=tea&record=take'],
+    ['CAPITAL_TRANSACTION', 1000, 'shares /capital-transaction/edit-transaction/redeem-investment/shares'],
     ['JOURNAL', 5, 'j /journal-entries/j/editAccountLedger'],
     ['ESTIMATE', 7, 'EST-1 /estimates/e/editInvoice'],
     ['STOCK_LOSS', 0, ' '],
   ]);
+  expect(reader.moved('cash'), 'since the books began').toEqual({ debit: 9900, credit: 0 });
   expect(duplicates(reader)).toEqual({ accounts: 1, products: 0, categories: 0 });
   expect(pendingStoreOrders(reader)).toBe(1);
   reader.close();

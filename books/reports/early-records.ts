@@ -2,11 +2,13 @@ import { entityOfStore, type StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { addDays, dayOf, type Day } from '../core/days/days.ts';
 import { round2 } from '../core/money/rounding.ts';
+import { moneyMoved } from '../lists/transactions.ts';
 import { documentEditors, editorOf } from '../records/documents/document-editors.ts';
 import { documentNames, type DocumentKindName } from '../records/documents/document-kinds.ts';
 import { sumOf } from '../records/documents/amounts.ts';
 import { dayOfCount, movementOrder } from '../records/facts.ts';
 import { voucherOwners } from '../records/money/vouchers.ts';
+import { debit, type Voucher } from '../records/record-types.ts';
 import type { Source } from '../records/source.ts';
 
 /** A record that is dated before the books begin. */
@@ -68,6 +70,14 @@ function atTheShelves(key: string, record: Row, source: Source): EarlyRecord {
   return { key, day: dayOfCount(record['createdDate']), name: name ?? '', amount: 0, editor };
 }
 
+/** As its own list says it. */
+function amountOf(record: Row): number {
+  if (record['amount'] !== undefined) return round2(record['amount']);
+  if (record['transactionAmount'] !== undefined) return moneyMoved(record);
+  const lines: Voucher['ledgerDetailList'] = record['ledgerEntity']?.ledgerDetailList ?? [];
+  return round2(sumOf(lines, ({ drCrType, amount }) => (drCrType === debit ? amount : 0)));
+}
+
 function rowOf(store: StoreName, key: string, record: Row, source: Source): EarlyRecord {
   if (store === 'reconcile') return atTheShelves(key, record, source);
   const voucher = record['ledgerEntity'];
@@ -79,7 +89,7 @@ function rowOf(store: StoreName, key: string, record: Row, source: Source): Earl
     key,
     day: dayOf(voucher?.createDate ?? record['createDate']),
     name: record[entityOfStore(store)!.number ?? ''] ?? voucher?.transactionNo ?? '',
-    amount: round2(record['amount'] ?? voucher?.ledgerDetailList[0]?.amount ?? 0),
+    amount: amountOf(record),
     editor: editor ?? '',
   };
 }

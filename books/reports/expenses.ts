@@ -96,7 +96,7 @@ export const detailedExpenseReport: Report = {
     const labelOf = (group: string) =>
       filter.expenseDetailsBy === 'byTime' ? dayLabel(group, wording.dateFormat === 1, wording.language) : group;
     const sum = (own: readonly Spent[]) => sumOf(own, ({ cents }) => cents) / 100;
-    const notes: Column = { field: 'notes', titleKey: 'NOTE', kind: 'text', weight: 'soft', givesWay: true };
+    const notes: Column = { field: 'notes', titleKey: 'NOTE', kind: 'text', weight: 'soft' };
     return {
       columns: [
         { field: 'name', titleKey, kind: 'text' },

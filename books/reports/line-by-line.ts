@@ -64,7 +64,8 @@ function rowsOf(books: Source, kind: DocumentKind, { store, key }: DocumentFact,
       isShaded,
       ...(isWhole && { look: 'sum' as const }),
       product: typeof of === 'string' ? { say: of } : (product?.['productName'] ?? of['productName'] ?? ''),
-      ...{ qty: roundToEven(qty, quantityRoundOff), rate: roundToEven(rate, rateRoundOff), ...amounts },
+      // What would be nothing with so few decimals stands as on its document.
+      ...{ qty: roundToEven(qty, quantityRoundOff) || qty, rate: roundToEven(rate, rateRoundOff) || rate, ...amounts },
       ...sourceOf(books, kind, record, of),
     };
   });
@@ -74,13 +75,11 @@ function rowsOf(books: Source, kind: DocumentKind, { store, key }: DocumentFact,
 const lineByLine = ({ report, name, numberKey, partyKey, qtyKey, rateKey }: Detailed): Report => {
   const kind = documentKind(name);
   const money = (field: string, titleKey: string): Column => ({ field, titleKey, kind: 'money', width: 56, zero: '–' });
-  /** What the amount is made of goes first. */
-  const part = (field: string, titleKey: string): Column => ({ ...money(field, titleKey), givesWay: true });
   const source: Column[] = [
-    { field: 'sourceDay', titleKey: 'DATE', kind: 'day', width: 90, zero: '–', givesWay: true },
+    { field: 'sourceDay', titleKey: 'DATE', kind: 'day', width: 90, zero: '–' },
     { field: 'sourceNumber', titleKey: 'TRANSACTION_NO', kind: 'text', width: 80, isWhole: true, zero: '–' },
-    { field: 'sourceQty', titleKey: 'QUANTITY', kind: 'quantity', width: 50, givesWay: true },
-    part('sourceRate', 'RATE_LABEL'),
+    { field: 'sourceQty', titleKey: 'QUANTITY', kind: 'quantity', width: 50 },
+    money('sourceRate', 'RATE_LABEL'),
   ];
   return {
     ...report,
@@ -98,10 +97,10 @@ const lineByLine = ({ report, name, numberKey, partyKey, qtyKey, rateKey }: Deta
           { field: 'party', titleKey: partyKey, kind: 'text' },
           { field: 'product', titleKey: 'PRODUCT_LABEL', kind: 'text' },
           { field: 'qty', titleKey: qtyKey ?? 'QUANTITY', kind: 'quantity', width: 50, zero: '–' },
-          part('rate', rateKey ?? 'RATE_LABEL'),
-          part('discount', 'DIS_LABEL'),
-          part('taxable', 'TAXABLE'),
-          { ...money('tax', 'TAX'), givesWay: 'at last' },
+          money('rate', rateKey ?? 'RATE_LABEL'),
+          money('discount', 'DIS_LABEL'),
+          money('taxable', 'TAXABLE'),
+          money('tax', 'TAX'),
           money('amount', 'AMT_INC_TAX_LABLE'),
           ...(kind.returns && filter.hasDocuments
             ? source.map((column) => ({ ...column, over: kind.returns!.kind === 'sale' ? 'SALE' : 'PURCHASE' }))

@@ -1,5 +1,7 @@
 import { today } from '../core/days/days.ts';
-import type { ReportRow } from '../core/tables/table.ts';
+import { spanLabel } from '../core/days/periods.ts';
+import { dayLabel } from '../core/days/typed-day.ts';
+import { hasSides, said, type ReportRow, type Said, type Say, type TitledTable } from '../core/tables/table.ts';
 import type { Source } from '../records/source.ts';
 import { watched } from '../records/watched-source.ts';
 import type { Report, ReportAnswer, ReportQuestion } from './report.ts';
@@ -19,7 +21,9 @@ export interface ReportPartQuestion extends ReportQuestion {
 }
 
 /** What a window shows of a report. */
-export interface ReportPart extends Omit<ReportAnswer, 'lines' | 'inside'> {
+export interface ReportPart extends Omit<ReportAnswer, 'lines' | 'inside' | 'asOn'> {
+  /** Of which days its figures are. They come together, so that no month stands above the figures of another. */
+  period: Said | string;
   /** The place of the first row, and how many there are in all. */
   from: number;
   found: number;
@@ -29,6 +33,19 @@ export interface ReportPart extends Omit<ReportAnswer, 'lines' | 'inside'> {
   /** Whether there is any group to open or close. */
   hasGroups: boolean;
 }
+
+function periodOf({ filters }: Report, { asOn }: ReportAnswer, { filter, wording }: ReportQuestion): Said | string {
+  if (asOn) return { say: 'AS_ON', of: { day: dayLabel(asOn, wording.dateFormat === 1, wording.language) } };
+  const code = filters.groupDurationOptions ? filter.stepDuration : filter.duration;
+  return spanLabel(code, filter.from, filter.to, wording) || { say: 'SHOWING_FOR_ALL_TIME' };
+}
+
+/** To be taken along under the heading that came with it. */
+export const titled = (
+  { titleKey, workbook: name, file }: Report,
+  { period, columns, rows }: ReportPart,
+  say: Say,
+): TitledTable => ({ name, file, title: say(titleKey), period: said(period, say), columns, rows });
 
 /** What stands in a closed group, or in a group within one, is not there. */
 function shownRows(
@@ -60,8 +77,12 @@ export class PreparedReport {
   private readonly source: Source;
   private readonly read: (what: string) => void;
   private readonly reportNamed: (name: string) => Report;
-  private made: { name: string; answer: ReportAnswer; given: readonly ReportRow[]; reads: ReadonlySet<string> } | null =
-    null;
+  private made: {
+    name: string;
+    answer: Omit<ReportAnswer, 'asOn'> & Pick<ReportPart, 'period'>;
+    given: readonly ReportRow[];
+    reads: ReadonlySet<string>;
+  } | null = null;
   private folded: { name: string; rows: readonly ReportRow[] } | null = null;
 
   /** `read` hears of what an answer was made. */
@@ -114,9 +135,18 @@ export class PreparedReport {
     if (this.made?.name !== name) {
       const reads = new Set<string>();
       const source = watched(this.source, (what) => reads.add(what));
-      const answer = this.reportNamed(report).make(source, question);
+      const described = this.reportNamed(report);
+      const { asOn, ...answer } = described.make(source, question);
+      const { currencySymbol: currency } = question.wording;
+      const columns = answer.columns.map((column) =>
+        column.kind === 'money' || hasSides(column) ? { ...column, currency } : column,
+      );
+      const period = periodOf(described, { asOn, ...answer }, question);
       this.folded = null;
-      this.made = { name, answer, given: answer.rows.filter(({ isSpare }) => !isSpare), reads };
+      this.made = {
+        ...{ name, answer: { ...answer, columns, period } },
+        ...{ given: answer.rows.filter(({ isSpare }) => !isSpare), reads },
+      };
     }
     return this.made;
   }

@@ -169,7 +169,7 @@ export const profitByInvoice = profitBy({
   nameKey: 'INVOICE',
   rows: byDocument,
   columns: [
-    { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft', givesWay: true },
+    { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
     { field: 'party', titleKey: 'CUSTOMER', kind: 'text' },
   ],
   more(books, key, wording) {

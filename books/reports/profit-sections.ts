@@ -1,3 +1,4 @@
+import { round2 } from '../core/money/rounding.ts';
 import type { Said } from '../core/tables/table.ts';
 import { sumOf } from '../records/documents/amounts.ts';
 import type { Posted, Sums } from '../records/source.ts';
@@ -22,7 +23,7 @@ export interface ProfitSection {
 /** The same while it is worked out: cents add up exactly. */
 export type CentsRow = Omit<ProfitRow, 'amount'> & { cents: number };
 
-export const toCents = (amount: number): number => Math.round(amount * 100);
+export const toCents = (amount: number): number => Math.round(round2(amount) * 100);
 export const centsOf = (rows: readonly CentsRow[]): number => sumOf(rows, ({ cents }) => cents);
 
 export const section = (rows: readonly CentsRow[]): ProfitSection => ({

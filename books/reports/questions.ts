@@ -43,7 +43,7 @@ export const questions = {
   refusedRecords: ({ books }: Shelves, _asked: object) => refusedRecords(books),
   recordedDays: ({ books }: Shelves, _asked: object) => books.recordedDays(),
   freedByOpenings: ({ books }: Shelves, asked: AskedOf<typeof freedByOpenings>) => freedByOpenings(books, asked),
-  /** What vouchers have moved on each of some accounts. */
+  /** What vouchers have moved on each of some accounts since the books began. */
   moved: ({ books }: Shelves, { accounts }: { accounts: readonly string[] }) => accounts.map((key) => books.moved(key)),
   ledger: ({ books }: Shelves, asked: AskedOf<typeof ledgerRows>) => ledgerRows(books, asked),
   ledgerKeys: ({ books }: Shelves, asked: LedgerQuestion) => ledgerKeys(books, asked),

@@ -182,6 +182,70 @@ const taxed = vouchers(
   ['2024-03-05', 27, 'Bert', 'tax', 2.5],
   ['2024-04-30', 14, 'bank', 'tax', 7.5],
 );
+const off = newAccount({
+  ...{ accountType: 8, nameOfAccount: 'Old tax', orgId: 1, uniqueKeyOfAccount: 'old' },
+  enable: 1,
+});
+const taxedOnce: RecordLists = {
+  accountList: [{ ...off, taxDetailEntity: { taxType: 1 } }],
+  journalList: vouchers(['2024-03-04', 1, 'Anna', 'old', 18], ['2024-05-04', 2, 'tax', 'Bert', 1]),
+};
+const goods = (key: string, qty: number, rate: number, more: Row = {}): Row => ({
+  ...{ uniqueKeyFKProduct: 'pen', uniqueKeyInvoiceProduct: key, qty, rate, baseRate: rate, total: qty * rate },
+  ...more,
+});
+/** Two pens of one sale came back whole, though for half their price; one of another is sold. */
+const broughtBack: RecordLists = {
+  productList: [{ ...pen, openingStockQty: 4, openingStockRate: 5 }],
+  saleList: [
+    document(['sale', 'Anna'], '2024-03-04', 200, { saleProductList: [goods('a', 2, 100)] }),
+    document(['sale', 'Anna'], '2024-03-05', 100, { saleProductList: [goods('b', 1, 100)] }),
+  ],
+  saleReturnList: [
+    document(['saleReturn', 'Anna'], '2024-03-06', 100, {
+      saleReturnProductList: [goods('x', 2, 50, { uniqueKeySaleReturnProduct: 'back' })],
+      saleReturnMappingList: [
+        {
+          ...{ uniqueSalesReturnLineItemId: 'back', uniqueKeySales: 'sale 2024-03-04', uniqueSaleLineItemId: 'a' },
+        },
+      ],
+    }),
+  ],
+};
+/** A supplier buys for 100 and pays that; he gives 40 back, and the shop something to its customer. */
+const both: RecordLists = {
+  saleList: [document(['sale', 'Bert'], '2024-03-04', 100)],
+  paymentList: [
+    paid('p', 'Bert', '2024-03-05', 100, { crDrType: debit, otherUniqueKeyFK: 'sale 2024-03-04' }),
+    paid('q', 'Bert', '2024-03-06', 40, { crDrType: debit }),
+    paid('r', 'Anna', '2024-03-07', 118, { crDrType: credit }),
+  ],
+  paymentLinkList: [
+    {
+      ...{ uniqueKeyLink: 'l', uniqueKeyFKPaymentEntity: 'p', uniqueKeyClientAccountEntity: 'Bert', amount: 100 },
+      ...{ uniqueKeyLinkWithAccountEntity: 'sale 2024-03-04', transactionLinkType: 1, linkType: 0 },
+    },
+  ],
+};
+const desk = { ...assets, paymentList: [assets.paymentList![1]] };
+const cashedIn = vouchers(['2024-03-04', 33, 'bank', 'fees', 50])[0];
+const sharesSold: RecordLists = {
+  journalList: [
+    {
+      ...cashedIn,
+      ledgerEntity: {
+        ...cashedIn['ledgerEntity'],
+        ledgerDetailList: [
+          { uniqueKeyAccount: 'owner', drCrType: debit, amount: -450 },
+          { uniqueKeyAccount: 'bank', drCrType: debit, amount: 500 },
+          { uniqueKeyAccount: 'fees', drCrType: credit, amount: 50 },
+        ],
+      },
+    },
+    ...vouchers(['2024-03-05', 10, 'bank', 'bank', 9]).map((row) => ({ ...row, uniqueKeyJournal: 'within' })),
+  ],
+};
+
 const totals = [50, 400, 300, 200, 500, 100];
 const buyers = totals.map((total) => newAccount({ orgId: 1, ...partyAccount(`buyer ${total}`, 12) } as Account));
 const bought = totals.map((total, place) => ({
@@ -270,6 +334,30 @@ test.each<[string, ReportName, RecordLists, Partial<ListFilter>, string[]]>([
     ['OPENING_BALANCE 0.00', '30 Apr 2024 7.50 – 7.50', 'tax → bank 7.50'],
   ],
   [
+    'a tax that is not charged any more stands where it was due',
+    ...(['tax-report', taxedOnce, { groupBy: 'monthly', from: '2024-03-01', to: '2024-03-31' }] as const),
+    ['March 2024 18.00 –'],
+  ],
+  [
+    'and nowhere else',
+    ...(['tax-report', taxedOnce, { groupBy: 'monthly', from: '2024-05-01', to: '2024-05-31' }] as const),
+    ['May 2024 1.00'],
+  ],
+  ['whoever was only paid for an asset has no row', 'purchase-report', desk, { purchasesBy: 'bySupplier' }, []],
+  ['a line that came back is not among the best', 'sale-by-product-report', broughtBack, {}, ['Pen 1 pcs 100.00 100']],
+  [
+    'an investment that was cashed in is named, and what moves between the own accounts is hidden with the transfers',
+    'cash-flow-statement-report',
+    sharesSold,
+    { moneyAccounts: ['bank'], hasTransfers: false },
+    ['OPENING_BALANCE 0.00', '4 Mar 2024 500.00 – 500.00', 'owner, fees → bank 500.00'],
+  ],
+  [
+    'half a cent goes to the even one, also where a phone has written it',
+    ...(['expense-report', { expenseList: [spent('E', '2024-03-04', ['rent', 0.125])] }, {}] as const),
+    ['4 Mar 2024 0.12', 'rent 0.12', 'SUB_TOT_LABEL 0.12'],
+  ],
+  [
     'the five best, and all others together',
     ...(['sale-by-client-report', { accountList: buyers, saleList: bought }, {}] as const),
     [
@@ -282,7 +370,47 @@ test.each<[string, ReportName, RecordLists, Partial<ListFilter>, string[]]>([
   expect(reads(name, filter)).toEqual(lines);
 });
 
+test.each([1, 0])('who buys has paid, whoever it is; what is given back was never paid (tracking %i)', (tracking) => {
+  keep(both, {}, { invoicePaymentTracking: tracking });
+  expect(reads('sale-payment-report', { salesBy: 'byClient', groupBy: 'monthly' })).toEqual([
+    ...['Bert 100.00 100.00 100.00', 'March 2024 100.00 100.00 100.00', 'SUB_TOT_LABEL 100.00 100.00 100.00'],
+  ]);
+  expect(reads('purchase-report')).toEqual([]);
+});
+
 const march = { duration: 5, from: '2024-03-01', to: '2024-03-31' };
+
+test('a line says what is taxable as its invoice does, and no quantity becomes nothing with few decimals', () => {
+  const line = goods('a', 0.25, 161.02, { discountAmount: 1.65, total: 38.61 });
+  const saleList = [document(['sale', 'Anna'], '2024-03-04', 38.61, { saleProductList: [line] })];
+  keep({ productList: [pen], saleList }, {}, { quantityRoundOff: 0 });
+  expect(reads('detailed-sales-report')).toEqual([
+    '4 Mar 2024 sale 2024-03-04 Anna Pen 0.25 161.02 1.65 38.61 – 38.61',
+  ]);
+});
+
+test('what came back is worth what it had cost, under the name of its period; the list of stock is of today', () => {
+  keep(broughtBack, {}, { inventoryEnable: true });
+  expect(reads('inventory-valuation-report', march)).toEqual([
+    'Pen 4 2 3 3 pcs 15.00',
+    'March 2024',
+    'SALE 4 Mar 2024 2 2 × 5.00 2 pcs 2 × 5.00 10.00',
+    'SALE 5 Mar 2024 1 1 × 5.00 1 pcs 1 × 5.00 5.00',
+    'SALE_RETURN 6 Mar 2024 2 2 × 5.00 3 pcs 3 × 5.00 15.00',
+    'SUB_TOT_LABEL 15.00',
+  ]);
+});
+
+test('a year in which nothing moved has the stock that the books began with', () => {
+  const saleList = [document(['sale', 'Anna'], '2025-05-01', 9, { saleProductList: [goods('a', 1, 9)] })];
+  keep(
+    { productList: [{ ...pen, openingStockQty: 10, openingStockRate: 5 }], saleList },
+    {},
+    { inventoryEnable: true },
+  );
+  const year = { duration: 2, from: '2024-01-01', to: '2024-12-31' };
+  expect(reads('inventory-valuation-report/year-wise', year)[0]).toBe('Pen 10 – 50.00 10 5.00 – – 10 pcs 50.00');
+});
 
 test('profit day by day, with what was earned beside it', () => {
   const journalList = vouchers(

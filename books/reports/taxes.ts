@@ -25,19 +25,21 @@ export const taxReport: Report = {
   group: 'BUSINESS',
   filters: { showDurationList: true, showGroupByFilter: true },
   make(books, { filter, wording }) {
-    const active = books.office.rows('account').filter(({ accountType, enable }) => accountType === tax && !enable);
+    const all = books.office.rows('account').filter(({ accountType }) => accountType === tax);
     const taxes = kinds.flatMap(({ taxType, over, amountOf }) =>
-      active
+      all
         .filter(({ taxDetailEntity }) => taxDetailEntity?.['taxType'] === taxType)
-        .map((account) => ({ key: account.uniqueKeyOfAccount, title: nameOf(account, wording), over, amountOf }))
+        .map((account) => ({ account, title: nameOf(account, wording), over, amountOf }))
         .sort((a, b) => compare(a.title, b.title)),
     );
-    const amounts = new Map(taxes.map(({ key, amountOf }) => [key, amountOf]));
+    const amounts = new Map(taxes.map(({ account, amountOf }) => [account.uniqueKeyOfAccount, amountOf]));
     const { startOf, labelOf } = steps(filter.groupBy, wording);
     const periods = new Map<number, Map<string, number>>();
     const keys = [...amounts.keys()];
+    const moved = new Set<string>();
     for (const posted of books.postedBetween(keys, countedFrom(books, filter), filter.to, true)) {
       if (settling.includes(posted.kind)) continue;
+      moved.add(posted.account);
       const start = startOf(posted.day);
       const period = periods.get(start) ?? new Map<string, number>();
       periods.set(start, period);
@@ -46,9 +48,12 @@ export const taxReport: Report = {
     return {
       columns: [
         { field: 'name', titleKey: filter.groupBy.toUpperCase(), kind: 'text', isWhole: true },
-        ...taxes.map(({ key, title, over }): Column => ({
-          ...{ field: key, titleKey: '', title, over, kind: 'money', width: 120, zero: '–' },
-        })),
+        // What is not charged any more was still due while it was.
+        ...taxes
+          .filter(({ account }) => !account.enable || moved.has(account.uniqueKeyOfAccount))
+          .map(({ account, title, over }): Column => ({
+            ...{ field: account.uniqueKeyOfAccount, titleKey: '', title, over, kind: 'money', width: 120, zero: '–' },
+          })),
       ],
       rows: [...periods]
         .sort(([a], [b]) => a - b)

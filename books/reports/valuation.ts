@@ -34,7 +34,7 @@ const titles: Record<number, string> = {
   [movementOrder.count]: 'STOCK_TAKE',
 };
 
-const { opening } = movementOrder;
+const { opening, saleReturn } = movementOrder;
 const figure = { kind: 'quantity', width: 84, zero: '–' } as const;
 const unit: Column = { field: 'unit', titleKey: 'MEASUREMENT_UNIT', kind: 'text', width: 60, weight: 'soft' };
 const value: Column = { field: 'value', titleKey: 'STOCK_VALUE', kind: 'money', width: 110 };
@@ -49,6 +49,20 @@ function stocksByBatches(books: Source): ReadonlyMap<string, Stock> {
     () => batchRules(books),
   );
   return history.at([''])[0];
+}
+
+/** The list of what there is has no past; goods that are to come already count. */
+const presentDay = ({ lastDay }: Source): Day => (lastDay > today() ? lastDay : today());
+
+/** What came one after the other at the same price is one to whoever reads it. */
+function atOnePrice(priced: readonly Priced[]): Priced[] {
+  const together: Priced[] = [];
+  for (const { qty, rate } of priced) {
+    const last = together.at(-1);
+    if (last?.rate === rate) last.qty += qty;
+    else together.push({ qty, rate });
+  }
+  return together;
 }
 
 const shortness = ({ qty, wasShort }: Pick<Stock, 'qty' | 'wasShort'>): Partial<ReportRow> =>
@@ -87,7 +101,7 @@ export const valuationByBatches: Report = {
     );
     const units = new Map(rows.map((row) => [row.key, row['unit']]));
     const batches = (priced: readonly Priced[]): string =>
-      priced
+      atOnePrice(priced)
         .map(({ qty, rate }) => `${numberText(quantity(qty), wording)} × ${moneyText(rate, wording, false, 2, false)}`)
         .join(' + ');
     const first = dayNumber(stampOf(countedFrom(books, filter)));
@@ -97,43 +111,50 @@ export const valuationByBatches: Report = {
     const rowOf = (within: string, step: StockStep): ReportRow => {
       const { movement, change, qty } = step;
       const name: Said | string = { say: titles[movement.order] };
-      const own = batches(change > 0 && !step.taken.length ? [{ qty: change, rate: movement.rate }] : step.taken);
+      // What customers brought back is worth what it had cost, whatever they had paid.
+      const isBought = change > 0 && movement.order !== saleReturn;
+      const own = batches(isBought ? [{ qty: change, rate: movement.rate }] : step.taken);
       return {
         ...{ within, name, qty, unit: units.get(within), value: step.value, taken: own, left: batches(step.left) },
         day: movement.order === opening ? books.firstDay : dayNumbered(movement.day),
         ...(change > 0 ? { received: change } : { issued: -change }),
       };
     };
+    const period = spanLabel(filter.duration, filter.from, filter.to, wording);
     return {
+      asOn: presentDay(books),
       columns: [
         { field: 'name', titleKey: 'PRODUCT_LABEL', kind: 'text', hasMarks: true },
         { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
-        { ...figure, field: 'opening', titleKey: 'OPENING_STOCK', givesWay: true },
+        { ...figure, field: 'opening', titleKey: 'OPENING_STOCK' },
         { ...figure, field: 'received', titleKey: 'STOCK_IN' },
         { ...figure, field: 'issued', titleKey: 'STOCK_OUT' },
-        { field: 'taken', titleKey: 'AT_WHICH_COST', kind: 'text', width: 110, givesWay: true },
+        { field: 'taken', titleKey: 'AT_WHICH_COST', kind: 'text', isWhole: true },
         { ...figure, field: 'qty', titleKey: 'IN_STOCK' },
         unit,
-        { field: 'left', titleKey: 'WHAT_IS_LEFT', kind: 'text', width: 130, givesWay: true },
+        { field: 'left', titleKey: 'WHAT_IS_LEFT', kind: 'text', isWhole: true },
         value,
       ],
       rows: [...rows, ...total(rows)],
-      inside: (product) =>
-        [...stockSteps(books.movements(product), { ...batchRules(books), tellsBatches: true })]
+      // Only what has moved is of the period that was chosen, so its name stands there.
+      inside: (product) => [
+        ...(period ? [{ within: product, name: period }] : []),
+        ...[...stockSteps(books.movements(product), { ...batchRules(books), tellsBatches: true })]
           .filter(isIn)
           .map((step) => rowOf(product, step)),
+      ],
     };
   },
 };
 
 const averageColumns: readonly Column[] = [
-  { ...figure, field: 'opening', titleKey: 'OPENING_STOCK', givesWay: true },
-  { ...figure, field: 'bought', titleKey: 'STOCK_IN', givesWay: true },
-  { field: 'worth', titleKey: 'COST_TOGETHER', kind: 'money', width: 110, zero: '–', givesWay: true },
-  { ...figure, field: 'whole', titleKey: 'QUANTITY_TOGETHER', givesWay: true },
+  { ...figure, field: 'opening', titleKey: 'OPENING_STOCK' },
+  { ...figure, field: 'bought', titleKey: 'STOCK_IN' },
+  { field: 'worth', titleKey: 'COST_TOGETHER', kind: 'money', width: 110, zero: '–' },
+  { ...figure, field: 'whole', titleKey: 'QUANTITY_TOGETHER' },
   { field: 'average', titleKey: 'AVERAGE_COST', kind: 'money', width: 90, zero: '–', weight: 'strong' },
-  { ...figure, field: 'issued', titleKey: 'STOCK_OUT', givesWay: true },
-  { field: 'cost', titleKey: 'COST_OF_GOODS', kind: 'money', width: 110, zero: '–', givesWay: true },
+  { ...figure, field: 'issued', titleKey: 'STOCK_OUT' },
+  { field: 'cost', titleKey: 'COST_OF_GOODS', kind: 'money', width: 110, zero: '–' },
   { ...figure, field: 'qty', titleKey: 'IN_STOCK' },
   unit,
   value,
@@ -153,13 +174,14 @@ function yearRow({ steps, brought, total: { qty, worth }, average }: AverageYear
   };
 }
 
-/** What there was when the books began belongs to their first year. */
+/** What there was when the books began belongs to their first year, also when nothing moved in it. */
 function yearsOf(books: Source, product: string): AverageYear[] {
   const { firstMonth } = stockRules(books.office.settings);
   const years = [...averageYears(books.stockHistory.atAverage(product), firstMonth)];
   const isBeginning = years[0]?.steps.every(({ movement }) => movement.order === opening);
   if (!isBeginning) return years;
-  return years.length > 1 ? years.slice(1) : [{ ...years[0], ...financialYear(firstMonth, books.firstDay) }];
+  const first = { ...years[0], ...financialYear(firstMonth, books.firstDay) };
+  return years[1]?.startDate === first.startDate ? years.slice(1) : [first, ...years.slice(1)];
 }
 
 const yearLabel = ({ startDate, endDate }: Pick<AverageYear, 'startDate' | 'endDate'>, wording: Wording): string => {
@@ -192,7 +214,7 @@ export const valuationByProduct: Report = {
     });
     const units = new Map(rows.map((row) => [row.key, row['unit']]));
     return {
-      asOn: books.lastDay,
+      asOn: presentDay(books),
       columns: [{ field: 'name', titleKey: 'PRODUCT_LABEL', kind: 'text', hasMarks: true }, ...averageColumns],
       rows: [...rows, ...total(rows)],
       inside: (within) =>

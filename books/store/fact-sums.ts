@@ -21,6 +21,9 @@ import type { BooksFile } from './file.ts';
 /** On one day goods come before the money for them: purchases, sales, expenses, payments, and then all others. */
 const placeInDay = 'CASE kind WHEN 2 THEN 0 WHEN 1 THEN 1 WHEN 3 THEN 2 WHEN 5 THEN 3 WHEN 6 THEN 4 ELSE 5 END';
 
+/** The numbers of some records, whose keys are given as JSON. */
+const these = 'SELECT id FROM name WHERE key IN (SELECT value FROM json_each(?))';
+
 /** What lists and reports ask of the facts: sums over vouchers, movements and documents. */
 export class FactSums {
   private readonly file: BooksFile;
@@ -92,16 +95,21 @@ export class FactSums {
   }
 
   /** What documents, and payments with people, of some kinds come to. */
-  dealt(stores: readonly StoreName[], from: number, to: number, apart: Apart): Dealing[] {
+  dealt(
+    stores: readonly StoreName[],
+    from: number,
+    to: number,
+    apart: Apart,
+    unpaidBy: readonly string[] = [],
+  ): Dealing[] {
     const nameOf = this.names();
     const [day, party] = [apart.days ? 'day' : '0', apart.things ? 'party' : '0'];
-    const nobody = numberOf(this.file, '') ?? 0;
     const found = this.file.all(
       `SELECT store, side, ${day}, ${party}, sum(cents), sum(goods), sum(rest) FROM open INDEXED BY open_of_day
        WHERE store IN (${stores.map(codeOf).join()}) AND day BETWEEN ? AND ?
-         AND (store != ${codeOf('payment')} OR party != ${nobody})
+         AND (store != ${codeOf('payment')} OR party NOT IN (${these}))
        GROUP BY store, side${apart.days ? ', day' : ''}${apart.things ? ', party' : ''}`,
-      ...[Math.max(from, -1e9), Math.min(to, 1e9)],
+      ...[Math.max(from, -1e9), Math.min(to, 1e9), JSON.stringify(['', ...unpaidBy])],
     ) as number[][];
     return found.map(([code, side, day, party, cents, goods, rest]) => ({
       ...{ store: storeNames[code], side, day, party: party ? nameOf(party) : '', cents, goods, rest },
@@ -109,12 +117,13 @@ export class FactSums {
   }
 
   /** The newest first; of one day those that were written last, which their keys tell. */
-  documents(stores: readonly StoreName[], from: number, to: number): DocumentFact[] {
+  documents(stores: readonly StoreName[], from: number, to: number, parties?: readonly string[]): DocumentFact[] {
     const nameOf = this.names();
     const found = this.file.all(
       `SELECT store, key, day, party, lines FROM open INDEXED BY open_of_day
-       WHERE store IN (${stores.map(codeOf).join()}) AND day BETWEEN ? AND ? ORDER BY day DESC, key DESC`,
-      ...[Math.max(from, -1e9), Math.min(to, 1e9)],
+       WHERE store IN (${stores.map(codeOf).join()}) AND day BETWEEN ? AND ?
+         ${parties ? `AND party IN (${these})` : ''} ORDER BY day DESC, key DESC`,
+      ...[Math.max(from, -1e9), Math.min(to, 1e9), ...(parties ? [JSON.stringify(parties)] : [])],
     ) as [number, string, number, number, number][];
     return found.map(([code, key, day, party, lines]) => ({
       ...{ store: storeNames[code], key, day, party: nameOf(party), lines },
@@ -146,11 +155,11 @@ export class FactSums {
     return Math.max(Number(posted), Number(moved));
   }
 
-  /** What all vouchers have moved on one account. */
-  sumsOf(account: string): Sums {
+  /** What all vouchers from a day on have moved on one account. */
+  sumsOf(account: string, from = -1e9): Sums {
     const sums = this.file.all(
-      'SELECT side, sum(cents) FROM entry WHERE account = ? GROUP BY side',
-      numberOf(this.file, account) ?? 0,
+      'SELECT side, sum(cents) FROM entry WHERE account = ? AND day >= ? GROUP BY side',
+      ...[numberOf(this.file, account) ?? 0, from],
     );
     if (!sums.length) return nothingMoved;
     const of = (side: number) => (sums.find(([other]) => other === side)?.[1] ?? 0) as number;

@@ -89,6 +89,11 @@ test('every list of money follows what is paid, matched, given up, written and d
     ],
     ['less was paid', () => keep(savings.payment(paid('a', 'Asha', 90, ['sale 0', 80]), office())), { advances: 1 }],
     [
+      'under another number',
+      () => keep(savings.payment({ ...paid('a', 'Asha', 90, ['sale 0', 80]), number: 'PAY-7' }, office())),
+      {},
+    ],
+    [
       'a payment goes with its receipt',
       () => books.deleteMultipleDataToDB(deletionOf([['payment', ['a']]], books)),
       { payments: 1, receipts: 0, advances: 0 },
@@ -102,6 +107,9 @@ test('every list of money follows what is paid, matched, given up, written and d
     expect(JSON.stringify(rows), name).not.toBe(before);
     expect(Object.fromEntries(names.map((list, place) => [list, rows[place].length])), name).toMatchObject(counts);
   }
+
+  const [, , , invoices] = rowsOf(lists);
+  expect(invoices.find(({ key }) => key === 'sale 2')).toMatchObject({ status: 2, tag: 'GIVEN_UP' });
 
   // Somebody remembers no number, but who wrote.
   const query = { ...everything, term: 'hello@ben' };

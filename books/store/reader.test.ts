@@ -4,9 +4,10 @@ import type { KeyLists, RecordLists, Row } from '../../protocol/rows.ts';
 import { stampOf } from '../core/days/days.ts';
 import { defaultDeviceSettings, type DeviceSettings } from '../core/settings/settings.ts';
 import type { InvoiceRow } from '../lists/invoices.ts';
-import { Lists, type ListQuestion } from '../lists/lists.ts';
+import { listKinds, Lists, type ListQuestion } from '../lists/lists.ts';
 import { everything, type Query } from '../lists/prepared-list.ts';
-import type { Wording } from '../core/tables/table.ts';
+import { valueIn, type Wording } from '../core/tables/table.ts';
+import { sumOf } from '../records/documents/amounts.ts';
 import type { StoredBooks } from './stored-books.ts';
 import type { Reader } from './reader.ts';
 import { booksOnDisk } from './testing.ts';
@@ -140,6 +141,11 @@ test('a list shows what is open of each document, newest first; a broken record 
     total: 7,
     rows: [{ key: 's4' }, { key: 's3' }],
   });
+  // What stands in a column adds up to what stands above it.
+  const { sums } = lists.rows({ ...question(), from: 0, to: 0 });
+  for (const column of listKinds.sales.columns.filter(({ isSummed }) => isSummed)) {
+    expect(sumOf(rowsFor(), (row) => Number(valueIn(row, column)))).toBe(sums[column.field]);
+  }
   // Slices end where the list does.
   expect(lists.rows({ ...question({ status: 4 }), from: 50, to: 60 })).toMatchObject({
     from: 0,

@@ -65,8 +65,8 @@ export class Reader implements Source {
   );
   private readonly stockDays = new Map<Day | '', ReadonlyMap<string, Stock>>();
   private readonly balances = new Figures(
-    (account) => this.facts.sums.sumsOf(account),
-    () => this.movedBetween('', ''),
+    (account) => this.facts.sums.sumsOf(account, dayNumber(stampOf(this.firstDay))),
+    () => this.movedBetween(this.firstDay, ''),
     nothingMoved,
   );
 
@@ -159,10 +159,10 @@ export class Reader implements Source {
     this.facts.sums.posted(accounts, ...bounds(from, to), daily);
   tradedBetween: Source['tradedBetween'] = (from, to, apart = { days: false, things: true }, orders = []) =>
     this.facts.sums.traded(...bounds(from, to), apart, orders);
-  dealtBetween: Source['dealtBetween'] = (stores, from, to, apart) =>
-    this.facts.sums.dealt(stores, ...bounds(from, to), apart);
-  documentsBetween: Source['documentsBetween'] = (stores, from, to) =>
-    this.facts.sums.documents(stores, ...bounds(from, to));
+  dealtBetween: Source['dealtBetween'] = (stores, from, to, apart, unpaidBy) =>
+    this.facts.sums.dealt(stores, ...bounds(from, to), apart, unpaidBy);
+  documentsBetween: Source['documentsBetween'] = (stores, from, to, parties) =>
+    this.facts.sums.documents(stores, ...bounds(from, to), parties);
   postingBetween: Source['postingBetween'] = (from, to) => this.facts.sums.posting(...bounds(from, to));
   turnoverBetween = (from: Day | '', to: Day | ''): Turnover[] => this.facts.sums.turnover(...bounds(from, to));
 

@@ -18,7 +18,7 @@ export const fromToAccountNames = (
   (accounts ?? [])
     .map(({ nameOfAccount, ledgerAmount }) =>
       kindsWithAmounts.includes(transactionKind)
-        ? `${nameOfAccount}(${moneyText(ledgerAmount, settings, false, settings.rateRoundOff, false)})`
+        ? `${nameOfAccount}(${moneyText(ledgerAmount, settings, false, 2, false)})`
         : nameOfAccount,
     )
     .join(', ');

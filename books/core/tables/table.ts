@@ -19,6 +19,8 @@ export interface Said {
   of?: Readonly<Record<string, string | number>>;
 }
 export type Say = (key: string, of?: object) => string;
+export const said = (text: Said | string, say: Say): string =>
+  typeof text === 'string' ? text : say(text.say, text.of);
 
 /** A column of a table, whoever writes it: the screen, a workbook, the printer. */
 export interface Column<Row = ReportRow> {
@@ -28,6 +30,8 @@ export interface Column<Row = ReportRow> {
   titleOf?: Said['of'];
   /** In the reader's own words, such as "April"; it stands in the place of the text. */
   title?: string;
+  /** The sign of the currency that its amounts are in; it stands behind the heading. */
+  currency?: string;
   /** The text that stands above this column and those beside it that have the same. */
   over?: string;
   /**
@@ -35,15 +39,17 @@ export interface Column<Row = ReportRow> {
    * owed is the same in words for people.
    */
   kind: 'text' | 'day' | 'money' | 'balance' | 'owed' | 'quantity' | 'tag';
+  /** What is owed was so when the books began, whatever was paid since. */
+  isPast?: true;
   /** In pixels of a narrow window; in wider ones it grows with the table. Columns without one share the rest. */
   width?: number;
   /** Never cut short, as figures are not: numbers of documents differ at their end. */
   isWhole?: true;
   /**
-   * In a narrow window it is left out, so that the names and the others can be read: the last of them goes first, and
-   * what gives way at last only after all others.
+   * In a narrow window lists leave it out, so that the names and the others can be read: the last of them goes first.
+   * Reports keep every column, and scroll.
    */
-  givesWay?: true | 'at last';
+  givesWay?: true;
   /** How it stands out from the others. */
   weight?: 'strong' | 'soft';
   /** What is unusual about a row is shown here; without one, beside what is strong. */
@@ -111,6 +117,7 @@ export interface TitledTable<Row extends object = ReportRow> extends Table<Row> 
 /** What the tags mean, by their texts. */
 export const tagTones = {
   PAID: 'good',
+  GIVEN_UP: '',
   PARTIAL_PAID: 'warn',
   UNPAID: '',
   OVERDUE: 'bad',
@@ -130,7 +137,7 @@ export const tagTones = {
 export type Tag = keyof typeof tagTones;
 
 /** Words that stand beside amounts. */
-export const rowWords = ['DR', 'CR', 'OWES_US', 'WE_OWE', 'MORE', 'PROFIT', 'LOSS'] as const;
+export const rowWords = ['DR', 'CR', 'OWES_US', 'WE_OWE', 'OWED_US', 'WE_OWED', 'MORE', 'PROFIT', 'LOSS'] as const;
 
 /** What is unusual about a record, by its text, and the icon that stands for it in a row. */
 export const markIcons = {
@@ -152,19 +159,21 @@ export const isFigure = ({ kind }: Pick<Column, 'kind'>): boolean =>
 export const hasSides = ({ kind }: Pick<Column, 'kind'>): boolean => kind === 'balance' || kind === 'owed';
 
 /** What stands before and behind an amount of either side: that in debit first. */
-export const sidesOf = ({ kind }: Pick<Column, 'kind'>, { words }: Pick<Wording, 'words'>) =>
+export const sidesOf = ({ kind, isPast }: Pick<Column, 'kind' | 'isPast'>, { words }: Pick<Wording, 'words'>) =>
   kind === 'owed'
     ? ([
-        [`${words['OWES_US']} `, ''],
-        [`${words['WE_OWE']} `, ''],
+        [`${words[isPast ? 'OWED_US' : 'OWES_US']} `, ''],
+        [`${words[isPast ? 'WE_OWED' : 'WE_OWE']} `, ''],
       ] as const)
     : ([
         ['', ` ${words['DR']}`],
         ['', ` ${words['CR']}`],
       ] as const);
 
-export const titleOf = <Row>({ title, titleKey, titleOf: of }: Column<Row>, say: Say): string =>
-  title ?? (titleKey && say(titleKey, of));
+export function titleOf<Row>({ title, titleKey, titleOf: of, currency }: Column<Row>, say: Say): string {
+  const text = title ?? (titleKey && say(titleKey, of));
+  return currency ? `${text} (${currency})` : text;
+}
 
 /** The headings above several columns, each with how many it stands over; nothing where there are none. */
 export function headingsOver<Row>(columns: readonly Column<Row>[]): { over: string; count: number }[] {
@@ -178,14 +187,17 @@ export function headingsOver<Row>(columns: readonly Column<Row>[]): { over: stri
 
 export const lookOf = (row: object): RowLook | undefined => (row as ReportRow).look;
 
-/** A value as people read it. Only reports hold texts that have to be said. */
-export function cellText<Row>(
-  row: Row,
-  { field, kind, zero, dayField }: Column<Row>,
-  wording: Wording,
-  say: Say = (key) => key,
-): string {
+/** What a row adds to the sum of a column: a return takes its amounts off what was sold. */
+export function valueIn<Row>(row: Row, { field, isSummed }: Column<Row>): Row[keyof Row] | number {
   const value = row[field];
+  const isTakenOff = isSummed && (row as { isTakenOff?: boolean }).isTakenOff;
+  return isTakenOff && typeof value === 'number' && value ? -value : value;
+}
+
+/** A value as people read it. Only reports hold texts that have to be said. */
+export function cellText<Row>(row: Row, column: Column<Row>, wording: Wording, say: Say = (key) => key): string {
+  const { kind, zero, dayField } = column;
+  const value = valueIn(row, column);
   if (value === null || value === undefined) return '';
   if (value === '') return zero ?? '';
   if (typeof value === 'object' && 'say' in value) return say((value as Said).say, (value as Said).of);
@@ -199,7 +211,7 @@ export function cellText<Row>(
     case 'owed': {
       if (zero && !value) return zero;
       const amount = moneyText(Math.abs(Number(value)), wording, false, 2, false).trim();
-      const [before, behind] = value ? sidesOf({ kind }, wording)[Number(value) < 0 ? 1 : 0] : ['', ''];
+      const [before, behind] = value ? sidesOf(column, wording)[Number(value) < 0 ? 1 : 0] : ['', ''];
       return before + amount + behind;
     }
     case 'quantity':

@@ -57,7 +57,7 @@ export function toldLines(kind: DocumentKind, row: Row): ToldLine[] {
     ? ((row[names.lines] ?? []) as Row[]).map((line): ToldLine => {
         const taxes = readAppliedTax(line['appliedTax']);
         const discount: number = line['discountAmount'] ?? 0;
-        const net = round2(line['qty'] * line['rate'] - discount);
+        const net = round2(round2(line['qty'] * line['rate']) - discount);
         return {
           ...{ of: line, qty: line['qty'], rate: line['rate'], discount, tax: taxOf(taxes) },
           ...{ taxable: round2(net - taxOf(taxes, true)), amount: round2(line['total']) },

@@ -80,6 +80,7 @@ export function firstInFirstOut(steps: readonly StockStep[], tells = false): voi
       part.units -= units;
       part.batch.units += units;
       rest -= units;
+      if (tells) step.taken.push({ qty: units / perUnit, rate: part.batch.rate });
       const amount = (units / perUnit) * part.batch.rate;
       step.spent -= amount;
       worth += amount;
@@ -101,6 +102,7 @@ export function firstInFirstOut(steps: readonly StockStep[], tells = false): voi
       if (order === movementOrder.saleReturn) {
         const unknown = bringBack(step, units);
         if (unknown) receive(unknown, 0);
+        if (unknown && tells) step.taken.push({ qty: unknown / perUnit, rate: 0 });
       } else receive(units, order === movementOrder.count ? 0 : rate, order === movementOrder.opening);
       deliverMissing();
     }

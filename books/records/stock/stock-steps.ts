@@ -25,8 +25,9 @@ export class StockStep<Movement extends Moved = MovementFact> {
   worth = 0;
   /** What the goods that left have cost, not rounded yet. */
   spent = 0;
-  /** Where somebody wants to know: from which purchases that was taken, and what is left of them afterwards. */
+  /** Where somebody wants to know: from which purchases that was taken or, of returns, to which it went back. */
   taken: Priced[] = [];
+  /** The same of what is left of them afterwards. */
   left: Priced[] = [];
 
   constructor(movement: Movement, change: number, qty: number) {

@@ -191,16 +191,17 @@ export class AccountListComponent {
   protected readonly whole = async (): Promise<TitledTable<PrintedAccount>> => {
     const { tabs, titleKey } = this.screen();
     const say = (key: string, of?: object) => this.texts.translate<string>(key, of);
-    const { to } = this.wanted();
+    // Other accounts may be wanted before the answer comes.
+    const [what, wanted] = [this.what(), this.wanted()];
     const { lastDay } = await this.questions.ask('recordedDays');
-    const title = say(tabs ? tabs[this.what().sign === 1 ? 0 : 1].titleKey : titleKey);
-    const period = this.what().isOfPeriod ? say('AS_ON', { day: this.dayText(closingDay(to, lastDay)) }) : '';
-    const asked = { ...this.wanted(), view: { from: 0, to: everyRow }, chosen: '' };
+    const title = say(tabs ? tabs[what.sign === 1 ? 0 : 1].titleKey : titleKey);
+    const period = what.isOfPeriod ? say('AS_ON', { day: this.dayText(closingDay(wanted.to, lastDay)) }) : '';
+    const asked = { ...wanted, view: { from: 0, to: everyRow }, chosen: '' };
     const { rows } = await this.questions.ask('accounts', asked);
     const office = this.records.office();
     const found = rows
       .filter(({ look }) => !look)
-      .map((row) => printed(row as AccountRow, office.account(row.key), this.what()));
+      .map((row) => printed(row as AccountRow, office.account(row.key), what));
     return { name: title, title, period, columns: printedColumns[tabs ? 'people' : 'accounts'], rows: found };
   };
 

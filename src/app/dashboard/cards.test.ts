@@ -60,3 +60,10 @@ test.each([
   expect(amounts('SALES')).toEqual(shown);
   expect(amounts('PROFIT')).toEqual(dashBoardRoundOff ? [307.5, -300.3, -5.6] : [308, -300, -6]);
 });
+
+test('a figure that stands on two cards is rounded in one way; what is left over is named', () => {
+  const profit = { net: 1.8, sales: 307.6, goods: 300.4, expenses: 5.4, otherIncome: 0, otherExpenses: 0 };
+  const cards = columnsOf({ figures: null, profit, isAllTime: true, settings: defaultDeviceSettings(0) }).flat();
+  const { lines } = cards.find(({ titleKey }) => titleKey === 'PROFIT')!;
+  expect(lines!.map(({ amount }) => amount)).toEqual([308, -300, -5, -1]);
+});

@@ -47,17 +47,13 @@ export interface Figures {
 
 type Widget = (shown: Figures) => (Card & Pick<Place, 'needs'>)[];
 
-/** Rounded so that what is shown adds up; what is left over goes to the largest line but the first, which stands elsewhere, too. */
+/** Rounded so that what is shown adds up: what is left over goes to the last line, which stands nowhere else. */
 function addingUp(total: number | undefined, lines: Line[], { dashBoardRoundOff: places }: DeviceSettings): Line[] {
   if (total === undefined) return lines;
-  const amounts = lines.map(({ amount = 0 }) => roundToEven(amount, places));
-  const rest = roundToEven(total, places) - sumOf(amounts, (amount) => amount);
-  const [, ...others] = amounts.map(Math.abs);
-  const taker = 1 + others.indexOf(Math.max(...others));
-  return lines.map((line, place) => ({
-    ...line,
-    amount: roundToEven(amounts[place] + (place === taker ? rest : 0), places),
-  }));
+  const amounts = lines.map(({ amount }) => roundToEven(amount, places));
+  const others = sumOf(amounts.slice(0, -1), (amount) => amount);
+  const last = roundToEven(roundToEven(total, places) - others, places);
+  return lines.map((line, place) => ({ ...line, amount: place < lines.length - 1 ? amounts[place] : last }));
 }
 
 const invoiced = (figures: Invoiced | undefined, { settings }: Figures) => ({
@@ -101,7 +97,12 @@ function profitLines(profit: ProfitFigures | null, settings: DeviceSettings): Li
     ...(profit?.otherIncome ? [{ titleKey: 'OTHER_INCOMES', amount: profit.otherIncome }] : []),
     ...(profit?.otherExpenses ? [{ titleKey: 'RUNNING_COSTS', amount: -profit.otherExpenses }] : []),
   ];
-  return addingUp(profit?.net, lines, settings);
+  if (!profit) return lines;
+  // Each of them stands on a card of its own, too, and is the same there; so what is left over is named.
+  const places = settings.dashBoardRoundOff;
+  const rounded = lines.map((line) => ({ ...line, amount: roundToEven(line.amount, places) }));
+  const rest = roundToEven(roundToEven(profit.net, places) - sumOf(rounded, ({ amount }) => amount), places);
+  return rest ? [...rounded, { titleKey: 'ROUNDING', amount: rest }] : rounded;
 }
 
 /** What is paid to the state follows from all periods together: first the words for one, then for all time. */

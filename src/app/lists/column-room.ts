@@ -30,6 +30,8 @@ interface Needs<Row> {
   filled: ReadonlySet<string>;
   /** What stands beside the columns takes so much. */
   beside: number;
+  /** Whether it scrolls sideways before any column is left out. */
+  scrolls: boolean;
 }
 
 /** How the columns of a table share its room. */
@@ -41,30 +43,37 @@ export class ColumnRoom<Row extends object> {
   /** Where a little is missing, columns stand so much closer to each other before anything is cut or out of sight. */
   readonly closer: number;
   private readonly needs: Needs<Row>;
+  /** The least that is seen of a name. */
+  private readonly ofNames: number = nameWidth;
   /** The names take the rest. */
   private readonly names: Column<Row> | undefined;
 
   constructor(all: readonly Column<Row>[], needs: Needs<Row>, width: number) {
     this.needs = needs;
     this.columns = this.fitting(all, width);
+    // Who scrolls anyway shall not have to guess what the names are.
+    if (needs.scrolls && this.cuts(this.columns, readableNames, width)) this.ofNames = readableNames;
     this.names = this.columns.find(isSharing);
     this.closer = this.widthFor(this.columns) + this.moreFor(this.columns, shortNames) > width ? closerBy : 0;
     this.least = this.widthFor(this.columns) - sumOf(this.columns, (column) => this.savedOn(column));
   }
 
   private fitting(all: readonly Column<Row>[], width: number): readonly Column<Row>[] {
-    const { filled } = this.needs;
+    const { filled, scrolls } = this.needs;
     let columns = all;
-    const cuts = (most: number, texts = isRead) => this.widthFor(columns) + this.moreFor(columns, most, texts) > width;
-    if (filled.size && cuts(wholeNames, isSharing))
+    if (filled.size && this.cuts(columns, wholeNames, width, isSharing))
       columns = columns.filter((column, place) => !place || isFigure(column) || filled.has(column.field));
-    while (cuts(readableNames)) {
-      const last =
-        columns.findLast(({ givesWay }) => givesWay === true) ?? columns.findLast(({ givesWay }) => givesWay);
+    while (!scrolls && this.cuts(columns, readableNames, width)) {
+      const last = columns.findLast(({ givesWay }) => givesWay);
       if (!last) break;
       columns = columns.filter((column) => column !== last);
     }
     return columns;
+  }
+
+  /** Whether there is no room for so much of each text that is read. */
+  private cuts(columns: readonly Column<Row>[], most: number, width: number, texts = isRead): boolean {
+    return this.widthFor(columns) + this.moreFor(columns, most, texts) > width;
   }
 
   private widthFor(columns: readonly Column<Row>[]): number {
@@ -74,7 +83,8 @@ export class ColumnRoom<Row extends object> {
   private leastOf(column: Column<Row>, columns: readonly Column<Row>[]): number {
     const before = columns[columns.indexOf(column) - 1];
     const apart = before && isFigure(before) && !isFigure(column) ? behindFigure : 0;
-    return apart + (isSharing(column) ? nameWidth : this.needs.columns[column.field]);
+    const whole = this.needs.columns[column.field];
+    return apart + (isSharing(column) ? Math.max(nameWidth, Math.min(this.ofNames, whole)) : whole);
   }
 
   /** What it takes beyond that to show so much of each text that is read. */
@@ -83,9 +93,9 @@ export class ColumnRoom<Row extends object> {
     return sumOf(columns.filter(texts), more);
   }
 
-  /** Names can be shorter still where otherwise a figure would be out of sight. */
+  /** Names can be shorter still where otherwise a figure would be out of sight; who scrolls gets there anyway. */
   private savedOn(column: Column<Row>): number {
-    return (isSharing(column) ? 3 : 1) * this.closer;
+    return (isSharing(column) && !this.needs.scrolls ? 3 : 1) * this.closer;
   }
 
   /** How much of the room that is left a column would take. */

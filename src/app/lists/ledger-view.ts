@@ -132,10 +132,11 @@ export abstract class LedgerView<Row extends Line, Answer extends LedgerPart<Row
   protected readonly whole = async (): Promise<TitledTable<Row>> => {
     const keys = this.ticks.count() ? [...this.ticks.keys()] : undefined;
     const asked = { ...this.question(), view: { from: 0, to: everyRow }, keys };
+    // Another account or period may be chosen before the answer comes.
+    const [name, span] = [this.name(), exportedPeriod(this.filter())];
     const { columns, rows } = (await this.ask(asked))!;
-    const span = exportedPeriod(this.filter());
     const period = span ? `${this.say('SHOWING_FOR')} ${span}` : this.say('SHOWING_FOR_ALL_TIME');
-    return { name: this.name(), title: this.name(), period, columns, rows };
+    return { name, title: name, period, columns, rows };
   };
 
   protected say = (key: string, of?: object): string => this.texts.translate<string>(key, of);

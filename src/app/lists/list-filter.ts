@@ -32,6 +32,9 @@ import type { RecordedDays } from '../../../books/records/source.ts';
 
 const cacheKey = 'filter_list_data';
 const financialYear = 2;
+const overdue = 4;
+
+type AgeingLimits = Pick<ListFilter, 'overdueAfter' | 'longOverdueAfter'>;
 
 const accountsOf = (books: Books, ...types: number[]): Account[] =>
   pluckAccount(books.rows('account') as readonly unknown[] as readonly Account[], types);
@@ -39,8 +42,10 @@ const moneyKeys = (books: Books) => accountsOf(books, ...moneyTypes).map((accoun
 
 /** The filter with which a list or report begins: what the last one has left. */
 export function firstFilter(wanted: controls.FilterControls, books: Books): ListFilter {
-  const { settings } = new Office(books);
+  const { settings, linksPayments } = new Office(books);
   const filter = restored(SessionCache.getCache(cacheKey), settings);
+  // Nobody could see it any more, nor choose another one.
+  if (filter.status === overdue && !linksPayments) filter.status = '';
   if (wanted.showCashBankAccountFlag && filter.hasMoneyAccounts) filter.moneyAccounts = moneyKeys(books);
   if (wanted.showFinancialYearFilter) return withDuration(filter, financialYear, settings);
   return wanted.groupDurationOptions ? withDuration(filter, filter.stepDuration, settings, 'stepDuration') : filter;
@@ -91,6 +96,12 @@ export class ListFilterComponent {
     { field: 'longOverdueAfter', titleKey: 'LONG_OVERDUE_AFTER_DAYS' },
   ] as const;
 
+  /** As they are typed; they count once they fit each other. */
+  protected readonly ageing = linkedSignal<AgeingLimits>(() => {
+    const { overdueAfter, longOverdueAfter } = this.filter();
+    return { overdueAfter, longOverdueAfter };
+  });
+
   protected readonly earliest = computed(() => dayOf(this.settings().bookKeepingStartDate));
   protected readonly steps = computed(() =>
     groupFilterDurations().filter(({ id }) => this.controls().groupDurationOptions?.includes(id)),
@@ -117,7 +128,7 @@ export class ListFilterComponent {
 
   protected readonly statuses = computed(() => {
     const withOverdue = this.controls().showPaymentStatusList && this.settings().invoicePaymentTracking === 1;
-    return paymentStatusList().filter(({ id }) => id !== 4 || withOverdue);
+    return paymentStatusList().filter(({ id }) => id !== overdue || withOverdue);
   });
   protected readonly statusField = computed(() =>
     this.controls().showExpensePaymentStatusList ? 'expenseStatus' : 'status',
@@ -174,18 +185,29 @@ export class ListFilterComponent {
     SessionCache.setCache(cacheKey, JSON.stringify({ ...filter, from, to, isPresent }));
   }
 
-  /** One limit may be the other, but not beyond it. */
-  protected setAgeing(field: 'overdueAfter' | 'longOverdueAfter', input: HTMLInputElement): void {
-    const changed = { ...this.filter(), [field]: Math.min(1000, Math.trunc(input.valueAsNumber)) };
-    const { overdueAfter, longOverdueAfter } = changed;
-    const fault = !(changed[field] >= 0)
-      ? 'PLEASE_ENTER_VALUE'
-      : longOverdueAfter <= 0 || longOverdueAfter < overdueAfter
-        ? 'LONG_OVERDUE_AFTER_SHOULD_BE_GREATER'
-        : '';
-    if (fault) this.notices.error(fault, true);
-    else this.change(changed);
-    input.value = String(this.filter()[field]);
+  /** One limit may be the other, but not beyond it. Who raises both begins with the first, which waits for the second. */
+  protected setAgeing(field: keyof AgeingLimits, input: HTMLInputElement): void {
+    const typed = { ...this.ageing(), [field]: Math.min(1000, Math.trunc(input.valueAsNumber)) };
+    if (!(typed[field] >= 0)) this.notices.error('PLEASE_ENTER_VALUE', true);
+    else if (typed.longOverdueAfter > 0 && typed.longOverdueAfter >= typed.overdueAfter)
+      this.change({ ...this.filter(), ...typed });
+    else this.ageing.set(typed);
+    input.value = String(this.ageing()[field]);
+  }
+
+  protected leaveAgeing({ currentTarget, relatedTarget }: FocusEvent): void {
+    const limits = currentTarget as HTMLElement;
+    // Another window may have come in front.
+    const isHere = [relatedTarget as Node | null, document.activeElement].some((place) => limits.contains(place));
+    const { overdueAfter, longOverdueAfter } = this.filter();
+    const isWaiting =
+      this.ageing().overdueAfter !== overdueAfter || this.ageing().longOverdueAfter !== longOverdueAfter;
+    if (isHere || !isWaiting) return;
+    this.notices.error('LONG_OVERDUE_AFTER_SHOULD_BE_GREATER', true);
+    this.ageing.set({ overdueAfter, longOverdueAfter });
+    // What was typed just now has never been bound.
+    for (const [place, input] of limits.querySelectorAll('input').entries())
+      input.value = String(this.filter()[this.ageingLimits[place].field]);
   }
 
   protected set<Field extends keyof ListFilter>(field: Field, value: ListFilter[Field], onlyView = false): void {

@@ -2,10 +2,13 @@ import { Component, computed, effect, inject, input, linkedSignal, signal, untra
 import { Router, RouterLink, RouterLinkActive } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import type { ListFilter } from '../../../books/core/tables/list-filter.ts';
-import { spanLabel } from '../../../books/core/days/periods.ts';
-import type { ReportRow, TitledTable } from '../../../books/core/tables/table.ts';
-import { dayLabel } from '../../../books/core/days/typed-day.ts';
-import { everyGroup, type ReportPart, type ReportPartQuestion } from '../../../books/reports/prepared-report.ts';
+import { said, type ReportRow, type TitledTable } from '../../../books/core/tables/table.ts';
+import {
+  everyGroup,
+  titled,
+  type ReportPart,
+  type ReportPartQuestion,
+} from '../../../books/reports/prepared-report.ts';
 import { Office } from '../../../books/records/office.ts';
 import { reportNamed } from '../../../books/reports/reports.ts';
 import { Books } from '../core/books/books.ts';
@@ -80,14 +83,7 @@ export class ReportFrame {
   protected readonly switches = computed(() =>
     new Office(this.books).settings.inventoryEnable ? (this.report().switches ?? []) : [],
   );
-  protected readonly period = computed(() => {
-    const { duration, stepDuration, from, to } = this.own()?.filter ?? this.filter();
-    const wording = this.questions.wording();
-    const asOn = this.answer()?.asOn;
-    if (asOn) return this.say('AS_ON', { day: dayLabel(asOn, wording.dateFormat === 1, wording.language) });
-    const code = this.report().filters.groupDurationOptions ? stepDuration : duration;
-    return spanLabel(code, from, to, wording) || this.say('SHOWING_FOR_ALL_TIME');
-  });
+  protected readonly period = computed(() => said(this.answer()?.period ?? '\u00a0', this.say));
   /** Where what the report remarks can be mended, if there is such a screen. */
   protected readonly remedy = computed(() => {
     const address = this.answer()?.remark?.address;
@@ -144,9 +140,8 @@ export class ReportFrame {
 
   /** All of it, whatever is folded away on the screen. */
   protected readonly whole = async (): Promise<TitledTable> => {
-    const { columns, rows } = await this.questions.ask('report', { report: this.name(), filter: this.filter() });
-    const { titleKey, workbook, file } = this.report();
-    return { name: workbook, file, title: this.say(titleKey), period: this.period(), columns, rows };
+    const report = this.report();
+    return titled(report, await this.questions.ask('report', { report: this.name(), filter: this.filter() }), this.say);
   };
 
   private say = (key: string, of?: object): string => this.texts.translate(key, of as never);

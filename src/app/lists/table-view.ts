@@ -22,6 +22,7 @@ import {
   markIcons,
   tagTones,
   titleOf,
+  valueIn,
   type Column,
   type Mark,
 } from '../../../books/core/tables/table.ts';
@@ -37,6 +38,8 @@ const rowHeight = 36;
 /** What a cell needs behind its text, the first one before it, too, and any for each of its marks. */
 const besideText = 12;
 const markWidth = 26;
+/** The arrow before the name of a group, which is bold. */
+const foldWidth = 26;
 /** How large a heading, or a tag, is beside the other texts. */
 const smallScale = 12 / 14;
 /** What a tag has around its text. */
@@ -119,6 +122,8 @@ export class TableView<Row extends object> {
   readonly chosen = input('');
   /** To choose from rather than to read: without lines, and its groups only named. */
   readonly isIndex = input(false, { transform: booleanAttribute });
+  /** Where it has no room for all columns it scrolls sideways; otherwise some are left out. */
+  readonly scrolls = input(false, { transform: booleanAttribute });
   /** Whether a click opens and closes groups. */
   readonly folds = input(false);
 
@@ -185,7 +190,8 @@ export class TableView<Row extends object> {
         this.columns().map((column, place) => {
           const isTag = column.kind === 'tag';
           const given = isFigure(column) || column.kind === 'day' || column.isWhole ? 0 : column.width;
-          const around = place || this.ticks() ? besideText : 2 * besideText;
+          const inFront = (this.ticks() ? 0 : besideText) + (this.folds() ? foldWidth : 0);
+          const around = besideText + (place ? 0 : inFront);
           const heading = around + this.headingWidth(column);
           if (given && !isTag) return [column.field, Math.max(given, heading)];
           const texts = rows.map((row) => {
@@ -207,7 +213,7 @@ export class TableView<Row extends object> {
   private readonly room = computed(() => {
     const beside = (this.ticks() ? ticksWidth : 0) + (this.hasMenu() ? this.toolsWidth() : 0);
     const heading = (column: Column<Row>) => besideText + Math.ceil(textWidth(this.titleOf(column)) * smallScale);
-    const needs = { columns: this.widths(), heading, filled: this.met().fields, beside };
+    const needs = { columns: this.widths(), heading, filled: this.met().fields, beside, scrolls: this.scrolls() };
     return new ColumnRoom(this.columns(), needs, this.width());
   });
   protected readonly fitting = computed(() => this.room().columns);
@@ -215,8 +221,10 @@ export class TableView<Row extends object> {
   protected readonly leastWidth = computed(() => this.room().least);
   protected widthOf = (column: Column<Row>): string | null => this.room().widthOf(column);
   protected readonly headings = computed(() => headingsOver(this.fitting()));
-  /** What it all comes to stands at the end, and stays in sight where the window scrolls. */
-  protected readonly isPinned = computed(() => !this.hasMenu() && this.leastWidth() > this.width());
+  /** What it all comes to stands at the end, and stays in sight where the window scrolls; it has no heading above it. */
+  protected readonly isPinned = computed(
+    () => !this.hasMenu() && !this.fitting().at(-1)?.over && this.leastWidth() > this.width(),
+  );
 
   /** The row that the keys work on. It is the same one when others come or go above it. */
   private readonly marked = linkedSignal<{ from: number; rows: readonly (Row & ShownRow)[] }, Marked>({
@@ -252,6 +260,7 @@ export class TableView<Row extends object> {
   protected readonly hasSides = hasSides;
   protected readonly isFigure = isFigure;
   protected readonly lookOf = lookOf;
+  protected readonly valueIn = valueIn;
   private readonly say = (key: string, of?: object): string => this.texts.translate(key, of as never);
 
   constructor() {

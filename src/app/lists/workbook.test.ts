@@ -48,6 +48,8 @@ test('rows are numbered, unless a report numbers its sections', async () => {
   const numbers = async (rows: ReportRow[]) => (await opened(rows)).map(([{ text }]) => text);
   expect(await numbers([group, line, line])).toEqual(['', '1', '2']);
   expect(await numbers([{ ...group, place: 1 }, line, { ...group, place: 2 }])).toEqual(['1', '', '2']);
+  // An entry of a day book has several lines.
+  expect(await numbers([{ ...line, place: 1 }, line, { ...line, place: 2 }])).toEqual(['1', '', '2']);
 });
 
 test('what stands above several columns is merged over them, and what stands above nothing is as high as both rows', async () => {

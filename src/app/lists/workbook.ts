@@ -9,6 +9,7 @@ import {
   numbersOf,
   sidesOf,
   titleOf,
+  valueIn,
   type Column,
   type ReportRow,
   type Say,
@@ -32,7 +33,7 @@ const rowHeight = 20;
 
 /** Amounts and days stay what they are, so that they can be added up and sorted; the format makes them look as on screen. */
 function cellOf<Row extends object>(row: Row, column: Column<Row>, wording: Wording, say: Say): Cell {
-  const value = row[column.field];
+  const value = valueIn(row, column);
   const isBlank = lookOf(row) || (row as ReportRow).isSpare;
   const text = { value: cellText(row, column, wording, say) || (isBlank ? '' : '-'), type: String };
   if (typeof value === 'number' && isFigure(column)) {

@@ -1,12 +1,15 @@
+import { inject } from '@angular/core';
 import { countStock } from '../../../books/core/settings/setting-changes.ts';
 import type { Chosen } from '../../../books/core/settings/chosen.ts';
 import type { SettingsScreen } from './frame/screen.ts';
+import { BookQuestions } from './primary/book-questions.ts';
 
 const countsStock = ({ settings }: Chosen) => settings.inventoryEnable;
 
 /** Whether stock is counted, when somebody is warned, and what it is worth. */
 export const inventorySettings: SettingsScreen = {
   titleKey: 'INVENTORY_SETTING',
+  agree: (now, before) => inject(BookQuestions).mayValueAnew(now.settings, before.settings),
   parts: [
     {
       fields: [

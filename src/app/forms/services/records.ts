@@ -89,7 +89,8 @@ export class Records {
   private ask(going: readonly RecordSummary[], isUnnamed: boolean, warningKey?: string) {
     const say = (key: string, of?: object) => this.texts.translate<string>(key, of);
     const total = sumOf(going, ({ amount }) => amount ?? 0);
-    const amount = total ? this.money(total) : '';
+    const isOne = going.length === 1;
+    const amount = total ? (total < 0 && !isOne ? '− ' : '') + this.money(total) : '';
     const payments = (key: string, wanted: PaidFor['becomes']) => {
       const found = paymentsOf(going).filter(({ becomes }) => becomes === wanted);
       return found.length ? [say(key), this.listed(found)] : [];
@@ -98,7 +99,6 @@ export class Records {
       const names = new Set(going.flatMap((row) => row[of]).map((name) => name || say('OPENING_BALANCE')));
       return names.size ? [say(key, { names: firstNames([...names], 5).join(', ') })] : [];
     };
-    const isOne = going.length === 1;
     const buttons: MessageButton<'alone' | 'with payments' | null>[] = [
       { text: say('CANCEL'), result: null },
       ...(isUnnamed

@@ -93,6 +93,8 @@ export interface SettingsScreen {
   begin?: (asked: Params) => ChosenParts | undefined;
   /** Asked before it is saved. It may inject what it needs. */
   agree?: (now: Chosen, before: Chosen) => Promise<boolean> | boolean;
+  /** Once it is saved, leads on to what has to follow. The same goes for it. */
+  next?: (now: Chosen, before: Chosen) => void;
 }
 
 /** A line in the menu of the settings. Without a page it is offered once its address has one. */

@@ -75,7 +75,9 @@ export class SettingsPage {
     if (wrong) return this.element.querySelector<HTMLElement>(`[id="${wrong.name}"] :is(input, select)`)?.focus();
     if (!(await runInInjectionContext(this.injector, () => this.screen().agree?.(now, before) ?? true))) return;
     const isSaved = await this.draft.store();
-    if (isSaved) this.notices.outcome({ status: 200 }, { key: 'SETTINGS_SAVED' });
-    else this.notices.outcome({ status: 0, refusal: 'SOMETHING_WENT_WRONG_IN_SETTING_API' });
+    if (isSaved) {
+      this.notices.outcome({ status: 200 }, { key: 'SETTINGS_SAVED' });
+      runInInjectionContext(this.injector, () => this.screen().next?.(now, before));
+    } else this.notices.outcome({ status: 0, refusal: 'SOMETHING_WENT_WRONG_IN_SETTING_API' });
   };
 }

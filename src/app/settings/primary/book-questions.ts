@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { Router } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
 import { withParts, type Chosen } from '../../../../books/core/settings/chosen.ts';
 import { dayOf, type Day } from '../../../../books/core/days/days.ts';
@@ -16,6 +17,7 @@ export class BookQuestions {
   private readonly books = inject(Books);
   private readonly dialogs = inject(Dialogs);
   private readonly notices = inject(Notices);
+  private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
 
   /** Whether the books may open on that day: what lies before it counts no more. */
@@ -29,7 +31,11 @@ export class BookQuestions {
     if (day === opened) return true;
     return this.dialogs.confirm({
       title: this.text('BOOK_OPENING_DATE'),
-      text: [this.text('CHANGING_BOOK_OPENING_DATE'), ...(await this.hiddenBefore(day, now))],
+      text: [
+        this.text('CHANGING_BOOK_OPENING_DATE'),
+        ...(await this.hiddenBefore(day, now)),
+        ...this.openingsOn(day, opened, now),
+      ],
       confirmButtonText: this.text('CHANGE_IT'),
     });
   }
@@ -47,6 +53,7 @@ export class BookQuestions {
           opened: this.label(opened, now.settings),
         }),
         ...(await this.hiddenBefore(day, now.settings)),
+        ...this.openingsOn(day, opened, now.settings),
       ],
       buttons: [
         { text: this.text('MOVE_OPENING_DAY'), result: true },
@@ -55,6 +62,26 @@ export class BookQuestions {
     });
     if (moves === undefined) return false;
     return moves ? withParts(now, { settings: { bookKeepingStartDate: fyYearFromDate } }) : true;
+  }
+
+  private openingsOn = (day: Day, opened: Day, settings: DeviceSettings): string[] =>
+    day > opened ? [this.text('OPENINGS_MUST_FOLLOW', { day: this.label(day, settings) })] : [];
+
+  /** What was open on an earlier day would go on counting, also for whoever has paid since. */
+  leadToOpenings(now: DeviceSettings, before: DeviceSettings): void {
+    if (dayOf(now.bookKeepingStartDate) <= dayOf(before.bookKeepingStartDate)) return;
+    void this.router.navigateByUrl('/accounts/manage-opening-balance');
+  }
+
+  /** With stock, goods cost something when they are sold; without it, when they are bought. */
+  async mayValueAnew(now: DeviceSettings, before: DeviceSettings): Promise<boolean> {
+    const method = (settings: DeviceSettings) => settings.inventoryEnable && settings.inventoryValuationMethod;
+    if (method(now) === method(before) || !(await this.books.ask('recordedDays', {})).first) return true;
+    return this.dialogs.confirm({
+      title: this.text('PAST_PROFITS_CHANGE'),
+      text: this.text('PAST_PROFITS_CHANGE_TXT'),
+      confirmButtonText: this.text('CHANGE_IT'),
+    });
   }
 
   /** Nothing is converted. */

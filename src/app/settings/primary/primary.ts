@@ -63,6 +63,7 @@ const weekdays = (_: Chosen, language: string): SettingChoice[] => {
 export const primarySettings: SettingsScreen = {
   titleKey: 'PRIMARY_SETTINGS',
   agree: (now, before) => inject(BookQuestions).mayChangeCurrency(now.settings, before.settings),
+  next: (now, before) => inject(BookQuestions).leadToOpenings(now.settings, before.settings),
   parts: [
     {
       inColumns: true,
