@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test';
 import { paths } from '../protocol/wire.ts';
 import { newAccount } from '../books/core/accounts/accounts.ts';
 import { emptyTaxForm, saleTax, taxAccount } from '../books/core/accounts/tax-accounts.ts';
@@ -70,4 +71,21 @@ export async function fillCounter(office: Office): Promise<void> {
       tax('Sales tax', 7, { initiallyChecked: true }),
     ],
   });
+}
+
+/** Types as a scanner does: a key every 5 ms, whether the window keeps up or not. */
+export async function scan(page: Page, code: string): Promise<void> {
+  const scanner = await page.context().newCDPSession(page);
+  const begun = Date.now() / 1000;
+  const keys = [...code].map((text) => ({ key: text, text }));
+  const enter = { key: 'Enter', text: '\r', windowsVirtualKeyCode: 13 };
+  const presses = [...keys, enter].flatMap((key, place) => {
+    const press = { ...key, timestamp: begun + place * 0.005 };
+    return [
+      scanner.send('Input.dispatchKeyEvent', { ...press, type: 'keyDown' }),
+      scanner.send('Input.dispatchKeyEvent', { ...press, type: 'keyUp' }),
+    ];
+  });
+  await Promise.all(presses);
+  await scanner.detach();
 }

@@ -16,7 +16,7 @@ import { colourOf, PartsChart } from '../core/look/parts-chart.ts';
 import { isWanted, placeNamed } from '../core/places.ts';
 import { SyncState } from '../core/sync/sync-state.ts';
 import { SyncStatus } from '../core/sync/sync-status.ts';
-import { TillMode, tillAddress } from '../forms/services/till-mode.ts';
+import { TillMode } from '../forms/services/till-mode.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
 import { isAllTime } from '../lists/filter-period.ts';
 import { Questions, type Wanted } from '../lists/questions.ts';
@@ -102,7 +102,7 @@ export class DashboardComponent {
       .filter((place) => this.has(place.address) && isWanted(place, this.settings()))
       .map(({ address, titleKey }) => ({
         titleKey,
-        address: address === '/sales/add' && this.till.isPosModeEnabled() ? tillAddress : address,
+        address: this.till.beginningAt(address),
       })),
   );
 

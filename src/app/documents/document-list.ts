@@ -4,6 +4,7 @@ import { ActivatedRoute } from '@angular/router';
 import type { DocumentRow } from '../../../books/lists/invoices.ts';
 import type { ListName } from '../../../books/lists/lists.ts';
 import { documentKind, isPayable, returnsOf, storesOf } from '../../../books/records/documents/document-kinds.ts';
+import { TillMode } from '../forms/services/till-mode.ts';
 import { ListFrame } from '../lists/list-frame.ts';
 import type { ListScreen } from '../lists/list-screen.ts';
 import { DocumentActions } from './document-actions.ts';
@@ -25,6 +26,7 @@ const announcedFields = ['day', 'number', 'partyName', 'grandTotal', 'tag', 'not
 export class DocumentList {
   private readonly kind = inject(DOCUMENT_SCREEN);
   private readonly actions = inject(DocumentActions).of(this.kind);
+  private readonly till = inject(TillMode);
   private readonly params = toSignal(inject(ActivatedRoute).params, { requireSync: true });
   private readonly beginning: Partial<ListScreen<ListName, DocumentRow>> =
     inject(ActivatedRoute).snapshot.data['beginning'];
@@ -50,7 +52,7 @@ export class DocumentList {
         showPaymentStatusList: isPayable(name) && hasDueDay,
         showExpensePaymentStatusList: isPayable(name) && !hasDueDay,
       },
-      create: { address: places.new, titleKey: texts.new },
+      create: { address: this.till.beginningAt(places.new), titleKey: texts.new },
       emptyTitleKey: texts.none,
       emptyTextKey: texts.begin,
       deletes: { stores: storesOf(name), refusalKey: texts.stays },

@@ -51,6 +51,15 @@ test.each([
     /example Cash memo Rpt No : INV-21/,
   ],
   [
+    'a price that is still open stays blank',
+    {},
+    {
+      exportType: 'SALE_ORDER',
+      saleProductList: [{ productName: 'Lamp', qty: 2, unit: 'pcs', rate: 0, rateAdded: false }],
+    },
+    /Lamp 2 pcs Total/,
+  ],
+  [
     'an order from the store is goods and an amount',
     {},
     { exportType: 'ONLINE_STORE' },

@@ -126,9 +126,9 @@ export function rollSheet(
         document.lines.length > 0 &&
           markup`<div class="titles"><span>${words.text('SOLD_ITEM')}</span><span>${words.label('amount')}</span></div>`,
         document.lines.map(
-          ({ name, qty, unit, rate }) => markup`<div class="line"><p>${name}</p>
-            <div><span>${words.quantity(qty)}${unit && ` ${unit}`} x ${words.rate(rate)}</span>
-              <span>${words.figure(round2(qty * rate))}</span></div></div>`,
+          ({ name, qty, unit, rate, isRateOpen }) => markup`<div class="line"><p>${name}</p>
+            <div><span>${words.quantity(qty)}${unit && ` ${unit}`}${isRateOpen ? '' : ` x ${words.rate(rate)}`}</span>
+              <span>${isRateOpen ? '' : words.figure(round2(qty * rate))}</span></div></div>`,
         ),
       ])}
       ${section('TAX_KEY', 'sums', [

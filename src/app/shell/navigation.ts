@@ -7,7 +7,7 @@ import { isWanted, type Place, places } from '../core/places.ts';
 import { EventHub } from '../core/services/events.ts';
 import { readDeviceSettings } from '../../../books/core/settings/settings.ts';
 import { Books } from '../core/books/books.ts';
-import { TillMode, tillAddress } from '../forms/services/till-mode.ts';
+import { TillMode } from '../forms/services/till-mode.ts';
 
 const openers = ['add_sale_return_client', 'add_purchase_return_client'] as const;
 
@@ -40,7 +40,6 @@ export class Navigation {
   go(place: Place): void {
     if (place.opens) for (const opener of openers) this.events.emit(opener, opener === place.opens);
     // Whoever asks for a new form while one is open wants another one.
-    const address = place.address === '/sales/add' && this.till.isPosModeEnabled() ? tillAddress : place.address;
-    void this.router.navigateByUrl(address, { onSameUrlNavigation: 'reload' });
+    void this.router.navigateByUrl(this.till.beginningAt(place.address), { onSameUrlNavigation: 'reload' });
   }
 }

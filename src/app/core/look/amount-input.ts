@@ -89,7 +89,8 @@ export class AmountInput {
 
   constructor() {
     const { host, unread } = this;
-    inject(DestroyRef).onDestroy(this.amounts.watch({ host, unread, focus: () => this.focus() }));
+    const refusalKey = () => (this.whole() ? 'NOT_WHOLE' : 'NOT_AN_AMOUNT');
+    inject(DestroyRef).onDestroy(this.amounts.watch({ host, unread, refusalKey, focus: () => this.focus() }));
   }
 
   focus(): void {
@@ -110,7 +111,6 @@ export class AmountInput {
 
   /** Totals follow while someone types; what cannot be read changes nothing. */
   protected type(field: HTMLInputElement): void {
-    if (this.whole()) field.value = field.value.replace(/[^\d०-९−-]/g, '');
     if (this.typed() === null) this.before = this.value();
     this.typed.set(field.value);
     const amount = this.read(field.value);
@@ -135,9 +135,10 @@ export class AmountInput {
     event.stopPropagation();
   }
 
-  /** A minus where none can be says something else than the amount without it. */
+  /** A minus where none can be, and a part of what is only sold whole, say something else than the amount without them. */
   private read(text: string): number | null | undefined {
     const amount = amountFromText(text, withPoint.includes(this.settings().currencyFormat) ? '.' : ',');
-    return amount && amount < 0 && !this.signed() ? undefined : amount;
+    if (!amount) return amount;
+    return (amount < 0 && !this.signed()) || (this.whole() && !Number.isInteger(amount)) ? undefined : amount;
   }
 }

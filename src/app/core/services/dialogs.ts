@@ -43,7 +43,7 @@ export interface Question {
 const firstField = ':is(input, select, textarea):not(:disabled, [readonly]), footer .btn:is(.main, .danger)';
 
 /** Many people double-click every button; clicks closer together than this, in milliseconds, are one to them. */
-const doubleClick = 500;
+export const doubleClick = 500;
 
 const container = 'mat-dialog-container';
 

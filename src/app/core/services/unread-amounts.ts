@@ -6,6 +6,8 @@ interface AmountField {
   host: HTMLElement;
   /** What was typed there and is no number; nothing when all is well. */
   unread: () => string | null;
+  /** Why it does not count, where that is not that it is no number. */
+  refusalKey?: () => string;
   /** Of a field that says itself what is wrong. */
   isTold?: boolean;
   focus: () => void;
@@ -40,7 +42,8 @@ export class UnreadAmounts {
     const field = [...this.fields].find(({ host, unread }) => unread() !== null && place.contains(host));
     if (!field) return false;
     const text = field.unread()!;
-    const key = (amountFromText(text, '.') ?? 0) < 0 ? 'NO_MINUS_HERE' : 'NOT_AN_AMOUNT';
+    const isLess = (amountFromText(text, '.') ?? 0) < 0;
+    const key = isLess ? 'NO_MINUS_HERE' : (field.refusalKey?.() ?? 'NOT_AN_AMOUNT');
     if (!field.isTold) this.notices.error(key, true, { text });
     field.focus();
     return true;

@@ -4,6 +4,7 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { moneyText } from '../../../../books/core/money/money-text.ts';
 import { documentKind } from '../../../../books/records/documents/document-kinds.ts';
 import { Icon } from '../../core/look/icon.ts';
+import { AskedDossier } from '../../forms/asked-dossier.ts';
 import { Records } from '../../forms/services/records.ts';
 import { PaperService } from '../../output/paper-service.ts';
 import { placeOf } from '../document-screen.ts';
@@ -66,11 +67,17 @@ export class LastSale {
   private readonly router = inject(Router);
   private readonly records = inject(Records);
 
+  /** It may have been corrected or deleted elsewhere since. */
+  private readonly asked = new AskedDossier(() => ({
+    records: this.counter.last() ? [[tillScreen.name, this.counter.last()!]] : [],
+  }));
+
   protected readonly last = computed(() => {
-    const sale = this.counter.last();
+    const key = this.counter.last();
+    const sale = key && this.asked.books().row('sale', key);
     return (
       sale && {
-        key: sale['uniqueKeySales'] as string,
+        key,
         number: sale[documentKind(tillScreen.name).names.number] as string,
         amount: moneyText(sale['amount'], this.records.office().settings),
       }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { MoneyPaid } from '../../../../books/records/money/payment-records.ts';
-import { changedPaid, lowered, withPaid } from './paid.ts';
+import { changedPaid, lowered, unreplaced, withPaid } from './paid.ts';
 
 const accounts = [{ key: 'cash' }, { key: 'bank' }, { key: 'card' }];
 const paid = (account: string, amount: number, key?: string): MoneyPaid => ({
@@ -42,3 +42,12 @@ test('of a stored sale only payments are stored anew that were touched', () => {
   const { paidNow, gone } = changedPaid(before, now);
   expect([told(paidNow), gone]).toEqual(['bank 30,cash 2', ['c']]);
 });
+
+test.each([
+  ['taken off', [], 'cash 60,bank 40'],
+  ['paid by card, not in cash', [paid('bank', 40, 'b'), paid('card', 60)], ''],
+  ['more came by bank instead of the cash', [paid('bank', 70, 'b')], ''],
+  ['one of two was replaced', [paid('card', 60)], 'bank 40'],
+])('whether money was paid ahead is asked only of what nothing has replaced: %s', (_, now, asked) =>
+  expect(told(unreplaced([paid('cash', 60, 'a'), paid('bank', 40, 'b')], now))).toBe(asked),
+);

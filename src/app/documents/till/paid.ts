@@ -60,3 +60,20 @@ export function changedPaid(
     gone: [...known.keys()].filter((key) => !staying.has(key)),
   };
 }
+
+/**
+ * The payments of a stored sale that are there no more, and that nothing paid since has taken the place of, not even in
+ * part: of money that came another way nobody has paid any ahead.
+ */
+export function unreplaced(before: readonly MoneyPaid[], now: readonly MoneyPaid[]): MoneyPaid[] {
+  const earlier = new Map(before.map(({ key, amount }) => [key, amount]));
+  let paidSince = sumOf(now, ({ key, amount }) => Math.max(0, amount - ((key && earlier.get(key)) || 0)));
+  const staying = new Set(now.map(({ key }) => key));
+  return before
+    .filter(({ key }) => !staying.has(key))
+    .filter(({ amount }) => {
+      const isReplaced = paidSince > 0;
+      paidSince = round2(paidSince - amount);
+      return !isReplaced;
+    });
+}

@@ -2,6 +2,7 @@ import { afterNextRender, Component, computed, inject, Injector, signal, viewChi
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
 import { Picker } from '../../core/look/picker.ts';
+import { Notices } from '../../core/services/notices.ts';
 import { Lookups } from '../../forms/lookups.ts';
 import { QuickCreate } from '../../forms/quick-create.ts';
 import { OpenDocument } from '../editor/open-document.ts';
@@ -25,7 +26,14 @@ import { walkInCustomer } from './begun-sale.ts';
         (touch)="leave()"
       />
     } @else {
-      <button type="button" class="btn" [disabled]="sale.isPartyLocked()" (click)="begin()">
+      @let lock = sale.partyLock();
+      <button
+        type="button"
+        class="btn"
+        [attr.aria-disabled]="!!lock || null"
+        [title]="lock ? (lock | transloco) : ''"
+        (click)="begin()"
+      >
         <app-icon name="person" />
         <span class="cut grow">{{ name() }}</span>
         <kbd>F4</kbd>
@@ -42,6 +50,12 @@ import { walkInCustomer } from './begun-sale.ts';
       font-weight: 400;
       text-align: left;
     }
+    /* Where there is little room the name says more. */
+    @media (max-width: 1200px) {
+      kbd {
+        display: none;
+      }
+    }
   `,
 })
 export class TillCustomer {
@@ -50,6 +64,7 @@ export class TillCustomer {
   private readonly lookups = inject(Lookups);
   private readonly quickCreate = inject(QuickCreate);
   private readonly injector = inject(Injector);
+  private readonly notices = inject(Notices);
   private readonly picker = viewChild(Picker);
 
   protected readonly isChoosing = signal(false);
@@ -67,7 +82,8 @@ export class TillCustomer {
   });
 
   begin(): void {
-    if (this.sale.isPartyLocked()) return;
+    const lock = this.sale.partyLock();
+    if (lock) return this.notices.info(lock, true);
     this.isChoosing.set(true);
     afterNextRender(() => this.picker()?.focus(), { injector: this.injector });
   }

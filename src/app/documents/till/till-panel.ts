@@ -36,8 +36,9 @@ export class TillPanel {
   private readonly main = viewChild('main', { read: ElementRef<HTMLButtonElement> });
 
   readonly isPaying = signal(false);
+  /** On its way to the books: nothing comes to it any more. */
+  readonly isStoring = signal(false);
   private readonly entries = inject(UnsavedEntries).watch(() => this.open.isTouched());
-  protected readonly isSaving = this.entries.isSaving;
   protected readonly problem = signal<string | null>(null);
   protected readonly titleKey = this.open.isStored ? 'EDIT_SALE' : 'NEW_SALE';
   protected readonly wrong = computed(() => this.open.problem()?.textKey ?? this.problem());
@@ -48,7 +49,7 @@ export class TillPanel {
   }
 
   backToCart(): void {
-    this.isPaying.set(false);
+    if (!this.isStoring()) this.isPaying.set(false);
   }
 
   /** The main button of the page that is shown. */
@@ -75,11 +76,19 @@ export class TillPanel {
   }
 
   private async store(): Promise<boolean | void> {
+    await this.sale.whenAllowed;
     if (!this.payment()?.check() || !this.open.check()) return;
+    if (!(await this.sale.mayOwe())) return this.payment()?.begin();
     const keepsTakenOff = await this.sale.keepsTakenOff();
     if (keepsTakenOff === null) return;
+    this.isStoring.set(true);
     const { form, opened } = this.sale.forms(keepsTakenOff);
-    const stored = await this.saving.store(this.open, form, opened);
+    let stored: Row | null = null;
+    try {
+      stored = await this.saving.store(this.open, form, opened);
+    } finally {
+      this.isStoring.set(!!stored);
+    }
     if (!stored) return;
     this.sold.emit(stored);
     return true;

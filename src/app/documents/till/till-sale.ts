@@ -1,4 +1,4 @@
-import { computed, inject, Injectable } from '@angular/core';
+import { computed, inject, Injectable, signal } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
 import { round2 } from '../../../../books/core/money/rounding.ts';
@@ -13,7 +13,8 @@ import { changedLine, lineFrom, withLine, withoutLine } from '../editor/changes.
 import { entered, ofProduct } from '../editor/lines/line-draft.ts';
 import { LineQuestions } from '../editor/lines/line-questions.ts';
 import { OpenDocument } from '../editor/open-document.ts';
-import { changedPaid, lowered, paidInto, withPaid } from './paid.ts';
+import { walkInCustomer } from './begun-sale.ts';
+import { changedPaid, lowered, paidInto, unreplaced, withPaid } from './paid.ts';
 
 const shipping = 'Shipping Charges';
 
@@ -29,6 +30,12 @@ export class TillSale {
   private readonly texts = inject(TranslocoService);
   /** Products of which the user sells more than the books know of. */
   private readonly allowed = new Set<string>();
+  /** Settles when nothing is asked any more about what lies in the cart. */
+  whenAllowed: Promise<void> = Promise.resolve();
+  /** The line that was added to last. */
+  readonly newest = signal<{ key: string } | null>(null);
+
+  readonly isLocked = this.open.isLocked;
 
   /** How many of each product are in the cart. */
   readonly counts = computed(() => {
@@ -44,28 +51,37 @@ export class TillSale {
     return this.lookups.cashAndBank().toSorted((a, b) => madeOn(a.key) - madeOn(b.key) || a.name.localeCompare(b.name));
   });
 
-  /** Whoever has paid for a stored sale stays its customer, and whoever has returned something of it. */
-  readonly isPartyLocked = computed(
-    () => this.open.isLocked() || (this.open.isStored && !!this.open.form().paidNow.length),
-  );
+  /** Why the customer stays, as the key of a text: something of the sale was returned, or is paid. */
+  readonly partyLock = computed(() => {
+    const { form, isLocked, isStored, settlement } = this.open;
+    if (isLocked()) return 'LOCKED_BY_RETURN';
+    return isStored && (form().paidNow.length || settlement().linked) ? 'CUSTOMER_HAS_PAID' : null;
+  });
 
   /** Another tap on a product is one more of it. */
-  async add(product: Product): Promise<void> {
+  add(product: Product): void {
     const { open } = this;
-    if (open.isLocked() || !(await this.mayTake(product, 1))) return;
+    if (this.isLocked()) return this.notices.warn('LOCKED_BY_RETURN', true);
     const known = open.form().lines.find((line) => line.product === product.uniqueKeyProduct);
-    if (known) return this.put(changedLine(known, { ...known, qty: round2(known.qty + 1) }, open.decimals()));
-    this.put(lineFrom(entered({ ...open.emptyLine(), ...ofProduct(product, product.rate) }), open.decimals()));
+    if (known) {
+      this.newest.set({ key: known.key });
+      return this.step(known, 1);
+    }
+    const line = lineFrom(entered({ ...open.emptyLine(), ...ofProduct(product, product.rate) }), open.decimals());
+    this.put(line);
+    this.newest.set({ key: line.key });
+    this.askAbout(line.product);
   }
 
-  /** Whoever declines to sell more than there is sells all of it. */
-  async setQty(line: DocumentLine, qty: number): Promise<void> {
-    const { open } = this;
-    const product = open.office().row('product', line.product);
-    if (qty > line.qty && product && !(await this.mayTake(product, qty - line.qty))) {
-      qty = Math.max(0, round2(line.qty + ((await open.freshStockFor(product)) ?? 0)));
-    }
-    this.put(changedLine(line, { ...line, qty }, open.decimals()));
+  setQty(line: DocumentLine, qty: number): void {
+    this.put(changedLine(line, { ...line, qty }, this.open.decimals()));
+    if (qty > line.qty) this.askAbout(line.product);
+  }
+
+  /** From what there is by now: quick fingers are ahead of what is drawn. */
+  step({ key }: DocumentLine, by: number): void {
+    const line = this.open.form().lines.find((other) => other.key === key);
+    if (line) this.setQty(line, Math.max(0, round2(line.qty + by)));
   }
 
   setRate = (line: DocumentLine, rate: number): void =>
@@ -73,7 +89,12 @@ export class TillSale {
 
   async edit(line: DocumentLine): Promise<void> {
     const answer = await this.open.askAboutLine(line);
-    if (answer && answer.draft !== line) this.put(changedLine(line, entered(answer.draft), this.open.decimals()));
+    // More of it may have been scanned meanwhile.
+    const present = this.open.form().lines.find(({ key }) => key === line.key);
+    if (!answer || answer.draft === line || !present) return;
+    const changes = entered(answer.draft);
+    const qty = changes.qty === line.qty ? present.qty : changes.qty;
+    this.put(changedLine(present, { ...changes, qty }, this.open.decimals()));
   }
 
   remove(line: DocumentLine): void {
@@ -127,9 +148,8 @@ export class TillSale {
    */
   async keepsTakenOff(): Promise<boolean | null> {
     const { open, texts } = this;
-    const { withdrawn = [] } = open.form();
-    if (!withdrawn.length || !open.office().linksPayments) return false;
-    const payments = open.start!.paidNow.filter(({ key }) => withdrawn.includes(key!));
+    const payments = this.takenOff();
+    if (!payments.length) return false;
     const list = payments.map(({ account, amount, number }) =>
       [number, this.lookups.nameOf(open.office().account(account)), open.money(amount, true)].join(' · '),
     );
@@ -154,10 +174,38 @@ export class TillSale {
       return { form: { ...form, createDate, paidNow }, opened: undefined };
     }
     const { paidNow, gone } = changedPaid(open.start!.paidNow, form.paidNow);
+    const kept = keepsTakenOff ? this.takenOff().map(({ key }) => key!) : [];
     const links = open.office().linksOf([form.key]).of(form.key);
-    const left = links.filter((link) => gone.includes(link.uniqueKeyFKPaymentEntity));
-    const takenOff = keepsTakenOff ? { withdrawn: [], unlinked: left.map((link) => link.uniqueKeyLink) } : {};
+    const takenOff = {
+      withdrawn: gone.filter((key) => !kept.includes(key)),
+      unlinked: links.filter((link) => kept.includes(link.uniqueKeyFKPaymentEntity)).map((link) => link.uniqueKeyLink),
+    };
     return { form: { ...form, ...takenOff, createDate, paidNow }, opened: { ...open.start!, paidNow: [] } };
+  }
+
+  private takenOff(): MoneyPaid[] {
+    const { form, office, start } = this.open;
+    return office().linksPayments ? unreplaced(start!.paidNow, form().paidNow) : [];
+  }
+
+  /**
+   * Whoever buys without a name cannot be asked for the rest later. What is scanned meanwhile is not given away, and who
+   * has taken a payment off is asked about that alone.
+   */
+  async mayOwe(): Promise<boolean> {
+    const { open, texts } = this;
+    const isNameless = open.party()?.systemAccountKey === walkInCustomer;
+    const rest = open.settlement().balance;
+    if (!isNameless || rest <= 0 || this.takenOff().length) return true;
+    const agrees = await this.dialogs.ask<boolean>({
+      title: texts.translate('NOT_ALL_PAID'),
+      body: [texts.translate<string>('NOT_ALL_PAID_TXT', { amount: open.money(rest, true) })],
+      buttons: [
+        { text: texts.translate('GO_ON_UNPAID'), result: true },
+        { text: texts.translate('TAKE_PAYMENT'), result: false, main: true },
+      ],
+    });
+    return !!agrees && open.settlement().balance === rest;
   }
 
   private chargeAccount(): Account | undefined {
@@ -194,18 +242,36 @@ export class TillSale {
     this.open.change({ paidNow, withdrawn: changedPaid(this.open.start!.paidNow, paidNow).gone });
   }
 
-  /** Asked once for each product: whoever sees it on the counter knows better than the books. */
-  private async mayTake(product: Product, qty: number): Promise<boolean> {
+  /** One question after the other, each about what lies in the cart when it is its turn. */
+  private askAbout(key: string): void {
+    const product = this.open.office().row('product', key);
+    if (product) this.whenAllowed = this.whenAllowed.then(() => this.checkStock(product)).catch(console.error);
+  }
+
+  /**
+   * Asked once for each product: whoever sees it on the counter knows better than the books. Whoever declines to sell
+   * more than there is sells all of it.
+   */
+  private async checkStock(product: Product): Promise<void> {
     const key = product.uniqueKeyProduct;
-    if (this.allowed.has(key)) return true;
-    let isShort = false;
+    if (this.allowed.has(key)) return;
+    const taken = () => this.counts().get(key) ?? 0;
+    const wanted = taken();
+    let inStock = Infinity;
     const stockOf = async () => {
-      const inStock = await this.open.freshStockFor(product);
-      isShort = inStock !== undefined && inStock < qty;
-      return inStock;
+      const left = await this.open.freshStockFor(product);
+      return left === undefined ? undefined : (inStock = round2(left + taken()));
     };
-    const mayTake = await this.lines.mayTake(product, qty, stockOf);
-    if (mayTake && isShort) this.allowed.add(key);
-    return mayTake;
+    const mayTake = await this.lines.mayTake(product, wanted, stockOf);
+    if (!mayTake) this.lower(key, inStock);
+    else if (inStock < wanted) this.allowed.add(key);
+  }
+
+  private lower(product: string, most: number): void {
+    const line = this.open.form().lines.findLast((other) => other.product === product);
+    if (!line) return;
+    const qty = round2(line.qty - (this.counts().get(product)! - most));
+    if (qty > 0) this.setQty(line, qty);
+    else this.remove(line);
   }
 }

@@ -1,22 +1,37 @@
-import { afterNextRender, Component, DestroyRef, inject, Injector, signal, viewChild } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  DestroyRef,
+  effect,
+  ElementRef,
+  inject,
+  Injector,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import type { Dossier } from '../../../../protocol/books.ts';
 import type { Row } from '../../../../protocol/rows.ts';
 import { documentKind } from '../../../../books/records/documents/document-kinds.ts';
+import type { Product } from '../../../../books/records/record-types.ts';
 import { Books } from '../../core/books/books.ts';
 import { isTypingIn, pressedKeys } from '../../core/pressed-keys.ts';
-import { Dialogs } from '../../core/services/dialogs.ts';
+import { Dialogs, doubleClick } from '../../core/services/dialogs.ts';
 import { EventHub } from '../../core/services/events.ts';
+import { Notices } from '../../core/services/notices.ts';
 import { PageTitle } from '../../core/services/page-title.ts';
 import { paymentsBehind, stockBehind } from '../../forms/payments-behind.ts';
 import { TillMode } from '../../forms/services/till-mode.ts';
 import { PaperService } from '../../output/paper-service.ts';
 import { placeOf } from '../document-screen.ts';
+import { AboveKeyboard } from './above-keyboard.ts';
 import { Counter } from './counter.ts';
 import { FIRST_DOSSIER } from '../editor/open-document.ts';
 import { ProductImages } from './goods/product-images.ts';
 import { TillGoods } from './goods/till-goods.ts';
 import { LastSale } from './last-sale.ts';
+import { Scanner } from './scanner.ts';
 import { TillPanel } from './till-panel.ts';
 import { tillScreen } from './till-screen.ts';
 
@@ -32,7 +47,7 @@ const nothing: ReadonlyMap<string, number> = new Map();
       [class.rests]="panel()?.isPaying()"
       [inert]="panel()?.isPaying()"
       [counts]="panel()?.sale?.counts() ?? nothing"
-      (chosen)="panel()?.sale?.add($event)"
+      (chosen)="take($event)"
     />
     @for (customer of [dossier()]; track customer) {
       <app-till-panel (sold)="goOn($event)"><app-last-sale /></app-till-panel>
@@ -40,12 +55,14 @@ const nothing: ReadonlyMap<string, number> = new Map();
   `,
   styleUrl: './till.css',
   host: { '(document:keydown)': 'press($event)' },
+  hostDirectives: [AboveKeyboard],
 })
 export class Till {
   private readonly books = inject(Books);
   private readonly counter = inject(Counter);
   private readonly dialogs = inject(Dialogs);
   private readonly injector = inject(Injector);
+  private readonly notices = inject(Notices);
   private readonly paper = inject(PaperService);
   private readonly router = inject(Router);
   private readonly tillMode = inject(TillMode);
@@ -55,33 +72,78 @@ export class Till {
   protected readonly nothing = nothing;
   /** What is known of a customer's sale before it opens. */
   readonly dossier = signal<Dossier>(this.route.data['dossier']);
+  /** What came while a sale was being stored: the next customer's. */
+  private readonly waiting = signal<readonly Product[]>([]);
+  /** When the sale was asked to go on by keys. */
+  private wentOnAt = -Infinity;
 
   constructor() {
     inject(PageTitle).set('Till - Quirewell', [{ name: 'description', content: 'Till' }]);
     inject(EventHub).emit('hideSidebar', true);
     afterNextRender(() => this.goods().focus());
-    // Before the keys that open other screens: a scanner types capitals, too.
-    const scan = (event: KeyboardEvent) => this.scan(event);
-    document.addEventListener('keydown', scan, { capture: true });
+    const scanner = new Scanner(
+      (event) => this.lead(event),
+      (code) => this.scan(code),
+    );
+    effect(() => {
+      if (this.waiting().length && this.panel()?.isStoring() === false) untracked(() => this.serve());
+    });
+    // Whoever clicks twice means one click, but where each is a piece.
+    const press = (event: MouseEvent) => {
+      const button = (event.target as Element).closest('button');
+      if (event.detail > 1 && button && !button.closest('[data-pieces]')) event.stopPropagation();
+    };
+    inject<ElementRef<HTMLElement>>(ElementRef).nativeElement.addEventListener('click', press, { capture: true });
     // Dialogs lie outside of it, and are tapped like the rest.
     document.body.classList.add('till');
     inject(DestroyRef).onDestroy(() => {
-      document.removeEventListener('keydown', scan, { capture: true });
+      scanner.stop();
+      const names = this.waiting().map(({ productName }) => productName);
+      if (names.length) this.notices.warn('SCAN_AGAIN', true, { names: names.join(', ') });
       document.body.classList.remove('till');
     });
   }
 
   /** Whatever is typed outside a field is looked for; the browser writes the letter where the focus went. */
-  private scan(event: KeyboardEvent): void {
+  private lead(event: KeyboardEvent): void {
+    if (isTypingIn(event.target)) return;
+    // A key that is held presses one button, not those that come to its place.
+    if (event.repeat && event.key === 'Enter') event.preventDefault();
     const isLetter = /^\S$/u.test(event.key) && !event.ctrlKey && !event.altKey && !event.metaKey;
-    if (!isLetter || isTypingIn(event.target) || this.panel()?.isPaying() || this.dialogs.isCovered()) return;
+    if (!isLetter) return;
+    // Capitals open other screens, and a code may begin with one.
     event.stopPropagation();
-    this.goods().focus();
+    if (this.isCartInSight()) this.goods().focus();
+  }
+
+  private isCartInSight = (): boolean => !this.panel()?.isPaying() && !this.dialogs.isCovered();
+
+  /** Whoever scans looks at the goods: it counts whatever stands open, and where the cart is out of sight that is said. */
+  private scan(code: string): void {
+    const product = this.goods().scanned(code);
+    const isInSight = this.isCartInSight();
+    if (product) this.take(product);
+    if (product && !isInSight && !this.panel()?.sale.isLocked()) {
+      this.notices.success('ADDED_TO_SALE', true, { name: product.productName });
+    }
+    // Who is looking for a customer has not chosen one by that.
+    if (isInSight && !document.activeElement?.matches('[role=combobox]')) this.goods().focus();
+  }
+
+  protected take(product: Product): void {
+    this.waiting.update((products) => [...products, product]);
+    if (this.panel()?.isStoring() === false) this.serve();
+  }
+
+  private serve(): void {
+    const products = this.waiting();
+    this.waiting.set([]);
+    for (const product of products) this.panel()?.sale.add(product);
   }
 
   /** The receipt comes while the next customer is served. */
   protected async goOn(sale: Row): Promise<void> {
-    this.counter.note(sale);
+    this.counter.note(sale['uniqueKeySales']);
     const width = this.paper.receiptWidth();
     if (width) void this.paper.printReceipt({ exportType: 'INVOICE', key: sale['uniqueKeySales'] }, width);
     if (this.router.currentNavigation()) return;
@@ -108,12 +170,19 @@ export class Till {
     // The browser must never save the page.
     if (keys === 'Ctrl+S') event.preventDefault();
     if (this.dialogs.isCovered()) return;
-    if (keys === 'Ctrl+S') panel.goOn();
+    if (keys === 'Ctrl+S') this.goOnOnce(panel, event);
     else if (keys === 'F2') this.search();
     else if (keys === 'F4') panel.chooseCustomer();
     else if (keys === 'Escape' && panel.isPaying()) panel.backToCart();
     else return;
     event.preventDefault();
+  }
+
+  /** Pressed twice it means one step, like a button. */
+  private goOnOnce(panel: TillPanel, { timeStamp, repeat }: KeyboardEvent): void {
+    const isTwice = repeat || timeStamp - this.wentOnAt < doubleClick;
+    this.wentOnAt = timeStamp;
+    if (!isTwice) panel.goOn();
   }
 
   private search(): void {

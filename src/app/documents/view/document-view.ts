@@ -38,6 +38,7 @@ import { Office } from '../../../../books/records/office.ts';
 import { isReturned } from '../../../../books/records/documents/returned-lines.ts';
 import { AskedDossier } from '../../forms/asked-dossier.ts';
 import { Records } from '../../forms/services/records.ts';
+import { TillMode } from '../../forms/services/till-mode.ts';
 
 /** Where every save ends: what was written today, and the document that was saved in full. */
 @Component({
@@ -54,6 +55,8 @@ export class DocumentView {
   private readonly params = toSignal(inject(ActivatedRoute).params, { requireSync: true });
 
   private readonly actions = inject(DocumentActions).of(this.screen);
+  private readonly till = inject(TillMode);
+  protected readonly newPlace = computed(() => this.till.beginningAt(this.screen.places.new));
   protected readonly newKeys = keysText(shortcutTo(this.screen.places.new));
   private readonly questions = inject(Questions);
   private readonly texts = inject(TranslocoService);
@@ -180,8 +183,9 @@ export class DocumentView {
   }
 
   protected async remove(): Promise<void> {
-    const { name, places, texts } = this.screen;
+    const { name, texts } = this.screen;
     if (isReturned(name, this.active(), this.office())) return this.notices.error(texts.stays!, true);
-    if (await this.records.deleteOnDemand(storesOf(name), [this.active()])) void this.router.navigateByUrl(places.new);
+    if (await this.records.deleteOnDemand(storesOf(name), [this.active()]))
+      void this.router.navigateByUrl(this.newPlace());
   }
 }

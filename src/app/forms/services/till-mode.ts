@@ -20,6 +20,10 @@ export class TillMode {
     return LocalCache.getLocalCache(this.key()) === 'true';
   });
 
+  /** Where something new begins: on a till, every sale does so there. */
+  beginningAt = (address: string): string =>
+    address === '/sales/add' && this.isPosModeEnabled() ? tillAddress : address;
+
   setPosSetting(isOn: boolean): void {
     LocalCache.setLocalCache(this.key(), String(isOn));
     this.switched.update((times) => times + 1);

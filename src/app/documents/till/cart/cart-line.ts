@@ -43,6 +43,6 @@ export class CartLine {
   );
 
   protected step(by: number): void {
-    void this.sale.setQty(this.line(), Math.max(0, this.line().qty + by));
+    this.sale.step(this.line(), by);
   }
 }

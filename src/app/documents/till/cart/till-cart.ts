@@ -1,6 +1,6 @@
-import { afterNextRender, Component, computed, ElementRef, inject, Injector } from '@angular/core';
+import { afterNextRender, afterRenderEffect, Component, computed, ElementRef, inject, Injector } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { sumOf } from '../../../../../books/records/documents/amounts.ts';
+import { type Discount, sumOf } from '../../../../../books/records/documents/amounts.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
 import { Dialogs } from '../../../core/services/dialogs.ts';
@@ -29,6 +29,19 @@ export class TillCart {
   protected readonly taxAmount = computed(() =>
     sumOf(this.open.figures().taxes, ({ inclusive, amount }) => (inclusive ? 0 : amount)),
   );
+
+  constructor() {
+    afterRenderEffect(() => {
+      const newest = this.sale.newest();
+      if (newest) this.host.querySelector(`[data-key="${newest.key}"]`)?.scrollIntoView({ block: 'nearest' });
+    });
+  }
+
+  /** Nobody gives away more than all of it. */
+  protected setDiscount(discount: Discount | null): void {
+    const isTooMuch = discount && !discount.flat && discount.value > 100;
+    this.sale.change({ discount: isTooMuch ? { ...discount, value: 100 } : discount });
+  }
 
   /** Leads to the first line that cannot be sold so. */
   focusOnProblem(): void {

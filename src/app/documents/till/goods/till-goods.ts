@@ -23,7 +23,7 @@ import { Notices } from '../../../core/services/notices.ts';
 import { Counter } from '../counter.ts';
 import { tillScreen } from '../till-screen.ts';
 import { ProductImages } from './product-images.ts';
-import { meant, shelfFinder, shelvesOf } from './shelf.ts';
+import { meant, type Shelf, shelfFinder, shelvesOf } from './shelf.ts';
 
 /** In pixels, as till-goods.css has them. */
 const gap = 12;
@@ -62,7 +62,7 @@ export class TillGoods {
   );
   private readonly finder = computed(() => shelfFinder(this.shelves()));
   protected readonly found = computed(() => this.finder()(this.term()));
-  protected readonly shown = computed(() => this.found().find(({ key }) => key === this.open()) ?? this.found()[0]);
+  protected readonly shown = computed(() => this.openOf(this.found()));
   protected readonly products = computed(() => this.shown()?.products ?? []);
   protected readonly isEmpty = computed(() => !this.shelves().length);
 
@@ -108,11 +108,34 @@ export class TillGoods {
     this.backToTop();
   }
 
+  /** Of a scanner that stumbles, the first letter was taken for a hand's and stands in the search. */
+  scanned(code: string): Product | undefined {
+    const whole = this.term() + code;
+    if (this.find(code) || !this.find(whole)) return this.named(code);
+    this.search().clear();
+    return this.find(whole);
+  }
+
+  /** What a code or a name means; when it is nothing, that is said. */
+  private named(term: string): Product | undefined {
+    const product = this.find(term);
+    if (!product) this.notices.warn('NO_SUCH_PRODUCT', true, { code: term.trim() });
+    return product;
+  }
+
+  private find(term: string): Product | undefined {
+    const found = this.finder()(term);
+    return meant(found, this.openOf(found)?.products ?? [], term);
+  }
+
+  private openOf(found: readonly Shelf[]): Shelf | undefined {
+    return found.find(({ key }) => key === this.open()) ?? found[0];
+  }
+
   protected take(event: Event): void {
     event.preventDefault();
     if (!this.term().trim()) return;
-    const product = meant(this.found(), this.products(), this.term());
-    if (!product) this.notices.warn('NO_SUCH_PRODUCT', true, { code: this.term().trim() });
+    const product = this.named(this.term());
     this.search().clear();
     if (product) this.chosen.emit(product);
   }

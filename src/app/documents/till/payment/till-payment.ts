@@ -39,7 +39,11 @@ export class TillPayment {
   });
 
   constructor() {
-    afterNextRender(() => this.host.querySelector<HTMLElement>('.way')?.focus());
+    afterNextRender(() => this.begin());
+  }
+
+  begin(): void {
+    this.host.querySelector<HTMLElement>('.way')?.focus();
   }
 
   /** Answers whether every amount can be taken as it stands. */
