@@ -145,11 +145,11 @@ test('a queue at the counter: three baskets by touch, one by keyboard, and one o
 
   // A sale that was rung up by mistake goes with its money, for nobody has paid that ahead.
   await go(page, '/sales');
-  await page.getByRole('row', { name: /14\.44/ }).focus();
+  await page.getByRole('row', { name: /20\.86/ }).focus();
   await page.keyboard.press('Delete');
-  await expect(page.getByRole('dialog')).toContainText(/PAY-IN:\d+, .*14\.44/);
+  await expect(page.getByRole('dialog')).toContainText(/PAY-IN:\d+, .*10\.86/);
   await press(page, 'With the payment');
-  await expect.poll(() => balances(page)).toMatchObject({ 'Northern Bank': 10.86 });
+  await expect.poll(() => balances(page)['Cash Account']).toBe(37.08);
 
   // The invoice editor comes to the same.
   await go(page, '/sales/add');
