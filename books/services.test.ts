@@ -306,19 +306,32 @@ test.each([
   expect(tell.mock.calls).toEqual(Array(notices).fill(['notice', { key: 'EDITS_MET', of: { name: 'INV-1' } }]));
 });
 
-test('whoever buys or sells on a day that was counted is told that the count holds it already', () => {
+test('whoever adds goods to those that were counted is told how many there are now', () => {
   const deviceSettings = JSON.stringify({ ...office().settings, inventoryEnable: true });
   books.write((draft) => draft.put('setting', { ...books.singleton('setting'), deviceSettings }));
   const soap = save('product', { productName: 'Soap', inventoryEnable: true });
   const product: string = soap['uniqueKeyProduct'];
-  save('counts', [{ product, qty: 80, comment: '', date }], undefined, 'reconcileList');
+  const found = (qty: number) => save('counts', [{ product, qty, comment: '', date }], undefined, 'reconcileList');
   const figures = { qty: 100, rate: 1, gross: 100, discount: null, discountAmount: 0, total: 100 };
   const lines = [{ key: 'l', product, productName: 'Soap', taxes: [], ...figures, description: '' }];
   const bill = { ...emptyDocument('purchase'), key: 'b', party, goodsAccount: cash, lines };
+  const at = (time: string) => vi.setSystemTime(new Date(`2026-04-${time}:00`));
 
-  save('purchase', { ...bill, key: 'later', createDate: date + 864e5 });
+  at('18T12:00');
+  const { uniqueKeyReconcileEntity: count } = found(80);
+  at('18T13:00');
+  save('sale', { ...bill, key: 'sold', createDate: date, lines: [{ ...lines[0], qty: 30, gross: 30, total: 30 }] });
+  save('purchase', { ...bill, key: 'next', createDate: date + 864e5 });
   expect(tell).not.toHaveBeenCalled();
   save('purchase', { ...bill, createDate: date });
   save('purchase', { ...bill, createDate: date, notes: 'Came early' });
-  expect(tell).toHaveBeenCalledExactlyOnceWith('notice', { key: 'COUNT_HOLDS_GOODS', of: { names: 'Soap' } });
+  at('19T09:00');
+  save('purchase', { ...bill, key: 'late', createDate: date });
+  vi.useRealTimers();
+  const way = { titleKey: 'OPEN_THE_COUNT', address: `/inventory/${product}/${count}/edit-physical-stock-take` };
+  const of = { name: 'Soap', counted: '80', now: '150' };
+  expect(tell.mock.calls).toEqual([
+    ['notice', { key: 'COUNT_FOLLOWS_GOODS', of, way }],
+    ['notice', { key: 'COUNT_HOLDS_GOODS', of, way }],
+  ]);
 });

@@ -2,6 +2,7 @@ import { notOpen, type BooksRequests, type NotSaved, type SentFile, type ServerR
 import { entityOfStore } from '../protocol/entities.ts';
 import type { Answered, Asked, JsonText, RequestFrame } from '../protocol/line.ts';
 import { isUnsent, type Row } from '../protocol/rows.ts';
+import { numberText } from './core/money/money-text.ts';
 import type { Series } from './core/settings/numbering.ts';
 import { deletionOf } from './records/deletion.ts';
 import { noted } from './records/noted-edits.ts';
@@ -16,7 +17,7 @@ import { stayingRefusal } from './records/money/vouchers.ts';
 import { withoutTokens, type Session } from './session.ts';
 import type { Failure, SaveResult } from './store/stored-books.ts';
 import { choose } from './store/choices.ts';
-import { countedGoods } from './store/counted-goods.ts';
+import { countedGoods, type CountedGoods } from './store/counted-goods.ts';
 import { dossier } from './store/dossier.ts';
 import type { Draft } from './store/draft.ts';
 import type { StoredLogin } from './store/signed-in.ts';
@@ -72,7 +73,7 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
     try {
       const office = new Office(books);
       const { lists, remove } = make(office);
-      let counted: Row[] = [];
+      let counted: CountedGoods[] = [];
       const build: typeof lists = (numbers) => {
         const records = lists(numbers);
         // Where two products become one, their documents only name another one.
@@ -86,18 +87,27 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
       };
       const hear = (share: number) => session.tell('saving', share);
       const result = books.storeMultipleDataToDB(build, remove, id, complete, hear);
-      if (result.status === 200 && counted.length) tellCounted(counted);
+      if (result.status === 200 && counted.length) tellCounted(counted, office);
       return result;
     } catch (error) {
       return { status: 0, error };
     }
   }
 
-  /** Whoever adds goods to a day that was counted wonders why the stock stays as it is. */
-  function tellCounted(products: readonly Row[]): void {
-    const names = products.slice(0, 3).map((product) => product['productName']);
-    const more = products.length > 3 ? [`+ ${products.length - 3}`] : [];
-    session.tell('notice', { key: 'COUNT_HOLDS_GOODS', of: { names: [...names, ...more].join(', ') } });
+  /** Whoever adds goods to a day that was counted wonders why the stock stays as it is, or has counted them already. */
+  function tellCounted(goods: readonly CountedGoods[], { settings }: Office): void {
+    const [{ product, count, isAdded }, ...others] = goods;
+    const { counted, physicalStock } = session.books.row('reconcile', count)!;
+    const [found, now] = [counted ?? physicalStock, physicalStock].map((qty) => numberText(qty, settings));
+    const name = `${product['productName']}${others.length ? ` (+ ${others.length})` : ''}`;
+    session.tell('notice', {
+      key: isAdded ? 'COUNT_FOLLOWS_GOODS' : 'COUNT_HOLDS_GOODS',
+      of: { name, counted: found, now },
+      way: {
+        titleKey: 'OPEN_THE_COUNT',
+        address: `/inventory/${product['uniqueKeyProduct']}/${count}/edit-physical-stock-take`,
+      },
+    });
   }
 
   /** Whether a record was changed last on another device, which hears of it when this edit arrives. */

@@ -56,14 +56,19 @@ test('stock is counted down the column, losses come off it, and a count that was
 
   const yesterday = addDays(today(), -1);
   await page.getByRole('navigation').getByRole('link', { name: 'Stock take' }).click();
-  await page.getByRole('button', { name: 'Counted in the morning?' }).dblclick();
-  await expect(page.getByLabel('Date')).toHaveValue(dayLabel(yesterday, false, 'en'));
-  await page.getByLabel('Counted: Nail 40').fill('12');
   const turnTo = async (day: string, answer?: string) => {
     await page.getByLabel('Date').fill(day);
     await page.keyboard.press('Tab');
     if (answer) await page.getByRole('button', { name: answer }).click();
   };
+  const eveningBefore = page.getByRole('button', { name: 'Counted in the morning?' });
+  await expect(page.getByLabel('Counted: Nail 40')).toBeVisible();
+  await expect(eveningBefore, 'what is sold after a count of today comes off it').toBeHidden();
+  await turnTo(yesterday);
+  await eveningBefore.dblclick();
+  await expect(page.getByLabel('Date')).toHaveValue(dayLabel(addDays(yesterday, -1), false, 'en'));
+  await turnTo(yesterday);
+  await page.getByLabel('Counted: Nail 40').fill('12');
   await turnTo(addDays(today(), 1));
   await page.keyboard.press('Control+s');
   await expect(page.getByLabel('Date'), 'nobody counts tomorrow’s stock').toBeFocused();
@@ -112,17 +117,18 @@ test('stock is counted down the column, losses come off it, and a count that was
   await expect(theft).toContainText(dayLabel(yesterday, false, 'en'));
   await page.getByRole('searchbox').fill('');
   await line(page, 'Brass hinge').click();
-  await ledger(page).getByRole('row', { name: 'Stock take' }).click();
-  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
-  await page.getByRole('button', { name: 'Yes, delete' }).click();
-  await expect(line(page, 'Brass hinge')).toContainText('40');
-
   await ledger(page).getByRole('row', { name: 'INV-5' }).click();
   await page.getByRole('button', { name: 'Edit' }).click();
+  await page.getByLabel('Date', { exact: true }).fill(yesterday);
   await page.getByRole('button', { name: 'Save invoice' }).click();
   await expect(ledger(page), 'an invoice leads back to the ledger that it was opened from').toContainText(
     'Brass hinge',
   );
+  await page.getByRole('link', { name: 'Open the count' }).click();
+  await expect(page.getByRole('dialog')).toContainText(/Counted\s*38/);
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+  await page.getByRole('button', { name: 'Yes, delete' }).click();
+  await expect(line(page, 'Brass hinge')).toContainText('40');
   await page.getByRole('navigation').getByRole('link', { name: 'Stock on hand' }).click();
   await expect(page, 'the menu leaves it open').toHaveURL(/inventory-status$/);
   await expect(ledger(page)).toContainText('Brass hinge');

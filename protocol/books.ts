@@ -291,8 +291,8 @@ export interface BooksMessages {
   /** Something has changed that lists and forms may show: in these stores, on these accounts. */
   records: { touched: readonly string[] };
   news: { name: keyof SyncNews; value: SyncNews[keyof SyncNews] };
-  /** The key of a text for the person, with what it speaks of. */
-  notice: { key: string; of?: object; isGrave?: boolean };
+  /** The key of a text for the person, with what it speaks of, and where something can be done about it. */
+  notice: { key: string; of?: object; isGrave?: boolean; way?: { titleKey: string; address: string } };
   /** The login has run out, and the person may want to go on; false when that is settled. */
   'login-expired': boolean;
 }

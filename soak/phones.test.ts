@@ -71,8 +71,8 @@ function noted(store: EntityStore, row: Row, office: Office): { kind: string; fo
     return { kind: store, form: { key, number, payment, clientName, description: 'changed', proposal: '' } };
   }
   if (store === 'reconcile') {
-    const { uniqueKeyReconcileEntity: key, uniqueKeyProductEntity: product, physicalStock: qty } = row;
-    const count = { key, product, qty, date: row['createdDate'], lossReason: row['lossComment'] };
+    const { uniqueKeyReconcileEntity: key, uniqueKeyProductEntity: product } = row;
+    const count = { key, product, qty: null, date: row['createdDate'], lossReason: row['lossComment'] };
     return { kind: 'counts', form: [{ ...count, comment: 'changed' }] };
   }
   const taxKind = row['taxTransactionType'] === 10 ? 'inputCredit' : 'taxPayment';

@@ -8,6 +8,7 @@ import { ownersOfPayments } from '../books/records/deletion.ts';
 import { bearsCopy, isPaidBy } from '../books/records/facts.ts';
 import { credit, debit, type Side } from '../books/records/record-types.ts';
 import { keysNamedBy } from '../books/records/references.ts';
+import { keepCounts } from '../books/store/counts-in-step.ts';
 import { entities } from '../protocol/entities.ts';
 import type { ReturnedRecord } from '../protocol/wire.ts';
 import { nameOf } from '../books/sync/sync-exchange.ts';
@@ -107,6 +108,15 @@ const overpaid = ({ name, books }: Till): string[] =>
       .map((row) => `${name}: more than all of ${store} ${row[key]} is settled`),
   );
 
+/** Counts go along with what was bought and sold after them, wherever that was. */
+function behindTheirDay({ name, books }: Till): string[] {
+  const isChanged = books.write((draft) => {
+    for (const row of books.rows('reconcile')) draft.counts.add(row['uniqueKeyReconcileEntity']);
+    return keepCounts(draft, books.facts);
+  });
+  return isChanged ? [`${name}: a count has not followed its day`] : [];
+}
+
 /** Every way in which the books of a shop fell apart, in words. */
 export function judgeShop(tills: readonly Till[], server: Map<string, ReturnedRecord>, isPutBack: boolean): string[] {
   return [
@@ -122,5 +132,6 @@ export function judgeShop(tills: readonly Till[], server: Map<string, ReturnedRe
     ...overpaid(tills[0]),
     ...unbalanced(tills[0]),
     ...wrongVouchers(tills[0]),
+    ...behindTheirDay(tills[0]),
   ];
 }

@@ -461,7 +461,11 @@ export interface Reconciliation extends Envelope {
   uniqueKeyReconcileEntity: string;
   uniqueKeyProductEntity: string;
   type?: number;
+  /** What is there at the end of the day; of a loss, what was lost. */
   physicalStock: number;
+  /** Of a count: what was found, and when. Earlier versions and phones don't say. */
+  counted?: number;
+  countedAt?: string;
   comment: string;
   lossComment?: string;
   createdDate: number;

@@ -251,6 +251,8 @@ const others: Record<Exclude<EntityStore, DocumentStore>, Shape> = {
   ],
   reconcile: [
     ...all(figure, 'physicalStock'),
+    ...all(ifAny(figure), 'counted'),
+    ...all(ifAny(text), 'countedAt'),
     ...all(text, 'uniqueKeyProductEntity'),
     ['createdDate', date],
     ...all(ofLoss(figure), 'type'),

@@ -1,6 +1,8 @@
 import { entityOfList } from '../../protocol/entities.ts';
 import type { RecordLists, Row } from '../../protocol/rows.ts';
+import { dayNumber } from '../core/days/days.ts';
 import { movementOrder, movementsOf, type MovementFact } from '../records/facts.ts';
+import { afterCount } from '../records/stock/counts.ts';
 import type { StoredBooks } from './stored-books.ts';
 
 const goods: readonly number[] = [
@@ -12,12 +14,27 @@ const goods: readonly number[] = [
 
 const nameOf = ({ product, day, qty }: MovementFact): string => `${product} ${day} ${qty}`;
 
+/** Goods whose stock was counted on the day of a document, or after it. */
+export interface CountedGoods {
+  product: Row;
+  /** The key of the count. */
+  count: string;
+  /** They come on top of what was counted. Otherwise the count has them already. */
+  isAdded: boolean;
+}
+
+/** Whether a count goes along with what has moved. */
+function isFollowed(count: Row, { day, created }: MovementFact): boolean {
+  const [from, to] = afterCount(count) ?? [Infinity, 0];
+  return dayNumber(count['createdDate']) === day && created > from && created < to;
+}
+
 /**
- * The products that records, which are about to be stored, move on a day whose stock has been counted since: the count
- * holds for the end of its day, and what they say changes nothing after it.
+ * What somebody may wonder about once these records are stored: goods that change nothing, because they were counted
+ * since, and goods that come in after the count, though they may have been on the shelf before.
  */
-export function countedGoods(records: RecordLists, books: StoredBooks): Row[] {
-  const held = new Set<string>();
+export function countedGoods(records: RecordLists, books: StoredBooks): CountedGoods[] {
+  const found = new Map<string, Omit<CountedGoods, 'product'>>();
   for (const [list, rows = []] of Object.entries(records)) {
     const entity = entityOfList(list);
     for (const row of entity ? rows : []) {
@@ -25,12 +42,17 @@ export function countedGoods(records: RecordLists, books: StoredBooks): Row[] {
       const stored = moved.length ? books.row(entity!.store, row[entity!.key]) : undefined;
       const known = new Set(stored && movementsOf(entity!.store, stored).map(nameOf));
       for (const movement of moved) {
-        const { product, day } = movement;
-        if (!known.has(nameOf(movement)) && books.facts.sums.isCountedSince(product, day)) held.add(product);
+        const { product, day, qty } = movement;
+        const key = known.has(nameOf(movement)) ? undefined : books.facts.sums.countSince(product, day);
+        const count = key && books.row('reconcile', key);
+        if (!count) continue;
+        const isAdded = isFollowed(count, movement);
+        if (!isAdded || qty > 0) found.set(product, { count: key, isAdded });
       }
     }
   }
-  return [...held]
-    .map((key) => books.row('product', key))
-    .filter((product): product is Row => !!product?.['enableInvoice'] && !product['enable']);
+  return [...found].flatMap(([key, counted]) => {
+    const product = books.row('product', key);
+    return product?.['enableInvoice'] && !product['enable'] ? [{ product, ...counted }] : [];
+  });
 }

@@ -4,6 +4,7 @@ import { isUnsent, type Row } from '../../protocol/rows.ts';
 import { readable } from '../records/row-shapes.ts';
 import { entriesOf, movementsOf } from '../records/facts.ts';
 import { keysNamedBy } from '../records/references.ts';
+import { isSameCount } from '../records/stock/counts.ts';
 import type { Facts } from './facts.ts';
 import { keyOf, type BooksFile, type Stored } from './file.ts';
 
@@ -24,6 +25,8 @@ export class Draft {
   readonly changes: Changes = new Map();
   /** The keys of all records that are other ones now, or whose figures are: whoever shows them looks again. */
   readonly touched = new Set<string>();
+  /** The keys of counts that have to be looked at again: they, or what moved their goods that day, are others now. */
+  readonly counts = new Set<string>();
   private readonly file: BooksFile;
   private readonly facts: Facts;
   private readonly orgId: number;
@@ -164,8 +167,13 @@ export class Draft {
       for (const { account } of entriesOf(stored.row)) this.touched.add(account);
       // Of a link: whose advances and open documents it joins.
       this.touched.add(stored.row['uniqueKeyClientAccountEntity'] ?? '');
-      for (const { product } of movementsOf(store, stored.row)) this.touched.add(product);
+      for (const { product, day } of movementsOf(store, stored.row)) {
+        this.touched.add(product);
+        if (store !== 'reconcile') for (const key of this.facts.sums.countsOf(product, day)) this.counts.add(key);
+      }
     }
+    if (store === 'reconcile' && after && !isSameCount(before?.row, after.row))
+      this.counts.add(keyOf(store, after.row));
   }
 
   private changeOf(store: StoreName): StoreChange {

@@ -183,15 +183,36 @@ export class FactSums {
     return quantity(counted + (moved as number));
   }
 
-  /** Whether a product was counted on a day or after it. */
-  isCountedSince(product: string, day: number): boolean {
-    const sql = `SELECT 1 FROM movement WHERE product = ? AND sort = ${movementOrder.count} AND day >= ? LIMIT 1`;
-    return this.file.one(sql, numberOf(this.file, product) ?? 0, day) !== undefined;
+  /** What documents of a day have moved of a product that were made between two moments. */
+  movedOn(product: string, day: number, from: number, to: number): number {
+    const { purchase, purchaseReturn, sale, saleReturn } = movementOrder;
+    const [moved] = this.file.one(
+      `SELECT total(qty) FROM movement WHERE product = ? AND day = ?
+       AND sort IN (${[purchase, purchaseReturn, sale, saleReturn].join()}) AND created > ? AND created < ?`,
+      ...[numberOf(this.file, product) ?? 0, day, from, to],
+    )!;
+    return moved as number;
+  }
+
+  /** The counts of a product on one day: devices may have counted it at once. */
+  countsOf(product: string, day: number): string[] {
+    const sql = `SELECT record FROM movement
+      WHERE product = (SELECT id FROM name WHERE key = ?) AND day = ? AND sort = ${movementOrder.count}`;
+    return this.file.all(sql, product, day).map(([key]) => key as string);
+  }
+
+  /** The first count of a product on a day or after it; of that day the last, which holds. */
+  countSince(product: string, day: number): string | undefined {
+    const sql = `SELECT record FROM movement WHERE product = ? AND sort = ${movementOrder.count} AND day >= ?
+      ORDER BY day, created DESC, record DESC LIMIT 1`;
+    return this.file.one(sql, numberOf(this.file, product) ?? 0, day)?.[0] as string | undefined;
   }
 
   /** Everything that has moved a product, or all of them one after the other, each in order. */
   *movements(product?: string): Iterable<MovementFact> {
-    const id = product === undefined ? undefined : (numberOf(this.file, product) ?? 0);
+    const id = product === undefined ? undefined : numberOf(this.file, product);
+    // It may be the key of anything that has changed.
+    if (product !== undefined && id === undefined) return;
     const rows = this.file.each(
       `SELECT product, record, day, sort, created, qty, rate, total, party, returned FROM movement
        ${id === undefined ? '' : 'WHERE product = ?'} ORDER BY product, day, sort, created, store, uuid, place`,

@@ -31,7 +31,9 @@ const tables = fileStores
   CREATE INDEX IF NOT EXISTS ${store}_unsent ON ${store} (unsent) WHERE unsent;
   CREATE INDEX IF NOT EXISTS ${store}_number ON ${store} (number) WHERE number IS NOT NULL;`,
   )
-  .join('');
+  .join('').concat(`
+  -- Counts whose day has changed elsewhere, until all of that has come.
+  CREATE TABLE IF NOT EXISTS overtaken (key TEXT PRIMARY KEY) STRICT, WITHOUT ROWID;`);
 
 /** The database takes more than it can give back, and sums are larger than their parts. */
 const largest = 1e15;

@@ -25,6 +25,7 @@ import { Refused } from '../records/money/voucher.ts';
 import type { HeldRecord, ReadableBooks } from '../records/office.ts';
 import type { PostedLine } from '../records/source.ts';
 import { rewritten } from '../records/row-shapes.ts';
+import { keepCounts } from './counts-in-step.ts';
 import { Draft, type Changes } from './draft.ts';
 import { Facts } from './facts.ts';
 import { BooksFile, keyOf } from './file.ts';
@@ -254,10 +255,25 @@ export class StoredBooks implements ReadableBooks {
   /** The same as `write`, but a failure is an answer like any other. */
   attempt<Answer extends { status: 200 }>(work: (draft: Draft) => Answer): Answer | Failure {
     try {
-      return this.write(work);
+      return this.write((draft) => {
+        const answer = work(draft);
+        keepCounts(draft, this.facts);
+        return answer;
+      });
     } catch (error) {
       return { status: 0, error };
     }
+  }
+
+  /** After a complete run with the server. Answers whether any count has followed what others have sent of its day. */
+  keepOvertakenCounts(): boolean {
+    const keys = this.file.all('SELECT key FROM overtaken');
+    if (!keys.length) return false;
+    return this.write((draft) => {
+      for (const [key] of keys) draft.counts.add(key as string);
+      this.file.run('DELETE FROM overtaken');
+      return keepCounts(draft, this.facts);
+    });
   }
 
   /**
@@ -268,7 +284,11 @@ export class StoredBooks implements ReadableBooks {
     const draft = new Draft(this.file, this.facts, this.orgId);
     let answer: Answer;
     try {
-      answer = this.file.transaction(() => work(draft), options);
+      answer = this.file.transaction(() => {
+        const done = work(draft);
+        this.noteOvertaken(draft);
+        return done;
+      }, options);
     } catch (error) {
       this.facts.reset();
       throw error;
@@ -276,6 +296,12 @@ export class StoredBooks implements ReadableBooks {
     this.gatherSoon();
     if (draft.changes.size) this.tell(draft);
     return answer;
+  }
+
+  private noteOvertaken({ counts }: Draft): void {
+    // Books that are fetched for the first time come as they are.
+    if (!counts.size || this.singleton('syncState')?.['serverTime'] === undefined) return;
+    for (const key of counts) this.file.run('INSERT OR IGNORE INTO overtaken VALUES (?)', key);
   }
 
   private gatherSoon(): void {

@@ -97,6 +97,30 @@ test('books are mended once, as soon as all of them are here', () => {
   rmSync(folder, { recursive: true });
 });
 
+test('a count follows what others have sold that day, also when the program ended before all of it had come', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quirewell-repairs-'));
+  const open = () => new StoredBooks(join(folder, '7.db'), 7);
+  const [day, created] = [Date.parse('2026-05-01'), Date.parse('2026-05-01T15:00Z')];
+  const count = { uniqueKeyReconcileEntity: 'count', uniqueKeyProductEntity: 'lamp', createdDate: day };
+  let books = open();
+  books.storeMultipleDataToDB({
+    accountList: inOrder as never,
+    reconcileList: [{ ...count, physicalStock: 14, counted: 14, countedAt: '2026-05-01T12:00:00.000+00:00' }],
+  });
+  books.write((draft) => {
+    draft.put('syncState', { serverTime: 1 });
+    const saleProductList = [{ uniqueKeyFKProduct: 'lamp', qty: 1 }];
+    draft.put('sale', { uniqueKeySales: 's', createDate: day, deviceCreatedDate: created, saleProductList });
+  });
+  books.close();
+  books = open();
+  expect(books.row('reconcile', 'count')).toMatchObject({ physicalStock: 14 });
+  expect([repairBooks(books), repairBooks(books)]).toEqual([true, false]);
+  expect(books.row('reconcile', 'count')).toMatchObject({ physicalStock: 13 });
+  books.close();
+  rmSync(folder, { recursive: true });
+});
+
 test('a customer who was deleted while another device sold to them is offered again', () => {
   const books = new StoredBooks(':memory:', 7);
   const off = (uniqueKeyOfAccount: string) =>

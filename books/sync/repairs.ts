@@ -162,6 +162,7 @@ export function repairBooks(books: StoredBooks): boolean {
   };
   const removals = [writeOffs.remove, repairPayments(books, levelAt), { balanceSheetCategoryIdList: gone }];
   const { remove } = together(removals.map((remove) => ({ lists: () => ({}), remove })));
-  if (![...Object.values(lists), ...Object.values(remove)].some((list) => list?.length)) return false;
+  const isFollowed = books.keepOvertakenCounts();
+  if (![...Object.values(lists), ...Object.values(remove)].some((list) => list?.length)) return isFollowed;
   return books.storeMultipleDataToDB(lists, remove).status === 200;
 }

@@ -7,6 +7,7 @@ import { bearsCopy, isPaidBy } from '../records/facts.ts';
 import { madeAgainst, staysForOthers } from '../records/money/vouchers.ts';
 import { changed } from '../records/office.ts';
 import { keysNeededBy, needsOthers } from '../records/references.ts';
+import { isSameCount } from '../records/stock/counts.ts';
 import type { Draft } from '../store/draft.ts';
 import { changedKeys } from './changed-keys.ts';
 import { bringBack, findNamed, followDocuments, isLasting, keepUsed } from './lasting-records.ts';
@@ -154,7 +155,10 @@ async function deleteHere(exchange: Exchange, entity: Entity, keys: string[], un
   }
   const namedNow = await findNamed(books, entity, lasting);
   exchange.write((draft) => {
-    const isWanted = (row: Row, key: string) => isUnsent(row) && !(isLasting(store) && draft.baseOf(store, key));
+    // What was sold after a count changes it, and is no reason to keep it.
+    const hasOnlyFollowed = (row: Row, base?: Row) => store === 'reconcile' && isSameCount(base, row);
+    const isWanted = (row: Row, key: string, base = draft.baseOf(store, key)) =>
+      isUnsent(row) && !(isLasting(store) && base) && !hasOnlyFollowed(row, base);
     const gone = keys.filter((key) => {
       const row = draft.find(store, key);
       // One that never arrived may have left its payment's link here.

@@ -110,8 +110,9 @@ export class SyncRun {
       // What is deleted from now on waits for the next run, which first sends the records saved with it.
       const deletions = exchange.books.rows('deleteRecord').filter(isUnsent);
       const waiting = deletions.filter(({ entityType: store }) => isLasting(store) || staysForOthers(store));
-      // The server brings back whatever is changed. Of accounts and products it has to be known first what was deleted.
-      await pushRecords(exchange, ({ store }, { isEdit }) => !(isEdit && isLasting(store)));
+      // The server brings back whatever is changed. Of accounts and products it has to be known first what was deleted,
+      // and of counts, which change by themselves.
+      await pushRecords(exchange, ({ store }, { isEdit }) => !(isEdit && (isLasting(store) || store === 'reconcile')));
       await pushDeletions(
         exchange,
         deletions.filter((note) => !waiting.includes(note)),

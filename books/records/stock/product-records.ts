@@ -6,6 +6,7 @@ import { filledFrom, succeeded } from '../people/merging.ts';
 import { changed, envelope, type Office, type Saving } from '../office.ts';
 import type { Product, ProductCategory, Reconciliation } from '../record-types.ts';
 import { dayOfCount, movementOrder } from '../facts.ts';
+import { countedNow } from './counts.ts';
 import { quantity } from './stock.ts';
 import { Refused } from '../money/voucher.ts';
 
@@ -210,7 +211,8 @@ export interface CountForm {
   /** The key of the count or loss that is edited. */
   key?: string;
   product: string;
-  qty: number;
+  /** What was found or lost; null when that only happened on another day than was said. */
+  qty: number | null;
   comment: string;
   /** A day, or the moment of the count: either way it counts on that day. */
   date: number;
@@ -230,7 +232,8 @@ export function reconcileRecord(form: CountForm, office: Office): Reconciliation
     ledgerlist: null,
     uniqueKeyReconcileEntity: stored?.uniqueKeyReconcileEntity ?? generateUUID('ReconciliationEntity'),
     uniqueKeyProductEntity: form.product,
-    physicalStock: form.qty,
+    physicalStock: form.qty ?? stored?.physicalStock,
+    ...(form.qty !== null && form.lossReason === undefined && countedNow(form.qty)),
     comment: form.comment,
     createdDate: stampOf(dayOfCount(form.date)),
     rate: 0,

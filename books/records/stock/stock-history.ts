@@ -30,8 +30,10 @@ export interface Sold {
 
 const { sale, saleReturn } = movementOrder;
 
-/** After so many changes all is worked out anew. */
+/** After changes of so many products all is worked out anew. */
 const mostSingle = 500;
+/** It takes a moment, too, to see that something else is no product. */
+const mostKeys = 20_000;
 
 const numberOf = (day: Day | '', open: number) => (day ? dayNumber(stampOf(day)) : open);
 
@@ -162,7 +164,8 @@ export class StockHistory {
   private steps(): ReadonlyMap<string, Steps> {
     const rules = this.rules();
     const name = JSON.stringify(rules);
-    if (name !== this.workedOutBy || this.changed.size > mostSingle) {
+    const known = [...this.changed].filter((key) => this.products.has(key));
+    if (name !== this.workedOutBy || known.length > mostSingle || this.changed.size > mostKeys) {
       this.products.clear();
       this.workOut(this.movements(), rules);
     } else {

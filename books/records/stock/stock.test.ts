@@ -185,6 +185,15 @@ test('a product that goes with its stock is worth in past years what it was', ()
   expect(stockOf(rows)).toEqual([0, 0]);
 });
 
+test('a change of a thousand customers leaves the stock as it was worked out', () => {
+  const asked = vi.fn((_product?: string) => movementsIn({ product: opening(5, 4) }));
+  const history = new StockHistory(asked, () => january);
+  history.getReady();
+  history.forget(['tea', ...Array.from({ length: 1000 }, (_, place) => `customer ${place}`)]);
+  history.getReady();
+  expect(asked.mock.calls.filter(([product]) => !product)).toHaveLength(1);
+});
+
 /** A life of one product in whole units, all of it within three years. */
 function randomHistory(random: () => number): MovementFact[] {
   const some = (most: number) => 1 + Math.floor(random() * most);

@@ -97,11 +97,14 @@ export class RecordedDialog {
 
   private describe(): { titleKey: string; text: string }[] {
     const { record, line } = this.entry;
-    const before = line.qty === null ? null : quantity(line.qty - (line.received ?? 0) + (line.issued ?? 0));
+    const found = record.counted ?? record.physicalStock;
+    // The ledger has what moved after a count before it.
+    const change = (line.received ?? 0) - (line.issued ?? 0) + record.physicalStock - found;
+    const before = line.qty === null ? null : quantity(line.qty - change);
     const amount = (value: number | null) => (value === null ? '' : numberText(value, this.settings));
     return [
       { titleKey: this.isLoss ? 'IN_STOCK' : 'SHOULD_BE_THERE', text: amount(before) },
-      { titleKey: this.isLoss ? 'LOST' : 'COUNTED', text: amount(record.physicalStock) },
+      { titleKey: this.isLoss ? 'LOST' : 'COUNTED', text: amount(found) },
       { titleKey: 'NOTE', text: record.comment },
     ].filter(({ text }) => text);
   }
@@ -122,9 +125,9 @@ export class RecordedDialog {
     const { record, name } = this.entry;
     this.problem.set(await this.problemOn(this.day()));
     if (!this.problem()) {
-      const { uniqueKeyReconcileEntity: key, uniqueKeyProductEntity: product, physicalStock: qty, comment } = record;
+      const { uniqueKeyReconcileEntity: key, uniqueKeyProductEntity: product, comment } = record;
       const lossReason = this.isLoss ? record.lossComment : undefined;
-      const form = { key, product, qty, comment, date: stampOf(this.day()), lossReason };
+      const form = { key, product, qty: null, comment, date: stampOf(this.day()), lossReason };
       const saved = await this.records.save('counts', [form]);
       if (this.notices.outcome(saved, { key: 'SAVED_NAMED', of: { name } })) this.dialog.close();
     }

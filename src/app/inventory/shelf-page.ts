@@ -14,6 +14,7 @@ import { addDays, dayOf, stampOf, type Day } from '../../../books/core/days/days
 import { byName } from '../core/by-name.ts';
 import { DayInput } from '../core/look/day-input.ts';
 import { placeNamed } from '../core/places.ts';
+import { thisDay } from '../core/today.ts';
 import { Dialogs, firstNames } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
 import { writtenDay } from '../core/services/written-day.ts';
@@ -55,7 +56,7 @@ const namesOf = (entries: readonly { row: ShelfRow }[]) => ({ list: firstNames(e
         [value]="day()"
         (valueChange)="choose($event!)"
       />
-      @if (work().holdsKey; as key) {
+      @if (isOver() && work().holdsKey; as key) {
         <p class="soft">
           {{ key | transloco: { day: label(day()) } }}
           @if (day() > firstDay() && !isEvening()) {
@@ -107,6 +108,8 @@ export class ShelfPage {
     computation: (first, last) =>
       last && (last.value !== last.source || untracked(this.typed).size) ? last.value : first,
   });
+  /** A count of today follows what is sold after it. */
+  protected readonly isOver = computed(() => this.day() < thisDay());
   protected readonly dayBefore = computed(() => addDays(this.day(), -1));
   /** The evening before was chosen: it has none of its own. */
   protected readonly isEvening = signal(false);

@@ -61,12 +61,12 @@ export class SessionService {
     this.line.on('opening', (share) =>
       overlay(this.texts.translate('OPENING_BOOKS', { share: Math.round(share * 100) })),
     );
-    this.line.on('notice', async ({ key, of, isGrave }) => {
+    this.line.on('notice', async ({ key, of, isGrave, way }) => {
       await this.firstScreen();
       // Of books that others have opened nothing shows here.
       if (this.stored && this.stored.user.orgId !== this.login()?.user.orgId) return;
       if (isGrave) void this.dialogs.tell(this.texts.translate<string>(key, of));
-      else this.notices.warn(key, true, of);
+      else this.notices.warn(key, true, of, way);
     });
     this.line.on('login-expired', (isExpired) => isExpired && void this.offerRenewal());
   }

@@ -34,7 +34,8 @@ export class Notices {
   error = (message: string, translate = false, of?: object, way?: Way) =>
     this.show('error', message, translate, of, way);
   info = (message: string, translate = false) => this.show('info', message, translate);
-  warn = (message: string, translate = false, of?: object) => this.show('warning', message, translate, of);
+  warn = (message: string, translate = false, of?: object, way?: Way) =>
+    this.show('warning', message, translate, of, way);
 
   /** Tells how a request ended, and what was done; answers whether it was. */
   outcome(
