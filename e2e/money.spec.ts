@@ -347,6 +347,11 @@ test('money goes to the bank, and a journal is only saved when it balances', asy
   await page.getByLabel('Amount').fill('250');
   await expect(page.getByText('250.00 comes into Northern Bank and 250.00 leaves Till.')).toBeVisible();
   await expectNoBarriers(page);
+  // Nothing is posted before the day was looked at.
+  for (const field of [page.getByLabel('Date'), page.getByLabel('Note'), page.getByRole('button', { name: 'Save' })]) {
+    await page.keyboard.press('Enter');
+    await expect(field).toBeFocused();
+  }
   await page.keyboard.press('Enter');
   await page.getByRole('row', { name: /TRFR-1/ }).click();
   await page.getByLabel('Amount').fill('300');

@@ -164,7 +164,7 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await expect(page.getByRole('checkbox', { name: 'PAY-IN' })).toBeChecked();
   await expect(page.getByRole('textbox', { name: 'Amount' })).toBeFocused();
   await page.keyboard.type('0');
-  await page.keyboard.press('Enter');
+  await page.keyboard.press('Control+s');
   await expect(rowOf(page, 'INV-6')).toContainText('150.00');
 
   // Of the seventh nobody expects the last five.
@@ -223,7 +223,7 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await expect(page.getByLabel('Paid for INV-1', { exact: true })).toBeVisible();
   await page.getByRole('button', { name: 'Write off' }).click();
   await expect(page.getByLabel('Document')).toBeFocused();
-  await page.keyboard.press('Enter');
+  await page.keyboard.press('Control+s');
   await expect(page.getByLabel('Paid for INV-1', { exact: true })).toHaveCount(0);
 
   // That is saved, and nobody is held up. The next one is paid where it is read.
@@ -282,7 +282,7 @@ test('an invoice that two devices have marked as paid is paid once, and nothing 
     await rowOf(device, 'INV-1').focus();
     await device.keyboard.press('Control+m');
     await expect(device.getByRole('textbox', { name: 'Amount' })).toBeFocused();
-    await device.keyboard.press('Enter');
+    await device.keyboard.press('Control+s');
     await expect(device.getByRole('dialog')).toHaveCount(0);
     await expect(rowOf(device, 'INV-1')).toHaveCount(0);
   }

@@ -135,7 +135,7 @@ test('a bill from the first line to its deletion: ledger, stock and what is owed
   await page.goto(new URL('/purchases/overdue-list', program.address).href);
   await page.getByRole('row', { name: /PRCS-2.*75\.62/ }).click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Enter a payment' }).click();
-  await page.getByRole('dialog').getByLabel('Amount', { exact: true }).press('Enter');
+  await page.getByRole('dialog').getByLabel('Amount', { exact: true }).press('Control+s');
   await expect(page.getByRole('dialog')).toBeHidden();
   await expect(page.getByRole('row', { name: /PRCS-2/ })).toBeHidden();
   await expect.poll(() => balances(page)).toMatchObject({ 'Cash Account': -275.62 });

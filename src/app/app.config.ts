@@ -7,6 +7,7 @@ import {
   withRouterConfig,
 } from '@angular/router';
 import { routes } from './app.routes.ts';
+import { provideToldProblems } from './core/look/told-problems.ts';
 import { DISPLAY_SETTINGS } from './core/services/display-settings.ts';
 import { provideTexts } from './core/services/language.ts';
 import { FetchAhead } from './shell/fetch-ahead.ts';
@@ -33,6 +34,7 @@ export const appConfig: ApplicationConfig = {
     provideFeedbackDesk(),
     provideQuickCreate(),
     provideQuickHands(),
+    provideToldProblems(),
     { provide: DISPLAY_SETTINGS, useFactory: () => inject(Navigation).settings },
   ],
 };

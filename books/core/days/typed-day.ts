@@ -1,4 +1,4 @@
-import { stampOf, today, type Day } from './days.ts';
+import { addDays, stampOf, today, type Day } from './days.ts';
 
 const namesIn = new Map<string, readonly string[]>();
 
@@ -49,15 +49,43 @@ function dayWith(year: string, month: string, date: string): Day | undefined {
   return !Number.isNaN(stamp) && new Date(stamp).toISOString().startsWith(day) ? day : undefined;
 }
 
+/** Where a day is typed, which decides what is meant by one without a year or a month. */
+export interface TypedWhere {
+  /** What is typed has happened: a date alone is the last such day. */
+  isPast?: boolean;
+  /** What is typed lies ahead: the next such day from here on. */
+  since?: Day | null;
+  fits?: (day: Day) => boolean;
+}
+
+/** How far ahead, in days, a day without its year may lie; others are the last such day: in January papers are December's. */
+const mostAhead = 30;
+
+/** The day that is meant by a date and perhaps a month. There may be none, as no 29 February in most years. */
+function dayMeant(date: string, month: string | undefined, where: TypedWhere): Day | undefined {
+  const { isPast, since, fits = () => true } = where;
+  const [year, thisMonth] = (since ?? today()).split('-').map(Number);
+  const months = year * 12 + (month ? Number(month) : thisMonth) - 1;
+  const stepped = (steps: number): Day | undefined => {
+    const place = months + steps * (month ? 12 : 1);
+    return dayWith(String(Math.floor(place / 12)), String((place % 12) + 1), date);
+  };
+  const daysAt = (...steps: number[]) => steps.flatMap((count) => stepped(count) ?? []);
+  if (since) return daysAt(0, 1, 2).find((day) => day >= since);
+  const last = month ? addDays(today(), mostAhead) : isPast ? today() : '9999';
+  const days = daysAt(...(month ? [1, 0, -1] : [0, -1, -2])).filter((day) => day <= last);
+  return days.find(fits) ?? days[0];
+}
+
 /**
- * The day that someone means who types 18/4, 18.4.26, 180426, 18 Apr or 2026-04-18. What is left out is as today, or a
- * year before where such a day `fits` and today's does not. Nothing typed is null; what is no day is undefined.
+ * The day that someone means who types 18/4, 18.4.26, 180426, 18 Apr or 2026-04-18. Nothing typed is null; what is no
+ * day is undefined.
  */
 export function dayFromText(
   text: string,
   monthFirst: boolean,
   language = 'en',
-  fits: (day: Day) => boolean = () => true,
+  where: TypedWhere = {},
 ): Day | null | undefined {
   if (!text.trim()) return null;
   let parts: string[] = text.match(/\d+/g) ?? [];
@@ -72,12 +100,9 @@ export function dayFromText(
   const isWhole = parts.length <= 3 && [0, 2, 4].includes(year?.length ?? 0) && (named || !/\p{L}/u.test(text));
   if (!date || !isWhole) return undefined;
 
-  const [thisYear, thisMonth] = today().split('-');
   // There is no month 18: whoever types it has the other order in mind.
   const isTurned = !!month && !named && !isYearFirst && Number(month) > 12;
-  const [monthMeant, dateMeant] = isTurned ? [date, month!] : [month || thisMonth, date];
-  const day = dayWith(year ? year.padStart(4, thisYear.slice(0, 2)) : thisYear, monthMeant, dateMeant);
-  if (year || !day || fits(day)) return day;
-  const yearBefore = dayWith(String(Number(thisYear) - 1), monthMeant, dateMeant);
-  return yearBefore && fits(yearBefore) ? yearBefore : day;
+  const [monthMeant, dateMeant] = isTurned ? [date, month!] : [month, date];
+  if (!year) return dayMeant(dateMeant, monthMeant, where);
+  return dayWith(year.padStart(4, today().slice(0, 2)), monthMeant!, dateMeant);
 }

@@ -10,6 +10,7 @@ import type { TaxTransaction } from '../../../books/records/record-types.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
 import { Icon } from '../core/look/icon.ts';
 import { IconButton } from '../core/look/icon-button.ts';
+import { LeadsOn } from '../core/look/leads-on.ts';
 import { Picker } from '../core/look/picker.ts';
 import { Notices } from '../core/services/notices.ts';
 import { paymentsBehind } from '../forms/payments-behind.ts';
@@ -44,6 +45,7 @@ const totalOf = (rows: readonly TaxRow[]) => round2(sumOf(rows, ({ amount }) => 
 /** Sets input tax against output tax, pays tax to the authority, or takes it back from there. */
 @Component({
   selector: 'app-tax-transaction',
+  hostDirectives: [LeadsOn],
   imports: [AmountInput, EntryDate, FormPage, Icon, IconButton, Picker, TranslocoPipe],
   templateUrl: './tax-transaction.html',
   styleUrl: './tax-transaction.css',

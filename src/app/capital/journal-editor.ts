@@ -12,7 +12,9 @@ import { journalFormOf, type JournalForm } from '../../../books/records/money/tr
 import { Office } from '../../../books/records/office.ts';
 import { credit, debit, type Side } from '../../../books/records/record-types.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
+import { RowKeys } from '../core/look/row-keys.ts';
 import { IconButton } from '../core/look/icon-button.ts';
+import { LeadsOn } from '../core/look/leads-on.ts';
 import { Picker } from '../core/look/picker.ts';
 import { Notices } from '../core/services/notices.ts';
 import { AskedDossier } from '../forms/asked-dossier.ts';
@@ -31,12 +33,14 @@ interface Line {
 }
 type Draft = Omit<JournalForm, 'selectedAccounts'> & { lines: readonly Line[] };
 
+const unbalanced = 'PLEASE_BALANCE_CREDIT_OR_DEBIT_AMT';
 const emptyLine: Line = { account: null, side: credit, amount: null };
 
 /** Any accounts against any others, for whoever knows debit and credit; both sides have to come to the same. */
 @Component({
   selector: 'app-journal-editor',
-  imports: [AmountInput, EntryDate, FormPage, IconButton, Picker, TranslocoPipe],
+  hostDirectives: [LeadsOn],
+  imports: [AmountInput, EntryDate, FormPage, IconButton, Picker, RowKeys, TranslocoPipe],
   templateUrl: './journal-editor.html',
   styleUrl: './journal-editor.css',
 })
@@ -106,6 +110,12 @@ export class JournalEditor {
   /** Its account was deleted since. */
   protected isGone = ({ account }: Line): boolean => !!account && !this.office().account(account);
 
+  /** Where both sides differ, any of the amounts may be the wrong one. */
+  protected isWrong({ amount, side }: Line, of: Side): boolean {
+    const problem = this.problem();
+    return problem === 'PLEASE_ADD_AMOUNT' ? !amount : problem === unbalanced && side === of;
+  }
+
   private openedForm(): JournalForm | undefined {
     const stored = this.office().row('journal', this.storedKey);
     return stored && journalFormOf(stored);
@@ -160,8 +170,8 @@ export class JournalEditor {
   protected goOn(event: Event, place: number): void {
     event.preventDefault();
     const isDone = this.form().lines.length > 1 && !this.difference() && place === this.form().lines.length - 1;
-    if (isDone) this.noteField()[0].nativeElement.focus();
-    else this.pickers()[place + 1]?.focus();
+    const next = isDone ? undefined : this.pickers()[place + 1];
+    (next ?? this.noteField()[0].nativeElement).focus();
   }
 
   protected async create(place: number, name: string): Promise<void> {
@@ -175,7 +185,7 @@ export class JournalEditor {
     if (!lines.length) return 'ADD_JOURNAL_ENTRY_TO_CONTINUE';
     if (lines.some((line) => !line.account || this.isGone(line))) return 'JOURNAL_LINE_WITHOUT_ACCOUNT';
     if (lines.some(({ amount }) => !(round2(amount ?? 0) > 0))) return 'PLEASE_ADD_AMOUNT';
-    if (this.difference() || lines.length < 2) return 'PLEASE_BALANCE_CREDIT_OR_DEBIT_AMT';
+    if (this.difference() || lines.length < 2) return unbalanced;
     return isBeforeBooks(this.form().date, this.office()) ? 'DATE_BEFORE_BOOKS' : null;
   }
 

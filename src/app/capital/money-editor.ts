@@ -8,6 +8,8 @@ import { moneyKinds, type MoneyKindName } from '../../../books/core/money/money-
 import { moneyEntries } from '../../../books/records/money/money-form.ts';
 import { debit } from '../../../books/records/record-types.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
+import { ArrowSteps } from '../core/look/arrow-steps.ts';
+import { LeadsOn } from '../core/look/leads-on.ts';
 import { Picker } from '../core/look/picker.ts';
 import { SearchField } from '../core/look/search-field.ts';
 import { Notices } from '../core/services/notices.ts';
@@ -28,9 +30,11 @@ import { OpenMoney } from './open-money.ts';
 /** One screen for whatever happens to money beside buying and selling: what it was, and what that asks for. */
 @Component({
   selector: 'app-money-editor',
+  hostDirectives: [LeadsOn],
   providers: [OpenMoney, { provide: Payable, useExisting: OpenMoney }],
   imports: [
     AmountInput,
+    ArrowSteps,
     EffectLine,
     EntryDate,
     NgTemplateOutlet,
@@ -132,15 +136,6 @@ export class MoneyEditor {
     event.preventDefault();
     const kind = this.term() ? this.found()[0]?.kinds[0] : this.open.form().kind;
     if (kind) this.choose(kind);
-  }
-
-  /** Up and down through the sentences, from the search and back to it. */
-  protected step(event: KeyboardEvent, list: HTMLElement): void {
-    const way = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (!way) return;
-    event.preventDefault();
-    const places = [...list.querySelectorAll<HTMLElement>('input, button')];
-    places[places.indexOf(document.activeElement as HTMLElement) + way]?.focus();
   }
 
   protected async createAccount(name: string): Promise<void> {

@@ -7,6 +7,7 @@ import { round2 } from '../../../books/core/money/rounding.ts';
 import { transferEntries, transferFormOf, type TransferForm } from '../../../books/records/money/transactions.ts';
 import { Office } from '../../../books/records/office.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
+import { LeadsOn } from '../core/look/leads-on.ts';
 import { Picker } from '../core/look/picker.ts';
 import { Notices } from '../core/services/notices.ts';
 import { AskedDossier } from '../forms/asked-dossier.ts';
@@ -29,6 +30,7 @@ type Draft = Omit<TransferForm, 'from' | 'to' | 'amount'> & {
 /** Money goes from one cash or bank account to another. */
 @Component({
   selector: 'app-transfer-editor',
+  hostDirectives: [LeadsOn],
   imports: [AmountInput, EffectLine, EntryDate, FormPage, Picker, TranslocoPipe],
   template: `
     <app-form-page

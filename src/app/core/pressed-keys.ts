@@ -11,7 +11,7 @@ export function pressedKeys({ key, code, altKey, shiftKey, ctrlKey, metaKey }: K
 }
 
 /** As buttons and menus show them: "Ctrl Shift D". */
-export const keysText = (keys: string | undefined): string => keys?.replaceAll('+', ' ') ?? '';
+export const keysText = (keys: string | undefined): string => keys?.replaceAll('+', ' ').replace('Delete', 'Del') ?? '';
 
 export const closesWindow = (press: KeyPress): boolean => /^Ctrl\+(Shift\+)?W$/.test(pressedKeys(press));
 

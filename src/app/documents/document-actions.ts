@@ -100,6 +100,7 @@ export class DocumentActions {
         .map((action) => ({
           titleKey: action.titleKey,
           icon: action.icon,
+          keys: action.keys,
           isNext: next.includes(action),
           run: () => action.run(row),
         }));
@@ -107,7 +108,10 @@ export class DocumentActions {
       isDeletable ? void this.records.deleteOnDemand(storesOf(name), [key]) : this.notices.error(texts.stays!, true);
     return {
       open: (row) =>
-        show(row, 'PREVIEW', [...waysWith(row), { titleKey: 'DELETE', icon: 'delete', run: () => remove(row) }]),
+        show(row, 'PREVIEW', [
+          ...waysWith(row),
+          { titleKey: 'DELETE', icon: 'delete', keys: 'Delete', run: () => remove(row) },
+        ]),
       waysWith,
       actions: [
         { titleKey: 'EDIT', icon: 'edit', keys: 'Ctrl+E', fits, run: (row) => go(editorAt(row)) },

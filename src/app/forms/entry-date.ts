@@ -14,6 +14,7 @@ import { Records } from './services/records.ts';
       <span>{{ 'DATE' | transloco }}</span>
       <app-day-input
         required
+        isPast
         [earliest]="earliest()"
         [value]="dayOf(date())"
         [invalid]="isTooEarly()"

@@ -1,7 +1,10 @@
 import { afterNextRender, booleanAttribute, Component, ElementRef, inject, input, output } from '@angular/core';
 import { PageFoot } from './page-foot.ts';
 
-/** A page with one form: what it is about, the fields, what is shown `beside` them, and the buttons always in reach. Enter saves, and Ctrl+S. */
+/**
+ * A page with one form: what it is about, the fields, what is shown `beside` them, and the buttons always in reach. Ctrl+S
+ * saves, and so does Enter, which leads on where something is booked.
+ */
 @Component({
   selector: 'app-form-page',
   imports: [PageFoot],

@@ -182,7 +182,10 @@ export class TypedTable<Row extends TypedRow> {
     if (!step || !cell || event.altKey || event.ctrlKey || (field.list && event.key !== 'Enter')) return;
     event.preventDefault();
     const place = Number(cell.parentElement!.dataset['place']);
-    const column = this.columns().find((other) => other.field === cell.dataset['field'])!;
+    const own = this.columns().find((other) => other.field === cell.dataset['field'])!;
+    // A note ends its row: what it belongs to comes first in the next one.
+    const isNote = event.key === 'Enter' && own.kind === 'text' && own.waits;
+    const column = isNote ? this.firstColumn() : own;
     let next = place + step;
     while (this.rows()[next] && this.isClosed(this.rows()[next], column)) next += step;
     if (this.rows()[next]) this.focus(next, column.field);
@@ -203,9 +206,11 @@ export class TypedTable<Row extends TypedRow> {
     else afterNextRender(() => find()?.focus({ preventScroll: true }), { injector: this.injector });
   }
 
+  private readonly firstColumn = computed(() => this.columns().find(({ kind }) => kind !== 'figure')!);
+
   /** Where typing begins. */
   begin(): void {
-    const column = this.columns().find(({ kind }) => kind !== 'figure')!;
+    const column = this.firstColumn();
     const place = this.rows().findIndex((row) => !this.isClosed(row, column));
     if (place >= 0) this.focus(place, column.field);
   }

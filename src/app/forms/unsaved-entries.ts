@@ -8,6 +8,7 @@ import {
   Router,
 } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
+import { leadToProblem } from '../core/look/told-problems.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
 import { UnreadAmounts } from '../core/services/unread-amounts.ts';
@@ -24,6 +25,7 @@ class OpenForm {
   readonly isSaving = signal(false);
   isDone = false;
   saving: Promise<unknown> = Promise.resolve();
+  private takeBack = (): void => undefined;
 
   constructor(isUnsaved: () => boolean, amounts: UnreadAmounts, notices: Notices) {
     this.isUnsaved = isUnsaved;
@@ -34,6 +36,8 @@ class OpenForm {
   /** Pressed twice, it saves once. `store` answers whether the form has done its work, or what came of it. */
   async save<Stored>(store: () => Promise<Stored>): Promise<Stored | null> {
     if (this.isSaving() || this.amounts.hold()) return null;
+    this.takeBack();
+    this.takeBack = this.notices.errorsFromNow();
     this.isSaving.set(true);
     const saving = store().catch((error) => {
       console.error(error);
@@ -43,6 +47,7 @@ class OpenForm {
     this.saving = saving;
     const stored = await saving;
     this.isDone = !!stored;
+    if (!stored) leadToProblem(document.querySelector('main') ?? document.body);
     this.isSaving.set(this.isDone);
     return stored;
   }

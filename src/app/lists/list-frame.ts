@@ -1,16 +1,19 @@
 import {
+  afterRenderEffect,
   Component,
   computed,
   ElementRef,
   inject,
   input,
   linkedSignal,
+  type OnInit,
   signal,
   untracked,
   viewChild,
 } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { MatMenuModule, type MatMenuTrigger } from '@angular/material/menu';
-import { RouterLink } from '@angular/router';
+import { NavigationStart, Router, RouterLink } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { spanLabel } from '../../../books/core/days/periods.ts';
 import { narrowing } from '../../../books/core/tables/filter-controls.ts';
@@ -31,13 +34,14 @@ import { Notices } from '../core/services/notices.ts';
 import { Records } from '../forms/services/records.ts';
 import { AskedSlice } from './asked-slice.ts';
 import { exportedPeriod } from './filter-period.ts';
+import { LeftList } from './left-list.ts';
 import { Questions } from './questions.ts';
 import { firstFilter, ListFilterComponent } from './list-filter.ts';
 import type { ListScreen, RowAction } from './list-screen.ts';
 import { ListTabs } from './list-tabs.ts';
 import { rememberNotes, showsNotes } from './notes-switch.ts';
 import { NotYet } from './not-yet.ts';
-import { firstView, TableView } from './table-view.ts';
+import { firstView, type TablePlace, TableView } from './table-view.ts';
 import { TakeAlong } from './take-along.ts';
 import { Ticks } from './ticks.ts';
 
@@ -64,7 +68,7 @@ const isSame = (one: object, other: object): boolean => JSON.stringify(one) === 
   styleUrl: './list-frame.css',
   host: { '(document:keydown)': 'press($event)' },
 })
-export class ListFrame<Name extends ListName, Row extends ListRow> {
+export class ListFrame<Name extends ListName, Row extends ListRow> implements OnInit {
   readonly screen = input.required<ListScreen<Name, Row>>();
 
   private readonly books = inject(Books);
@@ -137,6 +141,36 @@ export class ListFrame<Name extends ListName, Row extends ListRow> {
   protected readonly showsNotes = linkedSignal(() => !!this.screen().notesKey && showsNotes(this.screen().notesKey!));
   protected readonly isHandling = signal(false);
   protected readonly canDelete = computed(() => !!(this.screen().deletes ?? this.screen().remove));
+
+  private readonly leftList = inject(LeftList);
+  /** Where one was before a correction, until the rows are there. */
+  private before: TablePlace | undefined;
+
+  constructor() {
+    inject(Router)
+      .events.pipe(takeUntilDestroyed())
+      .subscribe((event) => event instanceof NavigationStart && this.leave());
+    afterRenderEffect(() => {
+      const table = this.table();
+      if (!table || !this.before) return;
+      table.goBackTo(this.before);
+      this.before = undefined;
+    });
+  }
+
+  ngOnInit(): void {
+    const place = this.leftList.comeBack(this.shownList());
+    if (!place) return;
+    this.term.set(place.term);
+    this.sort.set(place.sort);
+    this.view.set(place.view);
+    this.before = place.table;
+  }
+
+  private leave(): void {
+    const [term, sort, view] = [this.term(), this.sort(), this.view()];
+    this.leftList.leave(this.shownList(), { term, sort, view, table: this.table()?.place() });
+  }
 
   protected count(value: number): string {
     return new Intl.NumberFormat(this.questions.wording().language).format(value);

@@ -85,6 +85,12 @@ interface Marked {
 }
 const nothingMarked: Marked = { place: -1 };
 
+/** How far it is scrolled, and the row that has the keys. */
+export interface TablePlace {
+  top: number;
+  row: Marked;
+}
+
 /** The part of a table that is in view, and a few rows more. */
 export interface View {
   from: number;
@@ -237,6 +243,10 @@ export class TableView<Row extends object> {
       return { place: now < 0 ? place : from + now, key };
     },
   });
+  /** One of its rows was gone to, and has the focus as long as it is drawn. */
+  private hasFocus = false;
+  /** It is not drawn yet. */
+  private isAwaited = false;
   /** Its place; −1 for none. */
   readonly focused = computed(() => this.marked().place);
   readonly focusedRow = computed(() => {
@@ -272,12 +282,15 @@ export class TableView<Row extends object> {
       if (this.fitting().length !== length) view.detectChanges();
     });
     observer.observe(this.host);
-    // The focus goes along with its row.
+    // The focus goes along with its row, and comes back with one that was not drawn.
     afterRenderEffect(() => {
-      const row = `[aria-rowindex="${this.focused() + 2}"]`;
+      const row = this.host.querySelector<HTMLElement>(`[aria-rowindex="${this.marked().place + 2}"]`);
       const holder = document.activeElement;
-      if (!holder?.matches('tr[aria-rowindex]') || !this.host.contains(holder) || holder.matches(row)) return;
-      this.host.querySelector<HTMLElement>(row)?.focus({ preventScroll: true });
+      const isHere = holder?.matches('tr[aria-rowindex]') && this.host.contains(holder);
+      if (!row || holder === row || !(isHere || (this.hasFocus && holder?.contains(this.host)))) return;
+      if (this.isAwaited) row.scrollIntoView({ block: 'nearest' });
+      this.isAwaited = false;
+      row.focus({ preventScroll: true });
     });
     inject(DestroyRef).onDestroy(() => observer.disconnect());
   }
@@ -309,6 +322,17 @@ export class TableView<Row extends object> {
     if (!(target as HTMLElement).closest('.box, .tools')) this.open.emit(row);
   }
 
+  place = (): TablePlace => ({ top: this.host.scrollTop, row: this.marked() });
+
+  /** The record may stand elsewhere by now, or be gone. */
+  goBackTo({ top, row }: TablePlace): void {
+    const { from, rows } = this.shown();
+    const now = row.key === undefined ? -1 : rows.findIndex(({ key }) => key === row.key);
+    this.mark(now < 0 ? row.place : from + now);
+    this.hasFocus = this.isAwaited = row.place >= 0;
+    this.host.scrollTo(0, top);
+  }
+
   /** Other rows: what was open is not among them. */
   begin(): void {
     this.host.scrollTo(0, 0);
@@ -319,6 +343,7 @@ export class TableView<Row extends object> {
 
   /** No row has the keys any more. */
   leave(): void {
+    this.hasFocus = this.isAwaited = false;
     this.marked.set(nothingMarked);
   }
 
@@ -346,9 +371,18 @@ export class TableView<Row extends object> {
     this.mark(Math.max(0, Math.min(place, this.count() - 1)));
     const element = this.host.querySelector<HTMLElement>(`[aria-rowindex="${this.focused() + 2}"]`);
     // A row that was scrolled far away is not there to be shown.
+    this.hasFocus = true;
+    this.isAwaited = !element;
     if (!element) return this.host.scrollTo(0, this.focused() * rowHeight);
     element.scrollIntoView({ block: 'nearest' });
     element.focus({ preventScroll: true });
+  }
+
+  private aimOf(keys: string): number {
+    const [last, page] = [this.count() - 1, Math.max(1, Math.floor(this.host.clientHeight / rowHeight) - 2)];
+    const place = this.focused();
+    const far = { Home: 0, End: last, PageUp: Math.max(0, place - page), PageDown: Math.min(last, place + page) }[keys];
+    return far ?? place + (keys === 'ArrowDown' ? 1 : -1);
   }
 
   /** Answers whether the keys mean something to the table itself. */
@@ -356,10 +390,14 @@ export class TableView<Row extends object> {
     const row = this.focusedRow() as (Row & ShownRow) | undefined;
     switch (keys) {
       case 'ArrowDown':
-      case 'ArrowUp': {
-        const step = keys === 'ArrowDown' ? 1 : -1;
+      case 'ArrowUp':
+      case 'PageDown':
+      case 'PageUp':
+      case 'Home':
+      case 'End': {
+        const step = ['ArrowUp', 'PageUp', 'End'].includes(keys) ? -1 : 1;
         const { from, rows } = this.shown();
-        let next = this.focused() + step;
+        let next = this.aimOf(keys);
         while (rows[next - from] && this.isHeading(rows[next - from])) next += step;
         // Above the first one there is only its heading.
         this.focus(next < 0 ? this.entrance() : next);

@@ -6,6 +6,7 @@ import { DialogFrame } from '../core/look/dialog-frame.ts';
 import { Icon } from '../core/look/icon.ts';
 import type { IconName } from '../core/look/icons.ts';
 import { MoreMenu, type Way } from '../core/look/more-menu.ts';
+import { pressedKeys } from '../core/pressed-keys.ts';
 import { PaperView } from './paper-view.ts';
 import type { Sheet } from './sheet.ts';
 
@@ -61,6 +62,11 @@ export class PreviewComponent {
   }
 
   protected press(event: KeyboardEvent): void {
+    const way = this.data.ways?.find(({ keys }) => keys === pressedKeys(event));
+    if (way) {
+      event.preventDefault();
+      return this.go(way);
+    }
     // Keyboards that write no Latin letters still have the keys where others have them.
     const letter = /^[a-z]$/i.test(event.key) ? event.key.toUpperCase() : event.code.slice(-1);
     const action = this.actions.find((row) => row.letter === letter);

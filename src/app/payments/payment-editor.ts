@@ -11,8 +11,10 @@ import { credit, debit, type Side } from '../../../books/records/record-types.ts
 import { SessionCache } from '../core/caches.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
 import { Icon } from '../core/look/icon.ts';
+import { LeadsOn } from '../core/look/leads-on.ts';
 import { MoreMenu, type Way } from '../core/look/more-menu.ts';
 import { Picker } from '../core/look/picker.ts';
+import { RowKeys } from '../core/look/row-keys.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
 import { writtenDay } from '../core/services/written-day.ts';
@@ -34,8 +36,9 @@ const noReceiptsKey = 'isDisableReceiptCreation';
 /** The screen on which every payment of a customer or to a supplier is written down, and finds what it pays. */
 @Component({
   selector: 'app-payment-editor',
+  hostDirectives: [LeadsOn],
   providers: [OpenPayment],
-  imports: [AmountInput, EntryDate, Icon, MoreMenu, PageFoot, Picker, RecordNumber, TranslocoPipe],
+  imports: [AmountInput, EntryDate, Icon, MoreMenu, PageFoot, Picker, RecordNumber, RowKeys, TranslocoPipe],
   templateUrl: './payment-editor.html',
   styleUrls: ['../forms/editor-page.css', './payment-editor.css'],
 })
@@ -54,7 +57,6 @@ export class PaymentEditor {
   private readonly amount = viewChild<AmountInput>('amount');
   private readonly account = viewChild<Picker>('account');
   private readonly date = viewChild<EntryDate>('date');
-  private readonly foot = viewChild.required(PageFoot);
 
   protected readonly sides = [
     { side: debit, titleKey: 'RECEIVED' },
@@ -161,11 +163,6 @@ export class PaymentEditor {
   protected setReceipt(isWritten: boolean): void {
     this.writesReceipt.set(isWritten);
     SessionCache.setCache(noReceiptsKey, String(!isWritten));
-  }
-
-  protected focusSave(event: Event): void {
-    event.preventDefault();
-    this.foot().focus();
   }
 
   private async remove(key: string): Promise<void> {

@@ -8,6 +8,7 @@ import { debit } from '../../../books/records/record-types.ts';
 import { Books } from '../core/books/books.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
 import { FormDialog } from '../core/look/form-dialog.ts';
+import { LeadsOn } from '../core/look/leads-on.ts';
 import { Notices } from '../core/services/notices.ts';
 import { EntryDate } from '../forms/entry-date.ts';
 import { newDate, isBeforeBooks } from '../forms/services/first-date.ts';
@@ -24,6 +25,7 @@ interface WriteOffQuestion {
 /** Gives up what is left of a document or, where nobody tells them apart, a part of what a customer owes. */
 @Component({
   selector: 'app-write-off',
+  hostDirectives: [LeadsOn],
   imports: [AmountInput, EntryDate, FormDialog, TranslocoPipe],
   template: `
     <app-form-dialog

@@ -8,6 +8,7 @@ import { Office } from '../../../books/records/office.ts';
 import { reportGroups, type Report } from '../../../books/reports/report.ts';
 import { reports } from '../../../books/reports/reports.ts';
 import { Books } from '../core/books/books.ts';
+import { ArrowSteps } from '../core/look/arrow-steps.ts';
 import { InSight } from '../core/look/in-sight.ts';
 import { SearchField } from '../core/look/search-field.ts';
 import { keepReport } from './last-report.ts';
@@ -15,10 +16,14 @@ import { keepReport } from './last-report.ts';
 /** All reports on the left, the one that is chosen on the right. */
 @Component({
   selector: 'app-all-reports',
-  imports: [InSight, RouterLink, RouterOutlet, SearchField, TranslocoPipe],
+  imports: [ArrowSteps, InSight, RouterLink, RouterOutlet, SearchField, TranslocoPipe],
   template: `
-    <nav [attr.aria-label]="'REPORTS' | transloco">
-      <app-search-field [label]="'SEARCH_REPORTS' | transloco" (typed)="term.set($event)" />
+    <nav arrowSteps [attr.aria-label]="'REPORTS' | transloco">
+      <app-search-field
+        [label]="'SEARCH_REPORTS' | transloco"
+        (typed)="term.set($event)"
+        (keydown.enter)="openFirst()"
+      />
       @for (group of groups(); track group.titleKey) {
         <h2>{{ group.titleKey | transloco }}</h2>
         @for (report of group.reports; track report.titleKey) {
@@ -81,5 +86,10 @@ export class AllReportsComponent {
 
   constructor() {
     effect(() => keepReport(this.address()));
+  }
+
+  protected openFirst(): void {
+    const first = this.term() && this.groups()[0]?.reports[0];
+    if (first) void this.router.navigateByUrl(first.addresses[0]);
   }
 }

@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { isWanted, places } from '../core/places.ts';
+import { isWanted, type Place, places } from '../core/places.ts';
 import { closesWindow, isTypingIn, shortcutOf } from '../core/pressed-keys.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
@@ -29,12 +29,19 @@ export class ShortcutService {
     action();
   }
 
+  /** The keys go along: the menu does not hold them. */
+  private go(place: Place): void {
+    const holder = document.activeElement as HTMLElement | null;
+    if (!holder?.closest('main')) holder?.blur();
+    this.navigation.go(place);
+  }
+
   private actionOf(keys: string): (() => void) | undefined {
     const help = this.help.offers.find((offer) => offer.keys === keys);
     if (help) return help.open;
     const place = places.find((candidate) => candidate.keys === keys);
     if (!place || !this.navigation.has(place.address)) return undefined;
-    if (isWanted(place, this.navigation.settings())) return () => this.navigation.go(place);
+    if (isWanted(place, this.navigation.settings())) return () => this.go(place);
     return () => this.notices.warn('FEATURE_IS_OFF', true);
   }
 }

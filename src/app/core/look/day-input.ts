@@ -42,7 +42,7 @@ import { WholeText } from './whole-text.ts';
         [disabled]="disabled()"
         [value]="text()"
         (input)="typed.set(field.value); refused.set(null)"
-        (keydown.enter)="finish()"
+        (keydown.enter)="goOn($event)"
         (keydown.alt.arrowdown)="isOpen.set(true); $event.preventDefault()"
         (blur)="finish(); touch.emit()"
       />
@@ -101,6 +101,10 @@ export class DayInput {
   readonly valueChange = output<Day | null>();
   /** The first day that the calendar offers. */
   readonly earliest = input<Day | null>(null);
+  /** Of what has happened: a date alone is the last such day. */
+  readonly isPast = input(false, { transform: booleanAttribute });
+  /** Of what lies ahead: without its year, the next such day from here on. */
+  readonly since = input<Day | null>(null);
   /** Why nobody can mean a day here, such as tomorrow for what has happened, as the key of a text. */
   readonly refusal = input<(day: Day) => string | null>(() => null);
   /** There must be a day: an emptied field keeps the one that it had. */
@@ -140,13 +144,22 @@ export class DayInput {
     const typed = this.typed();
     if (typed === null) return;
     const refusal = this.refusal();
-    const day = dayFromText(typed, this.monthFirst(), this.language(), (meant) => !refusal(meant));
+    const where = { isPast: this.isPast(), since: this.since(), fits: (meant: Day) => !refusal(meant) };
+    const day = dayFromText(typed, this.monthFirst(), this.language(), where);
     this.refused.set(day === undefined ? 'DAY_NOT_READ' : day && refusal(day));
     if (this.refused()) return;
     if (day || !this.required()) this.valueChange.emit(day!);
     this.typed.set(null);
     // Quick fingers are done before what they typed was ever drawn: then Angular sees nothing to put back.
     this.field().nativeElement.value = this.text();
+  }
+
+  /** Enter leads nowhere from what is no day. */
+  protected goOn(event: Event): void {
+    this.finish();
+    if (!this.problem()) return;
+    event.preventDefault();
+    event.stopPropagation();
   }
 
   protected pick(day: Day): void {

@@ -1,15 +1,22 @@
 import { booleanAttribute, Component, inject, input, output } from '@angular/core';
 import { MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
+import { pressedKeys } from '../pressed-keys.ts';
+import { Notices } from '../services/notices.ts';
 import { DialogFrame } from './dialog-frame.ts';
+import { LeadsOn } from './leads-on.ts';
 import { LoadingBtn } from './loading-btn.ts';
+import { leadToProblem } from './told-problems.ts';
 
-/** A dialog with one form: Enter saves and Escape leaves. What else stands beside its buttons is marked `foot`. */
+/**
+ * A dialog with one form: Enter saves, or leads on where something is booked, Ctrl+S saves, and Escape leaves. What else
+ * stands beside its buttons is marked `foot`.
+ */
 @Component({
   selector: 'app-form-dialog',
   imports: [DialogFrame, LoadingBtn, TranslocoPipe],
   template: `
-    <form novalidate (submit)="$event.preventDefault(); save.emit()">
+    <form novalidate (submit)="$event.preventDefault(); submit()" (keydown)="press($event)">
       <app-dialog [heading]="heading()">
         <ng-content />
         @if (problem(); as key) {
@@ -27,7 +34,7 @@ import { LoadingBtn } from './loading-btn.ts';
             [loadingBtn]="isSaving()"
             [loadingText]="'SAVING' | transloco"
           >
-            {{ saveText() }} <kbd>Enter</kbd>
+            {{ saveText() }} <kbd>{{ leadsOn ? 'Ctrl S' : 'Enter' }}</kbd>
           </button>
         </ng-container>
       </app-dialog>
@@ -52,4 +59,24 @@ export class FormDialog {
   readonly problemOf = input<object>();
   readonly save = output<void>();
   protected readonly dialog = inject(MatDialogRef);
+  protected readonly leadsOn = inject(LeadsOn, { optional: true });
+  private readonly notices = inject(Notices);
+  private takeBack = (): void => undefined;
+
+  protected press(event: KeyboardEvent): void {
+    if (pressedKeys(event) !== 'Ctrl+S') return;
+    event.preventDefault();
+    const form = event.currentTarget as HTMLElement;
+    const button = form.querySelector<HTMLElement>('[type=submit]')!;
+    // The field that is being typed in takes what it holds.
+    button.focus();
+    button.click();
+    leadToProblem(form);
+  }
+
+  protected submit(): void {
+    this.takeBack();
+    this.takeBack = this.notices.errorsFromNow();
+    this.save.emit();
+  }
 }

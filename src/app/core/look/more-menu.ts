@@ -1,6 +1,7 @@
 import { Component, input, output } from '@angular/core';
 import { MatMenuModule } from '@angular/material/menu';
 import { TranslocoPipe } from '@jsverse/transloco';
+import { keysText } from '../pressed-keys.ts';
 import { Icon } from './icon.ts';
 import type { IconName } from './icons.ts';
 
@@ -8,6 +9,8 @@ import type { IconName } from './icons.ts';
 export interface Way {
   titleKey: string;
   icon: IconName;
+  /** Such as "Ctrl+M", where the record is open. */
+  keys?: string;
   /** What is mostly done next, such as paying a bill: it has a button of its own. */
   isNext?: boolean;
   run: () => void;
@@ -30,13 +33,26 @@ export interface Way {
     <mat-menu #menu xPosition="before">
       @for (way of ways(); track way.titleKey) {
         <button mat-menu-item (click)="chosen.emit(way)">
-          <span class="row"><app-icon [name]="way.icon" /> {{ way.titleKey | transloco }}</span>
+          <span class="with-key">
+            <app-icon [name]="way.icon" /> <span class="grow">{{ way.titleKey | transloco }}</span>
+            @if (way.keys) {
+              <kbd>{{ keysText(way.keys) }}</kbd>
+            }
+          </span>
         </button>
       }
     </mat-menu>
+  `,
+  styles: `
+    .with-key {
+      display: flex;
+      align-items: center;
+      gap: var(--s3);
+    }
   `,
 })
 export class MoreMenu {
   readonly ways = input.required<readonly Way[]>();
   readonly chosen = output<Way>();
+  protected readonly keysText = keysText;
 }

@@ -18,6 +18,7 @@ import {
 import { TranslocoPipe } from '@jsverse/transloco';
 import { type Choice, choiceFinder, sameName } from '../../../../books/core/tables/choices.ts';
 import { Icon } from './icon.ts';
+import { LeadsOn } from './leads-on.ts';
 
 const mostShown = 50;
 /** More than there is room for. The others are drawn once someone goes there: the first letter must not wait for them. */
@@ -64,8 +65,10 @@ export class Picker {
   });
   /** What is being typed; null while the field shows what is chosen. */
   private readonly typed = signal<string | null>(null);
+  readonly isTypedIn = computed(() => this.typed() !== null);
 
   private readonly injector = inject(Injector);
+  private readonly leadsOn = inject(LeadsOn, { optional: true });
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
   private readonly finder = computed(() => choiceFinder(this.choices()));
   protected readonly term = computed(() => this.typed()?.trim() ?? '');
@@ -115,9 +118,12 @@ export class Picker {
       // The new one often bears the name that was typed: Angular sees nothing to write then, either.
       return void afterNextRender(() => this.write(), { injector: this.injector });
     }
-    if (goesOn) this.picked.emit();
-    // Who stays in the field replaces the name by typing on.
     const field = this.field().nativeElement;
+    if (goesOn) {
+      this.picked.emit();
+      this.leadsOn?.from(field);
+    }
+    // Who stays in the field replaces the name by typing on.
     afterNextRender(() => document.activeElement === field && field.select(), { injector: this.injector });
   }
 
@@ -126,9 +132,18 @@ export class Picker {
     this.focus();
   }
 
+  /** What was being typed when a question came up goes on after it. */
+  protected enter(): void {
+    if (this.isTypedIn()) this.show();
+    else this.field().nativeElement.select();
+  }
+
   protected leave({ relatedTarget }: FocusEvent): void {
+    const field = this.field().nativeElement;
     // Who only looks into another window is still in the field.
-    if (document.activeElement === this.field().nativeElement) return;
+    if (document.activeElement === field) return;
+    const dialog = (relatedTarget as Element | null)?.closest('mat-dialog-container');
+    if (dialog && !dialog.contains(field) && this.isTypedIn()) return this.isOpen.set(false);
     // The focus also goes when the whole screen does; nobody has moved on to another place then.
     const isLeft = !!relatedTarget || !!document.querySelector(':active');
     if (isLeft && this.term() && this.rows()) this.take(this.marked(), false);
@@ -138,7 +153,8 @@ export class Picker {
 
   protected press(event: KeyboardEvent): void {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (step) {
+    // Upwards from a closed list there may be another row.
+    if (step && (this.isOpen() || step > 0)) {
       event.preventDefault();
       if (!this.isOpen()) this.open();
       else if (this.rows()) this.marked.update((place) => (place + step + this.rows()) % this.rows());

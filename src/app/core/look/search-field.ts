@@ -16,6 +16,7 @@ import { Icon } from './icon.ts';
         spellcheck="false"
         [attr.aria-label]="label()"
         [placeholder]="label()"
+        [value]="text()"
         (input)="typed.emit(search.value)"
         (keydown.escape)="search.value && $event.stopPropagation()"
       />
@@ -40,6 +41,8 @@ import { Icon } from './icon.ts';
 })
 export class SearchField {
   readonly label = input.required<string>();
+  /** What is looked for already. */
+  readonly text = input('');
   readonly typed = output<string>();
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('search');
 

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { amountFromText } from './typed-amount.ts';
-import { dayFromText, dayLabel } from '../../../../books/core/days/typed-day.ts';
+import { dayFromText, dayLabel, type TypedWhere } from '../../../../books/core/days/typed-day.ts';
 
 test.each([
   ['12.5', '.', 12.5],
@@ -66,12 +66,20 @@ test.each(['en', 'es', 'hi', 'pt'])('a day shown in "%s" is read back in every m
   }
 });
 
-test('without a year, what has happened was last year rather than it will be this year', () => {
-  const isPast = (day: string) => day <= '2026-04-20';
-  const typed = ['30 dec', '18/4', '30 dec 2026'];
-  expect(typed.map((text) => dayFromText(text, false, 'en', isPast))).toEqual([
-    '2025-12-30',
-    '2026-04-18',
-    '2026-12-30',
-  ]);
+test.each<[string, string, string, TypedWhere, string | undefined]>([
+  ['December in January', '2027-01-04', '28.12', {}, '2026-12-28'],
+  ['February in September', '2026-09-20', '3 feb', {}, '2026-02-03'],
+  ['a few days ahead', '2026-12-20', '5.1', {}, '2027-01-05'],
+  ['no leap year near', '2027-03-01', '29.2', {}, undefined],
+  ['the date alone', '2027-01-04', '28', {}, '2027-01-28'],
+  ['the date alone, of what has happened', '2027-01-04', '28', { isPast: true }, '2026-12-28'],
+  ['what a shorter month has not', '2027-03-05', '31', { isPast: true }, '2027-01-31'],
+  ['what cannot have been yet', '2027-01-04', '6.1', { fits: (day) => day <= '2027-01-04' }, '2026-01-06'],
+  ['what does not fit in any year', '2027-01-04', '6.1', { fits: () => false }, '2027-01-06'],
+  ['due after an invoice of today', '2027-01-04', '28.12', { since: '2027-01-04' }, '2027-12-28'],
+  ['due after an old invoice', '2027-01-04', '15.2', { since: '2025-12-20' }, '2026-02-15'],
+  ['due on a date alone', '2027-01-04', '10', { since: '2026-12-20' }, '2027-01-10'],
+])('a day without its year: %s', (_, now, text, where, day) => {
+  vi.setSystemTime(`${now}T12:00`);
+  expect(dayFromText(text, false, 'en', where)).toBe(day);
 });

@@ -56,6 +56,13 @@ export class Notices {
     return work.finally(() => this.close(toast));
   }
 
+  /** Answers how to take back the errors that come from now on: whoever tries again is told anew what is wrong. */
+  errorsFromNow(): () => void {
+    const before = this.toasts();
+    return () =>
+      this.toasts.update((toasts) => toasts.filter((toast) => toast.kind !== 'error' || before.includes(toast)));
+  }
+
   close(toast: Toast): void {
     this.toasts.update((toasts) => toasts.filter((other) => other !== toast));
   }

@@ -1,4 +1,4 @@
-import { inject, Injectable } from '@angular/core';
+import { effect, inject, Injectable, Injector } from '@angular/core';
 import { amountFromText } from '../look/typed-amount.ts';
 import { Notices } from './notices.ts';
 
@@ -17,7 +17,10 @@ interface AmountField {
 @Injectable({ providedIn: 'root' })
 export class UnreadAmounts {
   private readonly notices = inject(Notices);
+  private readonly injector = inject(Injector);
   private readonly fields = new Set<AmountField>();
+  /** How to take back what was said of a field. */
+  private readonly told = new WeakMap<AmountField, () => void>();
 
   constructor() {
     // Dialogs and pages with one form end here; what is typed in rows asks for itself.
@@ -32,7 +35,10 @@ export class UnreadAmounts {
   /** Answers how to forget it. */
   watch(field: AmountField): () => void {
     this.fields.add(field);
-    return () => this.fields.delete(field);
+    return () => {
+      this.fields.delete(field);
+      this.told.get(field)?.();
+    };
   }
 
   isAny = (): boolean => [...this.fields].some(({ unread }) => unread() !== null);
@@ -44,8 +50,22 @@ export class UnreadAmounts {
     const text = field.unread()!;
     const isLess = (amountFromText(text, '.') ?? 0) < 0;
     const key = isLess ? 'NO_MINUS_HERE' : (field.refusalKey?.() ?? 'NOT_AN_AMOUNT');
-    if (!field.isTold) this.notices.error(key, true, { text });
+    if (!field.isTold) this.tell(field, key, text);
     field.focus();
     return true;
+  }
+
+  /** Until it is mended, or gone with its form. */
+  private tell(field: AmountField, key: string, text: string): void {
+    this.told.get(field)?.();
+    this.notices.error(key, true, { text });
+    const toast = this.notices.toasts().at(-1)!;
+    const watching = effect(() => void (field.unread() === text || this.told.get(field)?.()), {
+      injector: this.injector,
+    });
+    this.told.set(field, () => {
+      watching.destroy();
+      this.notices.close(toast);
+    });
   }
 }

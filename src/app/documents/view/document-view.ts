@@ -1,5 +1,5 @@
-import { ScrollingModule } from '@angular/cdk/scrolling';
-import { Component, computed, inject, linkedSignal, signal } from '@angular/core';
+import { CdkVirtualScrollViewport, ScrollingModule } from '@angular/cdk/scrolling';
+import { Component, computed, effect, inject, linkedSignal, signal, untracked, viewChild } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router, RouterLink } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
@@ -25,7 +25,8 @@ import {
   storesOf,
 } from '../../../../books/records/documents/document-kinds.ts';
 import { shortcutTo } from '../../core/places.ts';
-import { keysText } from '../../core/pressed-keys.ts';
+import { isTypingIn, keysText, pressedKeys } from '../../core/pressed-keys.ts';
+import { Dialogs } from '../../core/services/dialogs.ts';
 import { paperOf } from '../../output/paper-kinds.ts';
 import { DocumentActions } from '../document-actions.ts';
 import { DOCUMENT_SCREEN, placeOf } from '../document-screen.ts';
@@ -40,12 +41,16 @@ import { AskedDossier } from '../../forms/asked-dossier.ts';
 import { Records } from '../../forms/services/records.ts';
 import { TillMode } from '../../forms/services/till-mode.ts';
 
+/** In pixels, as the styles make it. */
+const rowHeight = 88;
+
 /** Where every save ends: what was written today, and the document that was saved in full. */
 @Component({
   selector: 'app-document-view',
   imports: [Icon, MoreMenu, RouterLink, ScrollingModule, SearchField, TranslocoPipe],
   templateUrl: './document-view.html',
   styleUrl: './document-view.css',
+  host: { '(document:keydown)': 'press($event)' },
 })
 export class DocumentView {
   protected readonly screen = inject(DOCUMENT_SCREEN);
@@ -57,7 +62,9 @@ export class DocumentView {
   private readonly actions = inject(DocumentActions).of(this.screen);
   private readonly till = inject(TillMode);
   protected readonly newPlace = computed(() => this.till.beginningAt(this.screen.places.new));
+  protected readonly keysText = keysText;
   protected readonly newKeys = keysText(shortcutTo(this.screen.places.new));
+  private readonly dialogs = inject(Dialogs);
   private readonly questions = inject(Questions);
   private readonly texts = inject(TranslocoService);
   private readonly paper = inject(PaperService);
@@ -84,6 +91,14 @@ export class DocumentView {
     ...searchRows(this.rows(), this.term(), ['number', 'partyName', 'about']),
   ]);
   protected readonly row = computed(() => this.rows()?.find(({ key }) => key === this.active()));
+  /** Where Tab leads in the list. */
+  protected readonly entrance = computed(() => {
+    const found = this.found();
+    return (found.find(({ key }) => key === this.active()) ?? found[0])?.key;
+  });
+  /** Quick hands are there before the day's documents. */
+  private readonly pressed = signal<string | null>(null);
+  private readonly list = viewChild(CdkVirtualScrollViewport);
   private readonly ways = computed(() => (this.row() ? this.actions.waysWith(this.row()!) : []));
   protected readonly next = computed(() => this.ways().filter(({ isNext }) => isNext));
   protected readonly others = computed(() => this.ways().filter(({ isNext }) => !isNext));
@@ -168,6 +183,39 @@ export class DocumentView {
 
   constructor() {
     inject(EventHub).emit('hideSidebar', true);
+    effect(() => {
+      const [keys, row] = [this.pressed(), this.row()];
+      if (!keys || !row) return;
+      this.pressed.set(null);
+      const action = this.actions.actions.find((own) => own.keys === keys && (own.fits?.(row) ?? true));
+      untracked(() => action?.run(row));
+    });
+  }
+
+  /** The keys that its list has work on the document that is open; up and down lead to the next one of the day. */
+  protected press(event: KeyboardEvent): void {
+    const { defaultPrevented, key, target } = event;
+    const step = { ArrowDown: 1, ArrowUp: -1 }[key];
+    const isSearch = (target as HTMLElement).matches('[type=search]');
+    if (defaultPrevented || this.dialogs.hasDialog() || (isTypingIn(target) && !(step && isSearch))) return;
+    const keys = pressedKeys(event);
+    if (step) this.step(step);
+    else if (keys === 'Delete' && this.document()) void this.remove();
+    else if (this.actions.actions.some((action) => action.keys === keys)) this.pressed.set(keys);
+    else return;
+    event.preventDefault();
+  }
+
+  private step(by: number): void {
+    const place = this.found().findIndex(({ key }) => key === this.active()) + by;
+    const next = this.found()[place];
+    if (!next) return;
+    this.active.set(next.key);
+    const list = this.list()!.elementRef.nativeElement;
+    const top = place * rowHeight;
+    if (top < list.scrollTop || top + rowHeight > list.scrollTop + list.clientHeight) list.scrollTop = top;
+    // The list draws its rows when it has been scrolled.
+    setTimeout(() => list.querySelector<HTMLElement>('[aria-current]')?.focus({ preventScroll: true }), 50);
   }
 
   protected money(row: DocumentRow, field: 'grandTotal' | 'balance'): string {

@@ -13,6 +13,8 @@ import { credit, debit } from '../../../../books/records/record-types.ts';
 import { Books } from '../../core/books/books.ts';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { FormDialog } from '../../core/look/form-dialog.ts';
+import { LeadsOn } from '../../core/look/leads-on.ts';
+import { RowKeys } from '../../core/look/row-keys.ts';
 import { Picker } from '../../core/look/picker.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { writtenDay } from '../../core/services/written-day.ts';
@@ -25,7 +27,8 @@ import { aroundDocument, type SettlingQuestion } from './settled-document.ts';
 /** Settles one document: by what was paid ahead, by money that is paid now, and what nobody expects is given up. */
 @Component({
   selector: 'app-pay-document',
-  imports: [AmountInput, EntryDate, FormDialog, Picker, TranslocoPipe],
+  hostDirectives: [LeadsOn],
+  imports: [AmountInput, EntryDate, FormDialog, Picker, RowKeys, TranslocoPipe],
   template: `
     <app-form-dialog
       [heading]="(isRefund ? 'REFUND_NAMED' : 'PAY_NAMED') | transloco: { number: document.number }"
@@ -36,7 +39,7 @@ import { aroundDocument, type SettlingQuestion } from './settled-document.ts';
     >
       <p class="soft">{{ document.partyName }}, {{ 'STILL_OPEN' | transloco: { amount: money(open()) } }}</p>
       @if (advances().length) {
-        <table class="table">
+        <table rowKeys class="table">
           <thead>
             <tr>
               <th class="box"></th>

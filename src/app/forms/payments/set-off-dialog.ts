@@ -9,6 +9,8 @@ import { sumOfWishes, takenBy, type OpenItem, type Wishes } from '../../../../bo
 import { Books } from '../../core/books/books.ts';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { FormDialog } from '../../core/look/form-dialog.ts';
+import { LeadsOn } from '../../core/look/leads-on.ts';
+import { RowKeys } from '../../core/look/row-keys.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { writtenDay } from '../../core/services/written-day.ts';
 import { AskedDossier } from '../asked-dossier.ts';
@@ -29,7 +31,8 @@ export interface SetOffQuestion extends SettlingQuestion {
 /** Sets a return against invoices or bills, which then need so much less money. */
 @Component({
   selector: 'app-set-off',
-  imports: [AmountInput, FormDialog, TranslocoPipe],
+  hostDirectives: [LeadsOn],
+  imports: [AmountInput, FormDialog, RowKeys, TranslocoPipe],
   template: `
     <app-form-dialog
       [heading]="'SET_OFF_NAMED' | transloco: { number: returned.number }"
@@ -42,7 +45,7 @@ export interface SetOffQuestion extends SettlingQuestion {
         {{ returned.partyName }}, {{ 'LEFT_OF' | transloco: { left: money(left()), all: money(found().free) } }}
       </p>
       @if (found().items.length) {
-        <table class="table">
+        <table rowKeys class="table">
           <thead>
             <tr>
               <th></th>

@@ -5,6 +5,7 @@ import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { filter, map } from 'rxjs';
 import { hasScreen } from '../../core/built-places.ts';
 import { Books } from '../../core/books/books.ts';
+import { ArrowSteps } from '../../core/look/arrow-steps.ts';
 import { InSight } from '../../core/look/in-sight.ts';
 import { SearchField } from '../../core/look/search-field.ts';
 import { Records } from '../../forms/services/records.ts';
@@ -21,7 +22,7 @@ const withoutQuery = (url: string) => url.split(/[?#]/)[0];
 /** All pages of settings on the left, with their search, and the one that is chosen on the right. */
 @Component({
   selector: 'app-settings',
-  imports: [InSight, RouterLink, RouterOutlet, SearchField, TranslocoPipe],
+  imports: [ArrowSteps, InSight, RouterLink, RouterOutlet, SearchField, TranslocoPipe],
   templateUrl: './settings-area.html',
   styleUrls: ['../../core/look/page-menu.css', './settings-area.css'],
 })
@@ -104,15 +105,5 @@ export class SettingsArea {
     await this.reading;
     const first = this.results()?.[0];
     if (first) await this.open(first);
-  }
-
-  /** Arrows go through what was found. */
-  protected press(event: KeyboardEvent, panel: HTMLElement): void {
-    const links = [...panel.querySelectorAll<HTMLElement>('button')];
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (!links.length || !step) return;
-    event.preventDefault();
-    const place = links.indexOf(document.activeElement as HTMLElement) + step;
-    if (place >= 0) links[Math.min(place, links.length - 1)].focus();
   }
 }

@@ -1,6 +1,7 @@
 import { afterNextRender, Component, computed, ElementRef, inject, Injector, output, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../../../core/look/amount-input.ts';
+import { RowKeys } from '../../../core/look/row-keys.ts';
 import { Notices } from '../../../core/services/notices.ts';
 import type { DocumentLine } from '../../../../../books/records/documents/document-form.ts';
 import { changedLine, withLine, withoutLine } from '../changes.ts';
@@ -12,7 +13,7 @@ import { WrittenLine } from './written-line.ts';
 /** What is sold or bought, line by line; or one amount for all of it. */
 @Component({
   selector: 'app-document-lines',
-  imports: [AmountInput, LineEntry, TranslocoPipe, WrittenLine],
+  imports: [AmountInput, LineEntry, RowKeys, TranslocoPipe, WrittenLine],
   templateUrl: './document-lines.html',
   styleUrl: './document-lines.css',
 })

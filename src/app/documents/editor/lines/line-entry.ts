@@ -73,9 +73,14 @@ export class LineEntry {
   protected readonly taxes = computed(() => this.open.taxesFor(1, this.draft().taxes));
   protected readonly problem = signal<string | null>(null);
   protected readonly isNameless = computed(() => nameless.includes(this.problem() ?? ''));
+  /** There is no line at all, and the document was to be saved. */
+  protected readonly isMissing = computed(
+    () => this.open.problem()?.place === 'lines' && !this.open.form().lines.length && !isBegun(this.draft()),
+  );
   protected readonly long = computed(() => longFigure(this.draft(), this.open.decimals()));
   /** A new product takes its moment to be stored; the next line is written meanwhile. */
   private adding = Promise.resolve();
+  private readonly steppedBack: LineDraft[] = [];
 
   protected readonly columns = computed(() => {
     const hasTaxes = this.open.hasLineTaxes();
@@ -108,6 +113,7 @@ export class LineEntry {
 
   /** Takes along what was written when the document is saved; answers whether nothing is left over. */
   async finish(): Promise<boolean> {
+    if (!isBegun(this.draft()) && this.steppedBack.length) this.begin();
     const { productName, rate } = this.draft();
     // Nobody has said that it is free.
     if (productName && rate === null && !this.accountTypes && !this.open.kind.asks.openRates)
@@ -212,8 +218,7 @@ export class LineEntry {
       line = await this.complete(draft);
     } finally {
       this.open.awaited.update((drafts) => drafts.filter((other) => other !== draft));
-      // Whoever steps back finds the row as it was.
-      if (!line) this.draft.set(draft);
+      if (!line) this.putBack(draft);
     }
     if (!line) return;
     const added = lineFrom(entered(line), this.open.decimals());
@@ -223,6 +228,12 @@ export class LineEntry {
     if (!added.gross && !this.open.isRateOpen(added)) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);
     this.open.form.update((form) => withLine(form, added));
     this.stayInSight();
+  }
+
+  /** Whoever steps back finds the row as it was, once what has been begun in it meanwhile is on the document. */
+  private putBack(draft: LineDraft): void {
+    if (isBegun(this.draft()) || this.product().isTypedIn()) this.steppedBack.push(draft);
+    else this.draft.set(draft);
   }
 
   /** The line with its product, which may have to be made first; null when the user stepped back. */
@@ -262,7 +273,7 @@ export class LineEntry {
 
   private begin(): void {
     for (const field of [this.qty(), this.rate(), this.discount()]) field?.clear();
-    this.change(this.open.emptyLine());
+    this.change(this.steppedBack.shift() ?? this.open.emptyLine());
     this.focus();
   }
 }

@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
 import type { Account } from '../../../../../books/core/accounts/accounts.ts';
 import { numberText } from '../../../../../books/core/money/money-text.ts';
+import type { MessagePart } from '../../../core/look/message-dialog.ts';
 import { Dialogs, firstNames } from '../../../core/services/dialogs.ts';
 import { Notices } from '../../../core/services/notices.ts';
 import { productNamed, sameName } from '../../../../../books/records/people/names.ts';
@@ -35,14 +36,10 @@ export class LineQuestions {
       quantity: numberText(qty, settings),
       acutalRemainingQty: numberText(quantity(inStock), settings),
     };
-    return this.dialogs.confirm({
-      title: this.texts.translate('ALERT'),
-      text: this.texts.translate<string>('NEGATIVE_PRODUCT_ALERT_TXT', values),
-      confirmButtonText: this.texts.translate('ALLOW'),
-    });
+    return this.agrees([this.texts.translate<string>('NEGATIVE_PRODUCT_ALERT_TXT', values)]);
   }
 
-  /** The same for all that a document takes too much of. Enter, pressed once more than was needed, agrees to nothing. */
+  /** The same for all that a document takes too much of. */
   async mayLack(open: OpenDocument): Promise<boolean> {
     const short = await open.shortGoods();
     if (!short.length) return true;
@@ -54,16 +51,22 @@ export class LineQuestions {
         inStock: numberText(inStock, office.settings),
       }),
     );
-    const agrees = await this.dialogs.ask({
-      title: this.texts.translate('ALERT'),
-      body: [this.texts.translate<string>('SHORT_GOODS'), { list: firstNames(list) }],
-      buttons: [
-        { text: this.texts.translate('CANCEL'), result: false },
-        { text: this.texts.translate('ALLOW'), result: true },
-      ],
-    });
+    const agrees = await this.agrees([this.texts.translate<string>('SHORT_GOODS'), { list: firstNames(list) }]);
     if (agrees) for (const { product, qty, inStock } of short) open.agreeTo(product, inStock - qty);
-    return !!agrees;
+    return agrees;
+  }
+
+  /** The question comes while the next line is typed: its Enter agrees to nothing. */
+  private async agrees(
+    body: readonly MessagePart[],
+    title = this.texts.translate<string>('ALERT'),
+    yes = 'ALLOW',
+  ): Promise<boolean> {
+    const buttons = [
+      { text: this.texts.translate<string>('CANCEL'), result: false },
+      { text: this.texts.translate<string>(yes), result: true },
+    ];
+    return (await this.dialogs.ask({ title, body, buttons })) ?? false;
   }
 
   /**
@@ -118,9 +121,5 @@ export class LineQuestions {
   }
 
   private wantsBack = (name: string, textKey = 'PRODUCT_SERVOCE_ALREADY_AVAILABLE_DO_YOU_WANT_TO_RENABLE') =>
-    this.dialogs.confirm({
-      title: name,
-      text: this.texts.translate<string>(textKey),
-      confirmButtonText: this.texts.translate('YES'),
-    });
+    this.agrees([this.texts.translate<string>(textKey)], name, 'YES');
 }

@@ -14,6 +14,7 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { roundToEven } from '../../../../../books/core/money/rounding.ts';
 import { tagTones } from '../../../../../books/core/tables/table.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
+import { RowKeys } from '../../../core/look/row-keys.ts';
 import { Icon } from '../../../core/look/icon.ts';
 import { IconButton } from '../../../core/look/icon-button.ts';
 import { Dialogs } from '../../../core/services/dialogs.ts';
@@ -30,7 +31,7 @@ import { Returning, type ReturnableLine } from './returning.ts';
 @Component({
   selector: 'app-returned-lines',
   providers: [Returning],
-  imports: [AmountInput, Icon, IconButton, NgTemplateOutlet, TranslocoPipe],
+  imports: [AmountInput, Icon, IconButton, NgTemplateOutlet, RowKeys, TranslocoPipe],
   templateUrl: './returned-lines.html',
   styleUrl: './returned-lines.css',
 })

@@ -1,0 +1,26 @@
+import { Directive, ElementRef, inject } from '@angular/core';
+
+const fields = ':is(input, button):not(:disabled)';
+
+/** Up and down through the rows of a table that is filled in, each time to the same column where there is one to go to. */
+@Directive({ selector: 'table[rowKeys]', host: { '(keydown)': 'press($event)' } })
+export class RowKeys {
+  private readonly table: HTMLTableElement = inject(ElementRef).nativeElement;
+
+  protected press(event: KeyboardEvent): void {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    const field = event.target as HTMLElement;
+    const cell = field.closest('td');
+    // These have a use of their own for the arrows.
+    const isOwn = event.defaultPrevented || event.altKey || field.matches('select, textarea, [type=radio]');
+    if (!step || !cell || isOwn) return;
+    const rows = [...this.table.querySelectorAll<HTMLTableRowElement>('tbody > tr')];
+    const place = rows.indexOf(cell.parentElement as HTMLTableRowElement);
+    const ahead = step > 0 ? rows.slice(place + 1) : rows.slice(0, place).reverse();
+    const inColumn = ahead.map(({ cells }) => cells[cell.cellIndex]?.querySelector<HTMLElement>(fields));
+    const next = inColumn.find(Boolean) ?? ahead.map((row) => row.querySelector<HTMLElement>(fields)).find(Boolean);
+    if (!next) return;
+    event.preventDefault();
+    next.focus();
+  }
+}

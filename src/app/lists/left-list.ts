@@ -1,0 +1,41 @@
+import { inject, Injectable } from '@angular/core';
+import { NavigationEnd, Router } from '@angular/router';
+import type { Query } from '../../../books/lists/prepared-list.ts';
+import type { TablePlace, View } from './table-view.ts';
+
+/** What a list showed, and where in it one was. */
+interface ListPlace {
+  term: string;
+  sort: Query['sort'];
+  view: View;
+  table?: TablePlace;
+}
+
+/** Whoever goes from a list to put a record right finds it as it was, also when what was saved is looked at first. */
+@Injectable({ providedIn: 'root' })
+export class LeftList {
+  private left: { list: string; place: ListPlace; isForCorrection: boolean } | null = null;
+
+  constructor() {
+    const router = inject(Router);
+    router.events.subscribe((event) => {
+      if (!(event instanceof NavigationEnd) || !this.left) return;
+      let screen = router.routerState.snapshot.root;
+      while (screen.firstChild) screen = screen.firstChild;
+      // Forms ask before they are left. What is new may not be among the rows that were searched for.
+      const isCorrection = !!screen.routeConfig?.canDeactivate && !/\badd\b/.test(event.urlAfterRedirects);
+      if (isCorrection) this.left.isForCorrection = true;
+      else if (!this.left.isForCorrection) this.left = null;
+    });
+  }
+
+  leave(list: string, place: ListPlace): void {
+    this.left = { list, place, isForCorrection: false };
+  }
+
+  comeBack(list: string): ListPlace | null {
+    const { left } = this;
+    this.left = null;
+    return left?.isForCorrection && left.list === list ? left.place : null;
+  }
+}
