@@ -49,6 +49,8 @@ export const paths = {
   /** POST: the token is worth nothing from now on, also an expired one. */
   signOut: 'signOut',
   feedback: 'AddFeedback',
+  /** POST, without a token: what a phone could not send, as text in `data`, for the people who mend such records. */
+  reportUnsent: 'sendUnsyncRecords',
   /** GET: the account's devices. So answer, too, the naming of one and the giving up of one. */
   devices: 'devices',
   nameDevice: 'devices/name',
@@ -58,6 +60,8 @@ export const paths = {
    * off, and answers with the organisation's record. Its name is fixed from then on.
    */
   onlineStore: 'online-store',
+  /** POST, `posStatus` 0 or 1: whether the till is on. Each device goes by what it remembers itself. */
+  tillMode: 'savePosStatus',
 
   /**
    * With the header `lastEpoch`, a push counts only while the server's row is no newer; else the
@@ -75,13 +79,19 @@ export const paths = {
   /**
    * With the header `edits` set to "joined", a record counts only while the server's is no newer than the one that it
    * was made from (`serverUpdatedTime`). Else the server's comes back as `outdated`, for the device to join its edit to
-   * it and send again.
+   * it and send again. Of a kind that the server does not know yet the answer has no list.
    */
   add: 'add',
   /**
+   * GET: whether there is anything new, at the least cost. The header `since` holds the mark that was heard before the
+   * last complete fetch began.
+   */
+  news: 'pull/news',
+  /**
    * POST, key lists by `entityId`: deletes; one that is unknown counts as deleted, and is remembered so. Beside them may
-   * stand `times`: the moments of the deletions under the same names, from which the server knows
-   * a deletion that is only sent once more.
+   * stand, under the same names, `times`: the moments of the deletions, from which the server knows a deletion that is
+   * only sent once more; and `versions`: what each was deleted from (`serverUpdatedTime`). One that another device has
+   * changed since stays, and is missing in the answer.
    */
   remove: 'delete',
   /** POST, watermarks: which keys changed since, and which were deleted. With `most`, only about so many at once. */
@@ -142,6 +152,11 @@ export interface Reply {
   message?: string;
   /** Of the last change of these books. A device shows the last one that it has heard in a header of this name. */
   mark?: string;
+}
+
+export interface NewsReply extends Reply {
+  /** Something may have changed that the device does not know: records, settings or pictures. */
+  hasNews: boolean;
 }
 
 export type Headers = Readonly<Record<string, string>>;

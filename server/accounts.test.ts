@@ -176,14 +176,29 @@ test('guessing ends after ten attempts, also with the right password', async () 
   clock.mockRestore();
 });
 
-test('without a proxy nobody gets more guesses by claiming to call from elsewhere', async () => {
-  const small = await testServer();
+test.each([
+  ['without a proxy nobody gets more guesses by claiming to call from elsewhere', null, 429],
+  ['callers are told apart by the proxy that the settings name, whatever the address', '127.0.0.1', 401],
+])('%s', async (_, proxies, eleventh) => {
+  const small = await testServer({ proxies });
   const guess = async (place: number) =>
     (await small.call('POST', 'login', { 'User-Name': 'a@shop.example', 'x-forwarded-for': `203.0.113.${place}` }))
       .status;
   for (let place = 0; place < 10; place++) expect(await guess(place)).toBe(401);
-  expect(await guess(10)).toBe(429);
+  expect(await guess(10)).toBe(eleventh);
   await small.close();
+});
+
+test('who has signed up without hearing of it is signed in by the same form, on the same machine', async () => {
+  const signUp = async (pass: string, machine: string) => {
+    const user = { email: 'again@shop.example', userName: 'Again', pass };
+    const { status, login_info } = await server.call('POST', 'UserRegistration', { 'Device-Id': machine }, { user });
+    return login_info ? [login_info.user.orgId, login_info.uuid] : status;
+  };
+  const first = await signUp('abacus', 'desk');
+  expect([await signUp('abacus', 'desk'), await signUp('abacus', 'elsewhere')]).toEqual([first, 409]);
+  for (let guess = 0; guess < 10; guess++) expect(await signUp(`guess ${guess}`, 'desk')).toBe(409);
+  expect(await signUp('abacus', 'desk')).toBe(429);
 });
 
 test('strangers who guess keep out neither the owner nor a device that the account knows', async () => {
@@ -234,9 +249,12 @@ test('nobody fills the disk, also where no address can be verified', async () =>
   const stranger = await small.organisation('endless@shop.example');
   const sell = async () =>
     (await stranger.post('add', { saleList: [{ uniqueKeySales: 's', uniqueKeyFKClient: 'c' }] })).status;
+  const log = vi.spyOn(console, 'error').mockReturnValue();
   const disk = vi.spyOn(fs, 'statfsSync').mockReturnValue({ ...fs.statfsSync('.'), bavail: 1 });
   syncBuiltinESMExports();
   expect(await sell()).toBe(507);
+  expect(log.mock.lastCall).toContain('The disk is almost full: nothing more is stored.');
+  log.mockRestore();
   disk.mockRestore();
   syncBuiltinESMExports();
   expect(await sell()).toBe(200);
@@ -350,11 +368,11 @@ const identityToken = (
     .setAudience(audience)
     .setExpirationTime(expires)
     .sign(key);
-const withGoogle = (path: string, access_token: string, more = {}) =>
+const withGoogle = (path: string, access_token: string, more = {}, machine = '') =>
   server.call(
     'POST',
     path,
-    {},
+    { 'Device-Id': machine },
     {
       access_token,
       provider: 'google',
@@ -367,13 +385,15 @@ const withGoogle = (path: string, access_token: string, more = {}) =>
 test('Google says who somebody is, not the request', async () => {
   const token = await identityToken('asha@mail.example');
   expect((await withGoogle('social-login', token)).status).toBe(402);
-  const { login_info: registered } = await withGoogle('social-register', token);
+  const { login_info: registered } = await withGoogle('social-register', token, {}, 'desk');
   expect(registered).toMatchObject({
     organization_name: 'Asha Books',
     registered_email: 'asha@mail.example',
     user: { userName: 'Asha', emailVerificationFlag: 1 },
   });
   expect((await withGoogle('social-register', token)).status).toBe(409);
+  const again = await withGoogle('social-register', token, {}, 'desk');
+  expect(again.login_info.uuid, 'its answer was lost').toBe(registered.uuid);
   expect((await withGoogle('social-login', token)).login_info.user.orgId).toBe(registered.user.orgId);
 });
 

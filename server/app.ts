@@ -1,9 +1,11 @@
 import cors from '@fastify/cors';
 import Fastify, { type FastifyError, type FastifyInstance } from 'fastify';
+import { setTimeout } from 'node:timers/promises';
 import { Attempts } from './attempts.ts';
 import { openDatabase } from './database/database.ts';
 import { deviceRoutes } from './device-routes.ts';
 import { strangersLimit, type Services } from './doors.ts';
+import { answerBeforeEnd } from './ending.ts';
 import { googleVerifier } from './google.ts';
 import { isTooIntricate } from './intricate.ts';
 import { mailer } from './mail.ts';
@@ -19,6 +21,9 @@ import { storeRoutes } from './store/routes.ts';
 import { storeSwitchRoutes } from './store/switch.ts';
 import { supportRoutes } from './support-routes.ts';
 
+/** In milliseconds: a database that says nothing for so long does not serve. */
+const longestSilence = 5000;
+
 const tooMuch = () => wrongRequest('This is too much at once.');
 
 export async function buildApp(settings: Settings): Promise<FastifyInstance> {
@@ -29,17 +34,17 @@ export async function buildApp(settings: Settings): Promise<FastifyInstance> {
     requestTimeout: 5 * 60_000,
     // Nor with an answer that they don't take.
     connectionTimeout: 60_000,
-    // A browser keeps connections open that it may never use; the end does not wait for them.
     forceCloseConnections: true,
     exposeHeadRoutes: false,
-    // Attempts are counted by where a call comes from. A known proxy says it, and there is one only if the server, which
-    // speaks plain HTTP, is reached by HTTPS: anybody else could claim to be many.
-    trustProxy: settings.publicAddress.startsWith('https:') && settings.proxies,
+    // Attempts are counted by where a call comes from. A known proxy says it. Where none is named, there is one on this
+    // machine only if the server, which speaks plain HTTP, is reached by HTTPS: any user of it could claim to be many.
+    trustProxy: settings.proxies ?? (settings.publicAddress.startsWith('https:') && 'loopback'),
     // Pictures keep the names that their files had.
     routerOptions: { maxParamLength: 300 },
     // What arrives is checked as it is: a number in a text stays a text, and no field vanishes.
     ajv: { customOptions: { coerceTypes: false, removeAdditional: false, allowUnionTypes: true } },
   });
+  answerBeforeEnd(app);
   const database = await openDatabase(settings);
   app.addHook('onClose', () => database.close());
 
@@ -83,6 +88,15 @@ export async function buildApp(settings: Settings): Promise<FastifyInstance> {
   limitMemory(app);
   await app.register(cors, { origin: settings.allowedOrigins, methods: ['GET', 'POST', 'DELETE'], maxAge: 86_400 });
   app.get('/health', () => ({ status: 200 }));
+  // Proxies read the status of HTTP alone.
+  app.get('/ready', async (_, reply) => {
+    const answer = database.one('SELECT 1 AS ready').then(
+      () => 200,
+      () => 503,
+    );
+    const status = await Promise.race([answer, setTimeout(longestSilence, 503, { ref: false })]);
+    return reply.code(status).send({ status });
+  });
 
   const services: Services = {
     settings,

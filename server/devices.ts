@@ -1,9 +1,11 @@
 import type { FastifyRequest } from 'fastify';
 import { decodeHeader, status, type DeviceListEntry, type DeviceListReply } from '../protocol/wire.ts';
 import type { Transaction } from './database/database.ts';
+import { dropMarks } from './marks.ts';
 import type { Content, Sender } from './records.ts';
 import { Refusal } from './refusal.ts';
 import { fingerprint, newSecret } from './secrets.ts';
+import type { Session } from './sessions.ts';
 
 /** What a request tells of the device that it comes from. */
 function factsOf(request: FastifyRequest): Record<string, string> {
@@ -12,6 +14,12 @@ function factsOf(request: FastifyRequest): Record<string, string> {
     ([name, fact]) => typeof fact === 'string' && name.length + fact.length <= 250,
   );
   return Object.fromEntries(texts.slice(0, 30)) as Record<string, string>;
+}
+
+/** By which a device is known before the server has given it a name; empty when it does not say. */
+function machineOf(request: FastifyRequest): string {
+  const id = decodeHeader(request.headers, 'Device-Id');
+  return id && fingerprint(id);
 }
 
 /**
@@ -25,7 +33,8 @@ export async function rememberDevice(
   known = '',
 ): Promise<string> {
   const facts = factsOf(request);
-  const description = { device_type: decodeHeader(request.headers, 'Device-Type').slice(0, 250), ...facts };
+  const type = decodeHeader(request.headers, 'Device-Type').slice(0, 250);
+  const description = { device_type: type, ...facts, machine: machineOf(request) };
   const uuid = known || facts['uuid'] || newSecret();
   const now = Date.now();
   await transaction.run(
@@ -36,6 +45,29 @@ export async function rememberDevice(
   );
   return uuid;
 }
+
+const hour = 60 * 60_000;
+
+/** So rarely that a device which only asks whether there is anything new has nothing written. */
+export const isSeenLately = ({ lastSeen }: Session): boolean => Math.abs(Date.now() - lastSeen) < hour;
+
+/** Notes that a device is here, and the mark that it shows. */
+export async function noteSeen(transaction: Transaction, session: Session, shown: string): Promise<void> {
+  if (isSeenLately(session)) return;
+  const { organisation, device } = session;
+  await transaction.run(
+    'UPDATE device SET last_seen = ?, mark = COALESCE(?, mark) WHERE organisation = ? AND uuid = ?',
+    ...[Date.now(), shown || null, organisation, device],
+  );
+  await dropMarks(transaction, session);
+}
+
+/** Who fetches without showing a mark knows nothing of them. */
+export const noteUnmarked = (transaction: Transaction, { organisation, device }: Sender): Promise<void> =>
+  transaction.run(
+    "UPDATE device SET mark = '' WHERE organisation = ? AND uuid = ? AND mark <> ''",
+    ...[organisation, device],
+  );
 
 /** The device that a request comes from, if it has signed in to that account before: its name is a secret of the two. */
 export async function knownDevice(
@@ -50,6 +82,17 @@ export async function knownDevice(
     factsOf(request)['uuid'] ?? '',
   );
   return row?.uuid;
+}
+
+/** The device that has signed in to these books on the machine that a request comes from. */
+export async function deviceOnMachine(
+  transaction: Transaction,
+  organisation: number,
+  request: FastifyRequest,
+): Promise<string | undefined> {
+  const machine = machineOf(request);
+  const devices = machine ? await devicesOf(transaction, organisation) : [];
+  return devices.find(({ description, disowned }) => !disowned && JSON.parse(description).machine === machine)?.uuid;
 }
 
 interface StoredDevice {

@@ -3,13 +3,13 @@ import { decodeHeader, status } from '../protocol/wire.ts';
 import { accountById, accountOf, wrongLogin, type Account } from './accounts.ts';
 import { callerOf, type Attempts } from './attempts.ts';
 import type { Database, Transaction } from './database/database.ts';
-import { knownDevice } from './devices.ts';
+import { knownDevice, noteSeen } from './devices.ts';
 import type { VerifyGoogle } from './google.ts';
 import type { SendMail } from './mail.ts';
 import { checkMark, lastMark } from './marks.ts';
 import type { Content } from './records.ts';
 import { isPassword } from './secrets.ts';
-import { sessionOf, type Session } from './sessions.ts';
+import { sessionOf, type Beside, type Session } from './sessions.ts';
 import type { Settings } from './settings.ts';
 
 /** What the routes work with. */
@@ -23,8 +23,8 @@ export interface Services {
 
 export const headerOf = (request: FastifyRequest, name: string): string => decodeHeader(request.headers, name);
 
-export const sessionBehind = (transaction: Transaction, request: FastifyRequest): Promise<Session> =>
-  sessionOf(transaction, headerOf(request, 'accessToken'), Number(headerOf(request, 'orgId')));
+export const sessionBehind = (transaction: Transaction, request: FastifyRequest, beside?: Beside): Promise<Session> =>
+  sessionOf(transaction, headerOf(request, 'accessToken'), Number(headerOf(request, 'orgId')), beside);
 
 /** In bytes: what is read of anybody. */
 export const strangersLimit = 100_000;
@@ -66,7 +66,9 @@ export const signedIn = (services: Services, work: SignedInWork) => ({
   handler: (request: FastifyRequest): Promise<Content> =>
     inTurn(services, request, async (transaction, session) => {
       const { organisation } = session;
-      await checkMark(transaction, organisation, headerOf(request, 'mark'));
+      const shown = headerOf(request, 'mark');
+      await checkMark(transaction, organisation, shown);
+      await noteSeen(transaction, session, shown);
       const answer = await work(transaction, session, request);
       return { status: status.done, mark: await lastMark(transaction, organisation), ...answer };
     }),

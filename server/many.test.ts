@@ -1,6 +1,7 @@
 import { setTimeout } from 'node:timers/promises';
 import { afterAll, expect, inject, test, vi } from 'vitest';
 import { paths } from '../protocol/wire.ts';
+import { Client } from 'pg';
 import { newDatabase, ThrowawayPostgres } from '../scripts/throwaway-postgres.ts';
 import { Attempts } from './attempts.ts';
 import { openDatabase } from './database/database.ts';
@@ -121,6 +122,9 @@ test('while the database is away devices come again later, and nothing is half d
   const statuses = (await Promise.all(pushes)).map(({ status }) => status);
   expect(new Set(statuses)).toEqual(new Set([200, 503]));
   expect((await push('later')).status).toBe(503);
+  const states = async () =>
+    (await Promise.all(['/health', '/ready'].map((url) => server.inject({ url })))).map(({ statusCode }) => statusCode);
+  expect(await states()).toEqual([200, 503]);
 
   await postgres.start();
   log.mockRestore();
@@ -131,6 +135,52 @@ test('while the database is away devices come again later, and nothing is half d
     expect(status === 200 ? [2] : [0, 2]).toContain(arrived);
   }
   expect((await push('later')).status).toBe(200);
+  expect(await states()).toEqual([200, 200]);
   await server.close();
   await postgres.end();
+});
+
+test('whoever comes when the database takes no more connections waits for one', async () => {
+  const address = await newDatabase(inject('postgres')!);
+  const name = new URL(address).pathname.slice(1);
+  const owner = new Client(address);
+  await owner.connect();
+  await owner.query(`CREATE ROLE clerk LOGIN CONNECTION LIMIT 2; ALTER DATABASE "${name}" OWNER TO clerk`);
+  await owner.end();
+  await expect(openDatabase({ database: address.replace('postgres@', 'nobody@'), dataFolder: '' })).rejects.toThrow(
+    'the user or the password in QUIREWELL_DATABASE',
+  );
+  const server = await testServer({ database: address.replace('postgres@', 'clerk@') });
+  const desks = await Promise.all(
+    Array.from({ length: 12 }, (_, place) => server.organisation(`${place}@shop.example`)),
+  );
+  const pushes = await Promise.all(desks.map((desk) => desk.post('add', { saleList: [sale('a')] })));
+  expect(new Set(pushes.map(({ status }) => status))).toEqual(new Set([200]));
+  await server.close();
+});
+
+test('large books among many small ones are not read whole for each part that a device fetches', async () => {
+  const address = await newDatabase(inject('postgres')!);
+  const server = await testServer({ database: address });
+  const large = await server.organisation('large@shop.example');
+  const database = new Client(address);
+  await database.connect();
+  await database.query(`
+    INSERT INTO organisation SELECT i, 'Shop', 0 FROM generate_series(1, 5000) i;
+    INSERT INTO record SELECT i, 'sale', 'sale-' || n, n, 0, '{}', '{}'
+      FROM generate_series(1, 5000) i, generate_series(1, 10) n;
+    INSERT INTO record SELECT ${large.id}, 'sale', 'sale-' || n, n, 0, '{}', '{}' FROM generate_series(1, 20000) n;
+    ANALYZE`);
+  // A connection chooses for good how it answers a statement when it has met that a few times.
+  const [times, saleIdList] = [20, Array.from({ length: 100 }, (_, place) => `sale-${place * 100 + 1}`)];
+  for (let time = 0; time < times; time++) {
+    expect((await large.post('pull/records', { saleIdList })).saleList).toHaveLength(saleIdList.length);
+  }
+  // Only the end of a connection tells for certain what it has read.
+  await server.close();
+  const statistics = "SELECT idx_tup_fetch AS read FROM pg_stat_user_tables WHERE relname = 'record'";
+  const read = async () => Number((await database.query<{ read: string }>(statistics)).rows[0].read);
+  await expect.poll(read).toBeGreaterThanOrEqual(times * saleIdList.length);
+  expect(await read()).toBeLessThan(3 * times * saleIdList.length);
+  await database.end();
 });

@@ -6,24 +6,63 @@
 import { randomBytes } from 'node:crypto';
 import { status } from '../protocol/wire.ts';
 import type { Transaction } from './database/database.ts';
+import type { Sender } from './records.ts';
 import { Refusal } from './refusal.ts';
+import type { Beside, Session } from './sessions.ts';
 
 /** The time comes first, so that the last mark is the greatest. */
-export async function leaveMark(transaction: Transaction, organisation: number, time: number): Promise<string> {
+export async function leaveMark(
+  transaction: Transaction,
+  { organisation, device }: Sender,
+  time: number,
+): Promise<string> {
   const mark = `${String(time).padStart(15, '0')}-${randomBytes(6).toString('hex')}`;
-  await transaction.run('INSERT INTO mark (organisation, mark) VALUES (?, ?)', organisation, mark);
+  const sql = 'INSERT INTO mark (organisation, mark, device) VALUES (?, ?, ?)';
+  await transaction.run(sql, organisation, mark, device);
   return mark;
 }
 
 export async function lastMark(transaction: Transaction, organisation: number): Promise<string> {
   const last = 'SELECT MAX(mark) AS mark FROM mark WHERE organisation = ?';
   const { mark } = (await transaction.one<{ mark: string | null }>(last, organisation))!;
-  return mark ?? leaveMark(transaction, organisation, 0);
+  return mark ?? leaveMark(transaction, { organisation, device: '' }, 0);
 }
 
-/** Devices that know nothing of marks show none. */
+/**
+ * Devices that know nothing of marks show none. One from before all that are left is known: a device has shown a later
+ * one, and then lost what it had heard, or has signed in again after a long time.
+ */
 export async function checkMark(transaction: Transaction, organisation: number, shown: string): Promise<void> {
-  const known = 'SELECT mark FROM mark WHERE organisation = ? AND mark = ?';
-  if (!shown || (await transaction.one(known, organisation, shown))) return;
+  if (!shown) return;
+  const { known, first } = (await transaction.one<Record<'known' | 'first', string | null>>(
+    `SELECT (SELECT mark FROM mark WHERE organisation = ? AND mark = ?) AS known,
+       (SELECT MIN(mark) FROM mark WHERE organisation = ?) AS first`,
+    ...[organisation, shown, organisation],
+  ))!;
+  if (known || (first && shown < first)) return;
   throw new Refusal(status.putBack, "An earlier copy of the server's data has been put in their place.");
 }
+
+/**
+ * Whether others have changed nothing since a mark, and the device itself nothing since the one that it has shown: in an
+ * older copy of its books its own later changes are missing, too.
+ */
+export const isLevelSince = (since: string, shown: string): Beside => ({
+  sql: `EXISTS (SELECT mark FROM mark WHERE organisation = account.organisation AND mark = ?)
+    AND EXISTS (SELECT mark FROM mark WHERE organisation = account.organisation AND mark = ?)
+    AND NOT EXISTS (SELECT mark FROM mark WHERE organisation = account.organisation AND mark > ?
+      AND (device <> session.device OR mark > ?))`,
+  values: [since, shown, since, shown],
+});
+
+/**
+ * A mark goes when every device that is signed in has shown a later one. Those that know nothing of marks keep none.
+ */
+export const dropMarks = (transaction: Transaction, { organisation, account }: Session): Promise<void> =>
+  transaction.run(
+    `DELETE FROM mark WHERE organisation = ? AND mark < COALESCE(
+       (SELECT MIN(mark) FROM device
+        WHERE organisation = ? AND mark <> '' AND uuid IN (SELECT device FROM session WHERE account = ?)),
+       (SELECT MAX(mark) FROM mark WHERE organisation = ?))`,
+    ...[organisation, organisation, account, organisation],
+  );

@@ -16,7 +16,7 @@ import {
   type Picture,
   type Place,
 } from './pictures.ts';
-import { isKey } from './records.ts';
+import { isKey, takeTimes } from './records.ts';
 import { Refusal, wrongRequest } from './refusal.ts';
 import { checkRoom } from './room.ts';
 import { shownPicture, storeNamed } from './store/shelf.ts';
@@ -89,9 +89,11 @@ export async function pictureRoutes(app: FastifyInstance, services: Services): P
       const picture = { id: await files.add(bytes), name, type };
       let leftOver = [picture.id];
       try {
-        leftOver = await inTurn(services, request, async (transaction) => {
+        leftOver = await inTurn(services, request, async (transaction, sender) => {
           const old = await removePictures(transaction, place, use === 'storeProduct' ? picture.name : undefined);
           await addPicture(transaction, place, picture, bytes.length);
+          // Other devices hear by its mark that there is something new.
+          await takeTimes(transaction, sender, 1);
           return old;
         });
       } finally {
@@ -106,9 +108,10 @@ export async function pictureRoutes(app: FastifyInstance, services: Services): P
       handler: async (request) => {
         const name = use === 'storeProduct' ? fullName(headerOf(request, 'imageName')) : undefined;
         await files.remove(
-          await inTurn(services, request, (transaction, { organisation }) =>
-            removePictures(transaction, placeOf(request, organisation, use), name),
-          ),
+          await inTurn(services, request, async (transaction, sender) => {
+            await takeTimes(transaction, sender, 1);
+            return removePictures(transaction, placeOf(request, sender.organisation, use), name);
+          }),
         );
         return { status: status.done };
       },

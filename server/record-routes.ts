@@ -1,9 +1,10 @@
 import type { FastifyInstance } from 'fastify';
 import { entities, entityOfIdList, entityOfList, singletonCollections, type Entity } from '../protocol/entities.ts';
-import { batch, paths } from '../protocol/wire.ts';
+import { batch, paths, status, type NewsReply } from '../protocol/wire.ts';
 import { allChanges, nextChanges } from './changes.ts';
-import { devicesShown } from './devices.ts';
-import { signedIn, type Services } from './doors.ts';
+import { devicesShown, isSeenLately, noteSeen, noteUnmarked } from './devices.ts';
+import { headerOf, inTurn, sessionBehind, signedIn, type Services } from './doors.ts';
+import { isLevelSince } from './marks.ts';
 import {
   checkAnswer,
   deleteRecords,
@@ -18,11 +19,12 @@ import { checkRoom, storing } from './room.ts';
 
 /** Every request waits for the one before it, so none may ask for much more than devices do. */
 const mostItems = 10 * batch;
+/** A phone reports at once all that it has deleted, however long ago. */
+const mostDeletions = 100_000;
 
-const listsOf = (names: readonly string[], items: object) => ({
+const listsOf = (names: readonly string[], items: object, maxItems = mostItems) => ({
   type: 'object',
-  additionalProperties: false,
-  properties: Object.fromEntries(names.map((name) => [name, { type: 'array', items, maxItems: mostItems }])),
+  properties: Object.fromEntries(names.map((name) => [name, { type: 'array', items, maxItems }])),
 });
 export const recordLists = listsOf(
   entities.map((entity) => entity.entityName),
@@ -31,10 +33,9 @@ export const recordLists = listsOf(
 );
 const keyNames = entities.map((entity) => entity.entityId);
 const keyLists = listsOf(keyNames, { type: 'string' });
-const deletions = {
-  ...keyLists,
-  properties: { ...keyLists.properties, times: listsOf(keyNames, { type: 'number' }) },
-};
+const numbers = listsOf(keyNames, { type: 'number' }, mostDeletions);
+const deletions = listsOf(keyNames, { type: 'string' }, mostDeletions);
+const deletionBody = { ...deletions, properties: { ...deletions.properties, times: numbers, versions: numbers } };
 const watermarks = {
   type: 'object',
   properties: { most: { type: 'integer', minimum: 1, maximum: Number.MAX_SAFE_INTEGER } },
@@ -46,15 +47,20 @@ const collections = [
   ...Object.entries(singletonCollections),
 ];
 
+/** The lists of a request. Of kinds that only a newer version knows nothing is answered, and they stay on the device. */
+const listsIn = <Item>(body: unknown, entityOf: (name: string) => Entity | undefined) =>
+  Object.entries(body as Record<string, Item[]>).flatMap(([name, items]) => {
+    const entity = entityOf(name);
+    return entity ? [[entity, items] as const] : [];
+  });
+
 export function recordRoutes(app: FastifyInstance, services: Services): void {
   app.post(`/${paths.add}`, {
     schema: { body: recordLists },
     ...storing(services, async (transaction, session, request) => {
       const answer: Content = {};
       const joinsEdits = request.headers['edits'] === 'joined';
-      const lists = Object.entries(request.body as Record<string, Content[]>).map(
-        ([name, records]) => [entityOfList(name)!, records] as const,
-      );
+      const lists = listsIn<Content>(request.body, entityOfList);
       const keysOf = (entity: Entity, records: Content[]) => records.map((record) => record[entity.key]).filter(isKey);
       // What is newer here is answered in the place of what was sent.
       await checkAnswer(
@@ -72,20 +78,36 @@ export function recordRoutes(app: FastifyInstance, services: Services): void {
   });
 
   app.post(`/${paths.remove}`, {
-    schema: { body: deletions },
+    schema: { body: deletionBody },
     ...signedIn(services, async (transaction, session, request) => {
-      const { times, ...lists } = request.body as Record<string, string[]> & { times?: Record<string, number[]> };
-      for (const [name, keys] of Object.entries(lists)) {
-        const hasGrown = await deleteRecords(transaction, session, entityOfIdList(name)!, keys, times?.[name]);
+      const { times, versions } = request.body as Partial<Record<'times' | 'versions', Record<string, number[]>>>;
+      const answer: Content = {};
+      for (const [entity, keys] of listsIn<string>(request.body, entityOfIdList)) {
+        const { entityId: name } = entity;
+        const told = [times?.[name], versions?.[name]] as const;
+        const { staying, hasGrown } = await deleteRecords(transaction, session, entity, keys, ...told);
         if (hasGrown) await checkRoom(services, transaction, session, request);
+        answer[name] = keys.filter((key) => !staying.has(key));
       }
-      return lists;
+      return answer;
     }),
+  });
+
+  app.get(`/${paths.news}`, async (request): Promise<NewsReply> => {
+    const shown = headerOf(request, 'mark');
+    const session = await sessionBehind(services.database, request, isLevelSince(headerOf(request, 'since'), shown));
+    const hasNews = !session.beside;
+    // What is new is fetched next, which notes it as well.
+    if (!hasNews && !isSeenLately(session))
+      await inTurn(services, request, (transaction, now) => noteSeen(transaction, now, shown));
+    return { status: status.done, hasNews };
   });
 
   app.post(`/${paths.changes}`, {
     schema: { body: watermarks },
-    ...signedIn(services, async (transaction, { organisation }, request) => {
+    ...signedIn(services, async (transaction, session, request) => {
+      const { organisation } = session;
+      if (!headerOf(request, 'mark')) await noteUnmarked(transaction, session);
       const { most, ...after } = request.body as Record<string, number>;
       const now = await passTimes(transaction, organisation, 1);
       return most
@@ -99,8 +121,8 @@ export function recordRoutes(app: FastifyInstance, services: Services): void {
     ...signedIn(services, async (transaction, session, request) => {
       const { organisation } = session;
       const answer: Content = {};
-      const asked = Object.entries(request.body as Record<string, string[]>).map(
-        ([name, keys]) => [entityOfIdList(name)!, [...new Set(keys)]] as const,
+      const asked = listsIn<string>(request.body, entityOfIdList).map(
+        ([entity, keys]) => [entity, [...new Set(keys)]] as const,
       );
       await checkAnswer(transaction, organisation, asked);
       const show = await devicesShown(transaction, session);

@@ -2,7 +2,8 @@ import { afterAll, expect, test, vi } from 'vitest';
 import { entities } from '../protocol/entities.ts';
 import { setBack } from '../books/core/settings/numbering.ts';
 import { refusal, status } from '../protocol/wire.ts';
-import { testServer, type Answer } from './testing.ts';
+import { openDatabase } from './database/database.ts';
+import { png, testServer, type Answer } from './testing.ts';
 
 const server = await testServer();
 const desk = await server.organisation('desk@shop.example');
@@ -94,6 +95,58 @@ test('what is sent once more, because its answer was lost, undoes nothing that c
   expect(await amountsOf('c')).toEqual([]);
 });
 
+test.each([
+  ['an invoice that its device has deleted since', [{ amount: 500 }, 'deleted'], []],
+  ["a phone's first text, which it has corrected since", [{ amount: 100 }, { amount: 250 }], [250]],
+])('what arrives once more, and late, undoes nothing: %s', async (_, messages, standing) => {
+  const key = `late ${standing}`;
+  const bring = async (message: object | string, savedAt: number) =>
+    typeof message === 'string'
+      ? await desk.post('delete', { saleIdList: [key], times: { saleIdList: [savedAt] } })
+      : await desk.post('add', { saleList: [sale(key, 0, { ...message, device_modified_on: savedAt })] });
+  for (const [place, message] of messages.entries()) await bring(message, place + 1);
+  await bring(messages[0], 1);
+  expect(await amountsOf(key)).toEqual(standing);
+});
+
+test('a deletion that says from which version it was made leaves what another device has changed since', async () => {
+  const { saleList } = await desk.post('add', { saleList: [sale('v', 100), sale('w', 100)] });
+  const versions = { saleIdList: saleList.map((record: Answer) => record['serverUpdatedTime']) };
+  await laptop.post('add', { saleList: [sale('v', 900)] });
+  // Whose answer was lost.
+  await desk.post('add', { saleList: [sale('w', 200)] });
+  const saleIdList = ['v', 'w'];
+  expect(await desk.post('delete', { saleIdList, versions })).toMatchObject({ saleIdList: ['w'] });
+  expect(await amountsOf(...saleIdList)).toEqual([900]);
+  expect(await desk.post('delete', { saleIdList })).toMatchObject({ saleIdList });
+  expect(await amountsOf(...saleIdList)).toEqual([]);
+});
+
+test('of a kind that only newer devices know the rest is taken along, and nothing answered', async () => {
+  const answer = await desk.post('add', { saleList: [sale('known', 1)], parcelList: [{ uniqueKeyParcel: 'p' }] });
+  expect([answer.status, answer['parcelList'], await amountsOf('known')]).toEqual([200, undefined, [1]]);
+  expect(await desk.post('delete', { saleIdList: ['known'], parcelIdList: ['p'] })).not.toHaveProperty('parcelIdList');
+  expect(await amountsOf('known')).toEqual([]);
+});
+
+test('a phone reports all that it has deleted at once, and what it could not send', async () => {
+  const saleIdList = Array.from({ length: 5000 }, (_, place) => `gone ${place}`);
+  expect(await desk.post('delete', { saleIdList })).toMatchObject({ status: 200, saleIdList });
+  const report = { comment: 'Corrupted Records', deviceVersion: '1', email: '', organizationId: '', data: '{}' };
+  const send = async () => (await server.call('POST', 'sendUnsyncRecords', {}, report)).status;
+  for (let time = 0; time < 10; time++) expect(await send()).toBe(200);
+  expect(await send()).toBe(429);
+});
+
+test('the server is told whether the till is on, and the rest of the organisation stays', async () => {
+  await desk.post('addOrganization', { org: { id: desk.id, org_name: 'Corner' } });
+  for (const posStatus of [1, 0, 1]) {
+    expect((await desk.post('savePosStatus', { posStatus })).status).toBe(200);
+    const { record } = await laptop.get('pull/organization', { lastEpoch: '0' });
+    expect(record).toMatchObject({ org_name: 'Corner', posStatus });
+  }
+});
+
 test('nothing is stored for a device that has heard of changes which this server does not know', async () => {
   const push = async (amount: number, mark: string) =>
     (await laptop.post('add', { saleList: [sale('m', amount)] }, { mark })).status;
@@ -127,10 +180,9 @@ test('each record gets its own verdict, and only accepted ones are stored', asyn
 });
 
 test.each([
-  ['an unknown list', 'add', { salesList: [] }],
   ['a list that is none', 'add', { saleList: [sale('x', 1)], purchaseList: 'all' }],
   ['a record that is none', 'add', { saleList: [sale('x', 1), 7] }],
-  ['more at once than any device sends', 'delete', { saleIdList: Array(1001).fill('a1') }],
+  ['more at once than any device asks for', 'pull/records', { saleIdList: Array(1001).fill('a1') }],
   [
     'brackets within brackets',
     'add',
@@ -258,4 +310,60 @@ test('a restart keeps everything', async () => {
   expect({ ...after, serverTime: 0 }).toEqual({ ...before, serverTime: 0 });
   expect(after.serverTime).toBeGreaterThan(before.serverTime);
   expect(await amountsOf('z')).toEqual([26]);
+});
+
+test('whether there is anything new is told without a write, and only of what the device cannot know', async () => {
+  const shop = await server.organisation('news@shop.example');
+  const other = await server.signIn('news@shop.example');
+  const { mark: since } = await shop.get('settings/pull/settings');
+  let shown = since;
+  const hasNews = async () => (await shop.get('pull/news', { since, mark: shown })).hasNews;
+  expect(await hasNews()).toBe(false);
+  shown = (await shop.post('add', { saleList: [sale('own', 1)] })).mark;
+  expect(await hasNews()).toBe(false);
+  expect((await shop.get('pull/news', { since, mark: since })).hasNews, 'an older copy of its books').toBe(true);
+  expect((await shop.get('pull/news', { since, mark: 'lost' })).hasNews, 'an older copy of the server').toBe(true);
+
+  for (const change of [
+    () => other.post('add', { saleList: [sale('theirs', 1)] }),
+    () => other.post('delete', { saleIdList: ['theirs'] }),
+    () => other.post('settings/add', { deviceSettings: '{}' }),
+    () => other.picture('images/upload/1', png),
+    () => other.get('images/delete/1'),
+  ]) {
+    const { mark } = await shop.get('pull/epochs');
+    expect((await shop.get('pull/news', { since: mark, mark })).hasNews).toBe(false);
+    await change();
+    expect((await shop.get('pull/news', { since: mark, mark })).hasNews).toBe(true);
+  }
+});
+
+test('a mark goes when every device has shown a later one, and none is told of a loss that keeps an older one', async () => {
+  const till = await server.organisation('marks@shop.example');
+  const laptop = await server.signIn('marks@shop.example');
+  const phone = await server.signIn('marks@shop.example');
+  await (await server.signIn('marks@shop.example')).post('signOut', {});
+  const database = await openDatabase(server.settings);
+  const kept = async () => {
+    const rows = await database.all('SELECT mark FROM mark WHERE organisation = ? ORDER BY mark', till.id);
+    return rows.map(({ mark }) => mark);
+  };
+  const clock = vi.spyOn(Date, 'now');
+  let now = Date.now();
+  const sell = async (device: typeof till, mark = '') => {
+    clock.mockReturnValue((now += 2 * 60 * 60_000));
+    return (await device.post('add', { saleList: [sale('s', now)] }, { mark })).mark as string;
+  };
+  // It shows none, and holds up nobody.
+  await phone.post('pull/changes', {});
+  const marks = [await sell(till)];
+  for (let time = 0; time < 3; time++) marks.push(await sell(till, marks.at(-1)));
+  expect(await kept(), 'the laptop may have heard any of them').toEqual(expect.arrayContaining(marks));
+  marks.push(await sell(laptop, marks[1]), await sell(till, marks[3]));
+  expect(await kept()).toEqual(marks.slice(1));
+  expect((await laptop.get('pull/epochs', { mark: marks[0] })).status).toBe(status.done);
+  const [active] = (await till.get('devices')).deviceList;
+  expect(active.lastActive, 'when it was last here').toBe(now);
+  clock.mockRestore();
+  await database.close();
 });

@@ -28,9 +28,9 @@ interface StoredRow {
 }
 
 /** The times of an organisation's next changes, of which the last leaves a mark. Answers the first. */
-export async function takeTimes(transaction: Transaction, organisation: number, count: number): Promise<number> {
-  const first = await passTimes(transaction, organisation, count);
-  await leaveMark(transaction, organisation, first + count - 1);
+export async function takeTimes(transaction: Transaction, sender: Sender, count: number): Promise<number> {
+  const first = await passTimes(transaction, sender.organisation, count);
+  await leaveMark(transaction, sender, first + count - 1);
   return first;
 }
 
@@ -67,14 +67,21 @@ const write = (transaction: Transaction, organisation: number, kind: string, key
     row.arrivals,
   );
 
+/** So many of each device's messages about a record are known again. */
+const mostRemembered = 5;
+
 /**
- * What each device sent last for a record. A device whose answer was lost sends the same once more:
- * that must not undo what another device did in between.
+ * What each device sent last for a record. A device whose answer was lost sends the same once more, and a server that
+ * stood still, or a proxy, may bring it when more has come from that device since: neither may undo what was done in
+ * between. Only a message that bears its moment is known for certain to be late; others may be meant anew.
  */
-function arrival(row: StoredRow | undefined, sender: Sender, sent: string) {
-  const arrivals: Record<string, string> = row ? JSON.parse(row.arrivals) : {};
-  const repeated = arrivals[sender.device] === sent;
-  return { repeated, arrivals: JSON.stringify({ ...arrivals, [sender.device]: sent }) };
+function arrival(row: StoredRow | undefined, sender: Sender, sent: string, bearsMoment: boolean) {
+  const arrivals: Record<string, string | string[]> = row ? JSON.parse(row.arrivals) : {};
+  // An earlier version remembered one.
+  const earlier = [arrivals[sender.device] ?? []].flat();
+  const repeated = earlier[0] === sent || (bearsMoment && earlier.includes(sent));
+  const all = [sent, ...earlier.filter((one) => one !== sent)].slice(0, mostRemembered);
+  return { repeated, arrivals: JSON.stringify({ ...arrivals, [sender.device]: all }) };
 }
 
 /**
@@ -93,7 +100,9 @@ export async function store(
   text = JSON.stringify(sent),
 ): Promise<Content | null> {
   const standing = await find(transaction, sender.organisation, kind, key);
-  const { repeated, arrivals } = arrival(standing, sender, hash('sha256', text, 'base64').slice(0, 16));
+  const bearsMoment = !!(sent['device_modified_on'] || sent['deviceModifiedDate']);
+  const print = hash('sha256', text, 'base64').slice(0, 16);
+  const { repeated, arrivals } = arrival(standing, sender, print, bearsMoment);
   if (repeated)
     return standing!.deleted ? { ...sent, serverUpdatedTime: standing!.changed } : JSON.parse(standing!.content);
   // Whoever changes what another device has deleted wants it back.
@@ -136,7 +145,7 @@ export async function pushRecords(
   records: readonly Content[],
   joinsEdits = false,
 ): Promise<ReturnedRecord[]> {
-  let time = await takeTimes(transaction, sender.organisation, records.length);
+  let time = await takeTimes(transaction, sender, records.length);
   // Whatever the device says: this is what others may know of it.
   const signed = (_: Content, sent: Content) => ({ ...sent, editedOn: fingerprint(sender.device) });
   const answers: ReturnedRecord[] = [];
@@ -157,9 +166,14 @@ export async function pushRecords(
   return answers;
 }
 
+/** Whether another device has changed a record since the version that this one knows. */
+const isChangedSince = ({ changed, deleted, content }: StoredRow, version: number, { device }: Sender): boolean =>
+  !deleted && changed > version && JSON.parse(content).editedOn !== fingerprint(device);
+
 /**
  * Deletes records; the deletion is remembered for the other devices, also of one that never came: what names it may have
- * come. `times` tell when the device deleted each, where it says so. Answers whether the books have grown by it.
+ * come. Where the device says so, `times` tell when it deleted each, and `versions` what it knew of each by then: what is
+ * newer stays. Answers what stays, and whether the books have grown.
  */
 export async function deleteRecords(
   transaction: Transaction,
@@ -167,40 +181,46 @@ export async function deleteRecords(
   entity: Entity,
   keys: readonly string[],
   times: readonly number[] = [],
-): Promise<boolean> {
-  let time = await takeTimes(transaction, sender.organisation, keys.length);
+  versions: readonly number[] = [],
+): Promise<{ staying: Set<string>; hasGrown: boolean }> {
+  let time = await takeTimes(transaction, sender, keys.length);
   let hasGrown = false;
+  const staying = new Set<string>();
   for (const [index, key] of keys.entries()) {
     const standing = await find(transaction, sender.organisation, entity.store, key);
     if (!standing && !isKey(key)) continue;
     hasGrown ||= !standing;
-    const { repeated, arrivals } = arrival(standing, sender, `deleted ${times[index] ?? time}`);
+    const { repeated, arrivals } = arrival(standing, sender, `deleted ${times[index] ?? time}`, true);
     if (repeated) continue;
+    if (standing && isChangedSince(standing, versions[index] ?? Infinity, sender)) {
+      staying.add(key);
+      continue;
+    }
     // Also of a record that is deleted already, or the repetition would undo what comes after it.
     const row = standing?.deleted
       ? { ...standing, arrivals }
       : { content: '{}', changed: time++, deleted: 1, arrivals };
     await write(transaction, sender.organisation, entity.store, key, row);
   }
-  return hasGrown;
+  return { staying, hasGrown };
 }
 
-async function rowsOf<Row>(
+/** What stands in some records, of those that there are. */
+async function eachOf<Found>(
   transaction: Transaction,
   organisation: number,
   entity: Entity,
   keys: readonly string[],
-  columns: string,
-): Promise<(Row & { record_key: string })[]> {
-  if (!keys.length) return [];
-  // Few statements differ, so that each is prepared once.
-  const places = 10 ** Math.ceil(Math.log10(keys.length));
-  const asked = Array.from({ length: places }, (_, place) => keys[place] ?? keys[0]);
-  return transaction.all(
-    `SELECT record_key, ${columns} FROM record
-     WHERE organisation = ? AND kind = ? AND record_key IN (${asked.map(() => '?').join()})`,
-    ...[organisation, entity.store, ...asked],
+  column: string,
+): Promise<Map<string, Found>> {
+  // One by one: asked for all at once, PostgreSQL soon takes reading everything of that kind for the better way.
+  const rows = await transaction.all<{ key: string; found: Found | null }>(
+    `SELECT asked.value AS key, (SELECT ${column} FROM record
+       WHERE organisation = ? AND kind = ? AND record_key = asked.value AND deleted = 0) AS found
+     FROM json_each(?) AS asked`,
+    ...[organisation, entity.store, JSON.stringify(keys)],
   );
+  return new Map(rows.flatMap(({ key, found }) => (found === null ? [] : [[key, found]])));
 }
 
 /** Refuses what would have more answered than fits into the memory of a busy server. */
@@ -212,9 +232,7 @@ export async function checkAnswer(
   if (asked.flatMap(([, keys]) => keys).length < 2) return;
   let size = 0;
   for (const [entity, keys] of asked) {
-    const columns = 'octet_length(content) AS size';
-    const rows = await rowsOf<{ size: number }>(transaction, organisation, entity, keys, columns);
-    const sizes = new Map(rows.map((row) => [row.record_key, row.size]));
+    const sizes = await eachOf<number>(transaction, organisation, entity, keys, 'octet_length(content)');
     for (const key of keys) size += sizes.get(key) ?? 0;
   }
   if (size > largestAnswer) throw tooLarge();
@@ -226,12 +244,8 @@ export async function recordsByKey(
   entity: Entity,
   keys: readonly string[],
 ): Promise<ReturnedRecord[]> {
-  const rows = await rowsOf<StoredRow>(transaction, organisation, entity, keys, 'content, deleted');
-  const found = new Map(rows.map((row) => [row.record_key, row]));
-  return keys.flatMap((key) => {
-    const row = found.get(key);
-    return row && !row.deleted ? { ...JSON.parse(row.content), uniqueKey: key } : [];
-  });
+  const contents = await eachOf<string>(transaction, organisation, entity, keys, 'content');
+  return [...contents].map(([key, content]) => ({ ...JSON.parse(content), uniqueKey: key }));
 }
 
 /** When a kind last changed; a deletion is a change too. Asked like this, the index answers at once. */

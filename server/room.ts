@@ -2,7 +2,7 @@ import { statfsSync } from 'node:fs';
 import type { FastifyRequest } from 'fastify';
 import type { Transaction } from './database/database.ts';
 import { signedIn, type Services, type SignedInWork } from './doors.ts';
-import { Refusal } from './refusal.ts';
+import { diskFull, Refusal } from './refusal.ts';
 import type { Session } from './sessions.ts';
 
 /** In bytes: more than a beginner enters in months, and too little to fill a disk with. */
@@ -39,7 +39,7 @@ export async function checkRoom(
 ): Promise<void> {
   if (!settings.database) {
     const { bavail, bsize } = statfsSync(settings.dataFolder);
-    if (bavail * bsize < reserve) throw new Refusal(507, 'The disk of the server is almost full.');
+    if (bavail * bsize < reserve) throw diskFull();
   }
   if (!settings.smtp) return;
   if (!(await transaction.one('SELECT id FROM account WHERE id = ? AND verified = 0', account))) return;

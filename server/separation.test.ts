@@ -101,8 +101,10 @@ const thefts: [string, Theft][] = [
   post(paths.remove, keys),
   post(paths.reportRefused, records(victim.id, 'stolen')),
   get(paths.epochs),
+  get(paths.news),
   get(paths.devices),
   get(paths.onlineStore),
+  post(paths.tillMode, { posStatus: 1 }),
   post(paths.onlineStore, { storeName: 'victims-store', enableDisableOnlineStoreApp: 0 }),
   post(paths.nameDevice, { ...victimDevice, name: 'stolen' }),
   post(paths.disownDevice, { ...victimDevice, reason: 'stolen' }),
@@ -128,10 +130,10 @@ const thefts: [string, Theft][] = [
   remove('images/delete/ecommProductImage'),
 ];
 /** What anybody may call: it asks for a password, a mailed secret or nothing at all. */
-const open = ['health', 'verify-email', 'reset-password', 'images/getEcommLogo', 'images/file/:id/:name']
+const open = ['health', 'ready', 'verify-email', 'reset-password', 'images/getEcommLogo', 'images/file/:id/:name']
   .concat('store/:storeName', 'store/:storeName/:picture')
   .concat(paths.login, paths.loginWithCode, paths.socialLogin, paths.socialRegister, paths.register)
-  .concat(paths.forgotPassword, paths.verifyEmail, paths.feedback, paths.signOut);
+  .concat(paths.forgotPassword, paths.verifyEmail, paths.feedback, paths.reportUnsent, paths.signOut);
 
 test('every address is either open to all or tried here', () => {
   const known = [...open, ...thefts.map(([path]) => path)];

@@ -1,5 +1,5 @@
 import { status } from '../protocol/wire.ts';
-import type { Transaction } from './database/database.ts';
+import type { Transaction, Value } from './database/database.ts';
 import type { Sender } from './records.ts';
 import { Refusal, wrongRequest } from './refusal.ts';
 import { fingerprint, newSecret } from './secrets.ts';
@@ -12,6 +12,16 @@ const renewable = 180 * day;
 export interface Session extends Sender {
   account: number;
   token: string;
+  /** When the device was last noted to be here. */
+  lastSeen: number;
+  /** The answer to what was asked beside it. */
+  beside: boolean;
+}
+
+/** A question about the books of whoever asks, as SQL, which is answered in the same read. */
+export interface Beside {
+  sql: string;
+  values: readonly Value[];
 }
 
 /** Of a clock that stands wrong the books know better: once it is put right, nobody shall have to sign in again. */
@@ -39,20 +49,39 @@ export async function openSession(transaction: Transaction, account: number, dev
 
 const ended = () => new Refusal(status.tokenInvalid, 'Please sign in again.');
 
-async function find(transaction: Transaction, token: string, graceAfterExpiry: number): Promise<Session> {
-  const row = await transaction.one<{ account: number; organisation: number; device: string; expires: number }>(
-    `SELECT session.account, session.device, session.expires, account.organisation
-     FROM session JOIN account ON account.id = session.account WHERE session.token = ?`,
-    fingerprint(token),
+interface Found extends Omit<Session, 'token' | 'beside'> {
+  expires: number;
+  beside: number | boolean;
+}
+
+async function find(
+  transaction: Transaction,
+  token: string,
+  graceAfterExpiry: number,
+  { sql, values }: Beside = { sql: '0', values: [] },
+): Promise<Session> {
+  const row = await transaction.one<Found>(
+    `SELECT session.account, session.device, session.expires, account.organisation, last_seen AS "lastSeen",
+       ${sql} AS beside
+     FROM session JOIN account ON account.id = session.account
+     JOIN device ON device.organisation = account.organisation AND device.uuid = session.device
+     WHERE session.token = ?`,
+    ...[...values, fingerprint(token)],
   );
   if (!row || row.expires + renewable < Date.now()) throw ended();
   if (row.expires + graceAfterExpiry < Date.now()) throw new Refusal(status.tokenExpired, 'Your session has expired.');
-  return { account: row.account, organisation: row.organisation, device: row.device, token };
+  const { expires, beside, ...session } = row;
+  return { ...session, token, beside: !!beside };
 }
 
 /** A device may say for which organisation it asks. Then it has to be the one that the token is for. */
-export async function sessionOf(transaction: Transaction, token: string, named?: number): Promise<Session> {
-  const session = await find(transaction, token, 0);
+export async function sessionOf(
+  transaction: Transaction,
+  token: string,
+  named?: number,
+  beside?: Beside,
+): Promise<Session> {
+  const session = await find(transaction, token, 0, beside);
   if (named && named !== session.organisation) throw wrongRequest('This is for another organisation.');
   return session;
 }

@@ -9,8 +9,8 @@ export interface Settings {
   port: number;
   /** The address that mails lead to. With https, a proxy answers there. */
   publicAddress: string;
-  /** Where the proxies are that are believed who calls: addresses and networks. */
-  proxies: string;
+  /** Where the proxies are that are believed who calls: addresses and networks. Nobody may have said. */
+  proxies: string | null;
   /** Pages of these origins may call. The application's own window does not: its books speak with the server. */
   allowedOrigins: string[];
   /**
@@ -24,6 +24,15 @@ export interface Settings {
   google: { issuer: string; keysAddress: string; clientIds: string[] };
 }
 
+/** What the addresses among them begin with, and an example. */
+const addresses = {
+  DATABASE: [/^postgres(ql)?:/i, 'postgres://user:password@host/name'],
+  SERVER_ADDRESS: [/^https?:/i, 'https://books.example'],
+  SMTP: [/^smtps?:/i, 'smtps://user:password@host'],
+  GOOGLE_ISSUER: [/^https?:/i, 'https://accounts.google.com'],
+  GOOGLE_KEYS: [/^https?:/i, 'https://www.googleapis.com/oauth2/v3/certs'],
+} as const;
+
 const list = (text: string | undefined): string[] => (text ?? '').split(/[\s,]+/).filter(Boolean);
 
 export function settingsFrom(environment: Readonly<Record<string, string | undefined>>): Settings {
@@ -31,17 +40,22 @@ export function settingsFrom(environment: Readonly<Record<string, string | undef
   const port = Number(read('SERVER_PORT', '4301'));
   if (!Number.isInteger(port) || port < 0 || port > 65535)
     throw new Error('QUIREWELL_SERVER_PORT is not a port number.');
-  const database = read('DATABASE', '') || null;
-  if (database && !URL.canParse(database))
-    throw new Error('QUIREWELL_DATABASE is no address such as postgres://user:password@host/name.');
+  for (const [name, [beginning, example]] of Object.entries(addresses)) {
+    const given = read(name, example);
+    if (name === 'SMTP' && given === 'outbox') continue;
+    if (!beginning.test(given) || !URL.canParse(given))
+      throw new Error(`QUIREWELL_${name} is no address such as ${example}.`);
+  }
   const host = read('SERVER_HOST', '127.0.0.1');
+  const ownAddress = `http://${host.includes(':') ? `[${host}]` : host}:${port}`;
+  if (!URL.canParse(ownAddress)) throw new Error('QUIREWELL_SERVER_HOST is no name or address of this machine.');
   return {
-    database,
+    database: read('DATABASE', '') || null,
     dataFolder: read('SERVER_DATA', ownFolder(environment)),
     host,
     port,
-    publicAddress: read('SERVER_ADDRESS', `http://${host}:${port}`).replace(/\/+$/, ''),
-    proxies: read('PROXIES', 'loopback'),
+    publicAddress: read('SERVER_ADDRESS', ownAddress).replace(/\/+$/, ''),
+    proxies: read('PROXIES', '') || null,
     allowedOrigins: list(read('ORIGINS', '')),
     smtp: read('SMTP', '') || null,
     mailSender: read('MAIL_SENDER', 'Quirewell <no-reply@localhost>'),

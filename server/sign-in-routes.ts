@@ -17,7 +17,7 @@ import {
 } from './accounts.ts';
 import { callerOf } from './attempts.ts';
 import type { Transaction } from './database/database.ts';
-import { rememberDevice } from './devices.ts';
+import { deviceOnMachine, rememberDevice } from './devices.ts';
 import { headerOf, limitGuesses, provenAccount, signedIn, type Services } from './doors.ts';
 import { offerVerification } from './mail-routes.ts';
 import type { Content } from './records.ts';
@@ -65,13 +65,35 @@ export function signInRoutes(app: FastifyInstance, services: Services): void {
   const recordOf: typeof loginInfo = (transaction, account, ...session) =>
     loginInfo(transaction, { ...account, verified: settings.smtp ? account.verified : 1 }, ...session);
   /** Opens the session of an account that proved itself, and answers its login record. */
-  const signIn = async (transaction: Transaction, account: Account, request: FastifyRequest): Promise<Content> => {
-    const device = await rememberDevice(transaction, account.organisation, request);
+  const signIn = async (
+    transaction: Transaction,
+    account: Account,
+    request: FastifyRequest,
+    known?: string,
+  ): Promise<Content> => {
+    const device = await rememberDevice(transaction, account.organisation, request, known);
     const token = await openSession(transaction, account.id, device);
     return { status: status.done, login_info: await recordOf(transaction, account, device, token) };
   };
-  const signUp = (request: FastifyRequest, details: SignUp) =>
-    database.transaction(async (transaction) => signIn(transaction, await register(transaction, details), request));
+  /** Who has signed up without hearing of it sends the same form again: on the same machine that is a sign-in. */
+  const signUp = async (
+    request: FastifyRequest,
+    details: SignUp,
+    isOwner: (known: Account) => Promise<boolean>,
+  ): Promise<Content> => {
+    try {
+      return await database.transaction(async (transaction) =>
+        signIn(transaction, await register(transaction, details), request),
+      );
+    } catch (error) {
+      const known = (error as Refusal).status === status.taken && (await accountOf(database, details.email));
+      const device = known && (await deviceOnMachine(database, known.organisation, request));
+      if (!device || !(await isOwner(known))) throw error;
+      return relyingOn(database, known, ['email', 'password'], (transaction, now) =>
+        signIn(transaction, now, request, device),
+      );
+    }
+  };
 
   app.post(`/${paths.register}`, { schema: { body: signUpBody } }, async (request) => {
     const { user } = request.body as { user: Record<string, string> };
@@ -79,7 +101,16 @@ export function signInRoutes(app: FastifyInstance, services: Services): void {
     const organisation = organisationName(user['userName']);
     await services.attempts.count(`address ${callerOf(request)}`, 100);
     const password = await hashPassword(newPassword(user['pass']));
-    const answer = await signUp(request, { email, name: organisation, organisation, password, verified: false });
+    const details = { email, name: organisation, organisation, password, verified: false };
+    const answer = await signUp(request, details, () =>
+      provenAccount(services, request, email, user['pass']).then(
+        () => true,
+        (refusal: Refusal) => {
+          if (refusal.status === status.wrongLogin) return false;
+          throw refusal;
+        },
+      ),
+    );
     await offerVerification(services, request, email);
     return answer;
   });
@@ -88,7 +119,8 @@ export function signInRoutes(app: FastifyInstance, services: Services): void {
     const body = request.body as { access_token: string; device_info?: Record<string, string> };
     const organisation = organisationName(body.device_info?.['organization_company']);
     const { email, name } = await verifyGoogle(body.access_token);
-    return signUp(request, { email, name, organisation, password: null, verified: true });
+    const details = { email, name, organisation, password: null, verified: true };
+    return signUp(request, details, async (known) => !known.password);
   });
 
   app.post(`/${paths.login}`, { schema: { body: deviceBody } }, async (request) => {

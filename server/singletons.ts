@@ -147,7 +147,7 @@ export function singletonRoutes(app: FastifyInstance, services: Services): void 
         if (Object.keys(sent).length > mostFields) throw wrongRequest('These are too many fields.');
         const owner = sent[kind.owner] || session.organisation;
         if (Number(owner) !== session.organisation) throw wrongRequest('This belongs to another organisation.');
-        const time = await takeTimes(transaction, session.organisation, 1);
+        const time = await takeTimes(transaction, session, 1);
         const { _uuid, syncFlag, ...content } = { ...sent, [kind.owner]: owner };
         const known = Number(headerOf(request, 'lastEpoch') || Infinity);
         const stored = await store(transaction, session, kind.store, kind.store, content, time, kind.merge, known);
@@ -158,4 +158,14 @@ export function singletonRoutes(app: FastifyInstance, services: Services): void 
       }),
     });
   }
+
+  app.post(`/${paths.tillMode}`, {
+    schema: { body: { type: 'object', required: ['posStatus'], properties: { posStatus: { enum: [0, 1] } } } },
+    ...storing(services, async (transaction, session, request) => {
+      const { posStatus } = request.body as { posStatus: 0 | 1 };
+      const time = await takeTimes(transaction, session, 1);
+      const sent = { id: session.organisation, posStatus };
+      await store(transaction, session, 'organization', 'organization', sent, time, keepTheRest);
+    }),
+  });
 }

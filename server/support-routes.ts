@@ -14,6 +14,7 @@ const feedback = {
     deviceVersion: text,
     organizationId: { type: ['number', 'string', 'null'] },
     ratings: { type: ['number', 'string', 'null'] },
+    data: text,
   },
 };
 
@@ -23,11 +24,14 @@ export function supportRoutes(app: FastifyInstance, services: Services): void {
   const tell = (subject: string, content: unknown) =>
     sendMail({ to: settings.supportAddress, subject, text: JSON.stringify(content, null, 2) });
 
-  app.post(`/${paths.feedback}`, { schema: { body: feedback } }, async (request) => {
-    await attempts.count(`feedback ${callerOf(request)}`, 10);
-    await tell('Feedback', request.body);
-    return { status: status.done };
-  });
+  const fromAnybody = { [paths.feedback]: 'Feedback', [paths.reportUnsent]: 'Refused records of a phone' };
+  for (const [path, subject] of Object.entries(fromAnybody)) {
+    app.post(`/${path}`, { schema: { body: feedback } }, async (request) => {
+      await attempts.count(`feedback ${callerOf(request)}`, 10);
+      await tell(subject, request.body);
+      return { status: status.done };
+    });
+  }
 
   app.post(
     `/${paths.reportRefused}`,

@@ -140,7 +140,7 @@ export class StoredBooks implements ReadableBooks {
   /** What was made or changed here and the server does not know. A text that is damaged can never be sent. */
   unsent(store: StoreName): UnsentRecord[] {
     // Left to itself, SQLite would go through all records to have them in their order.
-    const sql = `SELECT key, length(record), base IS NOT NULL, json_extract(record, '$.device_modified_on')
+    const sql = `SELECT key, octet_length(record), base IS NOT NULL, json_extract(record, '$.device_modified_on')
       FROM ${store} INDEXED BY ${store}_unsent WHERE unsent AND json_valid(record) ORDER BY _uuid`;
     const found = this.file.all(sql) as [string, number, number, unknown][];
     return found.map(([key, size, isEdit, savedAt]) => ({

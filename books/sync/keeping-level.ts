@@ -50,6 +50,7 @@ export class KeepingLevel {
   private fetching: SyncRun | null = null;
   private ends: Ends | null = null;
   private picturesAt = 0;
+  private hasNewPictures = true;
   /** One after the other, or an earlier choice might arrive last. */
   private pictureWork: Promise<void> = Promise.resolve();
   private readonly tell: <Name extends 'news' | 'notice'>(channel: Name, payload: BooksMessages[Name]) => void;
@@ -59,7 +60,7 @@ export class KeepingLevel {
   }
 
   begin(ends: Ends): void {
-    if (this.ends?.books !== ends.books) this.picturesAt = 0;
+    if (this.ends?.books !== ends.books) [this.picturesAt, this.hasNewPictures] = [0, true];
     this.ends = ends;
     this.hear('unknownToServer', false);
     this.run = runOf(ends, (name, value) => this.hear(name, value));
@@ -106,15 +107,17 @@ export class KeepingLevel {
     if (name !== 'syncProcessComplete' || !value) return;
     for (const doubt of ['unknownToServer', 'clockInDoubt'] as const) if (this.news[doubt]) this.hear(doubt, false);
     if (repairBooks(this.ends!.books)) void this.run?.syncData();
+    if (!this.run?.wasIdle) this.hasNewPictures = true;
     this.pictureWork = this.pictureWork.then(() => this.levelPictures()).catch(console.error);
   }
 
   private async levelPictures(): Promise<void> {
     const pictures = this.ends!.pictures();
     if (await pictures.sendChosen()) this.tell('notice', { key: 'PICTURE_NOT_TAKEN' });
-    if (Date.now() - this.picturesAt < timeBetweenPictures) return;
+    if (!this.hasNewPictures || Date.now() - this.picturesAt < timeBetweenPictures) return;
+    this.hasNewPictures = false;
     this.picturesAt = Date.now();
-    await pictures.refresh();
+    if (!(await pictures.refresh())) this.hasNewPictures = true;
   }
 
   /** A look at the server before it has them again would take them for deleted. */

@@ -94,9 +94,9 @@ export class ProfilePictures {
 
   /**
    * Brings the copies on this device level with the server. A copy goes only when the server says that there is none, and
-   * what was chosen here stays.
+   * what was chosen here stays. Answers whether the server has told of each.
    */
-  async refresh(wanted: readonly ProfilePicture[] = profilePictures): Promise<void> {
+  async refresh(wanted: readonly ProfilePicture[] = profilePictures): Promise<boolean> {
     const pictures = await Promise.all(wanted.map(async (kind) => ({ kind, value: await this.fetch(kind) })));
     const others = pictures.filter(
       (picture): picture is Kept =>
@@ -106,6 +106,7 @@ export class ProfilePictures {
     );
     // When the user has left meanwhile, the copies come with the next refresh.
     if (others.length) this.keep(others);
+    return pictures.every(({ value }) => value !== undefined);
   }
 
   private isWaiting = (kind: ProfilePicture): boolean =>

@@ -4,10 +4,25 @@ import { batch, paths, refusal, type ReturnedRecord } from '../../protocol/wire.
 import { generateUUID } from '../core/keys.ts';
 import { canMend, setAsideHere } from '../records/refused-records.ts';
 import type { Draft } from '../store/draft.ts';
-import { slices, SyncFailure, type Exchange } from './sync-exchange.ts';
+import { largestRequest, SyncFailure, type Exchange } from './sync-exchange.ts';
 
 /** From this status on the server has understood and cannot do it now. */
 const noServiceFrom = 500;
+
+/** A few at a time, as much as a request may hold. */
+function* parts<Parked extends { row: Row }>(all: readonly Parked[]): Generator<Parked[]> {
+  let [part, size]: [Parked[], number] = [[], 0];
+  for (const one of all) {
+    const more = Buffer.byteLength(JSON.stringify(one.row['entityObject']));
+    if (part.length && (part.length === batch || size + more > largestRequest)) {
+      yield part;
+      [part, size] = [[], 0];
+    }
+    part.push(one);
+    size += more;
+  }
+  if (part.length) yield part;
+}
 
 /** A refused record leaves the books, with its voucher, for the list where it can be tried again. */
 export function park(
@@ -95,7 +110,7 @@ export async function retryRefused(exchange: Exchange, keys?: readonly string[])
     canMend(row['rejectedFor']) && (!keys || keys.includes(row['uniqueUnsyncedEntity']));
   let taken = 0;
   for (const [entity, all] of Map.groupBy(parked(exchange).filter(isWanted), (one) => one.entity)) {
-    for (const part of slices(all, batch)) {
+    for (const part of parts(all)) {
       const records = part.map(({ row }) => mended(entity, exchange.orgId, row));
       const reply = await exchange.post<Record<string, ReturnedRecord[]>>(
         paths.add,
@@ -128,7 +143,7 @@ export async function reportRefused(exchange: Exchange): Promise<number | null> 
   await retryRefused(exchange);
   // What is too large for the server is too large for a report.
   const unknown = parked(exchange).filter(({ row }) => !row['isReported'] && row['rejectedFor'] !== refusal.tooLarge);
-  for (const part of slices(unknown, batch)) {
+  for (const part of parts(unknown)) {
     const records = part.map(({ entity, row }) => ({ entity, record: row['entityObject'] }));
     try {
       await tellSupport(exchange, records);

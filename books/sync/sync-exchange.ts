@@ -9,6 +9,12 @@ import { changeSyncState, syncStateOf } from './sync-state.ts';
 
 export type TellNews = <K extends keyof SyncNews>(name: K, value: SyncNews[K]) => void;
 
+/**
+ * In bytes, with room for what is added to each record: most proxies let a megabyte through, and a slow line carries as
+ * much before the request counts as unanswered.
+ */
+export const largestRequest = 950_000;
+
 /** By which people know a record; empty when it has no name. */
 export const nameOf = ({ number }: Entity, record: Row): string =>
   String(record[number ?? 'formatNo'] ?? record['nameOfAccount'] ?? record['productName'] ?? '');

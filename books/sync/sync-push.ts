@@ -1,6 +1,6 @@
 import { entities, entityOfStore, type Entity } from '../../protocol/entities.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
-import { batch, paths, status, type ReturnedRecord } from '../../protocol/wire.ts';
+import { batch, paths, refusal, status, type ReturnedRecord } from '../../protocol/wire.ts';
 import { joinEdits } from '../core/joining.ts';
 import { sumOf } from '../records/documents/amounts.ts';
 import { readable } from '../records/row-shapes.ts';
@@ -9,11 +9,9 @@ import type { Draft } from '../store/draft.ts';
 import type { UnsentRecord } from '../store/stored-books.ts';
 import { isLasting } from './lasting-records.ts';
 import { fileOrSetAside, park, tellSupport } from './refused.ts';
-import { isSameSave, slices, SyncFailure, type Exchange } from './sync-exchange.ts';
+import { isSameSave, largestRequest, slices, SyncFailure, type Exchange } from './sync-exchange.ts';
 import { hasYielded, signed, yieldedOn } from './yielded.ts';
 
-/** In characters: a slow line carries as much before the request counts as unanswered. */
-const largestRequest = 1_000_000;
 /** So many records of one save go at once. */
 const mostTogether = 5 * batch;
 
@@ -55,6 +53,16 @@ function* requests(records: readonly Waiting[]): Generator<Waiting[]> {
     }
   }
   if (request.length) yield request;
+}
+
+/** Cut between two saves, where there are two. */
+function halves(request: readonly Waiting[]): Waiting[][] {
+  const distance = (place: number) => Math.abs(place - request.length / 2);
+  const isCut = ({ record }: Waiting, place: number) =>
+    place > 0 && !isSameSave(request[place - 1].record.savedAt, record.savedAt);
+  const cuts = request.flatMap((one, place) => (isCut(one, place) ? [place] : []));
+  const [cut = Math.ceil(request.length / 2)] = cuts.toSorted((a, b) => distance(a) - distance(b));
+  return [request.slice(0, cut), request.slice(cut)];
 }
 
 const counts = (lists: readonly { entity: Entity; count: number }[]) =>
@@ -106,7 +114,8 @@ export async function pushRecords(
   const refused: { entity: Entity; records: ReturnedRecord[] }[] = [];
   let hasOutdated = false;
   const waiting = lists.flatMap(({ entity, records }) => records.map((record) => ({ entity, record })));
-  for (const request of requests(waiting)) {
+  const due = [...requests(waiting)];
+  for (let request = due.shift(); request; request = due.shift()) {
     const sent = noteSent(exchange, request);
     if (!sent.length) continue;
     const recordsOf = (texts: ReadonlyMap<string, string>) =>
@@ -115,12 +124,17 @@ export async function pushRecords(
     const reply = await exchange
       .post<Record<string, ReturnedRecord[]>>(paths.add, body, { edits: 'joined' })
       .catch((error) => {
-        if (isRefusal(error))
-          exchange.write((draft) => sent.forEach(({ entity, texts }) => draft.answered(entity.store, texts.keys())));
-        throw error;
+        if (!isRefusal(error)) throw error;
+        exchange.write((draft) => sent.forEach(({ entity, texts }) => draft.answered(entity.store, texts.keys())));
+        if ((error as SyncFailure).status !== status.tooLarge) throw error;
+        return null;
       });
+    if (!reply && request.length > 1) {
+      due.unshift(...halves(request));
+      continue;
+    }
     for (const { entity, texts } of sent) {
-      const returned = reply[entity.entityName] ?? [];
+      const returned = reply ? (reply[entity.entityName] ?? []) : body[entity.entityName].map(tooLarge(entity));
       hasOutdated ||= returned.some(({ outdated }) => outdated);
       const parked = await settle(exchange, entity, texts, returned);
       if (parked.length) refused.push({ entity, records: parked });
@@ -131,6 +145,14 @@ export async function pushRecords(
   // Before anything else is sent that was saved with them.
   if (hasOutdated && round < mostRounds) await pushRecords(exchange, isDue, round + 1);
 }
+
+/** What no proxy on the way lets through is refused like what the server refuses. */
+const tooLarge =
+  ({ key }: Entity) =>
+  (record: Row): ReturnedRecord => ({
+    ...{ ...record, uniqueKey: record[key], serverUpdatedTime: record.serverUpdatedTime ?? 0 },
+    rejectedFor: refusal.tooLarge,
+  });
 
 /** For the people who mend such records; the user has them on the list already. */
 async function report(exchange: Exchange, refused: { entity: Entity; records: ReturnedRecord[] }[]): Promise<void> {

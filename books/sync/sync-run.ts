@@ -7,6 +7,7 @@ import type { StoredBooks } from '../store/stored-books.ts';
 import type { ServerClient } from './server-client.ts';
 import { Exchange, SyncFailure, type TellNews } from './sync-exchange.ts';
 import { isLasting } from './lasting-records.ts';
+import { isLevel } from './news.ts';
 import { isUnmarked, sendAgain } from './put-back.ts';
 import { pullChanges, takeBack } from './sync-pull.ts';
 import { pushDeletions, pushRecords } from './sync-push.ts';
@@ -44,6 +45,8 @@ export const tokenRefused: (number | null)[] = [status.tokenInvalid, status.toke
 export class SyncRun {
   /** The status that ended the last run, when it failed: 0 when nobody answered, -1 when this device could not store. */
   failure: number | null = null;
+  /** The last run has found nothing to send, and nothing new. */
+  wasIdle = false;
   private readonly options: SyncOptions;
   private readonly cancelled = new AbortController();
   private running: Promise<SyncEnd> | null = null;
@@ -105,6 +108,8 @@ export class SyncRun {
     exchange.tell('syncProcessFailed', false);
     this.failure = null;
     try {
+      this.wasIdle = !isPutBack && !this.errands.length && (await isLevel(exchange));
+      if (this.wasIdle) return this.complete(exchange);
       if (isPutBack || isUnmarked(exchange)) await sendAgain(exchange, isPutBack);
       for (; this.errands.length; this.errands.shift()) await this.errands[0](exchange);
       // What is deleted from now on waits for the next run, which first sends the records saved with it.
@@ -117,8 +122,8 @@ export class SyncRun {
         exchange,
         deletions.filter((note) => !waiting.includes(note)),
       );
-      await levelSettings(exchange, this.options.firstData);
-      await this.pull(exchange);
+      const level = await levelSettings(exchange, this.options.firstData);
+      await this.pull(exchange, level);
       // These wait until all is here that may name what they delete.
       await takeBack(exchange, waiting);
       await pushRecords(exchange);
@@ -133,6 +138,10 @@ export class SyncRun {
       exchange.tell('syncProcessFailed', true);
       return error instanceof Unprepared ? 'unprepared' : 'failed';
     }
+    return this.complete(exchange);
+  }
+
+  private complete(exchange: Exchange): SyncEnd {
     // Whoever waits for the end hears of it once, when nothing is left to send.
     if (!this.askedAgain) {
       exchange.tell('syncProcessStart', false);
@@ -142,7 +151,7 @@ export class SyncRun {
   }
 
   /** Only now that all of it is stored do the books count as level up to the server's time. */
-  private async pull(exchange: Exchange): Promise<void> {
+  private async pull(exchange: Exchange, level: string | undefined): Promise<void> {
     const { begun, serverTime: before } = syncStateOf(exchange);
     const serverTime = await pullChanges(exchange, before ?? 0);
     const accounts = begun ? (this.options.firstData()?.accounts ?? []) : this.missingAccounts();
@@ -150,7 +159,7 @@ export class SyncRun {
       (draft) => {
         const missing = accounts.filter((row) => !draft.find('account', row['uniqueKeyOfAccount']));
         draft.upsert([['account', missing]]);
-        changeSyncState(draft, exchange.orgId, () => ({ serverTime, begun: false }));
+        changeSyncState(draft, exchange.orgId, () => ({ serverTime, level, begun: false }));
       },
       { outlivesPowerCut: true },
     );

@@ -8,12 +8,20 @@ import type { Exchange } from './sync-exchange.ts';
 /** This account's books begin on another device, which has to send them first. */
 export class Unprepared extends Error {}
 
-/** Brings the settings rows level with the server's, field by field, whoever changed them. */
-export async function levelSettings(exchange: Exchange, firstData: () => FirstData | null): Promise<void> {
+/**
+ * Brings the settings rows level with the server's, field by field, whoever changed them. Answers the mark that the server
+ * gave with the first.
+ */
+export async function levelSettings(
+  exchange: Exchange,
+  firstData: () => FirstData | null,
+): Promise<string | undefined> {
+  let mark: string | undefined;
   for (const kind of singletons) {
     const { sent, known } = syncStateOf(exchange);
     if (sent?.[kind.store]) await push(exchange, kind, sent[kind.store]!);
     const reply = await exchange.get<Record<string, Row | null>>(kind.pull, since(exchange, kind));
+    mark ??= reply.mark;
     const theirs = reply[kind.reply];
     if (theirs) {
       exchange.tell('pullSettingEntityData', { [kind.store]: 1 });
@@ -29,6 +37,7 @@ export async function levelSettings(exchange: Exchange, firstData: () => FirstDa
       await push(exchange, kind, row);
     }
   }
+  return mark;
 }
 
 /** The row to send, which is noted first. */

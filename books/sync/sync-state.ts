@@ -8,6 +8,8 @@ export interface SyncState extends Row {
   serverTime?: number;
   /** The server's mark of the last change that is told of here; empty when it gives none. */
   mark?: string;
+  /** The mark that was heard before all that is here was fetched. */
+  level?: string;
   /** The settings rows as the server last told them. */
   known?: Partial<Record<string, Row>>;
   /** Settings rows that were sent and whose answers have not arrived. */

@@ -1,7 +1,7 @@
 import { setTimeout } from 'node:timers/promises';
-import { DatabaseError, Pool, types, type PoolClient } from 'pg';
+import { Client, DatabaseError, Pool, types, type PoolClient } from 'pg';
 import type { Database, Transaction, Value } from './database.ts';
-import { Refusal, wrongRequest } from '../refusal.ts';
+import { diskFull, Refusal, wrongRequest } from '../refusal.ts';
 import { schema } from './schema.ts';
 import { Turns } from './turns.ts';
 
@@ -11,8 +11,31 @@ for (const type of [types.builtins.INT8, types.builtins.NUMERIC]) types.setTypeP
 const overtaken = ['40001', '40P01', '23505', '42710', '42P07'];
 const mostAttempts = 10;
 
+/** As many are served as the database takes on. */
+const crowded = '53300';
+
 /** In milliseconds. A process that is gone without a word gives its locks back after this time. */
 const patience = 30_000;
+
+/** In milliseconds, for the first answer of all. */
+const firstPatience = 10_000;
+
+/** Ends the start with what whoever reads it can do about it. Later on the same is told to devices as a short failure. */
+async function tryOut(connectionString: string): Promise<void> {
+  const line = new Client({ connectionString, connectionTimeoutMillis: firstPatience });
+  line.on('error', () => undefined);
+  try {
+    await line.connect();
+  } catch (error) {
+    const { code = '', message } = error as NodeJS.ErrnoException;
+    if (code === crowded) return;
+    if (code.startsWith('28')) throw new Error('the database refuses the user or the password in QUIREWELL_DATABASE.');
+    throw new Error(`the database in QUIREWELL_DATABASE cannot be reached: ${message || code}`);
+  } finally {
+    // One that never answered is not waited for.
+    void line.end().catch(() => undefined);
+  }
+}
 
 /** Whoever asked comes again: what had begun is undone, or known again when it is sent once more. */
 function later(error: Error): Refusal {
@@ -25,7 +48,7 @@ function meaningOf(error: unknown): unknown {
   if (!(error instanceof DatabaseError)) return error;
   const code = error.code ?? '';
   if (code.startsWith('22')) return wrongRequest('This cannot be stored.');
-  if (code === '53100') return new Refusal(507, 'The disk of the server is almost full.');
+  if (code === '53100') return diskFull();
   return /^(23|42)/.test(code) ? error : later(error);
 }
 
@@ -35,13 +58,17 @@ const onLine = <T>(answer: Promise<T>): Promise<T> =>
     throw error instanceof DatabaseError ? error : later(error);
   });
 
+/** What SQLite calls differently: one row for each entry of a list that comes as text. */
+const inOwnWords = (sql: string): string =>
+  sql.replace('json_each(?) AS asked', 'json_array_elements_text(?) AS asked (value)');
+
 /** Each statement with a name, by which a connection knows it again, and numbered places for its values. */
 const statements = new Map<string, { name: string; text: string }>();
 function prepared(sql: string) {
   let statement = statements.get(sql);
   if (!statement) {
     let place = 0;
-    statement = { name: `s${statements.size}`, text: sql.replaceAll('?', () => `$${++place}`) };
+    statement = { name: `s${statements.size}`, text: inOwnWords(sql).replaceAll('?', () => `$${++place}`) };
     statements.set(sql, statement);
   }
   return statement;
@@ -77,6 +104,7 @@ export class Postgres implements Database {
   }
 
   static async open(address: string): Promise<Postgres> {
+    await tryOut(address);
     // A step may take as long as it needs.
     const beginning = new Postgres(address, 0);
     await beginning.upgrade().finally(beginning.close);
@@ -96,14 +124,17 @@ export class Postgres implements Database {
   close = (): Promise<void> => this.pool.end();
 
   private async persist<T>(work: () => Promise<T>): Promise<T> {
+    const latest = performance.now() + patience;
     for (let attempt = 1; ; attempt++) {
       try {
         return await work();
       } catch (error) {
-        const isOvertaken = error instanceof DatabaseError && overtaken.includes(error.code ?? '');
-        if (!isOvertaken || attempt === mostAttempts) throw meaningOf(error);
+        const code = error instanceof DatabaseError ? error.code! : '';
+        const mayHelp =
+          code === crowded ? performance.now() < latest : overtaken.includes(code) && attempt < mostAttempts;
+        if (!mayHelp) throw meaningOf(error);
       }
-      await setTimeout(Math.random() * 10 * attempt);
+      await setTimeout(Math.random() * Math.min(10 * attempt, 500));
     }
   }
 

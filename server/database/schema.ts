@@ -127,4 +127,8 @@ export const schema: readonly string[] = [
     FROM part JOIN picture_content ON picture_content.id = part.id;
   DROP TABLE picture_content
   `,
+  `
+  ALTER TABLE mark ADD COLUMN device TEXT NOT NULL DEFAULT '';
+  ALTER TABLE device ADD COLUMN mark TEXT NOT NULL DEFAULT '0'
+  `,
 ];

@@ -82,7 +82,7 @@ export async function placeOrder(
   key: string,
   order: ReturnType<typeof readOrder>['order'],
 ): Promise<void> {
-  const time = await takeTimes(transaction, organisation, 2);
+  const time = await takeTimes(transaction, { organisation, device: itself }, 2);
   if (await singleton(transaction, organisation, 'ecommSaleOrder', 0, key)) return;
   const now = Date.now();
   const record: StoreOrder & Row = {

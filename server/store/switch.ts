@@ -51,11 +51,11 @@ export function storeSwitchRoutes(app: FastifyInstance, services: Services): voi
     ...storing(services, async (transaction, { organisation }, request) => {
       const { storeName: typed, enableDisableOnlineStoreApp } = request.body as StoreSwitch;
       if (storeNameProblem(typed)) throw wrongRequest('A store cannot have this name.');
-      const time = await takeTimes(transaction, organisation, 2);
+      const sender = { organisation, device: itself };
+      const time = await takeTimes(transaction, sender, 2);
       const storeName = storeNameOf(typed);
       await takeName(transaction, organisation, storeName);
 
-      const sender = { organisation, device: itself };
       if (!(await singleton(transaction, organisation, 'ecommSetting'))) {
         const { siteSettings, ...numbering } = getEcomSettingData();
         const begun = { orgId: organisation, pushFlag: 1, siteSettings: JSON.stringify(siteSettings), ...numbering };

@@ -1,0 +1,27 @@
+import { entities, singletonStores } from '../../protocol/entities.ts';
+import { isUnsent } from '../../protocol/rows.ts';
+import { paths, type NewsReply } from '../../protocol/wire.ts';
+import { isDamaged } from '../core/settings/settings.ts';
+import { SyncFailure, type Exchange } from './sync-exchange.ts';
+import { syncStateOf } from './sync-state.ts';
+
+/** What a server answers that does not know the question. */
+const unknownQuestion = 404;
+
+/** Whether nothing waits here to be sent, and the server has nothing new: one small question in the place of a whole run. */
+export async function isLevel(exchange: Exchange): Promise<boolean> {
+  const { books } = exchange;
+  const { serverTime, level, sent } = syncStateOf(exchange);
+  const waits =
+    entities.some(({ store }) => books.unsent(store).length) ||
+    books.rows('deleteRecord').some(isUnsent) ||
+    Object.values(sent ?? {}).some(Boolean) ||
+    singletonStores.map((store) => books.singleton(store)).some((row) => row && (isUnsent(row) || isDamaged(row)));
+  if (!serverTime || !level || waits) return false;
+  try {
+    return !(await exchange.get<NewsReply>(paths.news, { since: level })).hasNews;
+  } catch (error) {
+    if (error instanceof SyncFailure && error.status === unknownQuestion) return false;
+    throw error;
+  }
+}
