@@ -181,6 +181,14 @@ test('what another window has done since a form was looked through is looked at 
   refused('transfer', { ...header, from: till, to: savings }, ...gone);
   refused('capital', { ...header, kind: 'owner-add-money', account: owner, counterpart: savings }, ...gone);
 
+  const ben = save('account', { ...account, accountName: 'Ben', accountType: 12 })['uniqueKeyOfAccount'];
+  const [kept, other] = [party, ben].map((key) => office().account(key)!);
+  save('mergedAccounts', { kept: accountFormOf(kept, other), duplicate: ben }, undefined, 'accountList');
+  for (const kind of ['sale', 'expense', 'saleOrder'] as const) {
+    const form = { ...emptyDocument(kind), party: ben, createDate: date, typedAmount: 5 };
+    refused(kind, form, 'ACCOUNT_NAMED_IS_GONE', { name: 'Ben' });
+  }
+
   const paid = { key: 'p', side: 1, party, account: till, amount: 5, date, note: '', settles: [] };
   save('payment', { ...paid, number: 'PAY-IN:7' });
   refused('payment', { ...paid, key: 'q', number: 'PAY-IN:7' }, 'NUMBER_IS_GIVEN', { number: 'PAY-IN:7' });

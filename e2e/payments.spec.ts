@@ -262,6 +262,20 @@ test('a note in one window leaves what another has made of the payment', async (
   await go(page, '/payments/1');
   await expect(page.getByRole('row', { name: /Harbour Cafe/ })).toContainText([/135\.00\s+–/, /50\.00\s+–/]);
   await expect(page.getByText('two places')).toHaveCount(0);
+
+  // What was to go is another one by the time that somebody agrees.
+  await page.getByRole('row', { name: /135\.00/ }).focus();
+  await page.keyboard.press('Delete');
+  await expect(page.getByRole('dialog')).toContainText('135.00');
+  await go(other, '/payments/1');
+  await other.getByRole('row', { name: /135\.00/ }).click();
+  await other.getByLabel('Amount', { exact: true }).fill('140');
+  await other.keyboard.press('Control+s');
+  await expect(other.getByLabel('Letter')).toBeVisible();
+  await page.getByRole('button', { name: 'Yes, delete' }).click();
+  await expect(page.getByRole('dialog')).toContainText('140.00');
+  await page.getByRole('button', { name: 'Yes, delete' }).click();
+  await expect(page.getByRole('row', { name: /Harbour Cafe/ })).toHaveCount(1);
 });
 
 test('an invoice that two devices have marked as paid is paid once, and nothing is lost', async ({

@@ -1,66 +1,21 @@
-import type { Account } from '../books/core/accounts/accounts.ts';
-import { round2 } from '../books/core/money/rounding.ts';
-import { sumOf } from '../books/records/documents/amounts.ts';
-import { balanceOf, signed } from '../books/records/money/balances.ts';
-import { openItems } from '../books/records/money/open-items.ts';
-import { checkIsValidLedger } from '../books/records/money/voucher.ts';
 import { ownersOfPayments } from '../books/records/deletion.ts';
 import { bearsCopy, isPaidBy } from '../books/records/facts.ts';
-import { credit, debit, type Side } from '../books/records/record-types.ts';
-import { keysNamedBy } from '../books/records/references.ts';
 import { keepCounts } from '../books/store/counts-in-step.ts';
 import { entities } from '../protocol/entities.ts';
 import type { ReturnedRecord } from '../protocol/wire.ts';
+import { unbalanced, wrongRecords } from '../books/store/testing.ts';
 import { nameOf } from '../books/sync/sync-exchange.ts';
 import { balancesAt, differences, settingsAt } from './judge.ts';
 import type { Till } from './till.ts';
 
-/**
- * What is open of a customer or supplier, less what they have paid ahead and what was given up without a document, is the
- * balance of their ledger.
- */
-function unbalanced({ name, office, books }: Till): string[] {
-  const openOf = (party: Account, side: Side) => {
-    const payments = office.unsettled('payment', party.clientEntity!.uniqueKeyClient);
-    const givenUp = side === debit ? office.unsettled('writeOff', party.uniqueKeyOfAccount) : [];
-    const ahead = [
-      ...payments.filter((payment) => payment.crDrType === side).map((row) => row.uniqueKeyPayment),
-      ...givenUp.map((row) => row.uniqueKeyWriteOff),
-    ];
-    return (
-      sumOf(openItems(party, side, office), ({ open }) => open) - sumOf(ahead, (key) => books.facts.links.restOf(key))
-    );
-  };
-  const parties = office.rows('account').filter(({ clientEntity }) => clientEntity);
-  return parties.flatMap((party) => {
-    const key = party.uniqueKeyOfAccount;
-    const balance = signed(balanceOf(party, books.facts.sums.sumsOf(key)));
-    const open = round2(openOf(party, debit) - openOf(party, credit));
-    return open === balance ? [] : [`${name}: ${key} owes ${balance}, and ${open} is open`];
-  });
-}
-
-function wrongVouchers({ name, books }: Till): string[] {
-  return entities.flatMap(({ store, key }) =>
-    books
-      .rows(store)
-      .filter(({ ledgerEntity }) => ledgerEntity && !checkIsValidLedger(ledgerEntity.ledgerDetailList))
-      .map((row) => `${name}: the voucher of ${store} ${row[key]} does not balance`),
-  );
-}
-
-/** What somebody has saved and nobody has deleted is there, and no link names anything else. */
+/** What somebody has saved and nobody has deleted is there. */
 function lost(tills: readonly Till[]): string[] {
   const [{ books }] = tills;
   const deleted = new Set(tills.flatMap((till) => [...till.deleted]));
   const made = new Set(tills.flatMap((till) => [...till.made]));
   const gone = [...made].filter((key) => !deleted.has(key) && !books.facts.links.isThere(key));
-  const loose = books
-    .rows('paymentLink')
-    .filter((link) => keysNamedBy('paymentLink', link).some((key) => !books.facts.links.isThere(key)));
   return [
     ...gone.map((key) => `${key} is lost`),
-    ...loose.map((link) => `${link['uniqueKeyLink']} outlives what it names: ${keysNamedBy('paymentLink', link)}`),
     ...tills.flatMap((till) =>
       till.books.rows('unsyncRecords').map((row) => `${till.name}: ${row['uniqueKeyEntity']} was refused`),
     ),
@@ -100,14 +55,6 @@ function wrongPayments({ name, books }: Till): string[] {
   });
 }
 
-const overpaid = ({ name, books }: Till): string[] =>
-  entities.flatMap(({ store, key }) =>
-    books
-      .rows(store)
-      .filter((row) => books.facts.links.restOf(row[key]) < 0)
-      .map((row) => `${name}: more than all of ${store} ${row[key]} is settled`),
-  );
-
 /** Counts go along with what was bought and sold after them, wherever that was. */
 function behindTheirDay({ name, books }: Till): string[] {
   const isChanged = books.write((draft) => {
@@ -129,9 +76,8 @@ export function judgeShop(tills: readonly Till[], server: Map<string, ReturnedRe
     // Of a server that was put back everybody is told.
     ...(isPutBack ? [] : [...forgotten(tills), ...lostFields(tills)]),
     ...wrongPayments(tills[0]),
-    ...overpaid(tills[0]),
-    ...unbalanced(tills[0]),
-    ...wrongVouchers(tills[0]),
+    ...unbalanced(tills[0].books),
+    ...wrongRecords(tills[0].books),
     ...behindTheirDay(tills[0]),
   ];
 }

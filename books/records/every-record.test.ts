@@ -9,7 +9,7 @@ import { moneyKinds, type MoneyKind, type MoneyKindName } from '../core/money/mo
 import { round2 } from '../core/money/rounding.ts';
 import { deletionOf } from './deletion.ts';
 import { StoredBooks } from '../store/stored-books.ts';
-import { balanceOf, signed } from './money/balances.ts';
+import { unbalanced } from '../store/testing.ts';
 import { amounts, lineAmounts, refusalOf, sumOf, type Discount, type Tax } from './documents/amounts.ts';
 import { emptyDocument, openDocument, type DocumentForm } from './documents/document-form.ts';
 import { documentKinds, type PaidKindName } from './documents/document-kinds.ts';
@@ -352,26 +352,6 @@ function checkLinks(): void {
   }
 }
 
-/** What is open of a customer or supplier, less what they have paid ahead, is the balance of their ledger. */
-function checkBalances(): void {
-  const openOf = (party: Account, side: Side) => {
-    const payments = office().unsettled('payment', party.clientEntity!.uniqueKeyClient);
-    const givenUp = side === debit ? office().unsettled('writeOff', party.uniqueKeyOfAccount) : [];
-    const ahead = [
-      ...payments.filter((payment) => payment.crDrType === side).map((row) => row.uniqueKeyPayment),
-      ...givenUp.map((row) => row.uniqueKeyWriteOff),
-    ];
-    return (
-      sumOf(openItems(party, side, office()), ({ open }) => open) - sumOf(ahead, (key) => books.facts.links.restOf(key))
-    );
-  };
-  for (const { uniqueKeyOfAccount: key } of [...customers, ...suppliers]) {
-    const party = office().account(key)!;
-    const balance = signed(balanceOf(party, books.facts.sums.sumsOf(key)));
-    expect(round2(openOf(party, debit) - openOf(party, credit)), key).toBe(balance);
-  }
-}
-
 /** Every voucher balances and counts once, whoever bears it. */
 function checkVouchers(): void {
   const vouchers = new Map<string, Voucher>();
@@ -413,7 +393,7 @@ test(
       if (round % 100 === 0) track(round % 300 !== 0);
       if (round % 500 === 0) {
         checkLinks();
-        checkBalances();
+        expect(unbalanced(books)).toEqual([]);
         checkVouchers();
         checkFacts();
       }

@@ -40,20 +40,22 @@ export interface Saving {
   remove: KeyLists;
 }
 
-/** Several savings that are stored together or not at all. */
-export function together(made: readonly Saving[]): Saving {
-  const join = <Lists extends Record<string, readonly unknown[] | undefined>>(all: readonly Lists[]): Lists => {
-    const joined: Record<string, unknown[]> = {};
-    for (const lists of all) {
-      for (const [list, rows = []] of Object.entries(lists)) (joined[list] ??= []).push(...rows);
-    }
-    return joined as unknown as Lists;
-  };
-  return {
-    lists: (numbers) => join(made.map(({ lists }) => lists(numbers))),
-    remove: join(made.map(({ remove }) => remove)),
-  };
+/** Lists of the same name become one. */
+export function joinedLists<Lists extends Record<string, readonly unknown[] | undefined>>(
+  all: readonly Lists[],
+): Lists {
+  const joined: Record<string, unknown[]> = {};
+  for (const lists of all) {
+    for (const [list, rows = []] of Object.entries(lists)) (joined[list] ??= []).push(...rows);
+  }
+  return joined as unknown as Lists;
 }
+
+/** Several savings that are stored together or not at all. */
+export const together = (made: readonly Saving[]): Saving => ({
+  lists: (numbers) => joinedLists(made.map(({ lists }) => lists(numbers))),
+  remove: joinedLists(made.map(({ remove }) => remove)),
+});
 
 /** Every answer of the books and every save makes an office; their settings are mostly those of the one before. */
 let lastRead: { stored: unknown; settings: DeviceSettings } | null = null;

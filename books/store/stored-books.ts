@@ -361,12 +361,14 @@ export class StoredBooks implements ReadableBooks {
   private checkNumbers(lists: RecordLists, remove: KeyLists): void {
     for (const [list, rows = []] of Object.entries(lists)) {
       const { store, key, number: field, entityId } = entityOfList(list) ?? {};
+      const given = new Set<string>();
       for (const row of field ? rows : []) {
         const number = row[field!];
         // Payments that belong to a record are called like it.
         if (!number || bearsCopy(store!, row)) continue;
         const others = this.file.all(`SELECT key FROM ${store} WHERE number = ? AND key <> ?`, number, row[key!]);
-        const isGiven = others.some(([other]) => !remove[entityId!]?.includes(other as string));
+        const isGiven = given.has(number) || others.some(([other]) => !remove[entityId!]?.includes(other as string));
+        given.add(number);
         if (isGiven && this.row(store!, row[key!])?.[field!] !== number)
           throw new Refused('NUMBER_IS_GIVEN', { number });
       }

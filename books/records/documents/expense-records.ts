@@ -7,7 +7,7 @@ import { postedBill } from './posted-bill.ts';
 import type { Office, Saving } from '../office.ts';
 import { postingRecords } from '../money/posting.ts';
 import { opposite } from '../record-types.ts';
-import { Refused, type Entry } from '../money/voucher.ts';
+import { Refused, standOn, type Entry } from '../money/voucher.ts';
 
 const kind = documentKind('expense');
 
@@ -58,6 +58,7 @@ export function expenseRecords(form: DocumentForm, office: Office): Saving {
   const party = office.account(form.party);
   const { side, accountType, transactionLinkType: transactionType } = payableKinds.expense;
   const stored = office.row('expense', form.key);
+  standOn([{ account: form.party }], office, stored?.ledgerEntity);
   return postingRecords(
     {
       store: kind.store,

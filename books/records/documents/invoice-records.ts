@@ -1,14 +1,14 @@
 import type { NumberTaker } from '../../core/settings/numbering.ts';
-import type { Row } from '../../../protocol/rows.ts';
+import type { KeyLists, Row } from '../../../protocol/rows.ts';
 import { entityOfStore } from '../../../protocol/entities.ts';
 import { amounts, refusalOf } from './amounts.ts';
 import { customFieldsText, type DocumentForm } from './document-form.ts';
 import { withdrawal } from '../deletion.ts';
 import { documentKind, type DocumentKind, type InvoiceKindName, type ReturnKindName } from './document-kinds.ts';
 import { obsoleteWriteOffs, settlementOf, settlementRecords, type DocumentSettlement } from './document-payments.ts';
-import { envelope, type Office, type Saving } from '../office.ts';
+import { envelope, joinedLists, type Office, type Saving } from '../office.ts';
 import { contradictsReturns, isMovedBehindReturn } from './returned-lines.ts';
-import { Refused, voucher } from '../money/voucher.ts';
+import { Refused, standOn, voucher } from '../money/voucher.ts';
 import { estimateOf, orderMappings } from './order-mappings.ts';
 import { entriesOf, postedBill, postedLine } from './posted-bill.ts';
 
@@ -39,6 +39,7 @@ export function invoiceRecords(
   const figures = amounts(form, office.settings);
   const refusal = refusalOf(form, figures);
   if (refusal) throw new Refused(refusal);
+  standOn([{ account: form.party }], office, stored?.ledgerEntity);
   if (!party) throw new Refused('INVALID_LEDGER');
   // Something may have been returned since the document was opened.
   if (contradictsReturns(name, form, office)) throw new Refused('SHOW_ERROR_TXT_ONE');
@@ -47,7 +48,6 @@ export function invoiceRecords(
   const settlement = settled ?? settlementOf(name, { ...form, party, total: figures.total }, office);
   if (settlement.writtenOff > figures.total) throw new Refused('SHOW_ERROR_TXT_TWO');
   const mappings = orderMappings(kind, form, office);
-  const withdrawn = withdrawal(form.key, form.withdrawn, office);
 
   const recordOf = (numbers: NumberTaker) => {
     const number = numbers.take(kind.series, form.number);
@@ -103,16 +103,13 @@ export function invoiceRecords(
       ...mappings.lists,
       estimateList: estimateOf(form, office),
     }),
-    remove: {
-      ...withdrawn,
-      paymentLinkIdList: [
-        ...new Set([
-          ...settlement.dropped.map((link) => link.uniqueKeyLink),
-          ...((withdrawn['paymentLinkIdList'] ?? []) as string[]),
-        ]),
-      ],
-      writeOffIdList: obsoleteWriteOffs(form, office),
-      ...mappings.remove,
-    },
+    remove: joinedLists<KeyLists>([
+      withdrawal(form.key, form.withdrawn, office),
+      {
+        paymentLinkIdList: settlement.dropped.map((link) => link.uniqueKeyLink),
+        writeOffIdList: obsoleteWriteOffs(form, office),
+      },
+      mappings.remove,
+    ]),
   };
 }

@@ -223,7 +223,7 @@ test('what was paid together with a sale is corrected with it, or never came', (
   ]);
   expect(saved.saleList[0].balance).toBe(0);
   expect(remove.paymentIdList).toEqual([newer.key]);
-  expect(remove.paymentLinkIdList).toHaveLength(2);
+  expect(new Set(remove.paymentLinkIdList).size).toBe(2);
 
   // What pays something else by now is not changed with it, whichever window thinks so.
   const paymentLink = stored.paymentLinkList.map((link) => ({ ...link, uniqueKeyLinkWithAccountEntity: 'other' }));

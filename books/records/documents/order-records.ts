@@ -7,7 +7,7 @@ import { customFieldsText, lineFields, storedBefore, type DocumentForm, type Doc
 import { documentKind, type DocumentKind, type OrderKindName } from './document-kinds.ts';
 import { envelope, type Office, type Saving } from '../office.ts';
 import { opposite } from '../record-types.ts';
-import { Refused } from '../money/voucher.ts';
+import { Refused, standOn } from '../money/voucher.ts';
 
 function announcedLine(kind: DocumentKind, document: string, line: DocumentLine, orgId: number, stored?: Row) {
   const named = { [kind.line.key]: line.key, [kind.parts.product]: line.product };
@@ -94,6 +94,7 @@ export function orderRecords(name: OrderKindName, form: DocumentForm, office: Of
   const figures = amounts(form, office.settings);
   const refusal = refusalOf(form, figures);
   if (refusal) throw new Refused(refusal);
+  standOn([{ account: form.party }], office);
   const record: Row = {
     deviceCreatedDate: Date.now(),
     imageAttachments: null,

@@ -2,7 +2,7 @@ import { entityOfStore } from '../../../protocol/entities.ts';
 import type { Row } from '../../../protocol/rows.ts';
 import { returnSettlement, setOffLinks } from '../money/set-offs.ts';
 import { Refused } from '../money/voucher.ts';
-import type { Office, Saving } from '../office.ts';
+import { joinedLists, type Office, type Saving } from '../office.ts';
 import { amounts } from './amounts.ts';
 import type { DocumentForm } from './document-form.ts';
 import { documentKind, type ReturnKindName } from './document-kinds.ts';
@@ -45,9 +45,6 @@ export function returnRecords(name: ReturnKindName, filledIn: DocumentForm, offi
         paymentLinkList: [...lists['paymentLinkList'], ...(links.paymentLinkList as unknown as Row[])],
       };
     },
-    remove: {
-      ...saving.remove,
-      paymentLinkIdList: [...(saving.remove['paymentLinkIdList'] ?? []), ...links.gone],
-    },
+    remove: joinedLists([saving.remove, { paymentLinkIdList: links.gone }]),
   };
 }

@@ -1,6 +1,7 @@
 import { keyColumn } from '../../../protocol/entities.ts';
 import { dayNumber } from '../../core/days/days.ts';
 import { round2 } from '../../core/money/rounding.ts';
+import { Refused } from '../money/voucher.ts';
 import type { Office } from '../office.ts';
 import { quantity } from '../stock/stock-steps.ts';
 import { amounts, lineAmounts, sumOf, type Discount, type Tax, type TaxAmount } from './amounts.ts';
@@ -184,6 +185,10 @@ function pieceOf({ form }: Returnable, goods: Pick<Piece, 'lines' | 'typedAmount
   return { ...goods, ...sharedBelow(form, share), taxes, roundOff: share(form.roundOff) };
 }
 
+/** How much of a document's total can still come back. */
+const leftOf = (source: Returnable | undefined): number =>
+  source ? Math.max(0, round2(source.total - source.given)) : 0;
+
 /** Whether nothing is left of a document once this has come back. */
 const isAll = ({ form, left, leftAmount }: Returnable, { lines, typedAmount }: Piece): boolean =>
   form.typedAmount === null
@@ -222,7 +227,7 @@ export function returnedBill(
   const asSoldThen = piecesAt((_, sold) => sold.rate);
   const totals = found.map((source, place) => {
     const piece = asSoldThen[place];
-    const left = Math.max(0, round2(source.total - source.given));
+    const left = leftOf(source);
     return (
       form.givenBack?.[source.form.key] ??
       (isAll(source, piece) ? left : Math.min(left, amounts(piece, asAgreed).total))
@@ -251,13 +256,15 @@ const moneyOf = ({ lines, typedAmount, discount, taxes, charges, roundOff }: Doc
 /**
  * The round-off with which a return is stored, and what it gives back of each total. Others may have brought back more
  * since its form was filled in; what somebody has rounded by hand is part of it. An edit of its texts changes neither.
+ * Where it has prices of its own, be it that its document was changed meanwhile, nothing is rounded anew, and it gives
+ * back no more than is left.
  */
 export function roundedBack(
   name: ReturnKindName,
   form: DocumentForm,
   office: Office,
 ): Pick<DocumentForm, 'roundOff' | 'givenBack'> {
-  const { roundOff } = form;
+  const { roundOff, typedAmount } = form;
   const record = office.record(documentKind(name).store, form.key);
   const stored = record && openDocument(name, record, office);
   if (stored && moneyOf(stored) === moneyOf(form)) return { roundOff, givenBack: stored.givenBack };
@@ -265,10 +272,17 @@ export function roundedBack(
   const now = returnedBill({ ...form, givenBack: undefined }, returnableFor);
   const [first, ...others] = Object.entries(now.totals);
   if (!first) return { roundOff, givenBack: {} };
-  const byHand = round2(roundOff - returnedBill(form, returnableFor).roundOff);
+  const [own, usual] = [form, now].map((bill) => amounts({ ...bill, typedAmount }, asAgreed));
+  const isAsSold = own.beforeRoundOff === usual.beforeRoundOff;
+  const byHand = isAsSold
+    ? round2(roundOff - returnedBill(form, returnableFor).roundOff)
+    : Math.max(0, round2(own.total - sumOf(Object.values(now.totals), (total) => total)));
+  const left = sumOf(sourcesOf(form), (document) => leftOf(returnableFor(document)));
+  if (!isAsSold && own.total > Math.max(round2(left), record?.['amount'] ?? 0))
+    throw new Refused('YOU_ARE_RETURNING_MORE_QTY');
   const [document, total] = first;
   return {
-    roundOff: round2(now.roundOff + byHand),
+    roundOff: isAsSold ? round2(now.roundOff + byHand) : roundOff,
     givenBack: Object.fromEntries([[document, round2(total + byHand)], ...others]),
   };
 }

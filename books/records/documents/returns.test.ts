@@ -53,8 +53,8 @@ class Shop {
       const sold = returnableFor(document)!.form.lines.find((one) => one.key === line)!;
       return returnedLine(sold, document, `${form.key} ${line}`, qty, rate);
     });
-    const { totals, ...bill } = returnedBill({ ...form, lines }, returnableFor);
-    return { ...form, ...bill };
+    const { totals: givenBack, ...bill } = returnedBill({ ...form, lines }, returnableFor);
+    return { ...form, ...bill, givenBack };
   }
 
   takeBack(form: DocumentForm): Row {
@@ -181,6 +181,17 @@ test('an invoice stays worth what has come back of it', () => {
   // What two devices have made of it at once can still be given a note.
   shop.held['saleReturn'].push({ ...shop.held['saleReturn'][0], uniqueKeySalesReturn: 'elsewhere' });
   expect(shop.sell('a', { discount: percent(20), notes: 'Ring twice' }, tea)['notes']).toBe('Ring twice');
+});
+
+test('a return that was filled in before its invoice was lowered gives back no more than is left', () => {
+  const shop = new Shop();
+  const tea = { qty: 2, rate: 50 };
+  shop.sell('a', {}, tea);
+  const [all, one] = [2, 1].map((qty) => shop.formOf({ 'a 0': qty }));
+  shop.sell('a', { discount: percent(40) }, tea);
+  expect(() => shop.takeBack(all)).toThrow('YOU_ARE_RETURNING_MORE_QTY');
+  expect(shop.takeBack(one)['amount']).toBe(50);
+  expect(shop.takeBack(shop.formOf({ 'a 0': 1 }))['amount']).toBe(10);
 });
 
 test('the last piece takes what is left, also when that is nothing; shipping comes back with what was given away', () => {

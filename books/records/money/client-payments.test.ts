@@ -90,7 +90,7 @@ describe('a payment', () => {
     ['SETTLED_MEANWHILE', { settles: [{ record: 'of somebody else', amount: 1 }] }],
     ['MORE_THAN_PAID', { amount: 50, settles: [{ record: 'b', amount: 50.01 }] }],
     ['PLEASE_ADD_AMOUNT', { amount: 0 }],
-    ['PLEASE_ADD_CASH_BANK_ACCOUNT', { account: 'Ti' }],
+    ['PLEASE_ADD_CASH_BANK_ACCOUNT', { account: '' }],
   ])('is refused: %s', (reason, change) => {
     const office = books({ sale: [...sales, sale('of somebody else', 1, ben, 10)] });
     expect(() => clientPaymentRecords({ ...form, ...change }, office)).toThrow(reason);

@@ -15,7 +15,7 @@ import {
 import { receiptsOf } from './receipts.ts';
 import { opposite, type Payment, type Side } from '../record-types.ts';
 import { allocate, keepLinks } from './settlement.ts';
-import { Refused } from './voucher.ts';
+import { Refused, standOn } from './voucher.ts';
 
 /** A payment of a customer (debit: it is received) or to a supplier, and what it settles. */
 export interface ClientPaymentForm extends MoneyPaid {
@@ -27,14 +27,15 @@ export interface ClientPaymentForm extends MoneyPaid {
   settles: readonly Settled[] | null;
 }
 
-function partyOf(key: string, office: Office): Account {
+export function partyOf(key: string, office: Office): Account {
+  standOn([{ account: key }], office);
   const party = office.account(key);
   if (!party) throw new Refused('PLEASE_SELECT_CUSTOMER');
   return party;
 }
 
 /** What can only be done while payments belong to documents: that may have been switched off since the form was opened. */
-function mustLinkPayments(office: Office): void {
+export function mustLinkPayments(office: Office): void {
   if (!office.linksPayments) throw new Refused('PAYMENT_TRACKING_IS_DISABLED');
 }
 
@@ -51,7 +52,7 @@ export function clientPaymentRecords(form: ClientPaymentForm, office: Office): S
   // What belongs to another record is changed there.
   if (stored?.transactionType) throw new Refused('PAYMENT_GONE');
   if (!(round2(form.amount) > 0)) throw new Refused('PLEASE_ADD_AMOUNT');
-  if (!office.account(form.account)) throw new Refused('PLEASE_ADD_CASH_BANK_ACCOUNT');
+  if (!form.account) throw new Refused('PLEASE_ADD_CASH_BANK_ACCOUNT');
   const links = stored ? office.linksOf([form.key]).of(form.key) : [];
   // While payments are not linked to documents, this one keeps what it had paid for the same party, as far as it reaches.
   const ofParty = links.filter((link) => (link.uniqueKeyClientAccountEntity ?? form.party) === form.party);
@@ -103,7 +104,7 @@ export function documentPaymentRecords(form: DocumentPaymentForm, office: Office
   const due = round2(item.open - sumOf(chosen, (part) => part.amount));
   const amount = round2(paid?.amount ?? 0);
   if (due < 0 || amount > due) throw new Refused('ENTER_AMOUNT_IS_GREATER_THAN_BALANCE');
-  if (amount && !office.account(paid!.account)) throw new Refused('PLEASE_ADD_CASH_BANK_ACCOUNT');
+  if (amount && !paid!.account) throw new Refused('PLEASE_ADD_CASH_BANK_ACCOUNT');
   const givenUp = form.writeOff ? round2(due - amount) : 0;
   if (!chosen.length && !amount && !givenUp) throw new Refused('PLEASE_ADD_AMOUNT');
   // What was given up before, of the debt as a whole, is not lost a second time.

@@ -137,6 +137,7 @@ export interface WriteOffForm {
 
 export function writeOffRecords(form: WriteOffForm, office: Office, numbers: NumberTaker) {
   const uniqueKeyWriteOff = generateUUID('WriteOffEntity');
+  standOn([{ account: form.party }], office);
   const account = office.systemAccount(lossAccount);
   if (!account) throw new Refused('NO_WRITE_OFF_ACCOUNT');
   const ledgerEntity = voucher(

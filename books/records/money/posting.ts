@@ -2,7 +2,7 @@ import { entityOfStore, type EntityStore } from '../../../protocol/entities.ts';
 import type { Account } from '../../core/accounts/accounts.ts';
 import { dayOf, stampOf } from '../../core/days/days.ts';
 import type { Series } from '../../core/settings/numbering.ts';
-import type { Row } from '../../../protocol/rows.ts';
+import type { KeyLists, Row } from '../../../protocol/rows.ts';
 import { withdrawal } from '../deletion.ts';
 import {
   obsoleteWriteOffs,
@@ -12,7 +12,7 @@ import {
   type PayableKindName,
   type Paying,
 } from '../documents/document-payments.ts';
-import { envelope, type Office, type Saving } from '../office.ts';
+import { envelope, joinedLists, type Office, type Saving } from '../office.ts';
 import { linkTo, paymentLink, paymentRecord } from './payment-records.ts';
 import { receiptsOf } from './receipts.ts';
 import type { Side, Voucher } from '../record-types.ts';
@@ -92,7 +92,6 @@ export function postingRecords(posting: Posting, office: Office): Saving {
 
   const lasting = payment && ownLink;
   const obsolete = settlement?.dropped ?? links.filter((link) => link !== lasting);
-  const withdrawn = withdrawal(form.key, posting.withdrawn, office);
   const party = onCredit?.party.uniqueKeyOfAccount;
 
   return {
@@ -134,14 +133,13 @@ export function postingRecords(posting: Posting, office: Office): Saving {
         : paymentsOf(ledgerEntity);
       return { [entity.entityName]: [record], ...payments };
     },
-    remove: {
-      ...withdrawn,
-      paymentIdList: [
-        ...(ownPayment && !payment ? [ownPayment.uniqueKeyPayment] : []),
-        ...(withdrawn['paymentIdList'] ?? []),
-      ],
-      paymentLinkIdList: obsolete.map((link) => link.uniqueKeyLink),
-      writeOffIdList: obsoleteWriteOffs({ ...onCredit?.paying, key: form.key, party }, office),
-    },
+    remove: joinedLists<KeyLists>([
+      withdrawal(form.key, posting.withdrawn, office),
+      {
+        paymentIdList: ownPayment && !payment ? [ownPayment.uniqueKeyPayment] : [],
+        paymentLinkIdList: obsolete.map((link) => link.uniqueKeyLink),
+        writeOffIdList: obsoleteWriteOffs({ ...onCredit?.paying, key: form.key, party }, office),
+      },
+    ]),
   };
 }

@@ -11,6 +11,7 @@ import {
 } from '../documents/document-payments.ts';
 import { changed, type Office, type Saving } from '../office.ts';
 import { opposite, type PaymentLink, type Side } from '../record-types.ts';
+import { mustLinkPayments, partyOf } from './client-payments.ts';
 import { openItems, stillOpen, type OpenItem, type Settled } from './open-items.ts';
 import { paymentLink } from './payment-records.ts';
 import { allocate } from './settlement.ts';
@@ -80,6 +81,7 @@ export function setOffLinks(
 
 /** The return is set against these documents from now on, and against no others. */
 export function setOffRecords({ record, against }: SetOffForm, office: Office): Saving {
+  mustLinkPayments(office);
   const { name, party, free, items } = setOffsOf(record, office);
   const settled = stillOpen(against, items);
   if (round2(sumOf(settled, ({ amount }) => amount)) > free) throw new Refused('MORE_THAN_RETURNED');
@@ -95,8 +97,8 @@ export interface AllSetOffForm {
 
 /** The oldest return pays first, and the oldest document is paid first. */
 export function allSetOffRecords({ party: key, name }: AllSetOffForm, office: Office): Saving {
-  const party = office.account(key);
-  if (!party || !office.linksPayments) throw new Refused('PAYMENT_TRACKING_IS_DISABLED');
+  mustLinkPayments(office);
+  const party = partyOf(key, office);
   const { side, setsOff } = payableKinds[name];
   const openIn = (way: Side, store: string) =>
     openItems(party, way, office)

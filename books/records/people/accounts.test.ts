@@ -77,7 +77,11 @@ test('what one had paid ahead can still be used after the other, whose old debt 
   const account = [named('Anna', debit, 100), named('Ben', credit, 60)];
   const [kept, duplicate] = account.map((row) => row.uniqueKeyOfAccount);
   const given = { party: kept, amount: 100, date: 0, document: '' };
-  const { writeOffList: writeOff, paymentLinkList } = writeOffRecords(given, officeWith(), new NumberTaker({}));
+  const { writeOffList: writeOff, paymentLinkList } = writeOffRecords(
+    given,
+    officeWith({ account } as never),
+    new NumberTaker({}),
+  );
   const office = officeWith({ account, writeOff, paymentLink: paymentLinkList } as never);
   const together = accountFormOf(office.account(kept)!, office.account(duplicate));
   const { accountList, paymentLinkList: paymentLink } = listsOf(mergeRecords({ kept: together, duplicate }, office));

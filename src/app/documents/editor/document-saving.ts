@@ -25,10 +25,11 @@ export class DocumentSaving {
     opened: DocumentForm | undefined = open.isStored ? open.start! : undefined,
   ): Promise<Row | null> {
     const { name, store } = open.kind;
-    // What was owed is paid at once after all.
-    const isOwedNoMore = open.isStored && !!open.start!.party && !form.party;
-    const withdrawn = isOwedNoMore ? await this.earlier.sameMoney(store, form.key, true) : form.withdrawn;
-    if (withdrawn === null) return null;
+    // What was owed is paid at once after all, or owed by somebody else.
+    const isOwedNoMore = open.isStored && !!open.start!.party && open.start!.party !== form.party;
+    const same = isOwedNoMore ? await this.earlier.sameMoney(store, form.key, !form.party) : [];
+    if (!same) return null;
+    const withdrawn = same.length ? same : form.withdrawn;
     const saved = await this.records.save(
       name as keyof Savings & typeof name,
       { ...form, withdrawn, charges: form.charges.filter(({ amount }) => amount) },

@@ -54,6 +54,9 @@ export class Records {
     const unnamed = paymentsOf(going).filter(({ becomes }) => becomes === 'nobodys');
     const wish = await this.ask(going, unnamed.length > 0, warningKey);
     if (!wish) return false;
+    // Another window may have been at it: what goes now was not what was asked about.
+    const now = await this.books.summariesOf(records).catch(() => going);
+    if (JSON.stringify(now) !== JSON.stringify(going)) return this.deleteRecords(records, failedKey, warningKey);
     const payments = wish === 'with payments' ? unnamed.map(({ key }) => key) : [];
     const answer = await this.books.delete([...records, ['payment', payments]]);
     const isGone = answer.status === 200;
