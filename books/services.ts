@@ -49,10 +49,11 @@ const forAnyAccount: readonly string[] = [
  * from the start has the same keys in all of them.
  */
 export const admitTo =
-  (session: Pick<Session, 'login'>) =>
-  ({ channel, payload, orgId }: RequestFrame): void => {
-    const isForAny = forAnyAccount.includes(channel) || (channel === 'request' && !(payload as ServerRequest).isOwn);
-    if (!isForAny && (orgId ?? null) !== (session.login?.user.orgId ?? null)) throw new Error(notOpen);
+  (session: Pick<Session, 'login' | 'whenOpen'>) =>
+  async ({ channel, payload, orgId }: RequestFrame): Promise<void> => {
+    if (forAnyAccount.includes(channel) || (channel === 'request' && !(payload as ServerRequest).isOwn)) return;
+    await session.whenOpen();
+    if ((orgId ?? null) !== (session.login?.user.orgId ?? null)) throw new Error(notOpen);
   };
 
 const fileOf = ({ name, type, base64 }: SentFile) => new File([Buffer.from(base64, 'base64')], name, { type });

@@ -5,7 +5,9 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { replyTo } from '../protocol/line.ts';
 import { paths, status } from '../protocol/wire.ts';
+import { admitTo, booksServices } from './services.ts';
 import { Session } from './session.ts';
 
 const tell = vi.fn();
@@ -45,6 +47,8 @@ afterEach(async () => {
   await session.end();
   server.close();
   rmSync(folder, { recursive: true });
+  vi.unstubAllEnvs();
+  vi.useRealTimers();
 });
 
 test.each([
@@ -87,6 +91,49 @@ test('a clock that stands a year ahead ends no login', async () => {
   await session.whenReady();
   expect(session.login).toBe(login);
   expect(session.opened().news).toMatchObject({ clockInDoubt: true });
+});
+
+test('a program that is never closed shows the server its login once a day', async () => {
+  await session.end();
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval'] });
+  verdict = { body: JSON.stringify({ status: status.done, access_token: 't' }) };
+  // Before the first steps are done nothing else is asked.
+  const file = join(folder, 'signed-in.json');
+  writeFileSync(
+    file,
+    readFileSync(file, 'utf8').replace('"isOnboardingCompleted":true', '"isOnboardingCompleted":false'),
+  );
+  session = open();
+  const ask = vi.spyOn(session.client, 'direct');
+  const times = () => ask.mock.calls.filter(([, address]) => address.includes(paths.validateToken)).length;
+  const hours = (count: number) => vi.advanceTimersByTime(count * 60 * 60_000);
+  const renewed = () => vi.waitFor(() => expect(Date.now() - session.login!.checkedAt!).toBeLessThan(60_000));
+  await session.begin();
+  await renewed();
+  hours(23);
+  expect(times()).toBe(1);
+  hours(2);
+  await renewed();
+  hours(23);
+  expect(times()).toBe(2);
+});
+
+test('what a window saves while the books are opened anew, after a flight, waits for them', async () => {
+  vi.stubEnv('TZ', 'Europe/Berlin');
+  const payload = { changes: { profile: { org_name: 'Shop' } } };
+  const text = JSON.stringify({ id: 1, channel: 'choose', payload, orgId: 1 });
+  const services = booksServices(session, { geolocationUrl: '' });
+  const { library } = session;
+  const openBooks = library.open.bind(library);
+  let reply = '';
+  const save = async () => (reply = await replyTo(text, services, undefined, admitTo(session)));
+  vi.spyOn(library, 'open').mockImplementation((...asked) => {
+    void save();
+    return openBooks(...asked);
+  });
+  await session.moveTo('Pacific/Kiritimati');
+  await vi.waitFor(() => expect(reply && JSON.parse(reply)).toMatchObject({ answer: { status: 200 } }));
+  expect(new Date(2027, 0, 1).getTimezoneOffset()).toBe(-14 * 60);
 });
 
 test.each([

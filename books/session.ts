@@ -146,6 +146,11 @@ export class Session {
     return this.next(async () => this.opened());
   }
 
+  /** They close for a moment when they are opened anew, after a flight for example: whoever asks meanwhile waits. */
+  async whenOpen(): Promise<void> {
+    if (this.login && !this.open.books) await this.next(async () => undefined);
+  }
+
   opened(): Opened {
     return {
       login: this.login && withoutTokens(this.login),

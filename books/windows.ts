@@ -16,7 +16,7 @@ const largest = 64 * 1024 * 1024;
 export class Windows {
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: largest });
   private services!: Services;
-  private admit!: (request: RequestFrame) => void;
+  private admit!: (request: RequestFrame) => Promise<void>;
   /** A login can end before the first window has opened, which then says why it asks for the next. */
   private unheard: BooksMessages['notice'] | null = null;
 
@@ -29,7 +29,7 @@ export class Windows {
     for (const socket of this.sockets.clients) socket.send(frame, () => {});
   };
 
-  serve(services: Services, admit: (request: RequestFrame) => void): void {
+  serve(services: Services, admit: (request: RequestFrame) => Promise<void>): void {
     this.services = services;
     this.admit = admit;
   }

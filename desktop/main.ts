@@ -14,9 +14,9 @@ import type { Shell } from './shell.ts';
 import { AppWindow, hasDisplay } from './window.ts';
 
 const settings = settingsFrom(process.env);
-// A company's proxy may lead to a server elsewhere, but never to the programs of this machine.
+// A company's proxy may lead to a server elsewhere, but never to the programs of this machine, wherever they listen.
 for (const name of ['no_proxy', 'NO_PROXY']) {
-  process.env[name] = ['127.0.0.1', 'localhost', process.env[name]].filter(Boolean).join();
+  process.env[name] = ['127.0.0.1', 'localhost', settings.serverHost, process.env[name]].filter(Boolean).join();
 }
 /** Lets a second start, which may read this person's files, speak with the first. */
 const runFile = join(settings.dataFolder, 'running.json');

@@ -96,7 +96,7 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await page.keyboard.press('Control+s');
 
   // Its receipt is written already.
-  await expect(page.getByLabel('Letter')).toHaveValue(/INV-5: \$ ?450\.00/);
+  await expect(page.getByLabel('Letter')).toHaveValue(/INV-5: \$\s?450\.00/);
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(page.getByRole('dialog').getByRole('document')).toContainText('Harbour Cafe');
   await page.keyboard.press('Escape');
@@ -121,7 +121,7 @@ test('money finds its documents, and every screen and paper tells the same', asy
 
   // The letter follows its payment, until somebody writes it in words of his own.
   await expect(page.getByLabel('Received from')).toBeFocused();
-  await expect(page.getByLabel('Letter')).toHaveValue(/INV-5: \$ ?500\.00[^]+\$ ?100\.00/);
+  await expect(page.getByLabel('Letter')).toHaveValue(/INV-5: \$\s?500\.00[^]+\$\s?100\.00/);
   await page.getByLabel('Letter').fill('Thank you, Anna!');
   await page.getByRole('button', { name: 'Save' }).click();
   await page.getByRole('dialog').getByRole('document').waitFor();

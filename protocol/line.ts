@@ -45,12 +45,12 @@ export async function replyTo<Caller>(
   text: string,
   services: object,
   caller: Caller,
-  admit: (request: RequestFrame) => void = () => undefined,
+  admit: (request: RequestFrame) => void | Promise<void> = () => undefined,
 ): Promise<string> {
   const request = JSON.parse(text) as RequestFrame;
   const { id, channel, payload } = request;
   try {
-    admit(request);
+    await admit(request);
     if (!Object.hasOwn(services, channel)) throw new Error(`Nobody here knows "${channel}".`);
     const service = (services as Record<string, (payload: unknown, caller: Caller) => unknown>)[channel];
     return `{"id":${id},"answer":${textOf(await service(payload, caller))}}`;

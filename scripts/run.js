@@ -16,10 +16,11 @@ import {
   readFileSync,
   realpathSync,
   rmSync,
+  statSync,
   writeFileSync,
 } from 'node:fs';
 import Module from 'node:module';
-import { constants } from 'node:os';
+import { constants, uptime } from 'node:os';
 import { delimiter, dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
@@ -72,7 +73,18 @@ function isAlive(pid) {
   }
 }
 
-/** Two that install at once break each other's work: who comes second waits. Whoever was killed holds up nobody. */
+/**
+ * Whoever was killed holds up nobody, though somebody else may have its number by now: this process does when a container
+ * starts anew, and any other when the machine did.
+ */
+function isTaken() {
+  const others = readText(installing).split('\n').map(Number);
+  const lastStart = Date.now() - uptime() * 1000;
+  const isOld = !(statSync(installing, { throwIfNoEntry: false })?.mtimeMs > lastStart);
+  return !isOld && others.some((pid) => pid && pid !== process.pid && isAlive(pid));
+}
+
+/** Two that install at once break each other's work: who comes second waits. */
 async function takeTurn() {
   mkdirSync(dirname(installing), { recursive: true });
   for (let isTold = false; ; isTold = true) {
@@ -83,7 +95,7 @@ async function takeTurn() {
     }
     if (!isTold) console.log('Another start is installing the packages. Waiting for it ...');
     await wait(500);
-    if (!readText(installing).trim().split('\n').map(Number).some(isAlive)) rmSync(installing, { force: true });
+    if (!isTaken()) rmSync(installing, { force: true });
   }
 }
 

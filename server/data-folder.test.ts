@@ -1,7 +1,7 @@
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { moveData } from './data-folder.ts';
 import { Sqlite } from './database/sqlite.ts';
 
@@ -22,8 +22,10 @@ test('data move to their new folder once, and not from under a server that runs'
   expect(readFileSync(join(to, 'picture'), 'utf8')).toBe('logo');
   await new Sqlite(to).close();
 
-  // Whoever has both goes on with the newer.
+  // Whoever has both goes on with the newer, and hears of the other.
   await new Sqlite(from).close();
+  const told = vi.spyOn(console, 'log');
   moveData(to, from);
   expect(existsSync(from)).toBe(true);
+  expect(told).toHaveBeenCalledWith(expect.stringContaining(from));
 });

@@ -32,7 +32,11 @@ function isInUse(folder: string): boolean {
 
 /** Brings a server's data to its folder from where an earlier version kept them; never from under a server that runs. */
 export function moveData(to: string, from = formerFolder): void {
-  if (existsSync(to) || !existsSync(join(from, 'quirewell.db'))) return;
+  if (!existsSync(join(from, 'quirewell.db'))) return;
+  if (existsSync(to)) {
+    console.log(`There are other data in ${from}. To serve those, name that folder in QUIREWELL_SERVER_DATA.`);
+    return;
+  }
   if (isInUse(from)) throw new Error(`a server still runs on ${from}. Stop it; then its data move to ${to}.`);
   mkdirSync(dirname(to), { recursive: true, mode: 0o700 });
   const coming = `${to}-coming`;

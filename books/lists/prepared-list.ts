@@ -69,8 +69,8 @@ export interface Query {
   status: number | '';
   from: Day | '';
   to: Day | '';
-  /** Only what was entered or changed on this day. */
-  modifiedOn: Day | '';
+  /** Only what was entered or changed on this day, or after it. */
+  modifiedSince: Day | '';
   sort: { field: string; ascending: boolean };
 }
 
@@ -82,7 +82,7 @@ export const everything: Query = {
   status: '',
   from: '',
   to: '',
-  modifiedOn: '',
+  modifiedSince: '',
   sort: newestFirst,
 };
 
@@ -259,7 +259,7 @@ export class PreparedList<R extends ListRow> {
     for (const entry of this.byKey.values()) entry.text ??= this.textOf(entry.row);
   }
 
-  private search({ term, part, party, status, from, to, modifiedOn, sort }: Query): View<R> {
+  private search({ term, part, party, status, from, to, modifiedSince, sort }: Query): View<R> {
     const wanted = fold(term.trim());
     const amount = plainAmount(wanted, this.wording.currencyFormat);
     const isOfPart = part ? this.kind.parts![part] : () => true;
@@ -269,7 +269,7 @@ export class PreparedList<R extends ListRow> {
       if (party && row.party !== party) return false;
       if (status !== '' && row.status !== status) return false;
       if (row.day && ((from && row.day < from) || (to && row.day > to))) return false;
-      if (modifiedOn && row.modifiedOn !== modifiedOn) return false;
+      if (modifiedSince && row.modifiedOn < modifiedSince) return false;
       if (!wanted) return true;
       const text = (entry.text ??= this.textOf(row));
       return text.includes(wanted) || text.includes(amount);

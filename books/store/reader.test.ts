@@ -168,6 +168,7 @@ describe('finds', () => {
     ['no key or time stamp', { term: String(stampOf('2026-04-12')) }, []],
     ['one customer', { party: 'school' }, ['s2']],
     ['one status', { status: 2 }, ['s5', 'r8']],
+    ['what was changed since the day before', { modifiedSince: '2026-03-31' }, ['s5', 'r8', 's4', 's3', 's2', 's1']],
     ['a period with both its ends', { from: '2026-04-10', to: '2026-04-11' }, ['r8', 's4', 's3']],
     [
       'the highest amounts first',

@@ -96,7 +96,9 @@ export class TaxTransactionComponent {
   );
 
   constructor() {
-    followDay([this.form, this.start], this.records.office, redated);
+    followDay([this.form, this.start], this.records.office, (form, from, to) =>
+      this.editTransactionId() ? form : redated(form, from, to),
+    );
     // What comes from other devices leaves a form as it is that somebody has begun to change.
     effect(() => {
       const stored = this.stored();

@@ -70,6 +70,8 @@ export class UnsavedEntries {
   private readonly forms = new Set<OpenForm>();
   /** Forms that were given up on the way to another screen, which may lead on to yet another. */
   private readonly givenUp = new Set<OpenForm>();
+  /** Whoever goes back twice is asked once, and the answer is for where they are going by then. */
+  private asking: Promise<boolean> | null = null;
   /** The field that was written in last. */
   private written: HTMLElement | null = null;
 
@@ -99,17 +101,22 @@ export class UnsavedEntries {
       await new Promise((resolve) => setTimeout(resolve));
     }
     if (!this.isInDanger()) return true;
-    const leaves = await this.dialogs.ask({
-      title: this.texts.translate('LEAVE_WITHOUT_SAVING'),
-      body: [this.texts.translate<string>('LEAVE_WITHOUT_SAVING_TXT')],
-      buttons: [
-        { text: this.texts.translate('LEAVE'), result: true },
-        { text: this.texts.translate('GO_ON_WRITING'), result: false, main: true },
-      ],
-    });
+    const leaves = await (this.asking ??= this.ask().finally(() => (this.asking = null)));
     if (leaves && this.router.currentNavigation()) for (const form of this.forms) this.givenUp.add(form);
     if (!leaves && this.written?.isConnected) this.written.focus();
-    return leaves ?? false;
+    return leaves;
+  }
+
+  private async ask(): Promise<boolean> {
+    const question = {
+      title: this.texts.translate<string>('LEAVE_WITHOUT_SAVING'),
+      body: [this.texts.translate<string>('LEAVE_WITHOUT_SAVING_TXT')],
+      buttons: [
+        { text: this.texts.translate<string>('LEAVE'), result: true },
+        { text: this.texts.translate<string>('GO_ON_WRITING'), result: false, main: true },
+      ],
+    };
+    return (await this.dialogs.ask(question, { closeOnNavigation: false })) ?? false;
   }
 
   isInDanger(): boolean {

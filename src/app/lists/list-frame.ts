@@ -45,6 +45,8 @@ import { firstView, type TablePlace, TableView } from './table-view.ts';
 import { TakeAlong } from './take-along.ts';
 import { Ticks } from './ticks.ts';
 
+const listOf = ({ list, part, of }: { list: ListName; part?: string; of?: string }) => [list, part, of].join(' ');
+
 const isSame = (one: object, other: object): boolean => JSON.stringify(one) === JSON.stringify(other);
 
 /** The screen of every list. The books search, filter and sort; here are only the rows in view and a few more. */
@@ -93,7 +95,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
   protected readonly controls = computed(() => this.screen().controls ?? {}, { equal: isSame });
   private readonly firstSort = computed(() => this.screen().firstSort ?? newestFirst, { equal: isSame });
   /** Each list, and each tab of one, has ticks, a place and a row for the keys of its own. */
-  protected readonly shownList = computed(() => [this.screen().list, this.screen().part, this.screen().of].join(' '));
+  protected readonly shownList = computed(() => listOf(this.screen()));
 
   protected readonly term = signal('');
   protected readonly sort = linkedSignal<Query['sort']>(() => this.firstSort());
@@ -123,9 +125,14 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
   protected readonly view = linkedSignal({ source: this.shownList, computation: () => firstView });
   protected readonly asked = new AskedSlice(
     () => ({ ...this.wanted(), ...this.view() }),
-    (questions, asked) => questions.rows<Row>(asked),
+    async (questions, asked) => ({
+      ...(await questions.rows<Row>(asked)),
+      shownList: listOf({ ...asked, part: asked.query.part }),
+    }),
   );
   protected readonly slice = this.asked.slice;
+  /** The rows of the last tab stay to be seen until the next ones have come, and nothing more can be done with them. */
+  protected readonly isOld = computed(() => this.slice()?.shownList !== this.shownList());
   /** What all that was found comes to: "Amount 48,215.50". */
   protected readonly sums = computed(() =>
     this.shownColumns()
@@ -308,6 +315,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
 
   /** Answers whether the keys mean something here. */
   private pressed(keys: string): boolean {
+    if (this.isOld()) return false;
     const table = this.table();
     const row = table?.focusedRow();
     if (keys === 'Delete') {

@@ -226,7 +226,7 @@ export class SessionService {
         { text: this.texts.translate<string>('YES'), result: true, main: true },
       ],
     };
-    const agrees = await this.dialogs.ask<boolean | null>(question, settled);
+    const agrees = await this.dialogs.ask<boolean | null>(question, { settled });
     this.isAsking = false;
     if (agrees === null || !this.login()) return;
     const isRenewed = await this.line.ask('renew', !!agrees);

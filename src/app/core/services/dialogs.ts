@@ -137,13 +137,17 @@ export class Dialogs {
    * Any message with buttons; answers the result of the one that was pressed. When it has been `settled` in another way it
    * goes by itself, and answers null.
    */
-  ask<Result>(message: Message<Result>, settled?: Promise<unknown>): Promise<Result | undefined> {
+  ask<Result>(
+    message: Message<Result>,
+    { settled, closeOnNavigation = true }: { settled?: Promise<unknown>; closeOnNavigation?: boolean } = {},
+  ): Promise<Result | undefined> {
     // What destroys something is not agreed to by a key that was pressed twice.
     const delayFocusTrap = message.buttons.some(({ main }) => main === 'danger');
     const width = message.buttons.length > 2 ? '560px' : '440px';
     // Where no button is the main one, each of them has to be gone to.
     const autoFocus = message.buttons.some(({ main }) => main) ? firstField : 'dialog';
-    const dialog = this.open<Result>(MessageDialog, message, { width, delayFocusTrap, autoFocus });
+    const options = { width, delayFocusTrap, autoFocus, closeOnNavigation };
+    const dialog = this.open<Result>(MessageDialog, message, options);
     void settled?.then(() => dialog.close(null as Result));
     return dialog.result;
   }

@@ -46,7 +46,7 @@ import { returnSettlement, type ReturnSettlement } from '../../../../books/recor
 import { Books } from '../../core/books/books.ts';
 import { AskedDossier } from '../../forms/asked-dossier.ts';
 import { Lookups } from '../../forms/lookups.ts';
-import { followDay } from '../../forms/services/first-date.ts';
+import { followDay, redated } from '../../forms/services/first-date.ts';
 import type { Payable } from '../../forms/payments/payable.ts';
 import { chosenOf, forgetChosen } from '../delivering/chosen-lines.ts';
 import { DOCUMENT_SCREEN, type OpenKind } from '../document-screen.ts';
@@ -247,7 +247,9 @@ export class OpenDocument implements Payable {
   constructor() {
     if (!this.isStored) {
       followDay([this.form, this.safe], this.office, (form, from, to) =>
-        form.createDate === from ? dated(form, dayOf(to)) : form,
+        form.createDate === from
+          ? { ...dated(form, dayOf(to)), paidNow: form.paidNow.map((payment) => redated(payment, from, to)) }
+          : form,
       );
     }
     inject(DestroyRef).onDestroy(() => {

@@ -83,7 +83,7 @@ export class DocumentView {
   /** What is being looked at stays when the day is over. */
   private readonly openedOn = today();
   protected readonly asked = new AskedSlice(
-    () => ({ list: this.screen.rows, query: { ...everything, modifiedOn: this.openedOn }, from: 0, to: everyRow }),
+    () => ({ list: this.screen.rows, query: { ...everything, modifiedSince: this.openedOn }, from: 0, to: everyRow }),
     (questions, asked) => questions.rows<DocumentRow>(asked),
   );
   protected readonly rows = computed(() => this.asked.slice()?.rows);

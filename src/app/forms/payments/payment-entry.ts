@@ -107,11 +107,16 @@ export class PaymentEntry {
   private readonly records = inject(Records);
   private readonly amount = viewChild.required<AmountInput>('amount');
 
-  /** What it begins with counts once: the figures go on following the document, what was typed stays. */
+  /**
+   * What it begins with counts once: the figures go on following the document, what was typed stays. Only the day goes on
+   * with the calendar, until another one was chosen.
+   */
   protected readonly payment = linkedSignal<MoneyPaid, MoneyPaid>({
     source: this.start,
-    computation: (start, previous) => previous?.value ?? start,
+    computation: (start, previous) =>
+      previous ? { ...previous.value, ...(!this.isDated && { date: start.date }) } : start,
   });
+  private isDated = false;
   protected readonly problem = signal<string | null>(null);
   /** Whether anything was entered that its start did not have. */
   readonly isTyped = signal(false);
@@ -132,6 +137,7 @@ export class PaymentEntry {
 
   protected change(changes: Partial<MoneyPaid>): void {
     this.isTyped.set(true);
+    this.isDated ||= 'date' in changes;
     this.payment.update((payment) => ({ ...payment, ...changes }));
     this.problem.set(null);
   }

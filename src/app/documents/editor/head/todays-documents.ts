@@ -90,7 +90,7 @@ export class TodaysDocuments {
     params: () => this.questions.version(),
     loader: () => {
       const part = this.open.kind.returns ? 'returns' : '';
-      const query: Query = { ...everything, part, modifiedOn: thisDay() };
+      const query: Query = { ...everything, part, modifiedSince: thisDay() };
       return this.questions.rows<DocumentRow>({ list: this.open.kind.rows, query, from: 0, to: most });
     },
   });
