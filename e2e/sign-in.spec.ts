@@ -246,7 +246,7 @@ test('signing out asks first about what was entered, also in other windows, and 
   await expect(page.getByRole('row', { name: 'Ann Newcomer' })).toBeVisible();
 
   await signOut(page, 'Maple Row Trading');
-  await expect(shown.getByLabel('E-mail')).toBeVisible();
+  await expect(shown.getByLabel('Password', { exact: true })).toBeVisible();
   await expect(shown.getByRole('dialog')).toBeHidden();
   await expect(heading(edited, 'Sign in again to go on')).toBeVisible();
   await expectNoBarriers(edited);
