@@ -52,6 +52,10 @@ test('what is scanned is sold, whatever stands open, and presses nothing', async
   await dialog.getByRole('button', { name: 'Cancel' }).click();
   await expect(quantity(page, 'Lamp')).toHaveValue('2');
   await expect(quantity(page, 'Thing 1')).toHaveValue('1');
+  // Four lamps would be too many: for a moment, the code's first digit stands in their quantity.
+  await quantity(page, 'Lamp').click();
+  await scan(page, '4006381333931');
+  await expect(quantity(page, 'Cup')).toHaveValue('13');
   for (let n = 2; n < 8; n++) await scan(page, `C10${n}`);
   await expect(quantity(page, 'Thing 7'), 'The cart follows').toBeInViewport();
 
@@ -67,8 +71,13 @@ test('what is scanned is sold, whatever stands open, and presses nothing', async
   await press(page, 'Next customer');
   await expect(dialog).toContainText('$ 5.00 is still to be paid');
   await dialog.getByRole('button', { name: 'Take payment' }).click();
-  await page.getByLabel('Amount paid with Cash Account').fill('126');
+  await page.getByLabel('Amount paid with Cash Account').fill('129');
   expect(stored(page, 'sale')).toEqual([]);
+
+  // What was paid stays paid while a quantity is typed anew, one digit after the other.
+  await page.keyboard.press('Escape');
+  for (const typed of ['1', '13']) await quantity(page, 'Cup').fill(typed);
+  await press(page, 'Take payment');
 
   // While the sale is stored: that is the next customer's.
   await page.evaluate(() => {
@@ -85,7 +94,7 @@ test('what is scanned is sold, whatever stands open, and presses nothing', async
   await page.evaluate(() => dispatchEvent(new Event('let-go')));
   await expect(page.locator('app-cart-line')).toHaveCount(1);
   await expect(quantity(page, 'Thing 9')).toHaveValue('1');
-  expect(stored<Sale>(page, 'sale').map(({ amount, balance }) => [amount, balance])).toEqual([[126, 0]]);
+  expect(stored<Sale>(page, 'sale').map(({ amount, balance }) => [amount, balance])).toEqual([[129, 0]]);
 });
 
 test('fifty customers leave in the drawer what they have paid, less what they got back', async ({

@@ -1,6 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { paths } from '../protocol/wire.ts';
 import type { Row } from '../protocol/rows.ts';
+import type { Account } from '../books/core/accounts/accounts.ts';
 import { getDefaultAccounts } from '../books/core/accounts/default-accounts.ts';
 import { emptyDocument } from '../books/records/documents/document-form.ts';
 import { invoiceRecords } from '../books/records/documents/invoice-records.ts';
@@ -133,7 +134,11 @@ test('a queue at the counter: three baskets by touch, one by keyboard, and one o
   await isReady(page, 'INV-5');
   expect(balances(page)).toMatchObject({ 'Cash Account': 47.08, 'Northern Bank': 25.3 });
   expect(stored<Payment>(page, 'payment').map(({ amount }) => amount)).toEqual([37.08, 10, 10.86, 14.44]);
-  // It never came: only what nothing else has replaced is asked about.
+  // It never came: only what nothing else has replaced is asked about. The bank takes no new payments by now.
+  const bank = () => stored<Account>(page, 'account').find((row) => row.uniqueKeyOfAccount === 'northern-bank')!;
+  await office.post(paths.add, { accountList: [{ ...bank(), enable: 1 }] });
+  await page.getByTitle('Synchronise now').click();
+  await expect.poll(() => bank().enable).toBe(1);
   await press(page, 'Edit');
   await press(page, 'Take payment');
   await press(page, 'Northern Bank');

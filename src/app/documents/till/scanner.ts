@@ -2,7 +2,7 @@ import { isTypingIn } from '../../core/pressed-keys.ts';
 import { nothingTyped, typedWith } from './scanned-keys.ts';
 
 /** So long, in milliseconds, what may be a code is kept from its field. */
-const patience = 60;
+export const patience = 60;
 
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 

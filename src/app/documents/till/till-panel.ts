@@ -35,7 +35,7 @@ export class TillPanel {
   private readonly payment = viewChild(TillPayment);
   private readonly main = viewChild('main', { read: ElementRef<HTMLButtonElement> });
 
-  readonly isPaying = signal(false);
+  readonly isPaying = this.sale.isPaying;
   /** On its way to the books: nothing comes to it any more. */
   readonly isStoring = signal(false);
   private readonly entries = inject(UnsavedEntries).watch(() => this.open.isTouched());
@@ -72,11 +72,12 @@ export class TillPanel {
     this.problem.set(wrong);
     if (wrong) return this.cart()?.focusOnProblem();
     // What cannot be read as a price is still to be mended.
-    if (!this.amounts.hold()) this.isPaying.set(true);
+    if (!this.amounts.hold()) this.sale.beginPayment();
   }
 
   private async store(): Promise<boolean | void> {
-    await this.sale.whenAllowed;
+    // More may be scanned, and asked about, meanwhile.
+    for (let asked; asked !== this.sale.whenAllowed;) await (asked = this.sale.whenAllowed);
     if (!this.payment()?.check() || !this.open.check()) return;
     if (!(await this.sale.mayOwe())) return this.payment()?.begin();
     const keepsTakenOff = await this.sale.keepsTakenOff();

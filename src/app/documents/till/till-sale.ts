@@ -2,6 +2,7 @@ import { computed, inject, Injectable, signal } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
 import { round2 } from '../../../../books/core/money/rounding.ts';
+import type { Choice } from '../../../../books/core/tables/choices.ts';
 import type { DocumentForm, DocumentLine } from '../../../../books/records/documents/document-form.ts';
 import type { MoneyPaid } from '../../../../books/records/money/payment-records.ts';
 import { credit, type Product } from '../../../../books/records/record-types.ts';
@@ -15,6 +16,7 @@ import { LineQuestions } from '../editor/lines/line-questions.ts';
 import { OpenDocument } from '../editor/open-document.ts';
 import { walkInCustomer } from './begun-sale.ts';
 import { changedPaid, lowered, paidInto, unreplaced, withPaid } from './paid.ts';
+import { patience } from './scanner.ts';
 
 const shipping = 'Shipping Charges';
 
@@ -32,6 +34,8 @@ export class TillSale {
   private readonly allowed = new Set<string>();
   /** Settles when nothing is asked any more about what lies in the cart. */
   whenAllowed: Promise<void> = Promise.resolve();
+  /** Only then does what is paid follow the sale: in the cart, a figure may be half typed. */
+  readonly isPaying = signal(false);
   /** The line that was added to last. */
   readonly newest = signal<{ key: string } | null>(null);
 
@@ -44,11 +48,17 @@ export class TillSale {
     return counts;
   });
 
-  /** The cash and bank accounts, the oldest first. */
+  /** The cash and bank accounts, the oldest first, and what else the sale was paid into. */
   readonly accounts = computed(() => {
     const office = this.open.office();
     const madeOn = (key: string) => office.account(key)?.deviceCreateDate ?? 0;
-    return this.lookups.cashAndBank().toSorted((a, b) => madeOn(a.key) - madeOn(b.key) || a.name.localeCompare(b.name));
+    const paid = this.open.start!.paidNow.map(({ account }) => office.account(account));
+    return paid
+      .reduce<readonly Choice[]>(
+        (choices, account) => this.lookups.withChosen(choices, account),
+        this.lookups.cashAndBank(),
+      )
+      .toSorted((a, b) => madeOn(a.key) - madeOn(b.key) || a.name.localeCompare(b.name));
   });
 
   /** Why the customer stays, as the key of a text: something of the sale was returned, or is paid. */
@@ -124,6 +134,12 @@ export class TillSale {
   /** What can be paid into an account beside what the others take. */
   mostInto = (account: string): number => round2(this.open.settlement().balance + this.paidInto(account));
 
+  beginPayment(): void {
+    this.isPaying.set(true);
+    // Who only looks at a sale changes nothing.
+    if (this.open.isTouched()) this.follow();
+  }
+
   /** An account takes all that is still to be paid. When that is nothing, it takes the place of the only other one. */
   take(account: string): void {
     const { paidNow } = this.open.form();
@@ -137,7 +153,9 @@ export class TillSale {
 
   pay(account: string, amount: number): void {
     const { paidNow, createDate } = this.open.form();
-    const paid: MoneyPaid = { date: createDate, note: '', account, amount: round2(amount) };
+    // What is put back after it was taken off is the same payment.
+    const known = this.open.start!.paidNow.find((payment) => payment.account === account);
+    const paid: MoneyPaid = { ...(known ?? { date: createDate, note: '', account }), amount: round2(amount) };
     this.setPaid(withPaid(paidNow, paid, this.accounts()));
     this.follow();
   }
@@ -233,6 +251,7 @@ export class TillSale {
 
   /** Whatever makes the sale cheaper lowers what is paid for it; it never rises by itself. */
   private follow(): void {
+    if (!this.isPaying()) return;
     const { carriedForward } = this.open.settlement();
     if (carriedForward > 0) this.setPaid(lowered(this.open.form().paidNow, carriedForward));
   }
@@ -242,10 +261,17 @@ export class TillSale {
     this.open.change({ paidNow, withdrawn: changedPaid(this.open.start!.paidNow, paidNow).gone });
   }
 
-  /** One question after the other, each about what lies in the cart when it is its turn. */
+  /**
+   * One question after the other, each about what lies in the cart when it is its turn. By then a scanner's first digit,
+   * which made a quantity of 2 one of 24, has been taken back.
+   */
   private askAbout(key: string): void {
     const product = this.open.office().row('product', key);
-    if (product) this.whenAllowed = this.whenAllowed.then(() => this.checkStock(product)).catch(console.error);
+    if (!product) return;
+    const isTyped = new Promise((resolve) => setTimeout(resolve, patience));
+    this.whenAllowed = Promise.all([this.whenAllowed, isTyped])
+      .then(() => this.checkStock(product))
+      .catch(console.error);
   }
 
   /**
@@ -269,8 +295,9 @@ export class TillSale {
 
   private lower(product: string, most: number): void {
     const line = this.open.form().lines.findLast((other) => other.product === product);
-    if (!line) return;
-    const qty = round2(line.qty - (this.counts().get(product)! - most));
+    const excess = (this.counts().get(product) ?? 0) - most;
+    if (!line || excess <= 0) return;
+    const qty = round2(line.qty - excess);
     if (qty > 0) this.setQty(line, qty);
     else this.remove(line);
   }
