@@ -282,8 +282,9 @@ function saysTheSame(one: unknown, other: unknown): boolean {
   if (isObject(one) && isObject(other)) {
     return Object.keys({ ...one, ...other }).every((field) => saysTheSame(one[field], other[field]));
   }
-  const [own, others] = [one, other].map((value) => String(value ?? '').replace(/^0$/, ''));
-  return own === others;
+  // A code or a note may be a "0" that somebody has typed.
+  const [own, others] = [one, other].map((value) => (value === 0 ? '' : String(value ?? '')));
+  return own === others || String(one) === String(other);
 }
 
 function asItWas(value: unknown, read: unknown, written: unknown): unknown {

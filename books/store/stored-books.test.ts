@@ -206,6 +206,8 @@ test('rows of other programs have their shape when they are read, and lie in the
   // What it is worth was left out, and went without saying until something was added.
   books.storeMultipleDataToDB({ saleList: [{ ...books.row('sale', 'a'), amount: 130 }] });
   expect(books.row('sale', 'a')).toMatchObject({ amount: 130, productAmount: 118 });
+  books.storeMultipleDataToDB({ saleList: [{ ...books.row('sale', 'a'), notes: '0' }] });
+  expect(books.row('sale', 'a')!['notes'], 'a text, not nothing').toBe('0');
 });
 
 test('a record whose text is damaged keeps no other from being sent', () => {

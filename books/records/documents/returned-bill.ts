@@ -8,7 +8,7 @@ import { amounts, lineAmounts, sumOf, type Discount, type Tax, type TaxAmount } 
 import { openDocument, type DocumentForm, type DocumentLine } from './document-form.ts';
 import { documentKind, type ReturnKindName } from './document-kinds.ts';
 import { givenFor, returnedLines, returnsAgainst } from './returned-lines.ts';
-import { asAgreed, inProportion, sharedBelow, sharedDiscount } from './shares.ts';
+import { asAgreed, inProportion, sharedBelow, sharedDiscount, spread } from './shares.ts';
 import { readTerms, termsText } from './terms.ts';
 
 /** An invoice or bill of which something can come back. */
@@ -96,20 +96,6 @@ export function returnedLine(sold: DocumentLine, document: string, key: string, 
 /** What comes back of one document: its lines, and its share of all that stands below them. */
 interface Piece extends ReturnedBill {
   typedAmount: number | null;
-}
-
-/** Gives each its part of an amount, so that the parts come to the amount. */
-function spread(amount: number, weights: readonly number[]): number[] {
-  const all = sumOf(weights, (weight) => weight);
-  let sum = 0;
-  let given = 0;
-  return weights.map((weight, place) => {
-    sum += weight;
-    const upTo = all ? round2((amount * sum) / all) : round2((amount * (place + 1)) / weights.length);
-    const part = round2(upTo - given);
-    given = upTo;
-    return part;
-  });
 }
 
 const withAmounts = (taxes: readonly TaxAmount[], more: readonly TaxAmount[]): TaxAmount[] =>

@@ -1,5 +1,5 @@
 import { round2 } from '../../core/money/rounding.ts';
-import type { Decimals, Discount } from './amounts.ts';
+import { sumOf, type Decimals, type Discount } from './amounts.ts';
 import type { DocumentForm } from './document-form.ts';
 
 /** What was sold or ordered counts as it was, however quantities and rates are rounded by now. */
@@ -26,3 +26,17 @@ export const sharedBelow = (
   discount: sharedDiscount(discount, share),
   charges: charges.map((charge) => ({ ...charge, amount: share(charge.amount, charge.account) })),
 });
+
+/** Gives each its part of an amount, so that the parts come to the amount. */
+export function spread(amount: number, weights: readonly number[]): number[] {
+  const all = sumOf(weights, (weight) => weight);
+  let sum = 0;
+  let given = 0;
+  return weights.map((weight, place) => {
+    sum += weight;
+    const upTo = all ? round2((amount * sum) / all) : round2((amount * (place + 1)) / weights.length);
+    const part = round2(upTo - given);
+    given = upTo;
+    return part;
+  });
+}

@@ -48,7 +48,8 @@ const taxTotal = (taxes: readonly TaxLine[]) => sumOf(taxes, (tax) => tax.calcul
 function settlingOf(form: Row, store: StoreName, office: Office) {
   const key: string = form.uniqueKeySales;
   // What nobody owes was paid at once, whether that was linked or not.
-  const isOwed = !!worthOf(store, form);
+  const worth = worthOf(store, form);
+  const isOwed = !!worth;
   let paid: { amount: number; date: number; account: string }[] = [];
   const paidBy = ({ dateOfPayment, uniqueKeyFKAccount }: Row, amount: number) => ({
     amount,
@@ -64,7 +65,9 @@ function settlingOf(form: Row, store: StoreName, office: Office) {
       else setOff += link.amount;
     }
   } else {
-    const made = office.naming('payment', key).filter((payment) => payment.otherUniqueKeyFK === key);
+    // What somebody else has paid for it before is theirs again.
+    const isOthers = ({ uniqueKeyClient: payer }: Row) => !!payer && payer !== worth?.party;
+    const made = office.naming('payment', key).filter((row) => row.otherUniqueKeyFK === key && !isOthers(row));
     paid = made.map((payment) => paidBy(payment, payment.amount));
   }
   const settled = sumOf(paid, ({ amount }) => amount) + writtenOff + setOff;

@@ -216,6 +216,9 @@ describe('a tax invoice', () => {
       'VAT amount<small>Tax (5 %) incl.</small> 114,674.43',
       'Total amount including VAT $ 1,287,656.25',
     ]);
+    const alike = { qty: 1, rate: 10 };
+    const { html: halves } = taxInvoice(invoice({ taxes: [tax('VAT', 7, true)] }, [alike, alike]));
+    expect(figuresIn(halves), 'lines that come to 18.69').toEqual(expect.arrayContaining(['9.34', '9.35']));
   });
 
   test('names the one rate of all lines', () => {
@@ -362,7 +365,9 @@ test('an expense names what was spent, on what and from where, and no quantities
   // It was paid before payments began to be linked.
   const office = new Office(booksWith(stores, { invoicePaymentTracking: 0 }));
   const { expenseList, paymentList } = expenseRecords(form, office).lists(new NumberTaker({}));
-  const books = booksWith({ ...stores, payment: paymentList });
+  // A supplier had paid for it, whose expense it is no more.
+  const former = { ...paymentList![0], uniqueKeyPayment: 'former', uniqueKeyClient: 'client' };
+  const books = booksWith({ ...stores, payment: [...paymentList!, former] });
   const { html, sum } = print({ ...previewForm('expense', expenseList![0], books), exportType: 'EXPENSE' }, books);
   expect(html).toContain('Paid from Cash Account');
   expect([...html.matchAll(/<th class="\w+">(.*?)<\/th>/g)].map(([, heading]) => heading)).toEqual([

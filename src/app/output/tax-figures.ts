@@ -1,6 +1,7 @@
 import { round2 } from '../../../books/core/money/rounding.ts';
 import type { TaxLine } from '../../../books/core/money/tax-summary.ts';
 import { sumOf } from '../../../books/records/documents/amounts.ts';
+import { spread } from '../../../books/records/documents/shares.ts';
 import type { PreparedDocument } from './prepared-document.ts';
 
 const taxTotal = (taxes: readonly TaxLine[]) => sumOf(taxes, (tax) => tax.calculateTax);
@@ -15,7 +16,7 @@ export function taxFigures({ lines, productAmount, includedBillTaxes, addedBillT
   const rates = new Set(lineTaxes.map((taxes) => sumOf(taxes, (tax) => tax.percentage)));
   return {
     /** Each line bears its share of the taxes that the whole document's amount holds. */
-    lines: untaxed.map((amount) => round2(amount - (supply && (amount * included) / supply))),
+    lines: spread(round2(supply - included), untaxed),
     supply: round2(supply - included),
     tax: round2(taxTotal(lineTaxes.flat()) + taxTotal(billTaxes)),
     billTaxes,

@@ -12,8 +12,11 @@ export function amountFromText(text: string, decimalMark: '.' | ','): number | n
 
   const marks = typed.replace(/[^.,]/g, '');
   const last = marks.at(-1);
-  const isGroup = last && marks === last && last !== decimalMark && /[.,]\d{3}$/.test(typed);
-  const onlyGroups = isGroup || (marks.length > 1 && new Set(marks).size === 1);
+  const isRepeated = marks.length > 1 && new Set(marks).size === 1;
+  const isGrouped = /[.,]\d{3}$/.test(typed);
+  // A slip such as 12..5, or a day.
+  if (isRepeated && !isGrouped) return undefined;
+  const onlyGroups = isRepeated || (marks === last && last !== decimalMark && isGrouped);
   const end = last && !onlyGroups ? typed.lastIndexOf(last) : typed.length;
   const whole = typed.slice(0, end).replace(/[.,]/g, '');
   return Number(`${whole}.${typed.slice(end + 1)}`);

@@ -20,6 +20,8 @@ test.each([
   ['-', '.', undefined],
   ['12 pcs', '.', undefined],
   ['1-2', '.', undefined],
+  ['12..5', '.', undefined],
+  ['31.12.2027', ',', undefined],
 ] as const)('the amount "%s" where decimals follow "%s"', (text, mark, amount) => {
   expect(amountFromText(text, mark)).toBe(amount);
 });
