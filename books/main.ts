@@ -16,7 +16,13 @@ let session: Session | undefined;
 
 function begin(surroundings: Surroundings): void {
   session = new Session(surroundings, windows.tellAll);
-  windows.serve(booksServices(session, surroundings), admitTo(session));
+  const { noteWork, hearOthers } = session;
+  const admit = admitTo(session);
+  windows.serve(booksServices(session, { ...surroundings, hearOthers }), (request) => {
+    // The shell has windows ask for that also when nobody is there.
+    if (request.channel !== 'sync') noteWork();
+    admit(request);
+  });
   void session.begin();
   process.send!('ready' satisfies BooksReport);
 }

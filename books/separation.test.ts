@@ -63,6 +63,7 @@ const requests: { [Name in keyof BooksRequests]: Asked<BooksRequests, Name> | nu
   ask: { name: 'rows', asked: { list: 'accounts' } },
   request: { method: 'GET', path: 'devices', isOwn: true },
   'fetch-picture': 'logo',
+  'refresh-pictures': null,
   'upload-picture': { kind: 'logo', file },
   'choose-picture': { kind: 'signature', value: 'data:image/png;base64,AA==' },
   renew: true,

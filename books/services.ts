@@ -65,7 +65,11 @@ function formWith(file: SentFile): FormData {
 }
 
 /** What the books do for their windows, question by question. */
-export function booksServices(session: Session, surroundings: { geolocationUrl: string }): Services {
+export function booksServices(
+  session: Session,
+  // Where others give numbers, too, theirs are heard of before one is given here.
+  surroundings: { geolocationUrl: string; hearOthers?: () => Promise<void> },
+): Services {
   /** A record that is refused is a failed save; why stands in the message, as the key of a text. */
   function save(id: string, make: (office: Office) => Saving, finish: (draft: Draft) => void): SaveResult {
     const { books } = session;
@@ -129,26 +133,55 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
   const told = (stored: { status: 200 } | Failure): { status: 200 } | NotSaved =>
     stored.status === 200 ? { status: 200 } : { status: 0, refusal: session.explain(stored.error) };
 
+  type SavedForm = Asked<BooksRequests, 'save'>;
+
+  function savingOf({ kind, form, opened }: SavedForm, office: Office): { saving: Saving; overtaken?: Overtaken } {
+    const make = savings[kind as keyof typeof savings] as (form: unknown, office: Office) => Saving;
+    const { overtaken, noted: before, form: edited } = joinForm(kind, form as Row, opened as Row | undefined, office);
+    const saving = make(edited, office);
+    return { saving: before ? noted(before.store, make(before.before, office), saving, office) : saving, overtaken };
+  }
+
+  function takesNumbers({ books }: Session, asked: SavedForm): boolean {
+    if (books.answerTo(asked.id)) return false;
+    // Thousands of records are not made twice.
+    if (asked.kind === 'uploaded') return true;
+    try {
+      return books.takesNumbers(savingOf(asked, new Office(books)).saving.lists);
+    } catch {
+      // Why it cannot be saved is told when it is.
+      return false;
+    }
+  }
+
+  function saveForm(asked: SavedForm): Answered<BooksRequests, 'save'> {
+    let overtaken: Overtaken | undefined;
+    const build = (office: Office) => {
+      const made = savingOf(asked, office);
+      overtaken = made.overtaken;
+      return made.saving;
+    };
+    const saved = save(asked.id, build, (draft) => overtaken && markYielded(draft, overtaken));
+    if (saved.status === 200) {
+      if (overtaken) tellOvertaken(overtaken);
+      // The windows have heard of thousands of records already; nobody waits to read them once more.
+      return asked.kind === 'uploaded' ? { ...saved, data: {} } : saved;
+    }
+    const { error } = saved;
+    if (error instanceof Refused) return { status: 0, refusal: error.message, of: error.of };
+    return { status: 0, refusal: session.explain(error) };
+  }
+
   return {
-    save({ id, kind, form, opened }) {
-      if (!Object.hasOwn(savings, kind)) throw new Error(`Nothing is saved as "${kind}".`);
-      const make = savings[kind as keyof typeof savings] as (form: unknown, office: Office) => Saving;
-      let overtaken: Overtaken | undefined;
-      const build = (office: Office) => {
-        const edit = joinForm(kind, form as Row, opened as Row | undefined, office);
-        overtaken = edit.overtaken;
-        const saving = make(edit.form, office);
-        return edit.noted ? noted(edit.noted.store, make(edit.noted.before, office), saving, office) : saving;
-      };
-      const saved = save(id, build, (draft) => overtaken && markYielded(draft, overtaken));
-      if (saved.status === 200) {
-        if (overtaken) tellOvertaken(overtaken);
-        // The windows have heard of thousands of records already; nobody waits to read them once more.
-        return kind === 'uploaded' ? { ...saved, data: {} } : saved;
-      }
-      const { error } = saved;
-      if (error instanceof Refused) return { status: 0, refusal: error.message, of: error.of };
-      return { status: 0, refusal: session.explain(error) };
+    save(asked) {
+      if (!Object.hasOwn(savings, asked.kind)) throw new Error(`Nothing is saved as "${asked.kind}".`);
+      const { hearOthers } = surroundings;
+      if (!hearOthers || !takesNumbers(session, asked)) return saveForm(asked);
+      const orgId = session.login?.user.orgId;
+      return hearOthers().then(() => {
+        if (session.login?.user.orgId !== orgId) throw new Error(notOpen);
+        return saveForm(asked);
+      });
     },
     delete(records) {
       const { books } = session;
@@ -181,6 +214,7 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
       return place.country_code2 ?? '';
     },
     'fetch-picture': async (kind) => (await session.pictures.fetch(kind as ProfilePicture)) ?? null,
+    'refresh-pictures': () => session.refreshPictures(),
     'choose-picture': ({ kind, value }) => told(session.pictures.choose(kind as ProfilePicture, value)),
     'upload-picture': ({ kind, file }) => session.pictures.upload(kind as ProfilePicture, fileOf(file)),
 
@@ -189,7 +223,7 @@ export function booksServices(session: Session, surroundings: { geolocationUrl: 
     renew: (agrees) => session.renew(agrees),
     zone: (name) => session.moveTo(name),
     forget: ({ orgId, evenUnsent }) => session.forget(orgId, evenUnsent),
-    sync: ({ isThorough }) => session.sync(isThorough),
+    sync: ({ isThorough, isAskedFor }) => session.sync(isThorough, isAskedFor),
     'mend-refused': (wish) => session.mendRefused(wish),
     'begin-anew': () => session.beginAnew(),
     'lost-books': (email) => session.lostBooks(email),

@@ -76,6 +76,14 @@ test('a login that the server has ended is over, and whoever still has something
   expect(notices).toEqual([['notice', { key: 'SIGN_IN_AGAIN_TO_SEND', of: { unsent: 1 }, isGrave: true }]]);
 });
 
+test('an account whose books hold what the server has refused is not forgotten without a question', async () => {
+  const others = await session.library.open(2);
+  others.write((draft) => draft.put('unsyncRecords', { uniqueUnsyncedEntity: 'cup', rejectedFor: 6, syncFlag: 3 }));
+  others.close();
+  expect([await session.forget(2, false), session.library.has(2)]).toEqual([1, true]);
+  expect([await session.forget(2, true), session.library.has(2)]).toEqual([1, false]);
+});
+
 test('an address that was changed on another device is the one that this device remembers', async () => {
   verdict = { body: JSON.stringify({ status: status.done, access_token: 't', email: 'new@b.example' }) };
   await session.renew();

@@ -12,6 +12,7 @@ import { encodeHeaders, paths, status, type Headers, type Reply } from '../proto
 import { checkOnboarding } from './core/login-info.ts';
 import { openAnew } from './open-anew.ts';
 import { OpenBooks, type Tell } from './open-books.ts';
+import { setAsideHere } from './records/refused-records.ts';
 import { Reading } from './reading.ts';
 import { clearAway } from './store/held-files.ts';
 import type { StoredBooks } from './store/stored-books.ts';
@@ -233,7 +234,9 @@ export class Session {
   private async countUnsent(orgId: number): Promise<number> {
     try {
       const books = await this.library.open(orgId);
-      const unsent = books.countUnsent();
+      // What the server has refused is nowhere else either.
+      const refused = books.rows('unsyncRecords').filter((row) => row['rejectedFor'] !== setAsideHere);
+      const unsent = books.countUnsent() + refused.length;
       books.close();
       return unsent;
     } catch (error) {
@@ -263,9 +266,16 @@ export class Session {
     });
   }
 
+  noteWork = (): void => this.level.noteWork();
+
+  refreshPictures = (): Promise<void> => this.level.refreshPictures();
+
+  /** Learns what others have just done, as far as that goes in a moment. */
+  hearOthers = (): Promise<void> => this.level.hearOthers();
+
   /** Brings this device and the server level now. */
-  sync = (isThorough = false): Promise<{ end: SyncEnd; isReported: boolean }> =>
-    this.level.sync(isThorough ? compareAll : undefined);
+  sync = (isThorough = false, isAskedFor = false): Promise<{ end: SyncEnd; isReported: boolean }> =>
+    this.level.sync(isThorough ? compareAll : undefined, isAskedFor);
 
   /** Answers how many of them the server has taken, or how many were reported; null when it could not be asked. */
   mendRefused = async (wish: Asked<BooksRequests, 'mend-refused'>): Promise<number | null> => {

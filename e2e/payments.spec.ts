@@ -302,6 +302,14 @@ test('an invoice that two devices have marked as paid is paid once, and nothing 
   }
   network.mend();
 
+  // Both receipts bear one number; whoever came second is led to the two.
+  for (const device of [page, home]) await device.getByTitle('Synchronise now').click();
+  const links = (device: Page) => device.locator('app-toasts').getByRole('link', { name: 'PAY-IN:1 · Harbour Cafe' });
+  await expect.poll(async () => [await links(page).count(), await links(home).count()].sort()).toEqual([0, 2]);
+  const second = (await links(page).count()) ? page : home;
+  await links(second).first().click();
+  await expect(second).toHaveURL(/payments\/1\/edit/);
+
   for (const device of [page, home]) await go(device, '/payments/1');
   await expect(async () => {
     for (const device of [page, home]) {

@@ -28,6 +28,14 @@ export const isKept = (store: StoreName): store is KeptStore => (keptStores as r
 
 export type KeptRows = Readonly<Record<KeptStore, readonly Row[]>>;
 
+/** A record by its number or name, and where it is opened, if it is. */
+export interface NamedRecord {
+  name: string;
+  /** Whose it is, where that is known: two may bear one number. */
+  party?: string;
+  address?: string;
+}
+
 /** What a run tells about itself, by the names under which the window hears of it. */
 export interface SyncNews {
   syncProcessStart: boolean;
@@ -49,8 +57,10 @@ export interface SyncNews {
   currentEndPullEntity: string;
   /** The server's time up to which the books are level. */
   lastSyncedTime: number;
-  /** What was changed here and, later, by somebody else, by its number or name: theirs stands. */
-  editYielded: string;
+  /** What was changed here and, later, by somebody else: theirs stands. */
+  editYielded: NamedRecord;
+  /** What was done here and what others have done are wrong together: the key of the text that says so, and what it names. */
+  met: { textKey: string; records: readonly NamedRecord[] };
   /** An earlier copy has taken the place of the server's data; what is missing there is sent again. */
   serverPutBack: boolean;
   /** How many records the server does not take, by store; they wait among the unsynchronised ones. */
@@ -234,6 +244,8 @@ export interface BooksRequests {
   country(): string;
   /** The server's picture as the text of an image, empty when there is none; null when it cannot be told. */
   'fetch-picture'(kind: string): string | null;
+  /** Fetches what others have chosen. */
+  'refresh-pictures'(): void;
   'upload-picture'(picture: { kind: string; file: SentFile }): boolean;
   /** The text of an image, or nothing; it is stored, and sent as soon as the server can be reached. */
   'choose-picture'(picture: { kind: string; value: string }): { status: 200 } | NotSaved;
@@ -247,8 +259,11 @@ export interface BooksRequests {
   zone(name: string): void;
   /** Answers how many records only this device has; then nothing is forgotten unless it shall be all the same. */
   forget(account: { orgId: number; evenUnsent: boolean }): number;
-  /** Thoroughly: all records are compared, not only what has changed since the last time. */
-  sync(how: { isThorough: boolean }): { end: SyncEnd; isReported: boolean };
+  /**
+   * Thoroughly: all records are compared, not only what has changed since the last time. Whoever has asked for it also
+   * gets new pictures at once.
+   */
+  sync(how: { isThorough: boolean; isAskedFor?: boolean }): { end: SyncEnd; isReported: boolean };
   /**
    * Sends records that the server has refused once more, all or some of them; or reports those that it still refuses.
    * Answers how many it has taken, or how many were reported; null when it could not be asked.
@@ -291,8 +306,14 @@ export interface BooksMessages {
   /** Something has changed that lists and forms may show: in these stores, on these accounts. */
   records: { touched: readonly string[] };
   news: { name: keyof SyncNews; value: SyncNews[keyof SyncNews] };
-  /** The key of a text for the person, with what it speaks of, and where something can be done about it. */
-  notice: { key: string; of?: object; isGrave?: boolean; way?: { titleKey: string; address: string } };
+  /** The key of a text for the person, with what it speaks of, where something can be done about it, and what it names. */
+  notice: {
+    key: string;
+    of?: object;
+    isGrave?: boolean;
+    way?: { titleKey: string; address: string };
+    records?: readonly NamedRecord[];
+  };
   /** The login has run out, and the person may want to go on; false when that is settled. */
   'login-expired': boolean;
 }

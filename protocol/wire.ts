@@ -218,8 +218,8 @@ export interface ChangedKeys extends Reply {
 }
 
 /**
- * Names and passwords travel in headers, which carry Latin letters only. With this header set
- * to "percent", the values of the headers below are percent-encoded.
+ * Names and passwords travel in headers, which carry Latin letters only, and lose blanks at their ends. With this header
+ * set to "percent", the values of the headers below are percent-encoded. What needs none of it travels as it is.
  */
 export const headerEncoding = 'header-encoding';
 const spokenHeaders = new Set(
@@ -237,7 +237,11 @@ const spokenHeaders = new Set(
   ].map((name) => name.toLowerCase()),
 );
 
+/** Letters that every header carries as they are. */
+const isPlain = (value: string): boolean => /^([!-~]([ -~]*[!-~])?)?$/.test(value);
+
 export function encodeHeaders(headers: Readonly<Record<string, string>>): Record<string, string> {
+  if (Object.values(headers).every(isPlain)) return { ...headers };
   const encoded = Object.entries(headers).map(([name, value]) => [
     name,
     spokenHeaders.has(name.toLowerCase()) ? encodeURIComponent(value) : value,

@@ -5,6 +5,7 @@ import {
   bank,
   cash,
   customer,
+  deposit,
   expense,
   fixedAsset,
   otherIncome,
@@ -13,13 +14,17 @@ import {
   supplier,
 } from '../books/core/accounts/account-types.ts';
 import type { Account } from '../books/core/accounts/accounts.ts';
+import { dayOf } from '../books/core/days/days.ts';
 import { generateUUID } from '../books/core/keys.ts';
 import { round2 } from '../books/core/money/rounding.ts';
 import { lineAmounts } from '../books/records/documents/amounts.ts';
 import { emptyDocument, openDocument, type DocumentForm } from '../books/records/documents/document-form.ts';
-import type { DocumentKindName } from '../books/records/documents/document-kinds.ts';
+import { documentKind, type DocumentKindName } from '../books/records/documents/document-kinds.ts';
+import { returnables, returnedBill, returnedLine } from '../books/records/documents/returned-bill.ts';
+import { returnedLines } from '../books/records/documents/returned-lines.ts';
 import { capitalFormOf, incomeFormOf } from '../books/records/money/money-form.ts';
 import { openItems } from '../books/records/money/open-items.ts';
+import { worthOf } from '../books/records/money/worth.ts';
 import type { MoneyPaid } from '../books/records/money/payment-records.ts';
 import { accountFormOf, inEditor, paymentFormOf, productFormOf } from '../books/records/opened-forms.ts';
 import {
@@ -111,6 +116,33 @@ function deliver(till: Till): void {
   });
   const document = { ...emptyDocument('sale'), createDate: till.today, goodsAccount: keyOfType(till, sale) };
   till.save('sale', { ...document, party: ordered.party, order: ordered.key, lines });
+}
+
+/** Some of the goods of an invoice or bill come back. */
+function takeBack(till: Till): void {
+  const name = till.world.pick(['saleReturn', 'purchaseReturn'] as const);
+  const { kind } = documentKind(name).returns!;
+  const row = one(till, till.books.rows(kind));
+  if (!row) return;
+  const document = openDocument(kind, row, till.office);
+  const left = returnedLines(kind, document.key, till.office);
+  const lines = document.lines
+    .map((line) => ({ line, qty: Math.min(1 + till.world.upTo(9), line.qty - (left.get(line.key)?.['qty'] ?? 0)) }))
+    .filter(({ qty }) => qty > 0)
+    .map(({ line, qty }) => returnedLine(line, document.key, generateUUID('Line'), qty));
+  if (!lines.length) return;
+  const back = { ...emptyDocument(name), createDate: till.today, party: document.party, setOffs: [], lines };
+  const { totals, ...bill } = returnedBill(back, returnables(name, till.office, back.key));
+  till.save(name, { ...back, ...bill });
+}
+
+function keepDeposit(till: Till): void {
+  const account = one(till, accountsOf(till, deposit))!.uniqueKeyOfAccount;
+  const header = { key: generateUUID('Transaction'), number: null, date: till.today, notes: '' };
+  const { free } = worthOf(account, dayOf(till.today), till.office);
+  const kind = free > 0 ? 'redeem-deposit' : 'deposit';
+  const counterpart = keyOfType(till, cash);
+  till.save('capital', { ...header, kind, account, counterpart, amount: free > 0 ? free : amount(till) });
 }
 
 function pay(till: Till): void {
@@ -302,6 +334,8 @@ export const deeds: readonly [number, (till: Till) => void][] = [
   [4, (till) => write(till, 'saleOrder')],
   [2, (till) => write(till, 'estimate')],
   [5, deliver],
+  [5, takeBack],
+  [2, keepDeposit],
   [10, pay],
   [7, giveUp],
   [3, match],

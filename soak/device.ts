@@ -69,6 +69,10 @@ export class Device {
         this.deleted.add(uniqueKeyEntity);
         this.everDeleted.add(uniqueKeyEntity);
       }
+      // What had only gone along with something comes back with it.
+      for (const { uniqueKeyEntity: key } of changes.get('deleteRecord')?.removed ?? []) {
+        if (this.books.facts.links.isThere(key)) this.deleted.delete(key);
+      }
       for (const { saleProductList = [] } of changes.get('sale')?.put ?? []) {
         for (const { uniqueKeyFKProduct } of saleProductList) this.everSold.add(uniqueKeyFKProduct);
       }

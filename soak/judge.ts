@@ -3,11 +3,11 @@ import type { ReturnedRecord } from '../protocol/wire.ts';
 import { isUnsent, type Row } from '../protocol/rows.ts';
 import { readable } from '../books/records/row-shapes.ts';
 import type { Device } from './device.ts';
-import { fields } from './test-server.ts';
+import { fields, inVain } from './test-server.ts';
 
 /** Compares what matters of a record: not its marks, and in any order. */
 /** Each device is told its own name in what it has changed, and others another one. */
-const textOf = ({ syncFlag, uniqueKey, editedOn, overruled, edits, yieldedOn, ...record }: Row) =>
+const textOf = ({ syncFlag, uniqueKey, editedOn, overruled, edits, yieldedOn, made, ...record }: Row) =>
   JSON.stringify(Object.entries(record).sort(([a], [b]) => (a < b ? -1 : 1)));
 
 /** Every way in which the books fell apart, in words. Nothing when all is well. */
@@ -77,7 +77,7 @@ function overtaken(
   for (const [what, place] of arrivals) {
     const [deleted, moment] = what.split(' deleted ');
     const key = moment ? deleted : keys.get(what);
-    if (key) latest.set(key, { isThere: !moment, place });
+    if (key && !moment?.endsWith(inVain)) latest.set(key, { isThere: !moment, place });
   }
   const sold = new Set(devices.flatMap(({ everSold }) => [...everSold]));
   const standing = new Set([...server.values()].map((record) => record.uniqueKey));

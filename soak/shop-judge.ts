@@ -1,11 +1,14 @@
 import { ownersOfPayments } from '../books/records/deletion.ts';
 import { bearsCopy, isPaidBy } from '../books/records/facts.ts';
+import { addressOf } from '../books/records/money/vouchers.ts';
 import { keepCounts } from '../books/store/counts-in-step.ts';
 import { entities } from '../protocol/entities.ts';
+import type { Row } from '../protocol/rows.ts';
 import type { ReturnedRecord } from '../protocol/wire.ts';
 import { unbalanced, wrongRecords } from '../books/store/testing.ts';
 import { nameOf } from '../books/sync/sync-exchange.ts';
 import { balancesAt, differences, settingsAt } from './judge.ts';
+import { isOdd } from './odd-records.ts';
 import type { Till } from './till.ts';
 
 /** What somebody has saved and nobody has deleted is there. */
@@ -17,7 +20,10 @@ function lost(tills: readonly Till[]): string[] {
   return [
     ...gone.map((key) => `${key} is lost`),
     ...tills.flatMap((till) =>
-      till.books.rows('unsyncRecords').map((row) => `${till.name}: ${row['uniqueKeyEntity']} was refused`),
+      till.books
+        .rows('unsyncRecords')
+        .filter((row) => !isOdd(row['uniqueKeyEntity']))
+        .map((row) => `${till.name}: ${row['uniqueKeyEntity']} was refused`),
     ),
   ];
 }
@@ -36,6 +42,35 @@ function forgotten(tills: readonly Till[]): string[] {
     const isReplaced = edits.some(({ opened, saved }) => opened.split(wrote).length > saved.split(wrote).length);
     return isReplaced || told.has(nameOf(entity, row)) ? [] : [`"${wrote}" is gone from ${key} without a word`];
   });
+}
+
+/** Of two records with one number somebody has heard, once; and nobody hears of anything twice. */
+function untold(tills: readonly Till[]): string[] {
+  const met = tills.flatMap((till) => till.met);
+  const heard = (pair: string) => met.filter((one) => one === pair).length;
+  const { books } = tills[0];
+  // What comes back after it was deleted is news once more.
+  const deleted = tills.flatMap((till) => [...till.deleted]);
+  const isBack = (pair: string) => deleted.some((key) => pair.includes(key));
+  const pairs = entities.flatMap(({ store, key, number }) => {
+    // What two phones have written nobody can be told.
+    const isNumbered = (row: Row) => row[number!] && !bearsCopy(store, row) && !isOdd(row[key]);
+    const rows = number ? books.rows(store).filter(isNumbered) : [];
+    const named = [...Map.groupBy(rows, (row) => row[number!]).values()];
+    const addressed = named.map((all) => all.flatMap((row) => addressOf(store, row, true) ?? []));
+    return addressed.flatMap((all) =>
+      all.flatMap((one, place) => all.slice(place + 1).map((other) => [one, other].sort())),
+    );
+  });
+  return [
+    ...pairs
+      .map((pair) => ['NUMBER_GIVEN_TWICE', ...pair].join(' '))
+      .filter((pair) => !heard(pair))
+      .map((pair) => `nobody was told: ${pair}`),
+    ...[...new Set(met)]
+      .filter((pair) => heard(pair) > 1 && !isBack(pair))
+      .map((pair) => `${heard(pair)} times was said: ${pair}`),
+  ];
 }
 
 /** Nobody takes extra fields away. */
@@ -64,17 +99,21 @@ function behindTheirDay({ name, books }: Till): string[] {
   return isChanged ? [`${name}: a count has not followed its day`] : [];
 }
 
+/** What nobody can read is on the server alone. */
+const readableAt = ({ books }: Till, server: Map<string, ReturnedRecord>) =>
+  new Map([...server].filter(([, { uniqueKey }]) => !isOdd(uniqueKey) || books.facts.links.isThere(uniqueKey)));
+
 /** Every way in which the books of a shop fell apart, in words. */
 export function judgeShop(tills: readonly Till[], server: Map<string, ReturnedRecord>, isPutBack: boolean): string[] {
   return [
     ...tills.flatMap((till) => till.faults),
-    ...tills.flatMap((till) => differences(till, server)),
+    ...tills.flatMap((till) => differences(till, readableAt(till, server))),
     ...(new Set(tills.map(balancesAt)).size > 1 ? ['the devices have different balances'] : []),
     ...(new Set(tills.map(settingsAt)).size > 1 ? ['the devices have different settings'] : []),
     // All others hold the same.
     ...lost(tills),
     // Of a server that was put back everybody is told.
-    ...(isPutBack ? [] : [...forgotten(tills), ...lostFields(tills)]),
+    ...(isPutBack ? [] : [...forgotten(tills), ...untold(tills), ...lostFields(tills)]),
     ...wrongPayments(tills[0]),
     ...unbalanced(tills[0].books),
     ...wrongRecords(tills[0].books),

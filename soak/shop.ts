@@ -6,9 +6,10 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { customer, fixedAsset, supplier } from '../books/core/accounts/account-types.ts';
+import { customer, deposit, fixedAsset, supplier } from '../books/core/accounts/account-types.ts';
 import { sumOf } from '../books/records/documents/amounts.ts';
 import { addParty, addProduct, deeds } from './deeds.ts';
+import { writeOddly } from './odd-records.ts';
 import { ServerPair } from './server-pair.ts';
 import { ServerProcess } from './server-process.ts';
 import { judgeShop } from './shop-judge.ts';
@@ -34,6 +35,7 @@ export async function keepShop(steps: number, seed: number, isPutBack = false, d
   const server = database ? new ServerPair(folder, database) : new ServerProcess(folder);
   await server.start();
   await server.signUp();
+  const phone = await server.signIn('phone');
   const world = new World(seed, begins);
   const { random, chance, pick } = world;
   const tills = ['desk', 'home', 'shop'].map((name) => new Till(name, world, folder, server, begins));
@@ -71,6 +73,7 @@ export async function keepShop(steps: number, seed: number, isPutBack = false, d
     [5, onDevice('has a line', (name) => offline.delete(name))],
     [1, onDevice('has another time', (name) => world.clocks.set(name, wrongTime()))],
     [database ? 10 : 1, onServer('is killed', () => server.fall())],
+    [2, onServer('is told something odd', () => writeOddly(server.address, phone.access_token, world))],
     [isPutBack ? 1 : 0, onServer('is copied', () => server.keepCopy())],
     [isPutBack ? 1 : 0, onServer('is put back to that copy', () => server.putBack())],
   ];
@@ -78,7 +81,7 @@ export async function keepShop(steps: number, seed: number, isPutBack = false, d
   try {
     for (const till of tills) await till.open();
     await level(tills[0]);
-    for (const type of [customer, customer, customer, supplier, supplier, supplier, fixedAsset]) {
+    for (const type of [customer, customer, customer, supplier, supplier, supplier, fixedAsset, deposit]) {
       await act(tills[0], () => addParty(tills[0], type));
     }
     for (let count = 0; count < 5; count++) await act(tills[0], () => addProduct(tills[0]));

@@ -22,6 +22,9 @@ export interface Weather {
 }
 export const calm: Weather = { before: 0, after: 0, delay: 0, outage: 0 };
 
+/** Said of a deletion that came after a newer edit. */
+export const inVain = ' in vain';
+
 /**
  * The real server on a real port, behind a network that loses requests and replies. It remembers
  * in which order edits and deletions reached it for the first time.
@@ -71,7 +74,9 @@ export class TestServer {
     if (path === paths.remove) {
       const { times, ...lists } = body as Record<string, string[]> & { times: Record<string, number[]> };
       for (const [list, keys] of Object.entries(lists)) {
-        if (entityOfIdList(list)) keys.forEach((key, place) => arrive(`${key} deleted ${times[list][place]}`));
+        if (!entityOfIdList(list)) continue;
+        const stays = (key: string) => !(answer[list] as unknown as string[]).includes(key);
+        keys.forEach((key, place) => arrive(`${key} deleted ${times[list][place]}${stays(key) ? inVain : ''}`));
       }
     }
   }

@@ -12,6 +12,7 @@ const marks = new Set([
     'editedOn',
     'edits',
     'yieldedOn',
+    'made',
   ],
   ...['balance', 'deviceCreateDate', 'deviceCreatedDate', 'uniqueKeyLedgerEntry', 'uniqueLedgerEntry', 'pushFlag'],
   // A copy of the key, which the server does not keep.

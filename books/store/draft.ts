@@ -16,7 +16,8 @@ export type Changes = Map<StoreName, StoreChange>;
 
 /** What only says how a row stands with the server, whose answer to a save changes nothing else. */
 const withoutEnvelope = (row: Row): Row => {
-  const { syncFlag, serverUpdatedTime, orgId, organizationId, uniqueKey, editedOn, edits, yieldedOn, ...content } = row;
+  const { syncFlag, serverUpdatedTime, orgId, organizationId, uniqueKey, ...rest } = row;
+  const { editedOn, edits, yieldedOn, made, ...content } = rest;
   return content;
 };
 

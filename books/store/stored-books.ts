@@ -3,6 +3,7 @@ import {
   entityOfIdList,
   entityOfList,
   singletonStores,
+  type EntityStore,
   type SingletonStore,
   type StoreName,
 } from '../../protocol/entities.ts';
@@ -190,6 +191,16 @@ export class StoredBooks implements ReadableBooks {
   isGiven(series: Series, number: string): boolean {
     const { store, number: field } = numberedBy(series);
     return !!field && this.file.one(`SELECT 1 FROM ${store} WHERE number = ?`, number) !== undefined;
+  }
+
+  /** The records that bear a number. */
+  numbered = (store: EntityStore, number: string): readonly Row[] => this.file.rowsBy(store, 'number = ?', number);
+
+  /** Whether a save would take numbers. */
+  takesNumbers(lists: (numbers: NumberTaker) => RecordLists): boolean {
+    const numbers = this.numberTaker(this.singleton('transactionNo'));
+    lists(numbers);
+    return numbers.advanced;
   }
 
   /** The next numbers of a series, as saves will take them. */

@@ -1,6 +1,18 @@
 import type { DeviceFacts } from '../../protocol/shell.ts';
+import { dayText } from '../core/days/date-text.ts';
+import { dayOfMoment } from '../core/days/days.ts';
 
 const timeZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone;
+
+/** A program on the desktop. */
+const deviceType = '5';
+
+/** The time of this device, as servers want to hear it. */
+export function activeNow(now = new Date()): string {
+  const two = (count: number) => String(count).padStart(2, '0');
+  const time = `${two(now.getHours() % 12 || 12)}:${two(now.getMinutes())} ${now.getHours() < 12 ? 'AM' : 'PM'}`;
+  return `${dayText(dayOfMoment(now.getTime()), 'DD-MM-YYYY')} ${time}`;
+}
 
 /** The first that fits counts: many browsers also name those that they descend from. */
 const browsers = [/Opera|Opr/, /Edg/, /Chrome/, /Safari/, /Firefox/];
@@ -34,6 +46,7 @@ export function describeDevice({ facts, uuid, agent, version }: Device) {
       os_type: type,
       hostname,
       manufacturer,
+      device_type: deviceType,
     },
   };
 }
@@ -41,7 +54,7 @@ export function describeDevice({ facts, uuid, agent, version }: Device) {
 export const deviceHeaders = ({ facts }: Device): Record<string, string> => ({
   'Device-Id': facts.device_Id,
   fingerPrint: facts.device_Id,
-  'Device-Type': '5',
+  'Device-Type': deviceType,
   'Device-Model': '',
   'Device-Brand': '',
   'Time-Zone': timeZone(),

@@ -1,4 +1,5 @@
-import type { BooksMessages, SyncEnd, SyncNews } from '../../protocol/books.ts';
+import { setTimeout } from 'node:timers/promises';
+import type { BooksMessages, NamedRecord, SyncEnd, SyncNews } from '../../protocol/books.ts';
 import { beginsHere } from '../core/login-info.ts';
 import type { StoredLogin } from '../store/signed-in.ts';
 import type { StoredBooks } from '../store/stored-books.ts';
@@ -11,6 +12,12 @@ import { SyncRun, tokenRefused, type Errand } from './sync-run.ts';
 
 /** Other devices change pictures now and then. */
 const timeBetweenPictures = 5 * 60_000;
+
+/** Others' work is looked for so often, as long as somebody has worked here lately. In milliseconds, like all of these. */
+const timeBetweenLooks = 15_000;
+const lately = 5 * 60_000;
+/** Nobody waits longer for what others have done. */
+const longestWait = 300;
 
 /** What is told of books that nobody works with yet. */
 const progress: readonly (keyof SyncNews)[] = [
@@ -49,6 +56,8 @@ export class KeepingLevel {
   /** Fetches all books once more. */
   private fetching: SyncRun | null = null;
   private ends: Ends | null = null;
+  private workedAt = 0;
+  private looks: ReturnType<typeof setInterval> | undefined;
   private picturesAt = 0;
   private hasNewPictures = true;
   /** One after the other, or an earlier choice might arrive last. */
@@ -65,6 +74,34 @@ export class KeepingLevel {
     this.hear('unknownToServer', false);
     this.run = runOf(ends, (name, value) => this.hear(name, value));
     void this.run.syncData();
+    this.looks = setInterval(() => {
+      if (Date.now() - this.workedAt < lately) void this.look();
+    }, timeBetweenLooks).unref();
+  }
+
+  /** Somebody is working with the books. */
+  noteWork(): void {
+    this.workedAt = Date.now();
+  }
+
+  /** Before a number is given: somebody may just have given the same. */
+  async hearOthers(): Promise<void> {
+    await Promise.race([this.look(), setTimeout(longestWait)]);
+  }
+
+  private async look(): Promise<void> {
+    if (await this.run?.look()) await this.refreshPictures();
+  }
+
+  /** Whoever looks at the pictures sees what others have chosen. */
+  refreshPictures(): Promise<void> {
+    this.wantPictures();
+    return (this.pictureWork = this.pictureWork.then(() => this.levelPictures()).catch(console.error));
+  }
+
+  /** At the next opportunity, but not before the server has them again that had lost them. */
+  private wantPictures(): void {
+    if (this.picturesAt !== Infinity) [this.picturesAt, this.hasNewPictures] = [0, true];
   }
 
   /** Fetches all that the server has into other books; answers whether all of it has come. */
@@ -78,6 +115,7 @@ export class KeepingLevel {
 
   /** Stops what runs; what it has told stays until the books are closed. */
   pause(): void {
+    clearInterval(this.looks);
     this.run?.cancel();
     this.run = null;
   }
@@ -88,15 +126,20 @@ export class KeepingLevel {
     this.news = {};
   }
 
-  async sync(errand?: Errand): Promise<{ end: SyncEnd; isReported: boolean }> {
+  async sync(errand?: Errand, isAskedFor = false): Promise<{ end: SyncEnd; isReported: boolean }> {
     const { run } = this;
+    if (isAskedFor) this.wantPictures();
     const end = (await run?.syncData(errand)) ?? 'cancelled';
     // Without a connection there is nothing to say, and another sign-in has its own question.
     return { end, isReported: end === 'failed' && !!run!.failure && !tokenRefused.includes(run!.failure) };
   }
 
   hear<Name extends keyof SyncNews>(name: Name, value: SyncNews[Name]): void {
-    if (name === 'editYielded') return this.tell('notice', { key: 'EDIT_YIELDED', of: { name: value } });
+    if (name === 'editYielded') return this.tellMet('EDIT_YIELDED', [value as NamedRecord]);
+    if (name === 'met') {
+      const { textKey, records } = value as SyncNews['met'];
+      return this.tellMet(textKey, records);
+    }
     if (name === 'serverPutBack') {
       void this.sendPictures();
       return this.tell('notice', { key: 'SERVER_PUT_BACK', isGrave: true });
@@ -109,6 +152,12 @@ export class KeepingLevel {
     if (repairBooks(this.ends!.books)) void this.run?.syncData();
     if (!this.run?.wasIdle) this.hasNewPictures = true;
     this.pictureWork = this.pictureWork.then(() => this.levelPictures()).catch(console.error);
+  }
+
+  /** Names the records, and leads to them. */
+  private tellMet(key: string, records: readonly NamedRecord[]): void {
+    const [name, other] = records.map((record) => record.name);
+    this.tell('notice', { key, of: { name, other }, records });
   }
 
   private async levelPictures(): Promise<void> {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { decodeHeader } from '../../protocol/wire.ts';
+import { decodeHeader, headerEncoding } from '../../protocol/wire.ts';
 import { ServerClient } from './server-client.ts';
 
 const answer =
@@ -52,10 +52,14 @@ test('a long answer may take its time, as long as it goes on', async () => {
   });
 });
 
-test('names and passwords of any script arrive', async () => {
+test.each([
+  ['of any script', { 'User-Name': 'जया@दुकान.भारत', Password: 'пароль 100%' }, false],
+  ['with a blank at the end', { 'User-Name': 'jaya@shop.example', Password: 'abacus ' }, false],
+  ['that every server reads', { 'User-Name': 'jaya@shop.example', Password: '100%25' }, true],
+])('names and passwords %s arrive', async (_, headers, isPlain) => {
   const send = vi.fn(answer('{"status":200}'));
-  const headers = { 'User-Name': 'जया@दुकान.भारत', Password: 'пароль 100%' };
   await new ServerClient('http://books/', send).request('POST', 'login', { headers, body: {} });
   const sent = Object.fromEntries(new Headers((send.mock.calls as unknown as [string, RequestInit][])[0][1].headers));
   expect(Object.keys(headers).map((name) => decodeHeader(sent, name))).toEqual(Object.values(headers));
+  expect(sent['user-name'] === headers['User-Name'] && !(headerEncoding in sent)).toBe(isPlain);
 });

@@ -13,11 +13,19 @@ export interface Singleton {
   push: string;
   /** The field of both replies that holds the row. */
   reply: string;
+  /** It is sent with the time of this device. */
+  isTimed?: true;
 }
 
 export const singletons: readonly Singleton[] = [
-  { store: 'setting', pull: paths.pullSettings, push: paths.addSettings, reply: 'settings' },
-  { store: 'ecommSetting', pull: paths.pullStoreSettings, push: paths.addStoreSettings, reply: 'ecommSettings' },
+  { store: 'setting', pull: paths.pullSettings, push: paths.addSettings, reply: 'settings', isTimed: true },
+  {
+    store: 'ecommSetting',
+    pull: paths.pullStoreSettings,
+    push: paths.addStoreSettings,
+    reply: 'ecommSettings',
+    isTimed: true,
+  },
   { store: 'transactionNo', pull: paths.pullNumbering, push: paths.addNumbering, reply: 'settings' },
   { store: 'organization', pull: paths.pullOrganization, push: paths.addOrganization, reply: 'record' },
 ];

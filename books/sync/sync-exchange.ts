@@ -1,7 +1,9 @@
-import type { SyncNews } from '../../protocol/books.ts';
-import type { Entity } from '../../protocol/entities.ts';
+import type { NamedRecord, SyncNews } from '../../protocol/books.ts';
+import { entityOfStore, type Entity, type EntityStore } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { paths, status, type Headers, type Reply, type ReturnedRecord } from '../../protocol/wire.ts';
+import { addressOf } from '../records/money/vouchers.ts';
+import { Office } from '../records/office.ts';
 import type { StoredBooks } from '../store/stored-books.ts';
 import type { Draft } from '../store/draft.ts';
 import type { ServerClient } from './server-client.ts';
@@ -14,6 +16,11 @@ export type TellNews = <K extends keyof SyncNews>(name: K, value: SyncNews[K]) =
  * much before the request counts as unanswered.
  */
 export const largestRequest = 950_000;
+
+export interface Place {
+  store: EntityStore;
+  row: Row;
+}
 
 /** By which people know a record; empty when it has no name. */
 export const nameOf = ({ number }: Entity, record: Row): string =>
@@ -107,9 +114,25 @@ export class Exchange {
   }
 
   /** An edit that was made here has given way to a later one. */
-  tellYielded(entity: Entity, record: Row): void {
-    const name = nameOf(entity, record);
-    if (name) this.tell('editYielded', name);
+  tellYielded({ store }: Entity, row: Row): void {
+    const named = this.named({ store, row });
+    if (named.name) this.tell('editYielded', named);
+  }
+
+  /** What was done here is wrong together with what others have done. */
+  tellMet(textKey: string, places: readonly Place[]): void {
+    const records = places.map((place) => this.named(place));
+    if (records.every(({ name }) => name)) this.tell('met', { textKey, records });
+  }
+
+  private named({ store, row }: Place): NamedRecord {
+    const office = new Office(this.books);
+    const party = office.accountOfClient(row['uniqueKeyFKClient'] ?? row['uniqueKeyClient']);
+    return {
+      name: nameOf(entityOfStore(store)!, row),
+      party: party?.nameOfAccount,
+      address: addressOf(store, row, office.linksPayments),
+    };
   }
 
   /**

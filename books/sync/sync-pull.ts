@@ -11,6 +11,7 @@ import { isSameCount } from '../records/stock/counts.ts';
 import type { Draft } from '../store/draft.ts';
 import { changedKeys } from './changed-keys.ts';
 import { bringBack, findNamed, followDocuments, isLasting, keepUsed } from './lasting-records.ts';
+import { tellMeetings } from './meetings.ts';
 import { dropSetAside, fileOrSetAside } from './refused.ts';
 import { slices, type Exchange } from './sync-exchange.ts';
 import { levelRow } from './sync-push.ts';
@@ -86,6 +87,7 @@ function takeOver(exchange: Exchange, entity: Entity, records: ReturnedRecord[],
     const here = record['yieldedOn'] && exchange.books.row(entity.store, record.uniqueKey);
     if (here && !isUnsent(here) && hasYielded(record, here, exchange.device)) exchange.tellYielded(entity, record);
   }
+  const arrivals = new Map(records.map(({ uniqueKey: key }) => [key, exchange.books.row(entity.store, key)]));
   exchange.write((draft) => {
     const deleted = draft.deletedKeys();
     const isWanted = (record: Row, present: Row | undefined) =>
@@ -100,6 +102,7 @@ function takeOver(exchange: Exchange, entity: Entity, records: ReturnedRecord[],
     const others = records.filter(({ uniqueKey }) => !followers.includes(uniqueKey));
     bringBack(exchange.books, draft, [[entity.store, others]]);
   });
+  tellMeetings(exchange, entity, arrivals);
 }
 
 const isNewer = (row: Row, other: Row) => (row.serverUpdatedTime ?? 0) > other.serverUpdatedTime!;

@@ -1,4 +1,4 @@
-import { entities, entityOfStore, type Entity } from '../../protocol/entities.ts';
+import { entities, type Entity } from '../../protocol/entities.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import { batch, paths, refusal, status, type ReturnedRecord } from '../../protocol/wire.ts';
 import { joinEdits } from '../core/joining.ts';
@@ -8,6 +8,8 @@ import { bearsCopy, isPaidBy } from '../records/facts.ts';
 import type { Draft } from '../store/draft.ts';
 import type { UnsentRecord } from '../store/stored-books.ts';
 import { isLasting } from './lasting-records.ts';
+import { isRefusal, only, postKnown } from './known-kinds.ts';
+import { tellMeetings } from './meetings.ts';
 import { fileOrSetAside, park, tellSupport } from './refused.ts';
 import { isSameSave, largestRequest, slices, SyncFailure, type Exchange } from './sync-exchange.ts';
 import { hasYielded, signed, yieldedOn } from './yielded.ts';
@@ -65,6 +67,16 @@ function halves(request: readonly Waiting[]): Waiting[][] {
   return [request.slice(0, cut), request.slice(cut)];
 }
 
+/** Other servers take one list at a time. */
+const oneKindEach = (records: readonly Waiting[]): Waiting[][] =>
+  [...Map.groupBy(records, ({ entity }) => entity).values()].flatMap((part) => [...slices(part, batch)]);
+
+/** They give no mark either. */
+async function isOther(exchange: Exchange): Promise<boolean> {
+  if (exchange.mark === undefined) await exchange.get(paths.epochs, {});
+  return !(exchange.mark ??= '');
+}
+
 const counts = (lists: readonly { entity: Entity; count: number }[]) =>
   Object.fromEntries(lists.map(({ entity, count }) => [entity.store, count]));
 
@@ -80,16 +92,6 @@ const noteSent = (exchange: Exchange, request: readonly Waiting[]) =>
         .filter(({ texts }) => texts.size),
     { outlivesPowerCut: true },
   );
-
-/** These answers are about who sends something or when, and say nothing of what was sent. */
-const aboutSender: readonly number[] = [
-  ...[status.wrongLogin, status.tokenInvalid, status.tokenExpired, status.accountDeleted],
-  ...[status.booksUnknown, status.putBack, 408, 429],
-];
-
-/** The server takes none of it, and never will: it is sent as it is by then. */
-const isRefusal = (error: unknown): boolean =>
-  error instanceof SyncFailure && error.status >= 400 && error.status < 500 && !aboutSender.includes(error.status);
 
 /** So often an edit is joined to a newer record and sent again; other devices may change it all the while. */
 const mostRounds = 5;
@@ -114,21 +116,22 @@ export async function pushRecords(
   const refused: { entity: Entity; records: ReturnedRecord[] }[] = [];
   let hasOutdated = false;
   const waiting = lists.flatMap(({ entity, records }) => records.map((record) => ({ entity, record })));
-  const due = [...requests(waiting)];
+  const due = (await isOther(exchange)) ? oneKindEach(waiting) : [...requests(waiting)];
   for (let request = due.shift(); request; request = due.shift()) {
     const sent = noteSent(exchange, request);
     if (!sent.length) continue;
     const recordsOf = (texts: ReadonlyMap<string, string>) =>
       [...texts.values()].map((text) => signed(withoutMarks(JSON.parse(text)), exchange.device));
     const body = Object.fromEntries(sent.map(({ entity, texts }) => [entity.entityName, recordsOf(texts)]));
-    const reply = await exchange
-      .post<Record<string, ReturnedRecord[]>>(paths.add, body, { edits: 'joined' })
-      .catch((error) => {
-        if (!isRefusal(error)) throw error;
-        exchange.write((draft) => sent.forEach(({ entity, texts }) => draft.answered(entity.store, texts.keys())));
-        if ((error as SyncFailure).status !== status.tooLarge) throw error;
-        return null;
-      });
+    const some = (lists: readonly string[]) => only(body, lists);
+    const reply = await postKnown<Record<string, ReturnedRecord[]>>(exchange, paths.add, Object.keys(body), some, {
+      edits: 'joined',
+    }).catch((error) => {
+      if (!isRefusal(error)) throw error;
+      exchange.write((draft) => sent.forEach(({ entity, texts }) => draft.answered(entity.store, texts.keys())));
+      if ((error as SyncFailure).status !== status.tooLarge) throw error;
+      return null;
+    });
     if (!reply && request.length > 1) {
       due.unshift(...halves(request));
       continue;
@@ -178,6 +181,8 @@ async function settle(
   const accepted = returned.filter((record) => !record.rejectedFor);
   const standing = refused.length ? await standingRecords(exchange, entity, refused) : new Map();
 
+  const outdated = accepted.filter((record) => record.outdated);
+  const arrivals = new Map(outdated.map(({ uniqueKey: key }) => [key, exchange.books.row(entity.store, key)]));
   exchange.write((draft) => {
     const isAsSent = (key: string) => draft.textOf(entity.store, key) === sent.get(key);
     draft.answered(entity.store, sent.keys());
@@ -191,6 +196,7 @@ async function settle(
       if (standing.has(key)) draft.upsert([[entity.store, [levelRow(standing.get(key))]]]);
     }
   });
+  tellMeetings(exchange, entity, arrivals);
   return refused;
 }
 
@@ -243,34 +249,3 @@ async function standingRecords(exchange: Exchange, entity: Entity, refused: Retu
 
 /** The server's record as it is kept here. */
 export const levelRow = ({ uniqueKey, rejectedFor, ...record }: ReturnedRecord): Row => ({ ...record, syncFlag: 3 });
-
-/**
- * Tells the server what was deleted on this device. The note of a deletion goes when the server knows; of an account or a
- * product it is all that is left anywhere.
- */
-export async function pushDeletions(exchange: Exchange, deletions: readonly Row[]): Promise<void> {
-  const { books } = exchange;
-  const isPending = (note: Row) => {
-    const present = books.row('deleteRecord', note['uniqueKeyEntity']);
-    return present?.['createdDate'] === note['createdDate'] && present?.['entityType'] === note['entityType'];
-  };
-  for (const part of slices(deletions, batch)) {
-    const notes = part.filter(isPending);
-    const keys: Record<string, string[]> = {};
-    const times: Record<string, number[]> = {};
-    for (const { entityType, uniqueKeyEntity, createdDate, syncFlag } of notes) {
-      const entity = entityOfStore(entityType);
-      // A record that was made anew under its old key lives on.
-      if (!entity || syncFlag !== 1 || books.row(entity.store, uniqueKeyEntity)) continue;
-      (keys[entity.entityId] ??= []).push(uniqueKeyEntity);
-      (times[entity.entityId] ??= []).push(createdDate);
-    }
-    if (Object.keys(keys).length) await exchange.post(paths.remove, { ...keys, times });
-    exchange.write((draft) => {
-      for (const note of notes.filter(isPending)) {
-        if (isLasting(note['entityType'])) draft.put('deleteRecord', { ...note, syncFlag: 3 });
-        else draft.drop('deleteRecord', note['uniqueKeyEntity']);
-      }
-    });
-  }
-}

@@ -10,7 +10,8 @@ import { isLasting } from './lasting-records.ts';
 import { isLevel } from './news.ts';
 import { isUnmarked, sendAgain } from './put-back.ts';
 import { pullChanges, takeBack } from './sync-pull.ts';
-import { pushDeletions, pushRecords } from './sync-push.ts';
+import { pushDeletions, withAlong } from './sync-deletions.ts';
+import { pushRecords } from './sync-push.ts';
 import { levelSettings, Unprepared } from './sync-settings.ts';
 import { changeSyncState, syncStateOf } from './sync-state.ts';
 
@@ -71,6 +72,20 @@ export class SyncRun {
     return (this.running ??= this.work());
   }
 
+  /** Fetches what others have done; answers whether there was anything. Else nobody sees that it was looked for. */
+  async look(): Promise<boolean> {
+    // A run that has failed is tried again by itself.
+    if (this.failure !== null) return false;
+    const isIdle = !this.running && (await isLevel(this.newExchange()).catch(() => true));
+    if (isIdle || this.cancelled.signal.aborted) return false;
+    return (await this.syncData()) === 'complete';
+  }
+
+  private newExchange(): Exchange {
+    const { tell = () => undefined } = this.options;
+    return new Exchange({ ...this.options, signal: this.cancelled.signal, tell });
+  }
+
   /** The user leaves: nothing more is sent, stored or told. */
   cancel(): void {
     this.cancelled.abort();
@@ -85,6 +100,8 @@ export class SyncRun {
       end = await this.once();
     } while (this.askedAgain && (end === 'complete' || this.mayRecover(end)));
     this.running = null;
+    // Whoever wanted one is told that it failed, and asks again.
+    if (end !== 'complete') this.errands.length = 0;
     if (end === 'complete') this.failures = 0;
     if (this.mayRecover(end)) {
       const delay = Math.min((this.options.patience ?? 5000) * 2 ** this.failures++, longestPatience);
@@ -98,11 +115,7 @@ export class SyncRun {
   }
 
   private async once(isPutBack = false): Promise<SyncEnd> {
-    const exchange = new Exchange({
-      ...this.options,
-      signal: this.cancelled.signal,
-      tell: this.options.tell ?? (() => undefined),
-    });
+    const exchange = this.newExchange();
     exchange.tell('syncProcessComplete', false);
     exchange.tell('syncProcessStart', true);
     exchange.tell('syncProcessFailed', false);
@@ -114,7 +127,8 @@ export class SyncRun {
       for (; this.errands.length; this.errands.shift()) await this.errands[0](exchange);
       // What is deleted from now on waits for the next run, which first sends the records saved with it.
       const deletions = exchange.books.rows('deleteRecord').filter(isUnsent);
-      const waiting = deletions.filter(({ entityType: store }) => isLasting(store) || staysForOthers(store));
+      const late = deletions.filter(({ entityType: store }) => isLasting(store) || staysForOthers(store));
+      const waiting = withAlong(late, deletions);
       // The server brings back whatever is changed. Of accounts and products it has to be known first what was deleted,
       // and of counts, which change by themselves.
       await pushRecords(exchange, ({ store }, { isEdit }) => !(isEdit && (isLasting(store) || store === 'reconcile')));
@@ -132,8 +146,6 @@ export class SyncRun {
       if (this.cancelled.signal.aborted) return 'cancelled';
       this.failure = error instanceof SyncFailure ? error.status : -1;
       if (this.failure === status.putBack && !isPutBack) return this.once(true);
-      // Whoever wanted one is told that it failed, and asks again.
-      this.errands.length = 0;
       exchange.tell('syncProcessStart', false);
       exchange.tell('syncProcessFailed', true);
       return error instanceof Unprepared ? 'unprepared' : 'failed';

@@ -3,6 +3,7 @@ import type { FirstData } from './first-data.ts';
 import { isDamaged } from '../core/settings/settings.ts';
 import { changeSyncState, syncStateOf } from './sync-state.ts';
 import { joinRows, singletons, type Singleton } from './singletons.ts';
+import { activeNow } from './device-facts.ts';
 import type { Exchange } from './sync-exchange.ts';
 
 /** This account's books begin on another device, which has to send them first. */
@@ -20,7 +21,8 @@ export async function levelSettings(
   for (const kind of singletons) {
     const { sent, known } = syncStateOf(exchange);
     if (sent?.[kind.store]) await push(exchange, kind, sent[kind.store]!);
-    const reply = await exchange.get<Record<string, Row | null>>(kind.pull, since(exchange, kind));
+    const who = kind.store === 'setting' && { uuid: exchange.device, lastActiveTime: activeNow() };
+    const reply = await exchange.get<Record<string, Row | null>>(kind.pull, { ...since(exchange, kind), ...who });
     mark ??= reply.mark;
     const theirs = reply[kind.reply];
     if (theirs) {
@@ -63,11 +65,8 @@ function since(exchange: Exchange, { store }: Singleton) {
 async function push(exchange: Exchange, kind: Singleton, row: Row): Promise<void> {
   const { syncFlag, ...sent } = row;
   const body = kind.store === 'organization' ? { org: sent } : sent;
-  const reply = await exchange.post<Record<string, Row> & { outdated?: boolean }>(
-    kind.push,
-    body,
-    since(exchange, kind),
-  );
+  const headers = { ...since(exchange, kind), ...(kind.isTimed && { 'Device-Time': String(Date.now()) }) };
+  const reply = await exchange.post<Record<string, Row> & { outdated?: boolean }>(kind.push, body, headers);
   adopt(exchange, kind, reply[kind.reply], reply.outdated ? syncStateOf(exchange).known?.[kind.store] : row);
   if (!reply.outdated) exchange.tell('postResponseData', { [kind.store]: 1 });
 }

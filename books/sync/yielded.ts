@@ -3,6 +3,7 @@
  * last edit of each. Where such edits give way they are noted beside, for whoever saves the record next to hand on: a
  * device has not heard of it as long as it has the record from before.
  */
+import { hash } from 'node:crypto';
 import type { Row } from '../../protocol/rows.ts';
 
 type Edits = Readonly<Record<string, number>>;
@@ -14,7 +15,23 @@ const editsOf = ({ edits, editedOn, serverUpdatedTime = 0 }: Row): Edits | undef
   editedOn ? { ...edits, [editedOn]: serverUpdatedTime } : edits;
 
 /** An edit as it leaves this device. */
-export const signed = (record: Row, device: string): Row => ({ ...record, edits: editsOf(record), editedOn: device });
+export const signed = (record: Row, device: string): Row => ({
+  ...record,
+  ...{ edits: editsOf(record), editedOn: device, made: madeOf(record, device) },
+});
+
+/** No device learns the name of another one. */
+const markOf = (device: string): string => device && hash('sha256', device, 'base64').slice(0, 16);
+
+/** Where a record comes from, and when the server heard of it first, which only the next edit can say. */
+const madeOf = ({ made, serverUpdatedTime }: Row, device: string): Row | undefined =>
+  made ? { at: serverUpdatedTime, ...made } : serverUpdatedTime ? undefined : { by: markOf(device) };
+
+/** When the server heard of a record, and whether it was made on this device; what it has not heard of is the latest. */
+export function originOf(record: Row, device: string): { time: number; isKnown: boolean; isOwn: boolean } {
+  const { at = record.serverUpdatedTime, by = '' } = madeOf(record, device) ?? {};
+  return { time: at || Infinity, isKnown: !!by, isOwn: !!by && by === markOf(device) };
+}
 
 /** Notes that all edits give way that the server has taken after a time; without one it is the last. */
 export function yieldedOn(record: Row, after = (record.serverUpdatedTime ?? 0) - 1): Edits {

@@ -241,7 +241,7 @@ export function linesIn(
 }
 
 /** The account of a document's customer or supplier; orders, estimates and expenses only know the client. */
-function partyOf({ parts }: DocumentKind, record: Row, office: Office): string | null {
+export function partyOf({ parts }: DocumentKind, record: Row, office: Office): string | null {
   return record.uniqueKeyFKAccount ?? office.accountOfClient(record[parts.client])?.uniqueKeyOfAccount ?? null;
 }
 

@@ -2,7 +2,8 @@ import type { RecordKeys } from '../../../protocol/books.ts';
 import { keyColumn, type EntityStore, type StoreName } from '../../../protocol/entities.ts';
 import type { Row } from '../../../protocol/rows.ts';
 import { moneyKindOf } from '../../core/money/money-kinds.ts';
-import { documentEditors } from '../documents/document-editors.ts';
+import { documentEditors, editorOf } from '../documents/document-editors.ts';
+import { documentKind, documentNames } from '../documents/document-kinds.ts';
 import type { ReadableBooks } from '../office.ts';
 
 /** A record that bears vouchers, for everybody who meets one of them in a ledger. */
@@ -51,6 +52,14 @@ export const voucherOwners: Partial<Record<StoreName, VoucherOwner>> = {
   otherIncome: { editor: ({ otherIncomeTransactionType }) => editorOfType(otherIncomeTransactionType) },
   capitalTransaction: { editor: ({ capitalTransactionType }) => editorOfType(capitalTransactionType) },
 };
+
+/** Where a record is opened; nothing for what is never changed. */
+export function addressOf(store: StoreName, record: Row, linksPayments: boolean): string | undefined {
+  const kind = documentNames.find((name) => documentKind(name).store === store);
+  const key = record[keyColumn(store)!];
+  if (kind) return editorOf(kind, key, record['isFromPOSMode']);
+  return voucherOwners[store]?.editor?.(record, linksPayments)?.replace(':', key);
+}
 
 /** Whether records of a kind stay as long as others are made against them. */
 export const staysForOthers = (store: StoreName): boolean => !!voucherOwners[store]?.staysFor;

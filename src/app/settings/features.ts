@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
+import { withParts } from '../../../books/core/settings/chosen.ts';
 import { shownFeatures } from '../../../books/core/settings/features.ts';
 import { switchFeature } from '../../../books/core/settings/setting-changes.ts';
 import type { DeviceSettings } from '../../../books/core/settings/settings.ts';
@@ -43,7 +44,8 @@ const feature = ([id, labelKey]: (typeof names)[number]): SettingField => ({
 export const featureSettings: SettingsScreen = {
   titleKey: 'ENABLE_DISABLE_FEATURE',
   parts: [{ noteKey: 'CUSTOMIZE_YOUR_APPLICATION', fields: names.map(feature) }],
-  agree: async ({ settings: now }, { settings: before }) => {
+  agree: async (chosen, { settings: before }) => {
+    const { settings: now } = chosen;
     if (isOn(now, purchases) || !isOn(before, purchases)) return true;
     const [dialogs, draft, texts] = [inject(Dialogs), inject(Draft), inject(TranslocoService)];
     const answer = await dialogs.ask({
@@ -54,7 +56,8 @@ export const featureSettings: SettingsScreen = {
         { text: texts.translate('YES'), result: true, main: true },
       ],
     });
-    if (answer === false) draft.change({ settings: switchFeature(now, purchases, true, before) });
+    if (answer === false)
+      draft.take(withParts(chosen, { settings: switchFeature(now, purchases, true, before) }), chosen);
     return answer ?? false;
   },
 };

@@ -61,12 +61,15 @@ export class SessionService {
     this.line.on('opening', (share) =>
       overlay(this.texts.translate('OPENING_BOOKS', { share: Math.round(share * 100) })),
     );
-    this.line.on('notice', async ({ key, of, isGrave, way }) => {
+    this.line.on('notice', async ({ key, of, isGrave, way, records = [] }) => {
       await this.firstScreen();
       // Of books that others have opened nothing shows here.
       if (this.stored && this.stored.user.orgId !== this.login()?.user.orgId) return;
       if (isGrave) void this.dialogs.tell(this.texts.translate<string>(key, of));
-      else this.notices.warn(key, true, of, way);
+      const named = records.flatMap(({ name, party, address }) =>
+        address ? [{ title: party ? `${name} · ${party}` : name, address }] : [],
+      );
+      if (!isGrave) this.notices.warn(key, true, of, way ? [way] : named);
     });
     this.line.on('login-expired', (isExpired) => isExpired && void this.offerRenewal());
   }
@@ -104,7 +107,7 @@ export class SessionService {
   }
 
   /** Only the server lets anybody in again, and only who is signed in sends what is new here. */
-  private async mayLeave(): Promise<boolean> {
+  async mayLeave(goOnKey = 'LOGOUT'): Promise<boolean> {
     const { trouble, unknownToServer } = this.status;
     const unsent = this.status.unsent();
     const text: string[] = [];
@@ -113,7 +116,7 @@ export class SessionService {
     if (!text.length) return true;
     return this.dialogs.confirm({
       text,
-      confirmButtonText: this.texts.translate('LOGOUT'),
+      confirmButtonText: this.texts.translate(goOnKey),
       danger: true,
     });
   }

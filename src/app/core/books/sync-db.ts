@@ -31,7 +31,7 @@ export class SyncDbService {
    */
   async syncData(isAskedFor = false, isThorough = false): Promise<boolean> {
     const { end, isReported } = await this.line
-      .ask('sync', { isThorough })
+      .ask('sync', { isThorough, isAskedFor })
       .catch(() => ({ end: 'failed', isReported: false }));
     if (end === 'unprepared') await this.router.navigateByUrl('/unauthorize');
     if (isReported || (isAskedFor && end === 'failed')) this.notices.error('SYNC_PROCESS_FAILED', true);

@@ -30,8 +30,8 @@ const icons: Record<Exclude<Toast['kind'], 'busy'>, IconName> = {
             <strong>{{ toast.title }}</strong>
           }
           {{ toast.message }}
-          @if (toast.way; as way) {
-            <a class="way" [routerLink]="way.address" (click)="notices.close(toast)">{{ way.titleKey | transloco }}</a>
+          @for (way of toast.ways; track way) {
+            <a class="way" [routerLink]="way.address" (click)="notices.close(toast)">{{ way.title }}</a>
           }
         </p>
         <button type="button" class="btn bare" [attr.aria-label]="'CLOSE' | transloco" (click)="notices.close(toast)">

@@ -16,13 +16,11 @@ export interface Toast {
   title: string;
   message: string;
   /** Where something can be done about it. */
-  way?: Way;
+  ways: readonly { title: string; address: string }[];
 }
 
-interface Way {
-  titleKey: string;
-  address: string;
-}
+/** Leads to something that has a name, or under the key of a text. */
+export type Way = { address: string } & ({ title: string } | { titleKey: string });
 
 /** Short messages at the top of the window. With `translate` the message is the key of a text. */
 @Injectable({ providedIn: 'root' })
@@ -32,10 +30,10 @@ export class Notices {
 
   success = (message: string, translate = false, of?: object) => this.show('success', message, translate, of);
   error = (message: string, translate = false, of?: object, way?: Way) =>
-    this.show('error', message, translate, of, way);
+    this.show('error', message, translate, of, way && [way]);
   info = (message: string, translate = false) => this.show('info', message, translate);
-  warn = (message: string, translate = false, of?: object, way?: Way) =>
-    this.show('warning', message, translate, of, way);
+  warn = (message: string, translate = false, of?: object, ways?: readonly Way[]) =>
+    this.show('warning', message, translate, of, ways);
 
   /** Tells how a request ended, and what was done; answers whether it was. */
   outcome(
@@ -51,7 +49,7 @@ export class Notices {
 
   /** Tells what is being done for as long as it takes; people go on working meanwhile. */
   during<Result>(message: string, work: Promise<Result>): Promise<Result> {
-    const toast: Toast = { kind: 'busy', title: '', message: this.texts.translate(message) };
+    const toast: Toast = { kind: 'busy', title: '', message: this.texts.translate(message), ways: [] };
     this.toasts.update((toasts) => [...toasts, toast]);
     return work.finally(() => this.close(toast));
   }
@@ -67,12 +65,20 @@ export class Notices {
     this.toasts.update((toasts) => toasts.filter((other) => other !== toast));
   }
 
-  private show(kind: keyof typeof titles, text: string, translate: boolean, of?: object, way?: Way): void {
+  private show(
+    kind: keyof typeof titles,
+    text: string,
+    translate: boolean,
+    of?: object,
+    ways: readonly Way[] = [],
+  ): void {
     const message = translate ? this.texts.translate(text, of) : text;
     const title = translate ? this.texts.translate(titles[kind].titleKey) : titles[kind].title;
     // Whoever presses a button again sees one message, not a pile of them; and only what was done last is news.
     const isOld = (toast: Toast) => toast.kind === kind && (kind === 'success' || toast.message === message);
     const others = this.toasts().filter((toast) => !isOld(toast));
-    this.toasts.set([...others, { kind, title, message, way }]);
+    const titleOf = (way: Way): string => ('title' in way ? way.title : this.texts.translate(way.titleKey));
+    const titled = ways.map((way) => ({ title: titleOf(way), address: way.address }));
+    this.toasts.set([...others, { kind, title, message, ways: titled }]);
   }
 }

@@ -13,6 +13,9 @@ export class ProfilePictureService {
   fetch = async (kind: ProfilePicture): Promise<string> =>
     (await this.line.ask('fetch-picture', kind).catch(() => null)) ?? '';
 
+  /** Fetches what other devices have chosen. */
+  refresh = (): void => void this.line.ask('refresh-pictures').catch(() => undefined);
+
   /** The picture from now on, or none. Answers whether it is stored; the server hears of it as soon as it can be reached. */
   async choose(kind: ProfilePicture, picture: File | null): Promise<boolean> {
     const read = async () => ({ kind, value: picture ? await textOf(picture) : '' });

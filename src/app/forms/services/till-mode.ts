@@ -1,7 +1,9 @@
 import { computed, inject, Injectable, signal } from '@angular/core';
 import { Subject } from 'rxjs';
 import { LocalCache } from '../../core/caches.ts';
+import { paths } from '../../../../protocol/wire.ts';
 import { Books } from '../../core/books/books.ts';
+import { Server } from '../../core/books/server.ts';
 
 /** Where a device that is a till begins a sale. */
 export const tillAddress = '/sales/pos-sale-add';
@@ -11,6 +13,7 @@ export const tillAddress = '/sales/pos-sale-add';
 export class TillMode {
   readonly loadNotifications = new Subject<string>();
   private readonly books = inject(Books);
+  private readonly server = inject(Server);
   private readonly switched = signal(0);
 
   readonly isPosModeEnabled = computed(() => {
@@ -27,6 +30,8 @@ export class TillMode {
   setPosSetting(isOn: boolean): void {
     LocalCache.setLocalCache(this.key(), String(isOn));
     this.switched.update((times) => times + 1);
+    // The server only knows of it; each device goes by what it remembers itself.
+    void this.server.request('POST', paths.tillMode, { isOwn: true, body: { posStatus: isOn ? 1 : 0 } });
   }
 
   callHeaderComponent = (news: string) => this.loadNotifications.next(news);

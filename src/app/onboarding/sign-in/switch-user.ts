@@ -40,6 +40,7 @@ export class SwitchUserComponent {
   protected readonly password = signal('');
   protected readonly problem = signal<Problem | null>(null);
   protected readonly isLoading = signal(false);
+  private mayLeave = false;
 
   constructor() {
     effect(() => {
@@ -72,6 +73,9 @@ export class SwitchUserComponent {
     const [email, password] = [this.email().trim(), this.password()];
     this.problem.set(this.entry.missing({ email, password }));
     if (this.problem()) return;
+    // Whoever has agreed and then mistypes the password is not asked again.
+    this.mayLeave ||= await this.session.mayLeave('SIGN_IN');
+    if (!this.mayLeave) return;
     this.isLoading.set(true);
     const { login, problem } = await this.entry.read(await this.login.login({ email, password }), 'password', email);
     this.problem.set(problem);

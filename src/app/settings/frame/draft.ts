@@ -24,8 +24,9 @@ export class Draft {
   });
   readonly isChanged = computed(() => !same(this.chosen(), this.stored()));
 
-  take(now: Chosen): void {
-    this.edit.set({ opened: this.stored(), now });
+  /** Only what differs from what was `seen` changes: behind a question others may have saved something meanwhile. */
+  take(now: Chosen, seen = this.chosen()): void {
+    this.edit.set({ opened: this.stored(), now: joinChoices(seen, now, this.chosen()) });
   }
 
   change = (parts: ChosenParts): void => this.take(withParts(this.chosen(), parts));

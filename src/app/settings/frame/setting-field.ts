@@ -47,7 +47,7 @@ export class SettingFieldComponent {
     const agreed = await runInInjectionContext(this.injector, () => this.field().agree?.(now, before) ?? true);
     if (agreed === true) return;
     // The control goes back only from what it has shown.
-    afterNextRender(() => this.draft.take(agreed || before), { injector: this.injector });
+    afterNextRender(() => this.draft.take(agreed || before, now), { injector: this.injector });
   }
 
   protected changeDay(day: Day | null): void {

@@ -55,6 +55,7 @@ export class CountryField {
     if (!hasPayPalMe(id)) await this.questions.tellPayPalMeIsOff();
     const chosen = this.draft.chosen();
     if (id !== SRI_LANKA_COUNTRY_ID || chosen.settings.isSriLankaTaxInvoiceEnabled) return;
-    if (await this.bookQuestions.wantsTaxInvoices()) this.draft.take(withParts(chosen, issueTaxInvoices(chosen, true)));
+    if (await this.bookQuestions.wantsTaxInvoices())
+      this.draft.take(withParts(chosen, issueTaxInvoices(chosen, true)), chosen);
   }
 }

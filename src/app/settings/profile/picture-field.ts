@@ -27,6 +27,10 @@ export class PictureField {
   private readonly pictures = inject(ProfilePictureService);
   protected readonly picture = computed(() => pictureIn(this.books, this.kind()));
 
+  constructor() {
+    this.pictures.refresh();
+  }
+
   protected async take(picture: File | null): Promise<void> {
     const isStored = await this.pictures.choose(this.kind(), picture);
     this.notices.outcome({ status: isStored ? 200 : 0 }, { key: picture ? 'PICTURE_SAVED' : 'PICTURE_REMOVED' });

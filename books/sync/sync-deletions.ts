@@ -1,0 +1,128 @@
+import { entityOfIdList, entityOfStore, type Entity } from '../../protocol/entities.ts';
+import { isUnsent, type Row } from '../../protocol/rows.ts';
+import { batch, paths, type ReturnedRecord } from '../../protocol/wire.ts';
+import { keysNamedBy, keysNeededBy } from '../records/references.ts';
+import { isRefusal, only, postKnown } from './known-kinds.ts';
+import { isLasting } from './lasting-records.ts';
+import { isSameSave, slices, type Exchange } from './sync-exchange.ts';
+import { levelRow } from './sync-push.ts';
+
+const keyOf = (note: Row): string => note['uniqueKeyEntity'];
+
+/**
+ * Tells the server what was deleted on this device. The note of a deletion goes when the server knows; of an account or a
+ * product it is all that is left anywhere. What was deleted along with something comes after it, and stays with it.
+ */
+export async function pushDeletions(exchange: Exchange, deletions: readonly Row[]): Promise<void> {
+  const isPending = (note: Row) => {
+    const present = exchange.books.row('deleteRecord', keyOf(note));
+    return present?.['createdDate'] === note['createdDate'] && present?.['entityType'] === note['entityType'];
+  };
+  for (let rest = deletions.filter(isPending); rest.length; rest = rest.filter(isPending)) {
+    const going = new Map(rest.map((note) => [keyOf(note), note]));
+    const first = rest.filter((note) => !namedBy(note).some((key) => isAlong(note, going.get(key))));
+    // An invoice and its estimate name each other.
+    const due = first.length ? first : rest;
+    for (const notes of slices(due, batch)) await push(exchange, notes, isPending);
+    rest = rest.filter((note) => !due.includes(note));
+  }
+}
+
+/** Some deletions, and those of everything that went along. */
+export function withAlong(some: readonly Row[], deletions: readonly Row[]): Row[] {
+  const naming = new Map<string, Row[]>();
+  for (const note of deletions) for (const key of namedBy(note)) naming.set(key, [...(naming.get(key) ?? []), note]);
+  const all = new Set(some);
+  for (const note of all) {
+    for (const other of naming.get(keyOf(note)) ?? []) if (isAlong(other, note)) all.add(other);
+  }
+  return [...all];
+}
+
+const namedBy = ({ entityType, record }: Row): string[] => (record ? keysNamedBy(entityType, record) : []);
+
+const isAlong = (note: Row, other: Row | undefined): boolean =>
+  !!other && other !== note && isSameSave(note['createdDate'], other['createdDate']);
+
+async function push(exchange: Exchange, notes: readonly Row[], isPending: (note: Row) => boolean): Promise<void> {
+  const { books } = exchange;
+  const keys: Record<string, string[]> = {};
+  const times: Record<string, number[]> = {};
+  const versions: Record<string, number[]> = {};
+  for (const { entityType, uniqueKeyEntity, createdDate, syncFlag, serverUpdatedTime } of notes) {
+    const entity = entityOfStore(entityType);
+    // A record that was made anew under its old key lives on.
+    if (!entity || syncFlag !== 1 || books.row(entity.store, uniqueKeyEntity)) continue;
+    (keys[entity.entityId] ??= []).push(uniqueKeyEntity);
+    (times[entity.entityId] ??= []).push(createdDate);
+    // Of accounts and products a change is not enough, they have to be used.
+    if (!isLasting(entity.store)) (versions[entity.entityId] ??= []).push(serverUpdatedTime ?? 0);
+  }
+  const staying = Object.keys(keys).length ? await send(exchange, keys, times, versions) : [];
+  const along = staying.length ? await wentWith(exchange, staying) : [];
+  exchange.write((draft) => {
+    for (const note of notes.filter(isPending)) {
+      if (isLasting(note['entityType'])) draft.put('deleteRecord', { ...note, syncFlag: 3 });
+      else draft.drop('deleteRecord', keyOf(note));
+    }
+    for (const [{ store }, record] of [...staying, ...along]) {
+      const isThere = exchange.books.facts.links.isThere;
+      // Somebody may have made it anew meanwhile, or something else that it needs is deleted as well.
+      if (isThere(record.uniqueKey) || !keysNeededBy(store, record).every(isThere)) continue;
+      draft.put(store, { ...levelRow(record), orgId: exchange.orgId });
+      draft.drop('deleteRecord', record.uniqueKey);
+    }
+  });
+  for (const [{ store }, row] of staying) exchange.tellMet('DELETION_YIELDED', [{ store, row }]);
+}
+
+type Standing = readonly [Entity, ReturnedRecord];
+
+/** What was deleted along with some records, as the server has it: it has not heard of that yet. */
+async function wentWith(exchange: Exchange, staying: readonly Standing[]): Promise<Standing[]> {
+  const all = exchange.books.rows('deleteRecord').filter(isUnsent);
+  const keys = staying.map(([, record]) => record.uniqueKey);
+  const along = withAlong(
+    all.filter((note) => keys.includes(keyOf(note))),
+    all,
+  ).filter((note) => !keys.includes(keyOf(note)));
+  const found = new Map<string, Standing>();
+  for (const [store, notes] of Map.groupBy(along, (note) => note['entityType'] as string)) {
+    const entity = entityOfStore(store)!;
+    for (const part of slices(notes.map(keyOf), batch)) {
+      for (const record of await exchange.records(entity, part)) found.set(record.uniqueKey, [entity, record]);
+    }
+  }
+  // What something else needs comes before it.
+  return along.map((note) => found.get(keyOf(note))).filter((one) => !!one);
+}
+
+type Numbers = Record<string, number[]>;
+
+/** Answers what stays, because others have changed it since the version that was deleted here. */
+async function send(
+  exchange: Exchange,
+  keys: Record<string, string[]>,
+  times: Numbers,
+  versions: Numbers,
+): Promise<Standing[]> {
+  const ask = (beside: (lists: readonly string[]) => object) => {
+    const bodyOf = (lists: readonly string[]) => ({ ...only(keys, lists), ...beside(lists) });
+    return postKnown<Record<string, string[]>>(exchange, paths.remove, Object.keys(keys), bodyOf);
+  };
+  const reply = await ask((lists) => ({ times: only(times, lists), versions: only(versions, lists) })).catch(
+    (error) => {
+      if (!isRefusal(error)) throw error;
+      // An older server deletes whatever it has.
+      return ask((lists) => ({ times: only(times, lists) }));
+    },
+  );
+  const staying: Standing[] = [];
+  for (const [list, all] of Object.entries(keys)) {
+    const entity = entityOfIdList(list)!;
+    const left = all.filter((key) => reply[list] && !reply[list].includes(key));
+    const records = left.length ? await exchange.records(entity, left) : [];
+    staying.push(...records.map((record) => [entity, record] as const));
+  }
+  return staying;
+}

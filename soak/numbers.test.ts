@@ -1,0 +1,87 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { emptyDocument } from '../books/records/documents/document-form.ts';
+import { pictureIn } from '../books/records/people/profile-pictures.ts';
+import { booksServices } from '../books/services.ts';
+import { Session } from '../books/session.ts';
+import { png } from '../server/testing.ts';
+import { TestServer } from './test-server.ts';
+
+let folder: string;
+let server: TestServer;
+let sessions: Session[];
+
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockReturnValue();
+  folder = await mkdtemp(join(tmpdir(), 'numbers-'));
+  server = new TestServer(folder, Math.random);
+  await server.start();
+  await server.signUp();
+  sessions = [];
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  for (const session of sessions) await session.end();
+  await server.stop();
+  await rm(folder, { recursive: true });
+});
+
+async function device(name: string): Promise<Session> {
+  const session = new Session(
+    { folder: join(folder, name), server: `${server.address}/`, geolocationUrl: '', version: '1', facts: {} as never },
+    () => undefined,
+  );
+  sessions.push(session);
+  const { user } = await server.signIn(name, session.client);
+  await session.signIn(user.orgId, { isOnboardingCompleted: true });
+  await session.sync();
+  return session;
+}
+
+async function sell(session: Session): Promise<string> {
+  const ofType = (type: number): string =>
+    session.books.rows('account').find((row) => row['accountType'] === type)!['uniqueKeyOfAccount'];
+  const form = { ...emptyDocument('sale'), party: ofType(12), goodsAccount: ofType(1), typedAmount: 5 };
+  const { hearOthers } = session;
+  const services = booksServices(session, { geolocationUrl: '', hearOthers });
+  const saved = await services.save({ id: crypto.randomUUID(), kind: 'sale', form });
+  return (saved as unknown as { data: Record<string, { salesFormatNumber: string }[]> }).data['saleList'][0]
+    .salesFormatNumber;
+}
+
+test('two devices that are connected give no number twice, and nobody waits for a server that says nothing', async () => {
+  const [desk, till] = [await device('desk'), await device('till')];
+  const given: string[] = [];
+  for (const session of [desk, till, till, desk]) {
+    given.push(await sell(session));
+    await session.sync();
+  }
+  expect(new Set(given).size).toBe(4);
+
+  vi.spyOn(globalThis, 'fetch').mockReturnValue(new Promise(() => undefined));
+  const begun = performance.now();
+  await sell(till);
+  expect(performance.now() - begun).toBeLessThan(1000);
+});
+
+test('whoever asks for everything gets a new logo at once, and so does whoever looks at it', async () => {
+  const [desk, till] = [await device('desk'), await device('till')];
+  // The server names its pictures by its public address.
+  const straight = fetch;
+  vi.spyOn(globalThis, 'fetch').mockImplementation((address, ...rest) =>
+    straight(String(address).replace(/^http:..127.0.0.1:4301/, server.address), ...rest),
+  );
+  const choose = async (value: string) => {
+    desk.pictures.choose('logo', value);
+    await desk.pictures.sendChosen();
+  };
+  const logo = `data:image/png;base64,${png.toString('base64')}`;
+  await choose(logo);
+  await till.sync(false, true);
+  await vi.waitFor(() => expect(pictureIn(till.books, 'logo')).toBe(logo));
+  await choose('');
+  await till.refreshPictures();
+  expect(pictureIn(till.books, 'logo')).toBe('');
+});
