@@ -29,7 +29,7 @@ function rentPaid(amount: number): Record<string, Row[]> {
 const card = (page: Page, title: string) =>
   page.locator('section', { has: page.getByRole('heading', { name: title, exact: true }) });
 const figure = (page: Page, title: string) => card(page, title).locator('.figure');
-const period = (page: Page) => page.locator('h1 + p');
+const period = (page: Page) => page.locator('app-list-filter .stepped > button');
 
 test('each card says what its list says of the same period, and follows the books; what is switched off is not there', async ({
   page,

@@ -91,7 +91,7 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await page.getByLabel('From', { exact: true }).fill('harb');
   await page.keyboard.press('Enter');
   await page.keyboard.type('1450');
-  await expect(page.getByText('Pays documents: 5')).toBeVisible();
+  await expect(page.getByText('Pays 5 documents')).toBeVisible();
   await expectNoBarriers(page);
   await page.keyboard.press('Control+s');
 
@@ -171,8 +171,9 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await rowOf(page, 'INV-7').focus();
   await page.keyboard.press('Control+m');
   await expect(page.getByRole('textbox', { name: 'Amount' })).toBeFocused();
-  await page.keyboard.type('75');
-  await page.getByLabel('Write off the remaining $ 5.00').check();
+  await page.getByLabel('Write off what will not be paid').check();
+  await page.getByRole('textbox', { name: 'Amount' }).fill('75');
+  await expect(page.getByLabel('Write off the remaining $ 5.00')).toBeChecked();
   await page.getByRole('button', { name: 'Save payment' }).click();
   await expect(rowOf(page, 'INV-7')).toHaveCount(0);
   await expectOpen(page, [0, 0, 0, 0, 0, 150, 0, 120], 6);

@@ -174,5 +174,5 @@ test('each report of the menu opens, is narrowed, and is taken along', async ({ 
   await page.keyboard.press('Alt+Shift+I');
   await page.getByRole('heading', { name: 'Products' }).waitFor();
   await page.keyboard.press('Shift+R');
-  await expect(page.getByRole('heading', { level: 1, name: 'Open by age: suppliers' })).toBeVisible();
+  await expect(page.getByRole('heading', { level: 1, name: 'Unpaid by age: suppliers' })).toBeVisible();
 });

@@ -46,7 +46,7 @@ test('stock is counted down the column, losses come off it, and a count that was
   }
   await expect(page.getByLabel('Counted: Oak shelf, 120 cm')).toBeFocused();
   await expectNoBarriers(page);
-  await page.getByRole('button', { name: 'Save counts: 41' }).click();
+  await page.getByRole('button', { name: 'Save 41 counts' }).click();
 
   await expect(line(page, 'Brass hinge')).toContainText('38');
   await expect(ledger(page).getByRole('row', { name: 'Stock take' })).toContainText('38');
@@ -99,7 +99,7 @@ test('stock is counted down the column, losses come off it, and a count that was
   await expect(page.getByLabel('Lost: Oak shelf, 120 cm')).toBeFocused();
   await expect(page.getByLabel('Lost: Nail 40'), 'one entry a day is enough').toBeDisabled();
   await page.getByLabel('Lost: Oak shelf, 120 cm').fill('41');
-  const save = page.getByRole('button', { name: 'Save losses: 1' });
+  const save = page.getByRole('button', { name: 'Save 1 loss' });
   await save.click();
   await expect(page.getByText('More than there is')).toBeVisible();
   await page.getByLabel('Lost: Oak shelf, 120 cm').fill('3');
@@ -146,7 +146,7 @@ test('what runs low is told, a deleted product says what is left of it, and two 
   await enter(page, await openShop(program));
   await page.keyboard.press('Shift+E');
   await page.getByLabel('Warn below: Brass hinge').fill('50');
-  await page.getByRole('button', { name: 'Save changes: 1' }).click();
+  await page.getByRole('button', { name: 'Save 1 change' }).click();
   await page.keyboard.press('Shift+W');
   await expect(page.getByRole('row', { name: 'Brass hinge' })).toContainText('Below minimum');
   await expect(page.getByRole('row', { name: 'Oak shelf' })).toBeHidden();

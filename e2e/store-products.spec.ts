@@ -51,7 +51,7 @@ test('products go online with pictures and words of their own, and one is taken 
     await expect(page.getByRole('status')).toContainText('3 selected');
     await expectNoBarriers(page);
     await page.keyboard.press('Control+S');
-    await expect(page.getByText('Products put into the store: 3')).toBeVisible();
+    await expect(page.getByText('3 products put into the store')).toBeVisible();
   });
 
   await test.step('one gets two pictures, one of them at the second try', async () => {

@@ -8,12 +8,14 @@ test('rooms may share a text, but not contradict each other or leave a language 
     'a.json': { SAVE: everywhere('Save'), DATE: everywhere('Date'), DUE: everywhere('Due {{date}}') },
     'b.json': { SAVE: everywhere('Save'), DATE: everywhere('Day'), OLD: { en: 'Old', es: 'Old', hi: ' ' } },
     'c.json': { LEFT: { ...everywhere('{{n}} left'), pt: 'Restam {{m}}' } },
+    'd.json': { ROWS: { ...everywhere('{{n}} {{n|row|rows}}'), hi: '{{n}}', pt: '{{n}} {{m|linha|linhas}}' } },
   });
-  expect(Object.keys(texts)).toEqual(['SAVE', 'DATE', 'DUE', 'OLD', 'LEFT']);
+  expect(Object.keys(texts)).toEqual(['SAVE', 'DATE', 'DUE', 'OLD', 'LEFT', 'ROWS']);
   expect(faults).toEqual([
     'b.json: DATE has other texts than in a.json',
     'b.json: OLD has no text in hi, pt',
     'c.json: LEFT names other parameters in some languages',
+    'd.json: ROWS names other parameters in some languages',
   ]);
 });
 

@@ -35,10 +35,7 @@ export function mergeTexts(files: Record<string, Texts>): { texts: Texts; faults
 }
 
 const parametersOf = (text = '') =>
-  [...text.matchAll(/{{\s*(\w+)\s*}}/g)]
-    .map(([, name]) => name)
-    .sort()
-    .join();
+  [...new Set([...text.matchAll(/{{\s*(\w+)\s*(?:\|[^|}]*\|[^|}]*)?}}/g)].map(([, name]) => name))].sort().join();
 
 /** What is written like the key of a text and is none: names that records, files and other programs give to things. */
 const names = new Set(

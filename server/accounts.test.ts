@@ -1,7 +1,7 @@
 import fs, { readdirSync, readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { syncBuiltinESMExports } from 'node:module';
-import type { AddressInfo } from 'node:net';
+import { createServer as createMailServer, type AddressInfo, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { exportJWK, generateKeyPair, SignJWT } from 'jose';
 import { afterAll, expect, test, vi } from 'vitest';
@@ -131,7 +131,7 @@ test('a mistyped address is put right; the link to the old one is worth nothing'
     owner.post('changeEmailForWeb', {}, { email: 'typo@shop.exmaple', newEmail, password });
   expect((await change('right@shop.example', 'wrong')).status).toBe(401);
   expect((await change('taken@shop.example')).status).toBe(409);
-  expect((await change('right@shop.example')).status).toBe(200);
+  expect(await change('right@shop.example')).toMatchObject({ status: 200, mailSent: true });
   expect((await change('right@shop.example')).status, 'the same once more').toBe(200);
   const checked = await owner.post(`validate/tokenWeb?id=${owner.id}`, {});
   expect(checked['email'], 'as each device hears at its next start').toBe('right@shop.example');
@@ -230,6 +230,32 @@ test('without a mail server no address has to be verified, and who keeps the ser
   await expect(choosePassword(small.settings, 'nobody@shop.example', 'abcd')).rejects.toThrow('registered');
   await small.close();
 });
+
+test.each([
+  ['is silent', () => undefined],
+  ['refuses', (caller: Socket) => caller.end('554 No.\r\n')],
+])(
+  'whoever signs up or changes the address hears soon that no mail has left when the mail server %s',
+  async (_, act) => {
+    const callers: Socket[] = [];
+    const mailServer = createMailServer((caller) => {
+      callers.push(caller.on('error', () => undefined));
+      act(caller);
+    });
+    await new Promise<void>((ready) => mailServer.listen(0, '127.0.0.1', ready));
+    const small = await testServer({ smtp: `smtp://127.0.0.1:${(mailServer.address() as AddressInfo).port}` });
+    const begun = Date.now();
+    const user = { email: 'owner@shop.example', userName: 'x', pass: 'abacus' };
+    const signedUp = await small.call('POST', 'UserRegistration', {}, { user });
+    const change = { newEmail: 'new@shop.example', password: 'abacus' };
+    const changed = await small.device(signedUp['login_info']).post('changeEmailForWeb', {}, change);
+    expect([signedUp, changed]).toMatchObject(Array(2).fill({ status: 200, mailSent: false }));
+    expect(Date.now() - begun).toBeLessThan(8000);
+    callers.forEach((caller) => caller.destroy());
+    mailServer.close();
+    await small.close();
+  },
+);
 
 test('until an address is verified, its books may only grow so far', async () => {
   const stranger = await server.organisation('endless@shop.example');

@@ -11,6 +11,7 @@ import { isTooIntricate } from './intricate.ts';
 import { mailer } from './mail.ts';
 import { mailRoutes } from './mail-routes.ts';
 import { limitMemory } from './memory.ts';
+import { elsewherePage } from './pages.ts';
 import { pictureRoutes } from './picture-routes.ts';
 import { recordRoutes } from './record-routes.ts';
 import { Refusal, wrongRequest } from './refusal.ts';
@@ -77,9 +78,10 @@ export async function buildApp(settings: Settings): Promise<FastifyInstance> {
 
   // A page of any address can have a browser call in its name, though it never reads the answer.
   const origins = [new URL(settings.publicAddress).origin, ...settings.allowedOrigins];
-  app.addHook('onRequest', async ({ headers: { origin } }, reply) => {
-    if (origin && !origins.includes(origin))
-      await reply.code(403).send({ status: 403, message: 'Not from this page.' });
+  app.addHook('onRequest', async ({ headers: { origin, accept }, url }, reply) => {
+    if (!origin || origins.includes(origin)) return;
+    if (accept?.includes('text/html')) return void (await elsewherePage(reply, settings.publicAddress + url));
+    await reply.code(403).send({ status: 403, message: 'Not from this page.' });
   });
   // Caches on the way know a caller by other headers than this server does.
   app.addHook('onSend', async (_, reply) => {

@@ -14,7 +14,7 @@ import {
 import { callerOf } from './attempts.ts';
 import type { Transaction } from './database/database.ts';
 import { accountBehind, headerOf, provenAccount, sessionBehind, type Services } from './doors.ts';
-import { noMail } from './mail.ts';
+import { hasLeft, noMail } from './mail.ts';
 import { messagePage, passwordPage } from './pages.ts';
 import { Refusal, wrongRequest } from './refusal.ts';
 import { hashPassword } from './secrets.ts';
@@ -23,7 +23,7 @@ import { languageFor, wordsIn } from './words.ts';
 
 const linkPaths = { verify: '/verify-email', password: '/reset-password' } as const;
 
-/** Makes a link that does one thing for one account, and mails it to the account's address. */
+/** Makes a link that does one thing for one account, and mails it to its address; answers whether the mail has left. */
 async function sendLink(
   { attempts, database, settings, sendMail }: Services,
   request: FastifyRequest,
@@ -31,7 +31,7 @@ async function sendLink(
   email: string,
   subjectKey: string,
   textKey: string,
-): Promise<void> {
+): Promise<boolean> {
   if (!settings.smtp) throw noMail();
   if (!email) throw wrongRequest('The e-mail address is missing.');
   const caller = callerOf(request);
@@ -50,15 +50,21 @@ async function sendLink(
   const link = `${settings.publicAddress}${linkPaths[purpose]}?ticket=${ticket}`;
   const words = wordsIn(languageFor(request));
   const text = [words(textKey), link, words('MAIL_NOT_ASKED_FOR')].join('\n\n');
-  await sendMail({ to: email, subject: words(subjectKey), text });
+  return hasLeft(sendMail({ to: email, subject: words(subjectKey), text }));
 }
 
-const sendVerification = (services: Services, request: FastifyRequest, email: string): Promise<void> =>
+const sendVerification = (services: Services, request: FastifyRequest, email: string): Promise<boolean> =>
   sendLink(services, request, 'verify', email, 'MAIL_TO_VERIFY', 'OPEN_LINK_TO_VERIFY');
 
 /** For what is done whatever becomes of the mail: another one can be asked for. */
-export const offerVerification = (services: Services, request: FastifyRequest, email: string): Promise<void> =>
-  sendVerification(services, request, email).catch(() => undefined);
+export const offerVerification = (services: Services, request: FastifyRequest, email: string): Promise<boolean> =>
+  sendVerification(services, request, email).catch(() => false);
+
+const outcome = (mailSent: boolean, message: string) => ({
+  status: status.done,
+  mailSent,
+  message: mailSent ? message : 'The e-mail has not left yet.',
+});
 
 const outdated = ['LINK_IS_OUTDATED', 'ASK_FOR_ANOTHER_LINK'] as const;
 const passwordForm = {
@@ -99,8 +105,8 @@ export function mailRoutes(app: FastifyInstance, services: Services): void {
 
   app.get(`/${paths.forgotPassword}`, async (request) => {
     const email = emailOf(headerOf(request, 'email'));
-    await sendLink(services, request, 'password', email, 'CHOOSE_A_NEW_PASSWORD', 'OPEN_LINK_FOR_PASSWORD');
-    return { status: status.done, message: 'We sent you an e-mail with a link to choose a new password.' };
+    const mail = sendLink(services, request, 'password', email, 'CHOOSE_A_NEW_PASSWORD', 'OPEN_LINK_FOR_PASSWORD');
+    return outcome(await mail, 'We sent you an e-mail with a link to choose a new password.');
   });
 
   app.get(`/${paths.changePassword}`, async (request) => {
@@ -119,14 +125,13 @@ export function mailRoutes(app: FastifyInstance, services: Services): void {
     statusCodeValue: (reply as Reply).status,
   });
   app.post(`/${paths.verifyEmail}`, { preSerialization }, async (request) => {
-    await sendVerification(services, request, emailOf(headerOf(request, 'email')));
-    return { status: status.done, message: 'We sent you an e-mail with a verification link.' };
+    const mail = sendVerification(services, request, emailOf(headerOf(request, 'email')));
+    return outcome(await mail, 'We sent you an e-mail with a verification link.');
   });
 
   app.get(`/${paths.resendVerification}`, async (request) => {
     const { email } = await accountBehind(services, request);
-    await sendVerification(services, request, email);
-    return { status: status.done };
+    return { status: status.done, mailSent: await sendVerification(services, request, email) };
   });
 
   app.post(`/${paths.changeEmail}`, async (request) => {
@@ -140,8 +145,7 @@ export function mailRoutes(app: FastifyInstance, services: Services): void {
       if (now.verified) throw alreadyVerified();
       await setEmail(transaction, now.id, changed);
     });
-    await offerVerification(services, request, changed);
-    return { status: status.done };
+    return { status: status.done, mailSent: await offerVerification(services, request, changed) };
   });
 
   app.get(linkPaths.verify, async (request, reply) => {

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { createTransport } from 'nodemailer';
 import { status } from '../protocol/wire.ts';
 import { Refusal } from './refusal.ts';
@@ -13,7 +14,8 @@ export interface Mail {
 }
 export type SendMail = (mail: Mail) => Promise<void>;
 
-/** Whoever signs up waits for the mail, and takes a long wait for a failure. Milliseconds. */
+/** Milliseconds. The mail server is given longer than whoever waits for an answer. */
+const patienceOfPeople = 2_000;
 const patience = { dnsTimeout: 10_000, connectionTimeout: 10_000, greetingTimeout: 10_000, socketTimeout: 20_000 };
 
 export const noMail = () => new Refusal(status.noMail, 'This server sends no e-mail.');
@@ -32,6 +34,10 @@ export function mailer({ smtp, mailSender, dataFolder }: Settings): SendMail {
     }
   };
 }
+
+/** Whether a mail has left by the time that somebody is told. One that has not may still do so. */
+export const hasLeft = (mail: Promise<void>): Promise<boolean> =>
+  Promise.race([mail.then(() => true), setTimeout(patienceOfPeople, false, { ref: false })]);
 
 async function writeToOutbox(folder: string, { to, subject, text }: Mail): Promise<void> {
   await mkdir(folder, { recursive: true, mode: 0o700 });

@@ -19,7 +19,20 @@ const look = `${tokens}
 /** A page for a browser that is none of the program's own windows. Its address may hold a secret: nothing may leak it. */
 export const sendPage = (
   reply: FastifyReply,
-  { title, main, language = 'en', style = '' }: { title: string; main: Markup; language?: string; style?: string },
+  {
+    title,
+    main,
+    language = 'en',
+    style = '',
+    isKept,
+  }: {
+    title: string;
+    main: Markup;
+    language?: string;
+    style?: string;
+    /** Whoever comes back to it finds the same page, not one like it. */
+    isKept?: boolean;
+  },
 ) =>
   reply
     .headers({
@@ -28,7 +41,7 @@ export const sendPage = (
         "default-src 'none'; style-src 'unsafe-inline'; img-src 'self'; form-action 'self'; frame-ancestors 'none'",
       // To this server alone, which takes a form only when it is told where it comes from.
       'Referrer-Policy': 'same-origin',
-      'Cache-Control': 'no-store',
+      'Cache-Control': isKept ? 'private, no-cache' : 'no-store',
     })
     .send(
       `<!doctype html><html lang="${language}"><meta charset="utf-8"><meta name="viewport" content="width=device-width">` +
@@ -45,6 +58,15 @@ function page(reply: FastifyReply, titleKey: string, textKey: string, form?: (wo
 }
 
 export const messagePage = (reply: FastifyReply, titleKey: string, textKey: string) => page(reply, titleKey, textKey);
+
+/** For a form that was sent from another name of this server: it is taken at its own. */
+export const elsewherePage = (reply: FastifyReply, address: string) =>
+  page(
+    reply.code(403),
+    'PAGE_HAS_ANOTHER_ADDRESS',
+    'OPEN_PAGE_THERE',
+    () => markup`<p><a href="${address}">${address}</a></p>`,
+  );
 
 export const passwordPage = (reply: FastifyReply, ticket: string, textKey = 'PASSWORD_NEEDS_FOUR') =>
   page(

@@ -193,4 +193,12 @@ test('only pages of the allowed origins may call, with whatever headers they sen
   expect(await call('http://127.0.0.1:4399')).toBe(403);
   expect(await call('null')).toBe(403);
   expect(await call(server.settings.publicAddress)).toBe(200);
+
+  // Somebody who has opened a store under another name of the server is led to its own.
+  const headers = { origin: 'http://localhost:4399', accept: 'text/html', 'accept-language': 'es' };
+  const { statusCode, body } = await server.inject({ method: 'POST', url: '/store/maple', headers });
+  expect([statusCode, body]).toEqual([
+    403,
+    expect.stringMatching(`Ábrela aquí.*<a href="${server.settings.publicAddress}/store/maple">`),
+  ]);
 });

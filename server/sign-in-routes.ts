@@ -111,8 +111,7 @@ export function signInRoutes(app: FastifyInstance, services: Services): void {
         },
       ),
     );
-    await offerVerification(services, request, email);
-    return answer;
+    return { ...answer, mailSent: await offerVerification(services, request, email) };
   });
 
   app.post(`/${paths.socialRegister}`, { schema: { body: googleBody } }, async (request) => {

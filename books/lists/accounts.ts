@@ -1,5 +1,6 @@
 import { customer, moneyTypes, supplier, tax } from '../core/accounts/account-types.ts';
 import type { Account } from '../core/accounts/accounts.ts';
+import { isNotClaimed, purchaseTax } from '../core/accounts/tax-accounts.ts';
 import { accountTypeList, accountTypeOrderList } from '../core/accounts/account-kinds.ts';
 import { fold } from '../core/tables/choices.ts';
 import type { Day } from '../core/days/days.ts';
@@ -19,6 +20,8 @@ export interface AccountRow {
   /** The telephone number of a customer or supplier. */
   number: string;
   balance: number;
+  /** A tax that nobody gives back: what it comes to is owed to nobody. */
+  isCost?: boolean;
 }
 
 export interface WantedAccounts {
@@ -43,10 +46,9 @@ interface Part {
 }
 
 /** Tax that a business pays on its purchases it may claim back, or not. */
-function taxGroup({ taxDetailEntity }: Account): readonly [number, string] {
-  const { taxType, taxCredit } = taxDetailEntity ?? {};
-  if (taxType !== 2) return [1, 'TAX_ON_SALES'];
-  return taxCredit ? [2, 'TAX_ON_PURCHASE'] : [3, 'TAX_NOT_CLAIMED'];
+function taxGroup(account: Account): readonly [number, string] {
+  if (isNotClaimed(account)) return [3, 'TAX_NOT_CLAIMED'];
+  return account.taxDetailEntity?.['taxType'] === purchaseTax ? [2, 'TAX_ON_PURCHASE'] : [1, 'TAX_ON_SALES'];
 }
 
 const parts = {
@@ -106,7 +108,8 @@ export function accountRows(source: Source, { part, to, wording }: WantedAccount
       const [place, group] = groupOf(account);
       const name = nameOf(account, wording);
       const number = account.clientEntity?.number ?? '';
-      return { place, folded: fold(name), row: { key: account.uniqueKeyOfAccount, name, group, number, balance } };
+      const row = { key: account.uniqueKeyOfAccount, name, group, number, balance };
+      return { place, folded: fold(name), row: { ...row, ...(isNotClaimed(account) && { isCost: true }) } };
     })
     .sort((a, b) => a.place - b.place || (a.folded < b.folded ? -1 : 1))
     .map(({ row }) => row);

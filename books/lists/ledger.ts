@@ -1,6 +1,7 @@
 import type { EntityStore, StoreName } from '../../protocol/entities.ts';
-import { capitalTypes, moneyTypes, parties } from '../core/accounts/account-types.ts';
+import { capitalTypes, moneyTypes, parties, tax } from '../core/accounts/account-types.ts';
 import type { Account } from '../core/accounts/accounts.ts';
+import { isNotClaimed } from '../core/accounts/tax-accounts.ts';
 import { addDays, closingDay, dayNumbered, dayOf, type Day } from '../core/days/days.ts';
 import { shownFeatures } from '../core/settings/features.ts';
 import type { DeviceSettings } from '../core/settings/settings.ts';
@@ -83,14 +84,16 @@ function isFree(store: StoreName, key: string, source: Source): boolean {
 const isPerson = ({ accountType }: Account): boolean => parties.includes(accountType);
 
 /** What the two sides of an account are called, and how its balance is told. */
-function sidesFor(account: Account): readonly [debit: string, credit: string, balance: Column['kind']] {
-  if (moneyTypes.includes(account.accountType)) return ['MONEY_IN', 'MONEY_OUT', 'money'];
-  return isPerson(account) ? ['WE_GAVE', 'WE_GOT', 'owed'] : ['DEBIT', 'CREDIT', 'balance'];
+function sidesFor(account: Account): readonly [debit: string, credit: string, balance: Pick<Column, 'kind' | 'isTax'>] {
+  if (moneyTypes.includes(account.accountType)) return ['MONEY_IN', 'MONEY_OUT', { kind: 'money' }];
+  if (isPerson(account)) return ['WE_GAVE', 'WE_GOT', { kind: 'owed' }];
+  if (isNotClaimed(account)) return ['DEBIT', 'CREDIT', { kind: 'money' }];
+  return ['DEBIT', 'CREDIT', account.accountType === tax ? { kind: 'owed', isTax: true } : { kind: 'balance' }];
 }
 
 /** Money comes in and goes out, people get and give; only other accounts are for who knows debit and credit. */
 function columnsFor(account: Account): Column<LedgerRow>[] {
-  const [debitKey, creditKey, kind] = sidesFor(account);
+  const [debitKey, creditKey, balance] = sidesFor(account);
   return [
     { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
     ...(isPerson(account)
@@ -110,7 +113,7 @@ function columnsFor(account: Account): Column<LedgerRow>[] {
     },
     { field: 'debit', titleKey: debitKey, kind: 'money', width: 96 },
     { field: 'credit', titleKey: creditKey, kind: 'money', width: 96 },
-    { field: 'balance', titleKey: 'BALANCE', kind, width: 112 },
+    { field: 'balance', titleKey: 'BALANCE', ...balance, width: 112 },
     { field: 'notes', titleKey: 'NOTE', kind: 'text', isLong: true },
   ];
 }

@@ -146,7 +146,8 @@ export function uploadProblems(
   const live = books.filter(({ isLive }) => isLive);
   const byName = Map.groupBy(isUpdate ? live : books, ({ cells }) => folded(nameOf(kind, cells)));
   const keys = new Set(live.map(({ key }) => key));
-  const byKey = Map.groupBy(rows, ({ key }) => key);
+  const byKey = isUpdate ? Map.groupBy(rows, ({ key }) => key) : new Map<string | undefined, UploadRow[]>();
+  const figures = columns.filter(({ places }) => places);
   const problemOf = ({ key, cells }: UploadRow): string | null => {
     const name = folded(nameOf(kind, cells));
     if (isUpdate && !keys.has(key!)) return 'ROW_OF_NO_RECORD';
@@ -154,16 +155,16 @@ export function uploadProblems(
     if (isUpdate && byKey.get(key)!.length > 1) return 'ID_STANDS_TWICE';
     const isNamed = cells[columns[0].field] !== undefined;
     if (!name && (isNamed || !isUpdate)) return isUpdate ? 'ROW_WITHOUT_NAME' : null;
-    if (columns.some(({ field, places }) => places && typeof cells[field] === 'string')) return 'ROW_WITH_NO_FIGURE';
+    if (figures.some(({ field }) => typeof cells[field] === 'string')) return 'ROW_WITH_NO_FIGURE';
     const others = isNamed ? (byName.get(name) ?? []).filter((other) => other.key !== key) : [];
     return !others.length ? null : others.some(({ isLive }) => isLive) ? 'NAME_IS_TAKEN' : 'NAME_OF_DELETED';
   };
-  return new Map(
-    rows.flatMap((row, place) => {
-      const problem = problemOf(row);
-      return problem ? [[place, problem] as const] : [];
-    }),
-  );
+  const problems = new Map<number, string>();
+  rows.forEach((row, place) => {
+    const problem = problemOf(row);
+    if (problem) problems.set(place, problem);
+  });
+  return problems;
 }
 
 /** Only the cells that say something else than the record does. Nothing is rounded that nobody has touched. */

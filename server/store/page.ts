@@ -162,7 +162,7 @@ export function shelfPage(reply: FastifyReply, shelf: Shelf, sent: Sent = {}, pr
     ${wrong && markup`<p class="problem all" role="alert">${wrong}</p>`}
     ${
       offers.length > 0 &&
-      markup`<form method="post">
+      markup`<form method="post" action="${store.name}?send">
         <input type="hidden" name="once" value="${sent['once'] ?? newSecret()}">
         <div>
           <ul>${[...here].map((offer) => cardOf(offer, shelf, sent, problems, words))}</ul>
@@ -177,7 +177,7 @@ export function shelfPage(reply: FastifyReply, shelf: Shelf, sent: Sent = {}, pr
       </form>`
     }
   </main>`;
-  return sendPage(reply, { title: store.title, main, style, language: store.language });
+  return sendPage(reply, { title: store.title, main, style, language: store.language, isKept: true });
 }
 
 export function thanksPage(reply: FastifyReply, { name, title, language }: Store, number: string) {

@@ -18,6 +18,8 @@ export const investment = 20;
 export const loanGiven = 21;
 
 export const parties: readonly number[] = [customer, supplier];
+/** What stands on them is owed by somebody to somebody. */
+export const owedTypes: readonly number[] = [...parties, tax, loan, loanGiven, deposit];
 export const moneyTypes: readonly number[] = [cash, bank];
 /** What belongs to capital transactions: of the owner, of lenders, and of what the business keeps. */
 export const capitalTypes: readonly number[] = [

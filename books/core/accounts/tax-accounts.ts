@@ -52,9 +52,12 @@ export type TaxRules = Pick<TaxForm, (typeof ruleNames)[number]>;
 export const rulesOf = (tax: TaxRules): TaxRules =>
   Object.fromEntries(ruleNames.map((name) => [name, tax[name]])) as unknown as TaxRules;
 
-/** A tax on purchases that nobody gives back: it is part of what things cost. */
-export const isCostlyTax = ({ accountType, taxDetailEntity: tax }: Account): boolean =>
-  accountType === types.tax && tax?.['taxType'] === purchaseTax && !tax['taxCredit'] && !tax['unclaimedTax'];
+/** A tax on purchases that nobody gives back. */
+export const isNotClaimed = ({ accountType, taxDetailEntity: tax }: Account): boolean =>
+  accountType === types.tax && tax?.['taxType'] === purchaseTax && !tax['taxCredit'];
+/** Such a tax is part of what things cost. */
+export const isCostlyTax = (account: Account): boolean =>
+  isNotClaimed(account) && !account.taxDetailEntity!['unclaimedTax'];
 
 export const emptyTaxForm = (taxType: number): TaxForm => ({
   taxName: '',

@@ -41,6 +41,8 @@ export interface Column<Row = ReportRow> {
   kind: 'text' | 'day' | 'money' | 'balance' | 'owed' | 'quantity' | 'tag';
   /** What is owed was so when the books began, whatever was paid since. */
   isPast?: true;
+  /** What is owed is tax: nobody's name stands beside it. */
+  isTax?: true;
   /** In pixels of a narrow window; in wider ones it grows with the table. Columns without one share the rest. */
   width?: number;
   /** Never cut short, as figures are not: numbers of documents differ at their end. */
@@ -137,7 +139,12 @@ export const tagTones = {
 export type Tag = keyof typeof tagTones;
 
 /** Words that stand beside amounts. */
-export const rowWords = ['DR', 'CR', 'OWES_US', 'WE_OWE', 'OWED_US', 'WE_OWED', 'MORE', 'PROFIT', 'LOSS'] as const;
+export const rowWords = [
+  ...(['DR', 'CR', 'OWES_US', 'WE_OWE', 'OWED_US', 'WE_OWED', 'WE_GET_BACK', 'WE_OWE_TAX'] as const),
+  ...(['MORE', 'PROFIT', 'LOSS'] as const),
+];
+/** Where the amount stands among them: in some languages it comes first. */
+export const amountPlace = '#';
 
 /** What is unusual about a record, by its text, and the icon that stands for it in a row. */
 export const markIcons = {
@@ -158,17 +165,21 @@ export const isFigure = ({ kind }: Pick<Column, 'kind'>): boolean =>
 /** Such amounts say with a word whose they are, not with a minus. */
 export const hasSides = ({ kind }: Pick<Column, 'kind'>): boolean => kind === 'balance' || kind === 'owed';
 
+type Around = readonly [before: string, behind: string];
+function around(words: string): Around {
+  const [before, behind = ''] = words.split(amountPlace);
+  return [before, behind];
+}
+
 /** What stands before and behind an amount of either side: that in debit first. */
-export const sidesOf = ({ kind, isPast }: Pick<Column, 'kind' | 'isPast'>, { words }: Pick<Wording, 'words'>) =>
-  kind === 'owed'
-    ? ([
-        [`${words[isPast ? 'OWED_US' : 'OWES_US']} `, ''],
-        [`${words[isPast ? 'WE_OWED' : 'WE_OWE']} `, ''],
-      ] as const)
-    : ([
-        ['', ` ${words['DR']}`],
-        ['', ` ${words['CR']}`],
-      ] as const);
+export function sidesOf(
+  { kind, isPast, isTax }: Pick<Column, 'kind' | 'isPast' | 'isTax'>,
+  { words }: Pick<Wording, 'words'>,
+): readonly [Around, Around] {
+  if (kind === 'balance') return [around(`# ${words['DR']}`), around(`# ${words['CR']}`)];
+  if (isTax) return [around(words['WE_GET_BACK']), around(words['WE_OWE_TAX'])];
+  return [around(words[isPast ? 'OWED_US' : 'OWES_US']), around(words[isPast ? 'WE_OWED' : 'WE_OWE'])];
+}
 
 export function titleOf<Row>({ title, titleKey, titleOf: of, currency }: Column<Row>, say: Say): string {
   const text = title ?? (titleKey && say(titleKey, of));
@@ -209,6 +220,8 @@ export function cellText<Row>(row: Row, column: Column<Row>, wording: Wording, s
       return (Number(value) < 0 ? '−' : '') + moneyText(Number(value), wording, false, 2, false).trim();
     case 'balance':
     case 'owed': {
+      // Nobody owes what is a cost.
+      if ((row as { isCost?: boolean }).isCost) return cellText(row, { ...column, kind: 'money' }, wording);
       if (zero && !value) return zero;
       const amount = moneyText(Math.abs(Number(value)), wording, false, 2, false).trim();
       const [before, behind] = value ? sidesOf(column, wording)[Number(value) < 0 ? 1 : 0] : ['', ''];

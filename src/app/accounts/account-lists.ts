@@ -119,15 +119,19 @@ export class AccountListComponent {
   protected readonly list = this.asked.slice;
   private readonly window = toSignal(inject(BreakpointObserver).observe(wide), { requireSync: true });
   protected readonly showsPhones = computed(() => !!this.screen().tabs && this.window().matches);
+  private readonly balance = computed((): Pick<Column, 'kind' | 'isTax'> => {
+    if (this.part() === 'taxes') return { kind: 'owed', isTax: true };
+    return { kind: this.what().sign ? 'money' : 'balance' };
+  });
   protected readonly columns = computed<Column<ShownAccount>[]>(() => [
     { field: 'name', titleKey: 'ACCOUNT', kind: 'text' },
     ...(this.showsPhones()
       ? [{ field: 'number', titleKey: 'NUMBER', kind: 'text', weight: 'soft', isWhole: true, zero: '–' } as const]
       : []),
-    { field: 'balance', titleKey: 'BALANCE', kind: this.what().sign ? 'money' : 'balance', width: 100 },
+    { field: 'balance', titleKey: 'BALANCE', ...this.balance(), width: 100 },
   ]);
   protected readonly isEmpty = computed(() => this.list()?.count === 0 && !this.term());
-  /** "42,192.37 · accounts: 4" */
+  /** "42,192.37 in 4 accounts" */
   protected readonly total = computed(() => {
     const { sum: balance, count } = this.list()!;
     const column = { field: 'balance', titleKey: '', kind: 'money' } as const;

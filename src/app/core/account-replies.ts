@@ -9,6 +9,8 @@ export type RefusedField = 'email' | 'password' | 'code';
 export interface AccountReply<LoginInfo> {
   status?: number;
   message?: string;
+  /** Whether the mail that belongs to the answer has left; one that has not may still do so. */
+  mailSent?: boolean;
   login_info?: LoginInfo;
   isDeletedAccount?: number;
   /** The day on which a deleted account is gone for good. */
@@ -44,6 +46,17 @@ const refusals: readonly [status: number, ways: readonly SignInWay[], refusal: s
   [604, signIns, 'ACCOUNT_CANNOT_SIGN_IN'],
   [605, signIns, 'ACCOUNT_CANNOT_SIGN_IN'],
 ];
+
+/** What these mean whatever was asked. */
+const refusedAnyway: Readonly<Record<number, string>> = {
+  0: 'NO_INTERNET',
+  [status.unknown]: 'UNKNOWN_EMAIL',
+  [status.taken]: 'EMAIL_TAKEN',
+  [status.alreadyVerified]: 'EMAIL_IS_ALREADY_VERIFIED',
+  429: 'TOO_MANY_ATTEMPTS',
+  503: 'SERVER_CANNOT_NOW',
+};
+export const refusalOf = (reply: { status?: number }): string | undefined => refusedAnyway[reply.status ?? -1];
 
 export function readAccountReply<LoginInfo>(reply: AccountReply<LoginInfo>, way: SignInWay): AccountAnswer<LoginInfo> {
   const success: readonly unknown[] = [

@@ -3,9 +3,7 @@ import { MatMenuModule } from '@angular/material/menu';
 import { Router, RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { moneyText } from '../../../books/core/money/money-text.ts';
-import { periodLabel } from '../../../books/core/days/periods.ts';
 import { roundToEven } from '../../../books/core/money/rounding.ts';
-import { dayLabel } from '../../../books/core/days/typed-day.ts';
 import { Office } from '../../../books/records/office.ts';
 import type { Dashboard, ProfitFigures } from '../../../books/reports/dashboard.ts';
 import { Books } from '../core/books/books.ts';
@@ -21,7 +19,7 @@ import { AskedSlice } from '../lists/asked-slice.ts';
 import { isAllTime } from '../lists/filter-period.ts';
 import { Questions, type Wanted } from '../lists/questions.ts';
 import { firstFilter, handOver, ListFilterComponent } from '../lists/list-filter.ts';
-import { columnsOf, showsProfit, type Line } from './cards.ts';
+import { columnsOf, showsProfit, type Card, type Line } from './cards.ts';
 import { FirstSteps } from './first-steps.ts';
 
 const controls = { showDurationList: true, showRecalculateBtn: true };
@@ -81,13 +79,6 @@ export class DashboardComponent {
   private readonly profit = computed(() => (this.earned()?.span === this.span() ? this.earned()!.profit : null));
   private readonly tries = signal(0);
 
-  protected readonly period = computed(() => {
-    const { duration, from: minDate, to: maxDate } = this.filter();
-    const wording = this.questions.wording();
-    const dayText = (day: string) => dayLabel(day, wording.dateFormat === 1, wording.language);
-    const label = periodLabel(duration, minDate, maxDate, wording);
-    return label || (minDate && `${dayText(minDate)} – ${dayText(maxDate)}`);
-  });
   protected readonly columns = computed(() =>
     columnsOf({
       figures: this.asked.slice(),
@@ -122,6 +113,13 @@ export class DashboardComponent {
       this.hasProfitFailed.set(false);
       if (isShown()) ask(this.span());
     });
+  }
+
+  /** All columns end together: a card with a list takes the room that is left, or else the last one. */
+  protected rowsOf(cards: readonly Pick<Card, 'isHalf' | 'parts' | 'accounts'>[]): string {
+    const rows = cards.filter((card, place) => !(card.isHalf && cards[place - 1]?.isHalf));
+    const listing = rows.findIndex(({ parts, accounts }) => parts ?? accounts);
+    return rows.map((_, place) => (place === (listing < 0 ? rows.length - 1 : listing) ? '1fr' : 'auto')).join(' ');
   }
 
   protected has = (address: string): boolean => hasScreen(this.router.config, address);

@@ -4,6 +4,7 @@ import { ActivatedRoute } from '@angular/router';
 import type { DocumentRow } from '../../../books/lists/invoices.ts';
 import type { ListName } from '../../../books/lists/lists.ts';
 import { documentKind, isPayable, returnsOf, storesOf } from '../../../books/records/documents/document-kinds.ts';
+import { Books } from '../core/books/books.ts';
 import { TillMode } from '../forms/services/till-mode.ts';
 import { ListFrame } from '../lists/list-frame.ts';
 import type { ListScreen } from '../lists/list-screen.ts';
@@ -24,6 +25,7 @@ const announcedFields = ['day', 'number', 'partyName', 'grandTotal', 'tag', 'not
   styles: ':host { display: contents }',
 })
 export class DocumentList {
+  private readonly books = inject(Books);
   private readonly kind = inject(DOCUMENT_SCREEN);
   private readonly actions = inject(DocumentActions).of(this.kind);
   private readonly till = inject(TillMode);
@@ -38,11 +40,14 @@ export class DocumentList {
 
   protected readonly screen = computed<ListScreen<ListName, DocumentRow>>(() => {
     const { name, rows, tabs, texts, places, workbook, file } = this.kind;
+    const part = Object.values(this.params())[0];
+    // Of orders some may stand under another tab, and the third has them all.
+    const hasOthers = !!tabs && part !== '3' && this.books.standing().begun.includes(documentKind(name).store);
     const hasDueDay = !documentKind(name).asks.paidFrom;
     return {
       ...this.actions,
       list: rows,
-      part: Object.values(this.params())[0],
+      part,
       tabs,
       titleKey: texts.list,
       searchKey: 'SEARCH_DOCUMENTS',
@@ -53,8 +58,8 @@ export class DocumentList {
         showExpensePaymentStatusList: isPayable(name) && !hasDueDay,
       },
       create: { address: this.till.beginningAt(places.new), titleKey: texts.new },
-      emptyTitleKey: texts.none,
-      emptyTextKey: texts.begin,
+      emptyTitleKey: hasOthers ? 'NOTHING_HERE_NOW' : texts.none,
+      emptyTextKey: hasOthers ? 'OTHERS_STAND_UNDER_ALL' : texts.begin,
       deletes: { stores: storesOf(name), refusalKey: texts.stays },
       notesKey: rows,
       ...this.beginning,

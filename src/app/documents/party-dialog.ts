@@ -40,10 +40,12 @@ const rowHeight = 76;
       <cdk-virtual-scroll-viewport [itemSize]="rowHeight" [style.height.px]="found().length * rowHeight">
         <button *cdkVirtualFor="let party of found()" type="button" (click)="take(party)">
           <strong class="cut">{{ party.name }}</strong>
-          <span class="cut">{{ 'BILL_TO_LABEL' | transloco }}: {{ party.address || '-' }}</span>
-          <span class="cut">{{ party.email || '-' }}</span>
-          <span class="cut">{{ 'SHIP_TO_LABEL' | transloco }}: {{ party.shippingAddress || '-' }}</span>
-          <span class="cut">{{ party.number || '-' }}</span>
+          <span class="cut">{{ party.address && ('BILL_TO_LABEL' | transloco) + ': ' + party.address }}</span>
+          <span class="cut">{{ party.email }}</span>
+          <span class="cut">{{
+            party.shippingAddress && ('SHIP_TO_LABEL' | transloco) + ': ' + party.shippingAddress
+          }}</span>
+          <span class="cut">{{ party.number }}</span>
         </button>
       </cdk-virtual-scroll-viewport>
       @if (!found().length) {

@@ -20,9 +20,12 @@ import { DISPLAY_SETTINGS } from '../core/services/display-settings.ts';
 
 /** The height of a row, as the tokens have it. */
 const rowHeight = 36;
-/** What the names need at least, and where they are typed, the numbers before them. */
+/** What the names need at least. */
 const nameWidth = 260;
-const numberWidth = 200;
+/** Where the names are typed, what stands before them: numbers, and beside some what is wrong. */
+const numberWidth = { plain: 88, told: 200 };
+/** There a text stays legible, and the table scrolls beside the names. */
+const leastText = 132;
 /** Rows that stand ready above and below those in view: the next field is there before someone goes to it. */
 const spare = 12;
 
@@ -116,8 +119,17 @@ export class TypedTable<Row extends TypedRow> {
     () => (this.rows().length - this.shown().from - this.shown().rows.length) * rowHeight,
   );
 
-  protected readonly numberWidth = computed(() =>
-    this.columns().some(({ width }) => !width) ? `${numberWidth}px` : null,
+  protected readonly isNumbered = computed(() => this.columns().some(({ width }) => !width));
+  protected readonly numberWidth = computed(() => {
+    if (!this.isNumbered()) return 0;
+    const isTold = this.problems().size > 0 || this.rows().some(({ warningKey }) => warningKey);
+    return isTold ? numberWidth.told : numberWidth.plain;
+  });
+  protected readonly leastWidth = computed(() =>
+    this.isNumbered()
+      ? this.numberWidth() +
+        sumOf(this.columns(), ({ kind, width }) => (!width ? 180 : kind === 'text' ? leastText : width))
+      : null,
   );
 
   /** In a narrow window texts give way to the names; figures are never cut short. */
@@ -126,9 +138,8 @@ export class TypedTable<Row extends TypedRow> {
     if (kind !== 'text') return `${width}px`;
     const isText = (column: TypedColumn<Row>) => column.kind === 'text';
     const texts = sumOf(this.columns().filter(isText), (column) => column.width);
-    const beside =
-      (this.numberWidth() ? numberWidth : 0) + nameWidth + sumOf(this.columns(), (column) => column.width) - texts;
-    return `clamp(${width / 2}px, ${width / texts} * (100cqw - ${beside}px), ${width}px)`;
+    const beside = this.numberWidth() + nameWidth + sumOf(this.columns(), (column) => column.width) - texts;
+    return `clamp(${this.isNumbered() ? leastText : width / 2}px, ${width / texts} * (100cqw - ${beside}px), ${width}px)`;
   }
 
   protected valueOf(row: Row, { field, value }: TypedColumn<Row>): number | string | boolean | null {

@@ -10,7 +10,6 @@ import type { Choice } from '../../../books/core/tables/choices.ts';
 import { DayInput } from '../core/look/day-input.ts';
 import { Icon } from '../core/look/icon.ts';
 import { Picker } from '../core/look/picker.ts';
-import { dayLabel } from '../../../books/core/days/typed-day.ts';
 import { filterDurations, groupFilterDurations, periodLabel } from '../../../books/core/days/periods.ts';
 import { Notices } from '../core/services/notices.ts';
 import { moneyKinds } from '../../../books/core/money/money-kinds.ts';
@@ -118,11 +117,6 @@ export class ListFilterComponent {
   protected readonly durationKey = computed(
     () => filterDurations().find(({ id }) => id === this.duration())?.translatedKey ?? '',
   );
-  /** The day that a balance sheet of all time is as on. */
-  protected readonly lastDay = computed(() => {
-    const { language, dateFormat } = this.questions.wording();
-    return dayLabel(this.recorded()?.lastDay ?? thisDay(), dateFormat === 1, language);
-  });
   protected readonly next = computed(() => this.step(1));
   protected readonly previous = computed(() => this.step(-1));
 

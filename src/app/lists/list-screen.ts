@@ -65,4 +65,6 @@ export interface ListScreen<Name extends ListName = ListName, Row = RowOf<Name>>
   };
   /** Under this name the window remembers whether the list shows notes; without one it has none. */
   notesKey?: string;
+  /** What they are, where they are no notes. */
+  notesTitleKey?: string;
 }

@@ -4,7 +4,7 @@ import { TranslocoService } from '@jsverse/transloco';
 import { getDefaultAccounts } from '../../../books/core/accounts/default-accounts.ts';
 import { moneyKinds } from '../../../books/core/money/money-kinds.ts';
 import { chargeNames, translateTitle } from '../../../books/core/tables/translate-title.ts';
-import { rowWords, tagTones, type Wording } from '../../../books/core/tables/table.ts';
+import { amountPlace, rowWords, tagTones, type Wording } from '../../../books/core/tables/table.ts';
 import { Office } from '../../../books/records/office.ts';
 import type { Slice } from '../../../books/lists/lists.ts';
 import type { ListRow } from '../../../books/lists/prepared-list.ts';
@@ -31,7 +31,7 @@ export class Questions {
 
   readonly wording = computed<Wording>(() => {
     const language = this.language();
-    const translate = (key: string) => this.texts.translate<string>(key, {}, language);
+    const translate = (key: string) => this.texts.translate<string>(key, { amount: amountPlace }, language);
     const { currencyFormat, currencySymbol, dateFormat } = new Office(this.books).settings;
     const words = Object.fromEntries([
       ...accountNames.map((name) => [name, translateTitle(name, translate)]),

@@ -124,6 +124,7 @@ export class TableView<Row extends object> {
   readonly ticks = input<Ticks>();
   readonly hasMenu = input(false, { transform: booleanAttribute });
   readonly showsNotes = input(false);
+  readonly notesTitleKey = input('NOTE');
   /** The key of the row that is shown beside the table. */
   readonly chosen = input('');
   /** To choose from rather than to read: without lines, and its groups only named. */

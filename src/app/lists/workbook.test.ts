@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { Column, ReportRow } from '../../../books/core/tables/table.ts';
 import { workbook } from './workbook.ts';
 
-const words = { DR: 'Dr', CR: 'Cr', OWES_US: 'owes us', WE_OWE: 'we owe' };
+const words = { DR: 'Dr', CR: 'Cr', OWES_US: 'owes us #', WE_OWE: '# to pay' };
 
 /** The cells of a table as a spreadsheet shows them in a region that writes 1,234.56, with their formats. */
 async function opened(rows: readonly ReportRow[], currencyFormat = 0): Promise<{ text: string; format: string }[][]> {
@@ -24,11 +24,11 @@ async function opened(rows: readonly ReportRow[], currencyFormat = 0): Promise<{
 
 test.each([
   [0, 1234567.5, '1,234,567.50', '1,234,567.50 Dr', 'owes us 1,234,567.50'],
-  [0, -1234567.5, '(-) 1,234,567.50', '1,234,567.50 Cr', 'we owe 1,234,567.50'],
+  [0, -1234567.5, '(-) 1,234,567.50', '1,234,567.50 Cr', '1,234,567.50 to pay'],
   [1, 1234567.5, '12,34,567.50', '12,34,567.50 Dr', 'owes us 12,34,567.50'],
-  [1, -1234567.5, '(-) 12,34,567.50', '12,34,567.50 Cr', 'we owe 12,34,567.50'],
-  [3, -123456789, '(-) 12,34,56,789.00', '12,34,56,789.00 Cr', 'we owe 12,34,56,789.00'],
-  [1, -99999.5, '(-) 99,999.50', '99,999.50 Cr', 'we owe 99,999.50'],
+  [1, -1234567.5, '(-) 12,34,567.50', '12,34,567.50 Cr', '12,34,567.50 to pay'],
+  [3, -123456789, '(-) 12,34,56,789.00', '12,34,56,789.00 Cr', '12,34,56,789.00 to pay'],
+  [1, -99999.5, '(-) 99,999.50', '99,999.50 Cr', '99,999.50 to pay'],
   [1, 0, '0.00', '0.00', '0.00'],
 ])('in layout %i a workbook shows %f as %s', async (layout, value, ...texts) => {
   const [cells] = await opened([{ text: 'Till', money: value, balance: value, owed: value, quantity: 2.125 }], layout);

@@ -6,7 +6,7 @@ import { TaxLists } from './taxes/tax-lists.ts';
 const place = (name: string, labelKey: string, isPurchase: boolean): SettingField => ({
   name,
   labelKey,
-  wordKeys: ['DIS_LABEL'],
+  wordKeys: ['DIS_LABEL', 'FIND_DISCOUNT'],
   as: 'radio',
   choices: [
     { value: 0, labelKey: 'ON_OVERALL_INV' },
@@ -36,7 +36,7 @@ export const discountSettings: SettingsScreen = {
         {
           name: 'taxes',
           labelKey: 'TAXES_STEP',
-          wordKeys: ['ADD_SALES_TAX', 'ADD_PURCHASE_TAX', 'ADD_NEW_TAX'],
+          wordKeys: ['FIND_TAXES', 'ADD_SALES_TAX', 'ADD_PURCHASE_TAX', 'ADD_NEW_TAX'],
           component: TaxLists,
         },
       ],

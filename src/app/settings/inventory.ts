@@ -16,19 +16,27 @@ export const inventorySettings: SettingsScreen = {
         {
           name: 'settings.inventoryEnable',
           labelKey: 'COUNT_STOCK',
+          wordKeys: ['FIND_INVENTORY'],
           noteKey: 'COUNT_STOCK_NOTE',
           change: (_, isOn: boolean) => ({ settings: countStock(isOn) }),
         },
         {
           name: 'settings.inventoryStockAlert',
           labelKey: 'LOW_STOCK_ALERTS',
+          wordKeys: ['FIND_LOW_STOCK'],
           noteKey: 'LOW_STOCK_NOTE',
           isShown: countsStock,
         },
-        { name: 'settings.negativeInvStockAlert', labelKey: 'NEGATIVE_STOCK_ALERT', isShown: countsStock },
+        {
+          name: 'settings.negativeInvStockAlert',
+          labelKey: 'NEGATIVE_STOCK_ALERT',
+          wordKeys: ['FIND_NEGATIVE'],
+          isShown: countsStock,
+        },
         {
           name: 'settings.inventoryValuationMethod',
           labelKey: 'VALUATION_METHOD',
+          wordKeys: ['FIND_VALUATION'],
           as: 'radio',
           isShown: countsStock,
           choices: [

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
 import { status } from '../../../protocol/wire.ts';
+import { refusalOf } from '../core/account-replies.ts';
 import { LoginService } from '../core/books/login.ts';
 import { SessionService } from '../core/books/session.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
@@ -25,7 +26,9 @@ export class PasswordMail {
     if (!isWanted) return;
     if (!navigator.onLine) return this.notices.warn('NO_INTERNET', true);
     const reply = await this.login.forgotPassword({ email });
-    if (reply.status === status.done) this.notices.success('PASSWORD_MAIL_SENT', true, { email });
-    else this.notices.error(reply.status === status.noMail ? 'NO_MAIL_FOR_PASSWORD' : 'SOMETHING_WENT_WRONG', true);
+    if (reply.status === status.done && reply.mailSent === false) this.notices.warn('MAIL_HAS_NOT_LEFT', true);
+    else if (reply.status === status.done) this.notices.success('PASSWORD_MAIL_SENT', true, { email });
+    else if (reply.status === status.noMail) this.notices.error('NO_MAIL_FOR_PASSWORD', true);
+    else this.notices.error(refusalOf(reply) ?? 'SOMETHING_WENT_WRONG', true);
   }
 }

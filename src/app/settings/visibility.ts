@@ -7,13 +7,33 @@ export const visibilitySettings: SettingsScreen = {
     {
       noteKey: 'SHOW_HIDE_FIELDS_TXT',
       fields: [
-        { name: 'settings.fieldVisibility.showTermsCondition', labelKey: 'TERMS_AND_CONDITIONS' },
-        { name: 'settings.fieldVisibility.showHeaderFooter', labelKey: 'SHOW_HEADER_FOOTER' },
+        {
+          name: 'settings.fieldVisibility.showTermsCondition',
+          labelKey: 'TERMS_AND_CONDITIONS',
+          wordKeys: ['FIND_TERMS'],
+        },
+        {
+          name: 'settings.fieldVisibility.showHeaderFooter',
+          labelKey: 'SHOW_HEADER_FOOTER',
+          wordKeys: ['FIND_HEADER_FOOTER'],
+        },
         { name: 'settings.fieldVisibility.showAddRefNo', labelKey: 'SHOW_REFERENCE' },
-        { name: 'settings.fieldVisibility.ShowPoNumberDate', labelKey: 'SHOW_CUSTOMER_ORDER' },
-        { name: 'settings.fieldVisibility.showOtherCharge', labelKey: 'SHOW_OTHER_CHARGES' },
-        { name: 'settings.fieldVisibility.showCustomField', labelKey: 'SHOW_EXTRA_FIELDS' },
-        { name: 'settings.fieldVisibility.showNotes', labelKey: 'SHOW_NOTES' },
+        {
+          name: 'settings.fieldVisibility.ShowPoNumberDate',
+          labelKey: 'SHOW_CUSTOMER_ORDER',
+          wordKeys: ['FIND_ORDER_NUMBER'],
+        },
+        {
+          name: 'settings.fieldVisibility.showOtherCharge',
+          labelKey: 'SHOW_OTHER_CHARGES',
+          wordKeys: ['FIND_CHARGES'],
+        },
+        {
+          name: 'settings.fieldVisibility.showCustomField',
+          labelKey: 'SHOW_EXTRA_FIELDS',
+          wordKeys: ['FIND_EXTRA_FIELDS'],
+        },
+        { name: 'settings.fieldVisibility.showNotes', labelKey: 'SHOW_NOTES', wordKeys: ['FIND_NOTES'] },
       ],
     },
   ],

@@ -42,8 +42,8 @@ export class Language {
 
   private async show(code: string): Promise<void> {
     await firstValueFrom(this.texts.load(code));
-    this.texts.setActiveLang(code);
     document.documentElement.lang = code;
+    this.texts.setActiveLang(code);
     LocalCache.setLocalCache(lastKey, code);
   }
 }

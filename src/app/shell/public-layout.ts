@@ -23,6 +23,9 @@ export class PublicLayoutComponent {
   protected readonly help = inject(Help);
   protected readonly language = inject(Language);
   protected readonly version = inject(Installation).settings.version;
+  /** As it is written in the language beside it. */
+  protected figure = (amount: number): string =>
+    amount.toLocaleString(this.language.active(), { minimumFractionDigits: 2, useGrouping: true });
   private readonly router = inject(Router);
   protected readonly pages = pages.filter(({ address }) => hasScreen(this.router.config, address));
 }

@@ -3,6 +3,7 @@ import { RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../core/look/icon.ts';
 import type { IconName } from '../core/look/icons.ts';
+import { InSight } from '../core/look/in-sight.ts';
 import { type PlaceGroup, placesOf } from '../core/places.ts';
 import { Installation } from '../core/services/installation.ts';
 import { Help } from './help.ts';
@@ -45,7 +46,7 @@ const sections: readonly (readonly Group[])[] = [
 /** The menu of everything that this organisation can open. */
 @Component({
   selector: 'app-sidebar',
-  imports: [Icon, PosSwitch, RouterLink, TranslocoPipe],
+  imports: [Icon, InSight, PosSwitch, RouterLink, TranslocoPipe],
   templateUrl: './sidebar.html',
   styleUrl: './sidebar.css',
 })

@@ -134,20 +134,25 @@ export class BatchUploadComponent {
     () => new Map(Array.from(this.wrong(), ([place, key]) => [this.rows()[place].key, key])),
   );
 
+  /** What a row says else than its record. Each letter changes one of thousands, so the others are not read again. */
+  private readonly changedIn = computed(() => {
+    const [kind, { settings }] = [this.kind(), this.records.office()];
+    const stored = new Map(this.isUpdate() ? this.stored().map((row) => [row.key, row.cells]) : []);
+    const known = new WeakMap<UploadRow, Cells>();
+    return (row: UploadRow): Cells => {
+      const cells = known.get(row) ?? changedCells(kind, row.cells, stored.get(row.key!) ?? {}, settings);
+      known.set(row, cells);
+      return cells;
+    };
+  });
   /** What a save would store: new records, or of those that there are only what is different. */
   private readonly changes = computed<UploadRow[]>(() => {
-    const kind = this.kind();
+    const changedIn = this.changedIn();
     const good = this.entered().filter((_, place) => !this.wrong().has(place));
-    const { settings } = this.records.office();
     if (!this.isUpdate()) {
-      const named = good.filter(({ cells }) => nameOf(kind, cells));
-      return named.map(({ cells }) => ({ cells: changedCells(kind, cells, {}, settings) }));
+      return good.filter(({ cells }) => nameOf(this.kind(), cells)).map((row) => ({ cells: changedIn(row) }));
     }
-    const stored = new Map(this.stored().map((row) => [row.key, row.cells]));
-    return good.flatMap(({ key, cells }) => {
-      const changed = changedCells(kind, cells, stored.get(key!)!, settings);
-      return Object.keys(changed).length ? [{ key, cells: changed }] : [];
-    });
+    return good.flatMap((row) => (Object.keys(changedIn(row)).length ? [{ key: row.key, cells: changedIn(row) }] : []));
   });
   protected readonly count = computed(() => this.changes().length);
 

@@ -1,6 +1,14 @@
 import { Injectable, isDevMode } from '@angular/core';
-import { provideTransloco, type Translation, type TranslocoLoader } from '@jsverse/transloco';
+import {
+  DefaultTranspiler,
+  provideTransloco,
+  provideTranslocoTranspiler,
+  type Translation,
+  type TranslocoLoader,
+  type TranspileParams,
+} from '@jsverse/transloco';
 import { languages } from '../../../../books/core/settings/languages.ts';
+import { withPlurals } from '../plurals.ts';
 
 @Injectable({ providedIn: 'root' })
 export class TextLoader implements TranslocoLoader {
@@ -11,7 +19,15 @@ export class TextLoader implements TranslocoLoader {
   }
 }
 
-export const provideTexts = () =>
+@Injectable()
+class PluralTranspiler extends DefaultTranspiler {
+  override transpile({ value, ...more }: TranspileParams) {
+    const { lang } = document.documentElement;
+    return super.transpile({ ...more, value: withPlurals(value as string, more.params, lang) });
+  }
+}
+
+export const provideTexts = () => [
   provideTransloco({
     config: {
       availableLangs: languages.map(({ code }) => code),
@@ -22,4 +38,6 @@ export const provideTexts = () =>
       prodMode: !isDevMode(),
     },
     loader: TextLoader,
-  });
+  }),
+  provideTranslocoTranspiler(PluralTranspiler),
+];

@@ -103,10 +103,10 @@ import { aroundDocument, type SettlingQuestion } from './settled-document.ts';
           <input #noted class="input" [value]="note()" (input)="note.set(noted.value)" />
         </label>
       </div>
-      @if (item()?.side === debit && rest() > 0) {
+      @if (item()?.side === debit) {
         <label class="ticked">
-          <input #gives type="checkbox" [checked]="givesUp()" (change)="givesUp.set(gives.checked)" />
-          {{ 'WRITE_OFF_REST' | transloco: { amount: money(rest()) } }}
+          <input #gives type="checkbox" [checked]="givesUp()" (change)="giveUp(gives.checked)" />
+          {{ (rest() > 0 ? 'WRITE_OFF_REST' : 'WRITE_OFF_UNPAID') | transloco: { amount: money(rest()) } }}
         </label>
       }
     </app-form-dialog>
@@ -188,6 +188,7 @@ export class PayDocumentDialog {
   protected readonly problem = computed(() => {
     if (this.rest() < 0) return 'ENTER_AMOUNT_IS_GREATER_THAN_BALANCE';
     if (isBeforeBooks(this.date(), this.office())) return 'DATE_BEFORE_BOOKS';
+    if (!this.amount() && !this.used() && !this.givesUp()) return 'PLEASE_ADD_AMOUNT';
     return this.amount() && !this.account() ? 'PLEASE_ADD_CASH_BANK_ACCOUNT' : null;
   });
 
@@ -205,6 +206,12 @@ export class PayDocumentDialog {
 
   protected use({ record, open }: { record: string; open: number }, isUsed: boolean): void {
     this.chosen.set(new Map(this.takes()).set(record, isUsed ? Math.min(open, this.due()) : 0));
+  }
+
+  /** Whoever has entered nothing that was paid means all of it. */
+  protected giveUp(isGivenUp: boolean): void {
+    this.givesUp.set(isGivenUp);
+    if (isGivenUp && !this.rest()) this.typed.set(0);
   }
 
   protected async submit(): Promise<void> {

@@ -2,7 +2,7 @@ import { NgTemplateOutlet } from '@angular/common';
 import { Component, computed, inject, input, output, viewChild } from '@angular/core';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { selectAccountTypeList } from '../../../../books/core/accounts/account-kinds.ts';
-import { tax } from '../../../../books/core/accounts/account-types.ts';
+import { owedTypes, tax } from '../../../../books/core/accounts/account-types.ts';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { translateTitle } from '../../../../books/core/tables/translate-title.ts';
@@ -63,6 +63,7 @@ export class AccountFields {
     return bearer && { name: bearer.nameOfAccount, clientTag: this.titleOf(bearer.accountType) };
   });
   protected readonly isParty = computed(() => isParty(this.form().accountType));
+  protected readonly isOwed = computed(() => owedTypes.includes(this.form().accountType));
   protected readonly typeChoices = computed(() =>
     selectAccountTypeList()
       .filter(({ id }) => this.types().includes(id))
@@ -84,6 +85,14 @@ export class AccountFields {
   protected titleOf(type: number): string {
     const { title } = selectAccountTypeList().find(({ id }) => id === type)!;
     return translateTitle(title, (key) => this.texts.translate(key));
+  }
+
+  /** What an opening balance on this side means; "debit" and "credit" stay beside it for who knows them. */
+  protected sideText(isDebit: boolean): string {
+    const say = (key: string) => this.texts.translate<string>(key).trim();
+    if (this.isParty()) return say(isDebit ? 'OWES_US' : 'WE_OWE');
+    if (!this.isOwed()) return say(isDebit ? 'DR_LABEL' : 'CR_LABEL');
+    return isDebit ? `${say('WE_GET_BACK')} (${say('DR')})` : `${say('WE_OWE')} (${say('CR')})`;
   }
 
   protected contactOf = (field: keyof ContactFields): string => this.form().contact?.[field] ?? '';

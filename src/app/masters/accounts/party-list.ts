@@ -52,6 +52,7 @@ export class ClientListComponent {
       { titleKey: 'LEDGER', icon: 'menu_book', run: (row) => this.showLedger(row) },
     ],
     notesKey: 'parties',
+    notesTitleKey: 'MORE_DETAILS',
   }));
 
   private showLedger({ key: accountUniqueKey }: PartyRow): void {

@@ -28,6 +28,7 @@ export class ProductListComponent {
     open: (row) => this.edit(row),
     remove: (rows) => this.deletion.delete(rows),
     notesKey: 'products',
+    notesTitleKey: 'DESCRIPTION',
     actions: [{ titleKey: 'EDIT', icon: 'edit', keys: 'Ctrl+E', run: (row) => this.edit(row) }],
     report: {
       titleKey: 'PRODUCTS',

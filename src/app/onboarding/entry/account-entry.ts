@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
 import { status } from '../../../../protocol/wire.ts';
-import { readAccountReply, type AccountReply, type SignInWay } from '../../core/account-replies.ts';
+import { readAccountReply, refusalOf, type AccountReply, type SignInWay } from '../../core/account-replies.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
 import { DesktopBridgeService } from '../../core/services/desktop-bridge.ts';
 import { Installation } from '../../core/services/installation.ts';
@@ -68,8 +68,9 @@ export class AccountEntry {
 
   /** What a request that is no sign-in was refused for. */
   refusal(reply: { status?: number; message?: string }, field?: string): Problem {
-    if (reply.message) return { text: reply.message, field };
-    return this.problem(reply.status === 0 ? 'NO_INTERNET' : 'SOMETHING_WENT_WRONG');
+    const key = refusalOf(reply);
+    if (key) return this.problem(key, field);
+    return reply.message ? { text: reply.message, field } : this.problem('SOMETHING_WENT_WRONG');
   }
 
   tooShort(password: string): Problem | null {
@@ -99,7 +100,7 @@ export class AccountEntry {
     const answer = readAccountReply(reply, way);
     if ('login' in answer) return { login: answer.login, problem: null };
     if ('refusal' in answer) return { problem: this.problem(answer.refusal, answer.field) };
-    if ('message' in answer) return { problem: { text: answer.message } };
+    if ('message' in answer) return { problem: this.refusal(reply) };
     await this.tellOfDeletion(answer, email);
     return { problem: null };
   }

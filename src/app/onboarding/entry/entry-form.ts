@@ -20,6 +20,8 @@ import { FormProblem } from './form-problem.ts';
     <footer><ng-content select="[after]" /></footer>
   `,
   styleUrls: ['./entry-page.css', './entry-form.css'],
+  // The room for what may have to be said is there before, so that nothing moves when it is.
+  host: { '[style.padding-bottom.px]': 'problem() ? (problem()!.field ? 36 : 0) : 56' },
 })
 export class EntryForm {
   readonly heading = input.required<string>();

@@ -74,7 +74,9 @@ export class MailRequestComponent {
     this.isLoading.set(true);
     const reply = await this.login[this.texts().request]({ email });
     this.isLoading.set(false);
-    if (reply.status === status.done) this.isSent.set(true);
+    if (reply.status === status.done && reply.mailSent === false)
+      this.problem.set(this.entry.problem('MAIL_HAS_NOT_LEFT'));
+    else if (reply.status === status.done) this.isSent.set(true);
     else if (reply.status === status.noMail) this.problem.set(this.entry.problem('NO_MAIL_FOR_PASSWORD'));
     else this.problem.set(this.entry.refusal(reply, 'email'));
   }

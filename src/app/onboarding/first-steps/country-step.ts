@@ -9,7 +9,6 @@ import {
 } from '../../../../books/core/settings/countries.ts';
 import { dayOf, stampOf, type Day } from '../../../../books/core/days/days.ts';
 import { DayInput } from '../../core/look/day-input.ts';
-import { Icon } from '../../core/look/icon.ts';
 import { yearNames } from '../../../../books/core/days/years.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
 import {
@@ -27,7 +26,7 @@ import { getDefaultTaxAccount } from './gst-taxes.ts';
 /** Where the business is: its currency, its taxes and its year follow from that. */
 @Component({
   selector: 'app-country-step',
-  imports: [DayInput, Icon, TranslocoPipe],
+  imports: [DayInput, TranslocoPipe],
   templateUrl: './country-step.html',
   styleUrl: './steps.css',
 })

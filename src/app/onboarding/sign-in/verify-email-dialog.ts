@@ -35,6 +35,8 @@ export class ResendVerificationEmailDialogComponent {
   private readonly notices = inject(Notices);
 
   protected readonly screen = signal<'ask' | 'sent' | 'change' | 'changed'>('ask');
+  /** Whether the mail that was asked for last has left. */
+  protected readonly mailSent = signal(true);
   protected readonly isLoading = signal(false);
   protected readonly newEmail = signal('');
   protected readonly password = signal('');
@@ -55,6 +57,7 @@ export class ResendVerificationEmailDialogComponent {
 
   protected async sendEmailVerification(): Promise<void> {
     const reply = await this.wait(this.login.sendEmailVerification());
+    this.mailSent.set(reply.mailSent !== false);
     if (reply.status === status.done) this.show('sent');
     else if (reply.status === status.alreadyVerified) await this.checkIfVerified();
     else this.problem.set(this.entry.refusal(reply));
@@ -68,6 +71,7 @@ export class ResendVerificationEmailDialogComponent {
     const reply = await this.wait(this.login.changeEmail({ newEmail, password }));
     const refusal = refusals[reply.status!];
     if (reply.status === status.done) {
+      this.mailSent.set(reply.mailSent !== false);
       await this.checkIfVerified(false);
       this.show('changed');
     } else this.problem.set(refusal ? this.entry.problem(...refusal) : this.entry.refusal(reply));

@@ -61,11 +61,12 @@ export class RegisterComponent {
 
   private async finish(answer: ReturnType<RegisterService['register']>, way: SignInWay, email: string): Promise<void> {
     this.isLoading.set(true);
-    const { login, problem } = await this.entry.read(await answer, way, email);
+    const reply = await answer;
+    const { login, problem } = await this.entry.read(reply, way, email);
     this.problem.set(problem);
     if (login) {
       await this.session.enter(login);
-      await this.router.navigateByUrl('/registration-success');
+      await this.router.navigateByUrl('/registration-success', { state: { mailSent: reply.mailSent } });
     }
     this.isLoading.set(false);
   }

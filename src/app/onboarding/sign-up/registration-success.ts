@@ -1,3 +1,4 @@
+import { Location } from '@angular/common';
 import { Component, DestroyRef, inject, signal } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
@@ -16,10 +17,13 @@ import { EntryDone } from '../entry/entry-done.ts';
   `,
 })
 export class RegistrationSuccessMessageComponent {
+  private readonly state = inject(Location).getState() as { mailSent?: boolean } | null;
   /** Nobody is sent a mail whose address Google has vouched for. */
   protected readonly textKey = inject(AuthService).login()?.user.emailVerificationFlag
     ? 'REGISTRATION_SUCCESSFUL'
-    : 'REGISTRATION_SUCCESSFUL_MAIL_SENT';
+    : this.state?.mailSent === false
+      ? 'REGISTRATION_SUCCESSFUL_MAIL_WAITS'
+      : 'REGISTRATION_SUCCESSFUL_MAIL_SENT';
   protected readonly timeLeft = signal(10);
 
   constructor() {

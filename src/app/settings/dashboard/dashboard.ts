@@ -7,7 +7,14 @@ export const dashboardSettings: SettingsScreen = {
   parts: [
     {
       noteKey: 'CUSTOMIZE_DASHBOARD_TAGTILE',
-      fields: [{ name: 'cards', labelKey: 'VISIBLE_WIDGETS', wordKeys: ['HIDDEN_WIDGETS'], component: CardOrder }],
+      fields: [
+        {
+          name: 'cards',
+          labelKey: 'VISIBLE_WIDGETS',
+          wordKeys: ['HIDDEN_WIDGETS', 'FIND_DASHBOARD'],
+          component: CardOrder,
+        },
+      ],
     },
   ],
 };

@@ -1,5 +1,8 @@
+import '@angular/compiler';
+import { globSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { findSettings } from './search.ts';
+import { settingsGroups } from '../pages.ts';
+import { findSettings, searchable } from './search.ts';
 
 const pages = [
   {
@@ -21,4 +24,30 @@ test.each([
 ])('%j finds %j', (typed, expected) => {
   const found = findSettings(pages, typed);
   expect(found.map(({ address, name, pieces }) => `${address} ${name} ${pieces.join('|')}`)).toEqual(expected);
+});
+
+const texts: Record<string, Record<string, string>> = Object.assign(
+  {},
+  ...globSync('src/i18n/*.json').map((file) => JSON.parse(readFileSync(file, 'utf8'))),
+);
+const english = Object.fromEntries(Object.entries(texts).map(([key, { en }]) => [key, en]));
+
+test.each([
+  ['en', 'inventory email vat prefix footer header theme color reset import duplicate rename', 'custom field'],
+  ['en', 'category valuation reminder'],
+  ['es', 'inventario correo IVA prefijo encabezado plantilla restablecer duplicado recordatorio inventory'],
+  ['pt', 'inventário email ICMS prefixo rodapé modelo importar duplicado lembrete'],
+  ['hi', 'इन्वेंटरी रिमाइंडर जीएसटी हेडर थीम डुप्लिकेट'],
+])('in %s a setting is found by the words that people use: %s', async (language, words, ...more) => {
+  const named = (row: Parameters<typeof searchable>[0]) => searchable(row, (key) => texts[key][language], english);
+  const entries = settingsGroups.flatMap((group) => group.entries);
+  const all = await Promise.all(
+    entries.map(async (entry) => {
+      const parts = (await entry.screen?.())?.parts ?? [];
+      const fields = parts.flatMap((part) => part.fields).map((field) => ({ name: field.name, ...named(field) }));
+      return { address: entry.address, ...named(entry), fields };
+    }),
+  );
+  const unknown = [...words.split(' '), ...more].filter((word) => !findSettings(all, word).length);
+  expect(unknown).toEqual([]);
 });

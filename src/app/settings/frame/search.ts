@@ -20,12 +20,26 @@ export interface FoundEntry {
   pieces: readonly string[];
 }
 
+/** What a page or a field is called, and what else it is found by. */
+export function searchable(
+  { wordKeys = [], ...row }: { titleKey?: string; labelKey?: string; wordKeys?: readonly string[] },
+  say: (key: string) => string,
+  english: Readonly<Record<string, string>>,
+): Searchable {
+  const keys = [(row.titleKey ?? row.labelKey)!, ...wordKeys];
+  const words = keys.flatMap((key) => [say(key), english[key] ?? '']);
+  return { title: words[0], words: words.filter((word) => word) };
+}
+
+/** "email" is "E-mail". */
+const plain = (text: string): string => fold(text).replaceAll('-', '');
+
 const escaped = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
 
 /** Pages and what stands on them, by a part of any of their words. Blanks alone find all pages. */
 export function findSettings(pages: readonly SearchablePage[], typed: string): FoundEntry[] {
-  const term = fold(typed.trim());
-  const fits = ({ words }: Searchable) => words.some((word) => fold(word).includes(term));
+  const term = plain(typed.trim());
+  const fits = ({ words }: Searchable) => words.some((word) => plain(word).includes(term));
   const piecesOf = (title: string) => (term ? title.split(new RegExp(`(${escaped(typed.trim())})`, 'gi')) : [title]);
   return pages.flatMap(({ address, fields, ...page }) => [
     ...(fits(page) ? [{ address, page: null, name: null, pieces: piecesOf(page.title) }] : []),

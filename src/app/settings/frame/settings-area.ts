@@ -13,7 +13,7 @@ import { TillMode } from '../../forms/services/till-mode.ts';
 import { settingsGroups } from '../pages.ts';
 import { FoundSetting } from './found-setting.ts';
 import type { SettingsEntry, SettingsScreen } from './screen.ts';
-import { findSettings, type FoundEntry, type SearchablePage } from './search.ts';
+import { findSettings, searchable, type FoundEntry, type SearchablePage } from './search.ts';
 
 /** Parts of one page have numbers in their address. */
 const pageOf = (address: string) => address.replace(/\/\d$/, '');
@@ -84,12 +84,8 @@ export class SettingsArea {
     return parts.flatMap(({ fields }) => fields).map((field) => ({ name: field.name, ...this.named(field) }));
   }
 
-  private named({ wordKeys = [], ...row }: { titleKey?: string; labelKey?: string; wordKeys?: readonly string[] }) {
-    const key = (row.titleKey ?? row.labelKey)!;
-    const english: Record<string, string> = this.english();
-    const words = [key, ...wordKeys].flatMap((word) => [this.texts.translate<string>(word), english[word] ?? '']);
-    return { title: words[0], words: words.filter((word) => word) };
-  }
+  private named = (row: Parameters<typeof searchable>[0]) =>
+    searchable(row, (key) => this.texts.translate(key), this.english());
 
   protected async open({ address, name }: FoundEntry): Promise<void> {
     this.search().clear();

@@ -18,7 +18,7 @@ export const orderFormSettings: SettingsScreen = {
         {
           name: 'store-form-fields',
           labelKey: 'ECOM_SALE_ORDER_FORM_FIELDS',
-          wordKeys: ['DEFAULT_FIELDS', 'CUSTOM_FIELDS', 'ADD_CUSTOM_FIELD'],
+          wordKeys: ['FIND_EXTRA_FIELDS', 'DEFAULT_FIELDS', 'CUSTOM_FIELDS', 'ADD_CUSTOM_FIELD'],
           component: FormFields,
         },
       ],

@@ -17,7 +17,12 @@ export const bankingSettings: SettingsScreen = {
       noteKey: 'BANCKING_DETAILS_DESCRIPTION',
       fields: [
         { name: 'settings.bankingDetails.payableTo', labelKey: 'PAY_TO_LABEL', as: 'text' },
-        { name: 'settings.bankingDetails.bankingDetails', labelKey: 'BANK_DETAIL_LABEL', as: 'lines' },
+        {
+          name: 'settings.bankingDetails.bankingDetails',
+          labelKey: 'BANK_DETAIL_LABEL',
+          wordKeys: ['FIND_BANK'],
+          as: 'lines',
+        },
         { name: 'settings.bankingDetails.otherDetails', labelKey: 'OTH_LABEL', as: 'lines' },
         { name: 'settings.bankingDetails.displayInEstimate', labelKey: 'DISPLAY_BANKING_DETAILS_IN_ESTIMATE' },
       ],
@@ -28,6 +33,7 @@ export const bankingSettings: SettingsScreen = {
         {
           name: 'settings.bankingDetails.addPayPalMe',
           labelKey: 'ADD_PAY_NOW_BUTTON_USING_PAYPAL_ME',
+          wordKeys: ['FIND_PAYPAL'],
           agree: async (now) => {
             if (!now.settings.bankingDetails.addPayPalMe || isOffered(now)) return true;
             await inject(SettingQuestions).tellPayPalMeIsOff();

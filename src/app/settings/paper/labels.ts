@@ -53,7 +53,7 @@ export const labelSettings: SettingsScreen = {
         {
           name: 'extra-fields',
           labelKey: 'CUSTON_FIELD_SETTING',
-          wordKeys: ['INVOICES_CUSTOM_FIELD_NAME', 'LIST_ITEM_CUSTOM_FIELD_NAME'],
+          wordKeys: ['FIND_EXTRA_FIELDS', 'INVOICES_CUSTOM_FIELD_NAME', 'LIST_ITEM_CUSTOM_FIELD_NAME'],
           component: ExtraFieldLinks,
         },
       ],

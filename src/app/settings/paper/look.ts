@@ -22,18 +22,24 @@ export const lookSettings: SettingsScreen = {
   parts: [
     {
       titleKey: 'TEMPLATE',
-      fields: [{ name: 'template', labelKey: 'TEMPLATE', component: TemplateTiles }],
+      fields: [{ name: 'template', labelKey: 'TEMPLATE', wordKeys: ['FIND_THEME'], component: TemplateTiles }],
     },
     {
       titleKey: 'COLOUR',
       // The tax invoice has none.
       isShown: (chosen) => !isTaxInvoice(chosen),
-      fields: [{ name: 'colour', labelKey: 'COLOUR', wordKeys: ['BLACK_WHITE'], component: ThemeColours }],
+      fields: [
+        { name: 'colour', labelKey: 'COLOUR', wordKeys: ['FIND_COLOUR', 'BLACK_WHITE'], component: ThemeColours },
+      ],
     },
     {
       inColumns: true,
       fields: [
-        { name: 'settings.invoiceThemeSettings.isShowAmountInWord', labelKey: 'SHOW_TOTAL_AMT_IN_WORDS_ON_PDF' },
+        {
+          name: 'settings.invoiceThemeSettings.isShowAmountInWord',
+          labelKey: 'SHOW_TOTAL_AMT_IN_WORDS_ON_PDF',
+          wordKeys: ['FIND_IN_WORDS'],
+        },
         {
           name: 'settings.invoiceThemeSettings.amountWordFormat',
           isShown: inWords,

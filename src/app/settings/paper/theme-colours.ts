@@ -34,6 +34,17 @@ const grey = hexToDecimal('#808080');
           ></button>
         }
       </div>
+      @if (own; as code) {
+        <label class="dots own">
+          <button
+            type="button"
+            [style.--dot]="code"
+            [attr.aria-pressed]="code === now()"
+            (click)="change(code, true)"
+          ></button>
+          <span class="soft">{{ 'COLOUR_IN_USE' | transloco }}</span>
+        </label>
+      }
     }
   `,
   styles: `
@@ -58,6 +69,11 @@ const grey = hexToDecimal('#808080');
       gap: var(--s2) 0;
       margin-top: var(--s3);
     }
+    .own {
+      grid-template-columns: 24px 1fr;
+      gap: var(--s2);
+      align-items: center;
+    }
     .dots > button {
       height: 24px;
       padding: 0;
@@ -80,8 +96,16 @@ export class ThemeColours {
   private readonly theme = computed(() => this.draft.chosen().settings.invoiceThemeSettings);
   protected readonly isColoured = computed(() => this.theme().isInvoiceThemeColor);
   protected readonly now = computed(() => `#${decimalHexTwosComplement(this.theme().color)}`);
+  /** The colour that documents have had so far, where it is none of those. */
+  protected readonly own = this.colourBeside();
   /** What it was before somebody looked at it in black and white. */
   private remembered: string | null = null;
+
+  private colourBeside(): string | null {
+    const { color, isInvoiceThemeColor } = this.draft.stored().settings.invoiceThemeSettings;
+    const code = `#${decimalHexTwosComplement(color)}`;
+    return isInvoiceThemeColor && !this.colours.includes(code) ? code : null;
+  }
 
   protected colour(): void {
     if (!this.isColoured()) this.change(this.remembered ?? this.now(), true);

@@ -4,7 +4,6 @@ import { withParts } from '../../../../books/core/settings/chosen.ts';
 import { countryOf, hasPayPalMe, nameOfCountry } from '../../../../books/core/settings/countries.ts';
 import { issueTaxInvoices, moveToCountry } from '../../../../books/core/settings/setting-changes.ts';
 import { SRI_LANKA_COUNTRY_ID } from '../../../../books/core/settings/sri-lanka-invoice.ts';
-import { Icon } from '../../core/look/icon.ts';
 import { SettingQuestions } from '../../core/setting-dialogs/setting-questions.ts';
 import { Draft } from '../frame/draft.ts';
 import { BookQuestions } from './book-questions.ts';
@@ -12,12 +11,12 @@ import { BookQuestions } from './book-questions.ts';
 /** The country, with the questions that follow from another one. */
 @Component({
   selector: 'app-country-field',
-  imports: [Icon, TranslocoPipe],
+  imports: [TranslocoPipe],
   template: `
     <div class="field">
       <span id="country-label">{{ 'COUNTRY' | transloco }}</span>
       <button type="button" class="input" aria-describedby="country-label" (click)="choose()">
-        <span>{{ name() }}</span> <app-icon name="keyboard_arrow_down" />
+        <span>{{ name() }}</span> <i class="arrow"></i>
       </button>
     </div>
   `,

@@ -39,7 +39,7 @@ const decimals = (
 ): SettingField => ({
   name: `settings.${name}`,
   labelKey,
-  wordKeys: ['DECIMAL_PLACES'],
+  wordKeys: ['DECIMAL_PLACES', 'FIND_DECIMALS'],
   as: 'list',
   choices: places(counts),
   agree: ({ settings: now }, { settings: before }) =>
@@ -68,10 +68,11 @@ export const primarySettings: SettingsScreen = {
     {
       inColumns: true,
       fields: [
-        { name: 'country', labelKey: 'COUNTRY', component: CountryField },
+        { name: 'country', labelKey: 'COUNTRY', wordKeys: ['FIND_COUNTRY'], component: CountryField },
         {
           name: 'settings.currencySymbol',
           labelKey: 'CURRENCY',
+          wordKeys: ['FIND_CURRENCY'],
           as: 'list',
           choices: currencies,
           isShown: (chosen) => !isOther(chosen),
@@ -81,6 +82,7 @@ export const primarySettings: SettingsScreen = {
         {
           name: 'settings.country.textSymbol',
           labelKey: 'CURRENCY',
+          wordKeys: ['FIND_CURRENCY'],
           as: 'text',
           longest: 4,
           placeholderKey: 'ENTER_SYMBOL',
@@ -92,6 +94,7 @@ export const primarySettings: SettingsScreen = {
         {
           name: 'settings.customFields.taxId',
           labelKey: 'TAX_ID_LABEL',
+          wordKeys: ['FIND_TAX_ID'],
           as: 'text',
           placeholderKey: 'BUSINESS_ID',
           change: ({ settings }, taxId: string) => ({
@@ -107,6 +110,7 @@ export const primarySettings: SettingsScreen = {
         {
           name: 'settings.dateFormat',
           labelKey: 'DATES',
+          wordKeys: ['FIND_DATES'],
           as: 'list',
           choices: (_, language) =>
             numbered([false, true].map((monthFirst) => dayLabel(today(), monthFirst, language))),
@@ -114,13 +118,14 @@ export const primarySettings: SettingsScreen = {
         {
           name: 'settings.currencyFormat',
           labelKey: 'NUMBER_FORMAT',
+          wordKeys: ['FIND_NUMBERS'],
           as: 'list',
           choices: numbered(settingOptions('currencyFormat')),
         },
         {
           name: 'settings.dashBoardRoundOff',
           labelKey: 'DECIMALS_ON_DASHBOARD',
-          wordKeys: ['DECIMAL_PLACES'],
+          wordKeys: ['FIND_DECIMALS', 'DECIMAL_PLACES'],
           as: 'list',
           choices: places(settingOptions('amount-on-dashboard')),
         },
@@ -128,7 +133,7 @@ export const primarySettings: SettingsScreen = {
           name: 'settings.amountRoundOff',
           labelKey: 'DECIMALS_ON_PAPER',
           noteKey: 'BOOKS_KEEP_CENTS',
-          wordKeys: ['DECIMAL_PLACES'],
+          wordKeys: ['FIND_DECIMALS', 'DECIMAL_PLACES'],
           as: 'list',
           // A phone may have chosen more.
           choices: ({ settings }) => places([...new Set([0, 1, 2, settings.amountRoundOff])]),
@@ -151,6 +156,7 @@ export const primarySettings: SettingsScreen = {
         {
           name: 'settings.fyYearFromDate',
           labelKey: 'FINANCIAL_YEAR',
+          wordKeys: ['FIND_YEAR'],
           as: 'list',
           choices: (_, language) => numbered(yearNames(language)),
           read: ({ settings }) => monthOf(dayOf(settings.fyYearFromDate)),
@@ -160,6 +166,7 @@ export const primarySettings: SettingsScreen = {
         {
           name: 'settings.bookKeepingStartDate',
           labelKey: 'BOOKS_OPEN_ON',
+          wordKeys: ['FIND_OPENING'],
           noteKey: 'BOOKS_OPEN_ON_WHY',
           as: 'day',
           agree: (now, before) => inject(BookQuestions).mayOpenOn(now.settings, before.settings),
@@ -174,13 +181,14 @@ export const primarySettings: SettingsScreen = {
         {
           name: 'settings.defaultOverdueTimePeriod',
           labelKey: 'DUE_UNLESS_SAID_OTHERWISE',
+          wordKeys: ['FIND_DUE'],
           as: 'list',
           choices: settingOptions('default-overdue-period').map((row) => ({
             value: row.value,
             labelKey: row.translate_key,
           })),
         },
-        { name: 'settings.isReminderForOverdue', labelKey: 'REMIND_OF_OVERDUE' },
+        { name: 'settings.isReminderForOverdue', labelKey: 'REMIND_OF_OVERDUE', wordKeys: ['FIND_REMINDER'] },
         {
           name: 'settings.optionDailyWeekly',
           labelKey: 'HOW_OFTEN',

@@ -16,6 +16,7 @@ export const printerSettings: SettingsScreen = {
         {
           name: 'printing.printSetting',
           labelKey: 'INVOICE_PRINTER_SETTING',
+          wordKeys: ['FIND_PRINTER'],
           as: 'radio',
           choices: [
             { value: 1, labelKey: 'NORMAL_PRINTER' },
@@ -45,7 +46,12 @@ export const printerSettings: SettingsScreen = {
           read: ({ printing }) => printing.printSetting,
           change: (_, width: number) => withWidth(width),
         },
-        { name: 'receipt-printer', labelKey: 'RECEIPT_PRINTER', component: ReceiptPrinterField },
+        {
+          name: 'receipt-printer',
+          labelKey: 'RECEIPT_PRINTER',
+          wordKeys: ['FIND_RECEIPT'],
+          component: ReceiptPrinterField,
+        },
       ],
     },
   ],

@@ -21,6 +21,7 @@ export const profileSettings: SettingsScreen = {
         {
           name: 'profile.business_id',
           labelKey: 'TAX_ID',
+          wordKeys: ['FIND_TAX_ID'],
           ownLabel: ({ settings }) => settings.customFields.taxId,
           as: 'text',
         },
@@ -30,17 +31,30 @@ export const profileSettings: SettingsScreen = {
           as: 'text',
           problem: ({ profile: { display_email: shown } }) => (!shown || isMailAddress(shown) ? null : 'INVALID_EMAIL'),
         },
-        { name: 'profile.org_phone_no', labelKey: 'PHONE', as: 'text', letters: /^[\d+()/ -]*$/ },
+        {
+          name: 'profile.org_phone_no',
+          labelKey: 'PHONE',
+          wordKeys: ['FIND_PHONE'],
+          as: 'text',
+          letters: /^[\d+()/ -]*$/,
+        },
         { name: 'profile.website_link', labelKey: 'WEBSITE_LINK', as: 'text' },
         { name: 'profile.org_address_1', labelKey: 'ADDRESS', as: 'lines' },
       ],
     },
     {
       fields: [
-        { name: 'logo', labelKey: 'LOGO', component: PictureField, inputs: { kind: 'logo', labelKey: 'LOGO' } },
+        {
+          name: 'logo',
+          labelKey: 'LOGO',
+          wordKeys: ['FIND_LOGO'],
+          component: PictureField,
+          inputs: { kind: 'logo', labelKey: 'LOGO' },
+        },
         {
           name: 'signature',
           labelKey: 'SIGNATURE',
+          wordKeys: ['FIND_SIGNATURE'],
           component: PictureField,
           inputs: { kind: 'signature', labelKey: 'SIGNATURE' },
         },
