@@ -8,7 +8,7 @@ import { status } from '../protocol/wire.ts';
 import type { Transaction } from './database/database.ts';
 import type { Sender } from './records.ts';
 import { Refusal } from './refusal.ts';
-import type { Beside, Session } from './sessions.ts';
+import { longestAbsence, type Beside, type Session } from './sessions.ts';
 
 /** The time comes first, so that the last mark is the greatest. */
 export async function leaveMark(
@@ -30,7 +30,7 @@ export async function lastMark(transaction: Transaction, organisation: number): 
 
 /**
  * Devices that know nothing of marks show none. One from before all that are left is known: a device has shown a later
- * one, and then lost what it had heard, or has signed in again after a long time.
+ * one, and then lost what it had heard, its books were copied from elsewhere, or it comes after a very long time.
  */
 export async function checkMark(transaction: Transaction, organisation: number, shown: string): Promise<void> {
   if (!shown) return;
@@ -56,13 +56,13 @@ export const isLevelSince = (since: string, shown: string): Beside => ({
 });
 
 /**
- * A mark goes when every device that is signed in has shown a later one. Those that know nothing of marks keep none.
+ * A mark goes when every device has shown a later one, signed in or not: whoever signs in again with one that nobody knows
+ * has work that was lost here. Those that know nothing of marks keep none, nor do those that have not come for very long.
  */
-export const dropMarks = (transaction: Transaction, { organisation, account }: Session): Promise<void> =>
+export const dropMarks = (transaction: Transaction, { organisation }: Session): Promise<void> =>
   transaction.run(
     `DELETE FROM mark WHERE organisation = ? AND mark < COALESCE(
-       (SELECT MIN(mark) FROM device
-        WHERE organisation = ? AND mark <> '' AND uuid IN (SELECT device FROM session WHERE account = ?)),
+       (SELECT MIN(mark) FROM device WHERE organisation = ? AND mark <> '' AND last_seen > ?),
        (SELECT MAX(mark) FROM mark WHERE organisation = ?))`,
-    ...[organisation, organisation, account, organisation],
+    ...[organisation, organisation, Date.now() - longestAbsence, organisation],
   );

@@ -88,8 +88,9 @@ test('what is sent once more, because its answer was lost, undoes nothing that c
   const deletion = { saleIdList: ['c'], times: { saleIdList: [1000] } };
   await laptop.post('delete', { saleIdList: ['c'], times: { saleIdList: [999] } });
   await desk.post('delete', deletion);
+  expect(await desk.post('delete', deletion)).toMatchObject({ saleIdList: ['c'] });
   await laptop.post('add', { saleList: [{ ...c, amount: 3 }] });
-  await desk.post('delete', deletion);
+  expect(await desk.post('delete', deletion), 'it has come back').toMatchObject({ saleIdList: [] });
   expect(await amountsOf('c')).toEqual([3]);
   await desk.post('delete', { ...deletion, times: { saleIdList: [2000] } });
   expect(await amountsOf('c')).toEqual([]);
@@ -140,8 +141,12 @@ test('a phone reports all that it has deleted at once, and what it could not sen
 
 test('the server is told whether the till is on, and the rest of the organisation stays', async () => {
   await desk.post('addOrganization', { org: { id: desk.id, org_name: 'Corner' } });
-  for (const posStatus of [1, 0, 1]) {
-    expect((await desk.post('savePosStatus', { posStatus })).status).toBe(200);
+  for (const [device, posStatus] of [
+    [desk, 1],
+    [laptop, 0],
+    [desk, 1],
+  ] as const) {
+    expect((await device.post('savePosStatus', { posStatus })).status).toBe(200);
     const { record } = await laptop.get('pull/organization', { lastEpoch: '0' });
     expect(record).toMatchObject({ org_name: 'Corner', posStatus });
   }
@@ -342,14 +347,17 @@ test('a mark goes when every device has shown a later one, and none is told of a
   const till = await server.organisation('marks@shop.example');
   const laptop = await server.signIn('marks@shop.example');
   const phone = await server.signIn('marks@shop.example');
-  await (await server.signIn('marks@shop.example')).post('signOut', {});
+  const clock = vi.spyOn(Date, 'now');
+  let now = Date.now();
+  clock.mockReturnValue(now - 211 * 24 * 60 * 60_000);
+  // It never comes back.
+  await server.signIn('marks@shop.example');
+  clock.mockReturnValue(now);
   const database = await openDatabase(server.settings);
   const kept = async () => {
     const rows = await database.all('SELECT mark FROM mark WHERE organisation = ? ORDER BY mark', till.id);
     return rows.map(({ mark }) => mark);
   };
-  const clock = vi.spyOn(Date, 'now');
-  let now = Date.now();
   const sell = async (device: typeof till, mark = '') => {
     clock.mockReturnValue((now += 2 * 60 * 60_000));
     return (await device.post('add', { saleList: [sale('s', now)] }, { mark })).mark as string;
@@ -364,6 +372,10 @@ test('a mark goes when every device has shown a later one, and none is told of a
   expect((await laptop.get('pull/epochs', { mark: marks[0] })).status).toBe(status.done);
   const [active] = (await till.get('devices')).deviceList;
   expect(active.lastActive, 'when it was last here').toBe(now);
+  // It may come back, and then with work that this server has lost.
+  await laptop.post('signOut', {});
+  for (let time = 0; time < 2; time++) marks.push(await sell(till, marks.at(-1)));
+  expect(await kept()).toEqual(marks.slice(1));
   clock.mockRestore();
   await database.close();
 });

@@ -191,11 +191,12 @@ export async function deleteRecords(
     if (!standing && !isKey(key)) continue;
     hasGrown ||= !standing;
     const { repeated, arrivals } = arrival(standing, sender, `deleted ${times[index] ?? time}`, true);
-    if (repeated) continue;
-    if (standing && isChangedSince(standing, versions[index] ?? Infinity, sender)) {
-      staying.add(key);
-      continue;
-    }
+    // What has come back since it was deleted stays, too.
+    const stays = repeated
+      ? !standing!.deleted
+      : standing && isChangedSince(standing, versions[index] ?? Infinity, sender);
+    if (stays) staying.add(key);
+    if (stays || repeated) continue;
     // Also of a record that is deleted already, or the repetition would undo what comes after it.
     const row = standing?.deleted
       ? { ...standing, arrivals }

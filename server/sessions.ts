@@ -8,6 +8,7 @@ const day = 24 * 60 * 60 * 1000;
 /** How long a token works after each check, and how long an expired one may still be renewed. */
 const lifetime = 30 * day;
 const renewable = 180 * day;
+export const longestAbsence = lifetime + renewable;
 
 export interface Session extends Sender {
   account: number;

@@ -165,7 +165,9 @@ export function singletonRoutes(app: FastifyInstance, services: Services): void 
       const { posStatus } = request.body as { posStatus: 0 | 1 };
       const time = await takeTimes(transaction, session, 1);
       const sent = { id: session.organisation, posStatus };
-      await store(transaction, session, 'organization', 'organization', sent, time, keepTheRest);
+      // Each time it is meant anew: another device may have said otherwise.
+      const text = `till ${time}`;
+      await store(transaction, session, 'organization', 'organization', sent, time, keepTheRest, Infinity, text);
     }),
   });
 }

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Session } from '../books/session.ts';
 import { pictureIn, pictureKeys } from '../books/records/people/profile-pictures.ts';
 import { StoredBooks } from '../books/store/stored-books.ts';
+import { paths } from '../protocol/wire.ts';
 import { png } from '../server/testing.ts';
 import { account, TestServer } from './test-server.ts';
 
@@ -103,6 +104,24 @@ test('a device that begins anew goes on with its books until all are there, and 
   expect(names(desk).sort()).toEqual(['Cup', 'Jug', 'Tea']);
   expect(desk.books.rows('unsyncRecords')).toMatchObject([refused]);
   expect(desk.books.rows('account')).toHaveLength(17);
+});
+
+test('what is sent while the books are fetched anew is in them', async () => {
+  const desk = await device('desk');
+  save(desk, 'tea', 'Tea');
+  for (let time = 0; time < 2; time++) await desk.sync();
+  const { request } = desk.client;
+  const asking = vi.spyOn(desk.client, 'request').mockImplementation(async (...asked) => {
+    const answer = await request.apply(desk.client, asked);
+    if (asked[1] !== paths.changes) return answer;
+    asking.mockRestore();
+    save(desk, 'jug', 'Jug');
+    await desk.sync();
+    return answer;
+  });
+  expect(await desk.beginAnew()).toBe(true);
+  await desk.sync();
+  expect(names(desk).sort()).toEqual(['Jug', 'Tea']);
 });
 
 test.each([

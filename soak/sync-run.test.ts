@@ -425,11 +425,16 @@ test('a refused record that can be mended is taken when it is tried again, and t
   const before = others();
   const strange = parked().find((row) => row['uniqueKeyEntity'] === 'strange')!;
   let taken = 0;
+  desk.network.meanwhile = async (path) => {
+    if (path !== paths.pullSettings) return;
+    desk.network.meanwhile = async () => undefined;
+    throw new TypeError('The line breaks before it is fetched');
+  };
   await desk.run.syncData(async (exchange) => {
     taken = await retryRefused(exchange, [strange['uniqueUnsyncedEntity']]);
   });
   expect([taken, parked()]).toEqual([1, before]);
-  await home.run.syncData();
+  for (const { run } of [desk, home]) await run.syncData();
   for (const { books } of [desk, home]) expect(books.rows('sale')).toMatchObject([{ uniqueKeySales: 'strange' }]);
 
   // This server passes no reports on: nothing counts as reported, and everything else is sent.
@@ -1148,6 +1153,29 @@ test('what was saved together arrives together, or not yet', async () => {
   await home.run.syncData();
   const arrived = (['sale', 'payment', 'paymentLink'] as const).map((store) => home.books.rows(store).length);
   expect(arrived).toEqual([33, 33, 33]);
+});
+
+test('a count is on every device that was corrected on one and deleted on another, though an answer was lost', async () => {
+  const [desk, home] = [await device('desk'), await device('home')];
+  const count = ({ books }: Device, countedAt: string, syncFlag: number) => {
+    const counted = { uniqueKeyReconcileEntity: 'r', uniqueKeyProductEntity: 'tea', createdDate: 1, countedAt };
+    books.storeMultipleDataToDB({ reconcileList: [{ ...books.row('reconcile', 'r'), ...counted, syncFlag }] });
+  };
+  count(desk, 'at noon', 1);
+  for (const { run } of [desk, home]) await run.syncData();
+  home.network.meanwhile = async (path) => {
+    if (path !== paths.add) return;
+    home.network.isDown = true;
+    throw new TypeError('The answer is lost');
+  };
+  count(home, 'at night', 2);
+  expect(await home.run.syncData()).toBe('failed');
+  desk.books.deleteMultipleDataToDB({ reconcileIdList: ['r'] });
+  await desk.run.syncData();
+  home.network.meanwhile = async () => undefined;
+  home.network.isDown = false;
+  for (const { run } of [home, home, desk]) await run.syncData();
+  for (const { books } of [desk, home]) expect(books.rows('reconcile')).toMatchObject([{ countedAt: 'at night' }]);
 });
 
 test('an account whose books begin on a phone has to be sent from there first', async () => {

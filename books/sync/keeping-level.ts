@@ -9,6 +9,7 @@ import { repairBooks } from './repairs.ts';
 import type { ServerClient } from './server-client.ts';
 import type { TellNews } from './sync-exchange.ts';
 import { SyncRun, tokenRefused, type Errand } from './sync-run.ts';
+import { changeSyncState } from './sync-state.ts';
 
 /** Other devices change pictures now and then. */
 const timeBetweenPictures = 5 * 60_000;
@@ -110,6 +111,8 @@ export class KeepingLevel {
     this.fetching = run;
     const end = await run.syncData();
     run.cancel();
+    // Those that are worked with have sent more meanwhile.
+    if (end === 'complete') books.write((draft) => changeSyncState(draft, books.orgId, () => ({ level: undefined })));
     return end === 'complete';
   }
 

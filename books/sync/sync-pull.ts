@@ -166,6 +166,9 @@ async function deleteHere(exchange: Exchange, entity: Entity, keys: string[], un
       const row = draft.find(store, key);
       // One that never arrived may have left its payment's link here.
       if (!row) return true;
+      const base = draft.baseOf(store, key);
+      // Its text may have been sent before that deletion: once more as it was, it would count as nothing new.
+      if (isWanted(row, key) && base) draft.rebase(store, changed(row), base);
       const isMeant = !isWanted(row, key) && (row.serverUpdatedTime ?? 0) <= until;
       return isMeant && !keepReturned(exchange, draft, entity, row);
     });

@@ -123,6 +123,8 @@ export class SyncRun {
     try {
       this.wasIdle = !isPutBack && !this.errands.length && (await isLevel(exchange));
       if (this.wasIdle) return this.complete(exchange);
+      // If this run breaks off, the next one is whole, too: what has come from here may be missing here all the same.
+      exchange.write((draft) => changeSyncState(draft, exchange.orgId, () => ({ level: undefined })));
       if (isPutBack || isUnmarked(exchange)) await sendAgain(exchange, isPutBack);
       for (; this.errands.length; this.errands.shift()) await this.errands[0](exchange);
       // What is deleted from now on waits for the next run, which first sends the records saved with it.
