@@ -21,7 +21,7 @@ function begin(surroundings: Surroundings): void {
   windows.serve(booksServices(session, { ...surroundings, hearOthers }), (request) => {
     // The shell has windows ask for that also when nobody is there.
     if (request.channel !== 'sync') noteWork();
-    admit(request);
+    return admit(request);
   });
   void session.begin();
   process.send!('ready' satisfies BooksReport);
