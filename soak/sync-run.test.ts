@@ -915,6 +915,7 @@ test.each<[string, RecordLists, RecordLists, RecordLists, string[]]>([
   for (const { network } of [desk, home]) network.isDown = true;
   write(desk, first);
   write(home, second);
+  for (const { run } of [desk, home]) expect(await run.syncData()).toBe('failed');
   for (const { network } of [desk, home]) network.isDown = false;
   for (const { run } of [desk, home, desk, home]) expect(await run.syncData()).toBe('complete');
   const told = [desk, home].map(({ news }) =>
