@@ -46,6 +46,9 @@ export async function measurePlaces(device: Device): Promise<void> {
     };
     for (const [name, keys, shown, most] of places)
       await measure(`opening ${name}`, most, () => keyToPaint(page, keys, shown));
+    const isWhole = `[...document.querySelectorAll('.figure')].every((figure) => /\\d/.test(figure.textContent))`;
+    const again = () => keyToPaint(page, 'Shift+D', `${titled('Dashboard')} && ${hasFigures} && ${isWhole}`);
+    await measure('coming back to the dashboard', 100, again, median);
     await measure('filtering the purchase list', 50, async () => {
       await page.keyboard.press('Alt+Shift+P');
       const begun = `PRCS-${device.someNumbers}`;

@@ -1,15 +1,16 @@
 /** Answers questions that take their time, from the file as it is, beside whoever writes it. */
+import { setImmediate as breathe } from 'node:timers/promises';
 import { parentPort, workerData } from 'node:worker_threads';
 import { AccountLists } from './lists/account-lists.ts';
 import { Lists } from './lists/lists.ts';
-import type { ReadingOrder, ReadingPart, ReadingReply } from './reading.ts';
+import type { ReadingOrder, ReadingPart, ReadingQuestion, ReadingReply } from './reading.ts';
 import { watched } from './records/watched-source.ts';
 import { PreparedReport } from './reports/prepared-report.ts';
 import { questions, type Shelves } from './reports/questions.ts';
 import { reportNamed } from './reports/reports.ts';
 import { Reader } from './store/reader.ts';
 
-const { path, isQuick } = workerData as ReadingPart;
+const { path, isQuick, isForWhole } = workerData as ReadingPart;
 const reader = new Reader(path);
 /** What the present answer is made of. */
 let reads = new Set<string>();
@@ -17,7 +18,7 @@ const read = (what: string) => void reads.add(what);
 const lists = new Lists(reader, read);
 const books = watched(reader, read);
 const accounts = new AccountLists(reader);
-const report = new PreparedReport(reader, read, reportNamed);
+const report = new PreparedReport(reader, read, reportNamed, (share) => isForWhole && tell({ share }));
 const shelves: Shelves = { books, lists, accounts, report, read };
 const tell = (reply: ReadingReply) => parentPort!.postMessage(reply);
 reader.onDamage = () => tell({ isDamaged: true });
@@ -26,16 +27,41 @@ reader.onDamage = () => tell({ isDamaged: true });
 let pause: ReturnType<typeof setTimeout>;
 const quiet = 300;
 
+async function inSteps<Answer>(steps: Generator<void, Answer>): Promise<Answer> {
+  for (;;) {
+    const { done, value } = steps.next();
+    if (done) return value;
+    await breathe();
+  }
+}
+
+async function makeAhead(): Promise<void> {
+  try {
+    if (isQuick && (await inSteps(lists.workAhead()))) workAhead();
+    if (!isQuick && reader.office.settings.inventoryEnable) reader.stockHistory.getReady();
+  } catch (error) {
+    console.error(error);
+  }
+}
+
 function workAhead(): void {
   clearTimeout(pause);
-  pause = setTimeout(() => {
-    try {
-      if (isQuick && lists.workAhead()) workAhead();
-      if (!isQuick && reader.office.settings.inventoryEnable) reader.stockHistory.getReady();
-    } catch (error) {
-      console.error(error);
-    }
-  }, quiet);
+  pause = setTimeout(() => void makeAhead(), quiet);
+}
+
+async function answer({ id, name, asked }: ReadingQuestion): Promise<void> {
+  try {
+    if (isQuick) await inSteps(lists.preparing(name, asked as never));
+    reads = new Set();
+    const answer = questions[name](shelves, asked as never);
+    tell({ id, text: `{"answer":${JSON.stringify(answer) ?? 'null'},"reads":${JSON.stringify([...reads])}}` });
+  } catch (error) {
+    console.error(`${name}:`, error);
+    tell({ id, error: String(error) });
+  }
+  if (!isForWhole) return workAhead();
+  // Nobody asks for the same again soon, and it takes up much room.
+  report.forget();
 }
 
 parentPort!.on('message', (order: ReadingOrder) => {
@@ -43,18 +69,9 @@ parentPort!.on('message', (order: ReadingOrder) => {
     reader.refresh(order.accounts, isQuick ? undefined : order.touched);
     accounts.forget();
     report.forget();
-    if (order.hasSettings) lists.forget();
-    else lists.follow(new Set(order.touched), new Set(order.accounts));
+    if (order.hasSettings) lists.followSettings();
+    lists.follow(new Set(order.touched), new Set(order.accounts));
     return;
   }
-  const { id, name, asked } = order;
-  reads = new Set();
-  try {
-    const answer = questions[name](shelves, asked as never);
-    tell({ id, text: `{"answer":${JSON.stringify(answer) ?? 'null'},"reads":${JSON.stringify([...reads])}}` });
-  } catch (error) {
-    console.error(`${name}:`, error);
-    tell({ id, error: String(error) });
-  }
-  workAhead();
+  void answer(order);
 });

@@ -4,18 +4,26 @@ import type { Changes } from './store/draft.ts';
 import type { QuestionName } from './reports/questions.ts';
 import { keyOf } from './store/file.ts';
 
+export interface ReadingQuestion {
+  id: number;
+  name: QuestionName;
+  asked: object;
+}
 /** What the reading thread is told. */
 export type ReadingOrder =
-  | { id: number; name: QuestionName; asked: object }
-  | { touched: readonly string[]; accounts: readonly string[]; hasSettings: boolean };
-export type ReadingReply = { id: number; text: string } | { id: number; error: string } | { isDamaged: true };
+  ReadingQuestion | { touched: readonly string[]; accounts: readonly string[]; hasSettings: boolean };
+export type ReadingReply =
+  { share: number } | { id: number; text: string } | { id: number; error: string } | { isDamaged: true };
 
 /**
  * Lists are asked for while somebody types, and again after every save: they have a thread of their own, in which no
  * report is ahead of them. What is in stock, and who has paid ahead, is worked out like a report.
  */
 const isQuick = (name: QuestionName, { list }: { list?: string }): boolean =>
-  ['rows', 'keys', 'getReady'].includes(name) && !['stock', 'advances'].includes(list ?? '');
+  ['rows', 'newestRows', 'keys', 'getReady'].includes(name) && !['stock', 'advances'].includes(list ?? '');
+
+/** Whole reports, for a workbook or for paper, take many times as long as what a screen shows of them. */
+const isWhole = (name: QuestionName, asked: object): boolean => name === 'report' && !('view' in asked);
 
 /** Whoever reads through everything leaves much behind. Cleared away in small portions it takes up far less, in the same time. */
 const resourceLimits = { maxYoungGenerationSizeMb: 12 };
@@ -23,20 +31,24 @@ const resourceLimits = { maxYoungGenerationSizeMb: 12 };
 export interface ReadingPart {
   path: string;
   isQuick: boolean;
+  /** Begins when somebody asks: most never do. */
+  isForWhole?: true;
 }
 
 /** A thread and what it has been asked. When it has ended, whyever, the next question begins another. */
 class ReadingThread {
   private readonly part: ReadingPart;
   private readonly onDamage: () => void;
+  private readonly hearShare: (share: number) => void;
   private readonly waiting = new Map<number, { resolve(answer: JsonText): void; reject(reason: Error): void }>();
   private thread: Worker | null;
   private lastId = 0;
 
-  constructor(part: ReadingPart, onDamage: () => void) {
+  constructor(part: ReadingPart, onDamage: () => void, hearShare: (share: number) => void = () => undefined) {
     this.part = part;
     this.onDamage = onDamage;
-    this.thread = this.begin();
+    this.hearShare = hearShare;
+    this.thread = part.isForWhole ? null : this.begin();
   }
 
   ask(name: QuestionName, asked: object): Promise<JsonText> {
@@ -73,6 +85,7 @@ class ReadingThread {
 
   private hear(reply: ReadingReply): void {
     if ('isDamaged' in reply) return this.onDamage();
+    if ('share' in reply) return this.hearShare(reply.share);
     const request = this.waiting.get(reply.id);
     this.waiting.delete(reply.id);
     if ('text' in reply) request?.resolve(new JsonText(reply.text));
@@ -84,13 +97,16 @@ class ReadingThread {
 export class Reading {
   private readonly quick: ReadingThread;
   private readonly slow: ReadingThread;
+  private readonly whole: ReadingThread;
 
-  constructor(path: string, onDamage: () => void) {
+  constructor(path: string, onDamage: () => void, hearShare: (share: number) => void = () => undefined) {
     this.quick = new ReadingThread({ path, isQuick: true }, onDamage);
     this.slow = new ReadingThread({ path, isQuick: false }, onDamage);
+    this.whole = new ReadingThread({ path, isQuick: false, isForWhole: true }, onDamage, hearShare);
   }
 
   ask(name: QuestionName, asked: object): Promise<JsonText> {
+    if (isWhole(name, asked)) return this.whole.ask(name, asked);
     return (isQuick(name, asked) ? this.quick : this.slow).ask(name, asked);
   }
 
@@ -102,10 +118,10 @@ export class Reading {
       accounts: accounts ? [...accounts.put, ...accounts.removed].map((row) => keyOf('account', row)) : [],
       hasSettings: changes.has('setting'),
     };
-    for (const thread of [this.quick, this.slow]) thread.tell(order);
+    for (const thread of [this.quick, this.slow, this.whole]) thread.tell(order);
   }
 
   async close(): Promise<void> {
-    await Promise.all([this.quick.close(), this.slow.close()]);
+    await Promise.all([this.quick.close(), this.slow.close(), this.whole.close()]);
   }
 }

@@ -232,6 +232,31 @@ test('settings and names that have changed since are no edit of the document', (
   expect(tell).not.toHaveBeenCalled();
 });
 
+test('a customer with hundreds of documents goes in portions: others save between, and nothing is lost', async () => {
+  const duplicate = save('account', { accountName: 'Ben', accountType: 12, narration: '', balanceType: 1 }) as never;
+  const { uniqueKeyOfAccount: ben } = duplicate as Account;
+  const bill = { ...emptyDocument('sale'), party: ben, goodsAccount: invoice().goodsAccount, createDate: date };
+  const sell = (key: string) => save('sale', { ...bill, key, typedAmount: 10, paidNow: key === 's0' ? paid(900) : [] });
+  for (let place = 0; place < 120; place++) sell(`s${place}`);
+  save('mapping', { side: 1, parties: [ben] }, undefined, 'paymentLinkList');
+  const open = openOf('s50') + openOf('s119');
+  const merge = { kept: accountFormOf(office().account(party)!, duplicate), duplicate: ben };
+  // The second time because the answer was lost.
+  const both = [1, 2].map(() => services().save({ id: 'merge', kind: 'mergedAccounts', form: merge }));
+  const between = new Set<number>();
+  books.onChange(() => between.add(books.holding(ben).length));
+  sell('late');
+  expect(openOf('s50') + openOf('s119')).toBe(open);
+  expect(await Promise.all(both)).toMatchObject([{ status: 200 }, { status: 200 }]);
+  expect(between.size).toBeGreaterThan(2);
+  expect(books.row('account', ben)).toBeUndefined();
+  expect(books.row('sale', 'late')).toMatchObject({ uniqueKeyFKAccount: party });
+  expect(openOf('s50') + openOf('s119')).toBe(open);
+  const facts = books.facts.dump();
+  books.facts.makeAnew();
+  expect(books.facts.dump()).toEqual(facts);
+});
+
 test('a merge keeps what was saved of both accounts while its page was open', () => {
   const form = { accountName: 'Ben', accountType: 12, narration: '', openingBalance: 30, balanceType: 1 };
   const duplicate = save('account', form) as unknown as Account;

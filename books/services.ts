@@ -14,6 +14,7 @@ import type { QuestionName } from './reports/questions.ts';
 import { summariesOf } from './records/summaries.ts';
 import { Refused } from './records/money/voucher.ts';
 import { stayingRefusal } from './records/money/vouchers.ts';
+import { renameAhead } from './renaming.ts';
 import { withoutTokens, type Session } from './session.ts';
 import type { Failure, SaveResult } from './store/stored-books.ts';
 import { choose } from './store/choices.ts';
@@ -175,11 +176,15 @@ export function booksServices(
   return {
     save(asked) {
       if (!Object.hasOwn(savings, asked.kind)) throw new Error(`Nothing is saved as "${asked.kind}".`);
+      const { books, login } = session;
       const { hearOthers } = surroundings;
-      if (!hearOthers || !takesNumbers(session, asked)) return saveForm(asked);
-      const orgId = session.login?.user.orgId;
-      return hearOthers().then(() => {
-        if (session.login?.user.orgId !== orgId) throw new Error(notOpen);
+      const hear = (share: number) => session.tell('saving', share);
+      const renaming = books.answerTo(asked.id) ? undefined : renameAhead(books, asked.kind, asked.form, hear);
+      const waiting = renaming ?? (hearOthers && takesNumbers(session, asked) ? hearOthers() : undefined);
+      if (!waiting) return saveForm(asked);
+      return waiting.then(() => {
+        // Others may have been opened while this one waited.
+        if (session.login?.user.orgId !== login?.user.orgId) throw new Error(notOpen);
         return saveForm(asked);
       });
     },

@@ -101,7 +101,7 @@ interface Answer {
 /** What is filled in and stands open in a window, until somebody saves it. */
 interface Waiting {
   what: string;
-  save: () => Answer;
+  save: () => Answer | Promise<Answer>;
   /** The record that it is about. */
   key: string;
   /** Payments that it names: no others come or go with it. */
@@ -122,7 +122,7 @@ function filledIn(kind: keyof Savings, form: Row, opened?: object, payments: rea
   const { key = '', withdrawn } = form;
   return {
     ...{ key, withdrawn, payments, what: `${opened ? 'edits' : 'saves'} ${kind} ${key}` },
-    save: () => services().save({ id: generateUUID('save'), kind, form, opened } as never) as Answer,
+    save: () => services().save({ id: generateUUID('save'), kind, form, opened } as never) as Answer | Promise<Answer>,
   };
 }
 
@@ -431,7 +431,7 @@ afterEach(() => {
   books.close();
 });
 
-test.each(seeds)('two windows do everything in the wrong order, and the books stay right: seed %i', (seed) => {
+test.each(seeds)('two windows do everything in the wrong order, and the books stay right: seed %i', async (seed) => {
   openShop(seed);
   const windows: (Waiting | undefined)[] = [undefined, undefined];
   const history: string[] = [];
@@ -445,7 +445,7 @@ test.each(seeds)('two windows do everything in the wrong order, and the books st
     windows[window] = open ? undefined : begin();
     if (!open) continue;
     const before = payments();
-    const { refusal = 'done' } = open.save();
+    const { refusal = 'done' } = await open.save();
     history.push(`${open.what}: ${refusal}`);
     const faults = [
       ...unbalanced(books),

@@ -301,6 +301,8 @@ export interface BooksMessages {
   opening: number;
   /** How much of a save with hundreds of records is done. */
   saving: number;
+  /** How much of a whole report is done that somebody takes along. */
+  reporting: number;
   changes: readonly KeptChange[];
   standing: Standing;
   /** Something has changed that lists and forms may show: in these stores, on these accounts. */

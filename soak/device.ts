@@ -210,7 +210,7 @@ export class Device {
     if (!row || row['systemAccountKey']) return;
     const key: string = row[entityOfStore(store)!.key];
     // What was sold here is not deleted here; others may have sold it.
-    if (store === 'product' && this.books.holding(key, 1).length > 1) return;
+    if (store === 'product' && this.books.holding(key, 1).length) return;
     const deleted = this.books.deleteMultipleDataToDB(deletionOf([[store, [key]]], this.books));
     if (deleted.status !== 200) throw deleted.error;
   }

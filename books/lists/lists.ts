@@ -1,14 +1,24 @@
 import { today } from '../core/days/days.ts';
+import { same } from '../core/json-text.ts';
 import type { Wording } from '../core/tables/table.ts';
 import type { Source } from '../records/source.ts';
-import { anything, watched } from '../records/watched-source.ts';
+import { anything, watched, withSettings } from '../records/watched-source.ts';
 import { expenses } from './expenses.ts';
 import { purchases, sales } from './invoices.ts';
 import { announcedLists } from './orders.ts';
 import { parties } from './parties.ts';
 import { advances } from './advances.ts';
 import { payments, receipts } from './payments.ts';
-import { PreparedList, type Found, type ListKind, type ListRow, type Query } from './prepared-list.ts';
+import {
+  byAge,
+  everything,
+  PreparedList,
+  rowIfAny,
+  type Found,
+  type ListKind,
+  type ListRow,
+  type Query,
+} from './prepared-list.ts';
 import { products } from './products.ts';
 import { stock } from './stock.ts';
 import { storeOrders } from './store-orders.ts';
@@ -47,7 +57,8 @@ export interface Slice<R> {
   from: number;
   found: number;
   sums: Found<R>['sums'];
-  total: number;
+  /** Unknown while only the first rows are there. */
+  total: number | null;
   /** Which row is to be open beside the list: the one that was wanted or, if that is not among those found, the first. */
   chosen?: { wanted: string; key: string; place: number };
 }
@@ -61,6 +72,22 @@ interface Kept {
   list: PreparedList<ListRow>;
   /** What its rows were made of. */
   reads: ReadonlySet<string>;
+  /** The settings among that, and what they said. */
+  settings: ReadonlyMap<string, unknown>;
+}
+
+/** One that is just being made, and what has changed since that began. */
+interface Begun extends Kept {
+  steps: Generator<void>;
+  touched: Set<string>;
+  accounts: Set<string>;
+}
+
+type Wished = Pick<ListQuestion, 'list' | 'of' | 'wording'>;
+const placeOf = ({ list, of }: Wished) => (of ? `${list} ${of}` : list);
+
+function finish(steps: Generator<unknown>): void {
+  while (!steps.next().done);
 }
 
 /** Those that grow long; the one that most people open first stands first. */
@@ -81,6 +108,7 @@ export class Lists {
   private readonly source: Source;
   private readonly read: (what: string) => void;
   private readonly kept = new Map<string, Kept>();
+  private readonly begun = new Map<string, Begun>();
   private wording: Wording | undefined;
 
   /** `read` hears of what an answer was made. */
@@ -119,51 +147,117 @@ export class Lists {
       .map(({ row }) => row.key);
   }
 
+  /**
+   * The first rows of a list that has yet to be made, for whoever opens it: the others, and what they come to, follow.
+   * Nothing where that takes no time, or where something else is wanted than the newest.
+   */
+  newestRows({
+    list: name,
+    of,
+    query,
+    wording,
+    from,
+    to,
+  }: ListQuestion & { from: number; to: number }): Slice<ListRow> | null {
+    const kind = listKinds[name] as unknown as ListKind;
+    ['setting', 'account', ...kind.stores].forEach(this.read);
+    const isOfAll = same({ ...query, from: '', to: '' }, everything);
+    const isMade = this.kept.get(name)?.made === madeFor(wording);
+    if (of || from || !isOfAll || isMade || !longLists.includes(name)) return null;
+    const source = watched(this.source, this.read);
+    const first = query.from > source.firstDay ? query.from : source.firstDay;
+    const rows = source
+      .newest(kind.stores, first, query.to, to)
+      .flatMap(([store, key]) => rowIfAny(kind, store, source.record(store, key)!, source, wording) ?? [])
+      .sort(byAge)
+      .slice(0, to)
+      .map((row) => kind.seen?.(row, source) ?? row);
+    return rows.length ? { rows, from: 0, found: rows.length, sums: {}, total: null } : null;
+  }
+
   /** Makes the list that opens first, and from then on knows the words for the others. */
-  getReady({ wording }: Pick<ListQuestion, 'wording'>): void {
-    this.wording = wording;
-    this.workAhead();
+  getReady(question: Pick<ListQuestion, 'wording'>): void {
+    finish(this.preparing('getReady', question));
+  }
+
+  /** Makes what a question needs step by step, so that others are answered meanwhile. */
+  *preparing(name: string, asked: Pick<ListQuestion, 'wording'> | ListQuestion): Generator<void> {
+    if (name === 'getReady') this.wording = asked.wording;
+    if (name === 'getReady') yield* this.readying({ list: longLists[0], wording: asked.wording });
+    else if (['rows', 'keys'].includes(name)) yield* this.making(asked as ListQuestion);
   }
 
   /** Makes one more long list before anybody asks for it; answers whether there was one to make. */
-  workAhead(): boolean {
+  *workAhead(): Generator<void, boolean> {
     const { wording } = this;
     if (!wording) return false;
     const list = longLists.find((name) => this.kept.get(name)?.made !== madeFor(wording));
-    if (list) this.listFor({ list, wording }).getReady();
+    if (list) yield* this.readying({ list, wording });
     return !!list;
+  }
+
+  private *readying(question: Wished): Generator<void> {
+    yield* this.making(question);
+    yield* this.listFor(question).getReady();
   }
 
   /** Some records are other ones now, among them these accounts. */
   follow(touched: ReadonlySet<string>, accounts: ReadonlySet<string>): void {
     for (const [place, { list }] of this.kept) if (!list.follow(touched, accounts)) this.kept.delete(place);
-  }
-
-  /** The settings have changed, on which everything depends. */
-  forget(): void {
-    this.kept.clear();
-  }
-
-  private listFor({
-    list: name,
-    of = '',
-    wording,
-  }: Pick<ListQuestion, 'list' | 'of' | 'wording'>): PreparedList<ListRow> {
-    const made = madeFor(wording);
-    const place = of ? `${name} ${of}` : name;
-    const present = this.kept.get(place);
-    if (present?.made === made) {
-      present.reads.forEach(this.read);
-      return present.list;
+    for (const begun of this.begun.values()) {
+      for (const key of touched) begun.touched.add(key);
+      for (const key of accounts) begun.accounts.add(key);
     }
-    const about = [...this.kept.keys()].filter((other) => other.includes(' '));
-    if (of && about.length >= mostAbout) this.kept.delete(about[0]);
+  }
+
+  /** Other settings hold from now on. Only lists whose rows say something else by them are made anew. */
+  followSettings(): void {
+    const now: object = this.source.office.settings;
+    for (const [place, { reads, settings }] of this.kept) {
+      const isSame = ([name, value]: [string, unknown]) => same(value, now[name as keyof typeof now]);
+      if (reads.has(anything) || ![...settings].every(isSame)) this.kept.delete(place);
+    }
+    this.begun.clear();
+  }
+
+  private listFor(question: Wished): PreparedList<ListRow> {
+    finish(this.making(question));
+    const { list, reads } = this.kept.get(placeOf(question))!;
+    reads.forEach(this.read);
+    return list;
+  }
+
+  private *making(question: Wished): Generator<void> {
+    const [place, made] = [placeOf(question), madeFor(question.wording)];
+    while (this.kept.get(place)?.made !== made) {
+      let begun = this.begun.get(place);
+      if (begun?.made !== made) this.begun.set(place, (begun = this.begin(question)));
+      // One that fails is begun anew by whoever asks next.
+      this.begun.delete(place);
+      if (!begun.steps.next().done) {
+        this.begun.set(place, begun);
+        yield;
+        continue;
+      }
+      const about = [...this.kept.keys()].filter((other) => other.includes(' '));
+      if (question.of && about.length >= mostAbout) this.kept.delete(about[0]);
+      // What has changed meanwhile was read before or after.
+      if (begun.list.follow(begun.touched, begun.accounts)) this.kept.set(place, begun);
+    }
+  }
+
+  private begin({ list: name, of = '', wording }: Wished): Begun {
     const reads = new Set<string>(listKinds[name].stores);
     if (listKinds[name].needsAll) reads.add(anything);
-    const source = watched(this.source, (what) => reads.add(what));
+    const { currencyFormat, currencySymbol, dateFormat } = this.source.office.settings;
+    // They stand in the wording.
+    const settings = new Map<string, unknown>(Object.entries({ currencyFormat, currencySymbol, dateFormat }));
+    const source = withSettings(
+      watched(this.source, (what) => reads.add(what)),
+      (name, value) => settings.set(name, value),
+    );
     const list = new PreparedList(listKinds[name] as never, source, wording, of) as PreparedList<ListRow>;
-    reads.forEach(this.read);
-    this.kept.set(place, { made, list, reads });
-    return list;
+    const nothingYet = { touched: new Set<string>(), accounts: new Set<string>() };
+    return { made: madeFor(wording), list, reads, settings, steps: list.fill(), ...nothingYet };
   }
 }

@@ -100,8 +100,9 @@ export const plainAmount = (word: string, currencyFormat: number) =>
       : word.replaceAll('.', '').replace(',', '.')
     : word;
 
-const isBefore = <R extends ListRow>({ row: a }: Entry<R>, { row: b }: Entry<R>): number =>
+export const byAge = (a: ListRow, b: ListRow): number =>
   a.day === b.day ? b.created - a.created : a.day < b.day ? 1 : -1;
+const isBefore = <R extends ListRow>({ row: a }: Entry<R>, { row: b }: Entry<R>): number => byAge(a, b);
 
 type Order<R> = (a: Entry<R>, b: Entry<R>) => number;
 
@@ -137,8 +138,18 @@ const shareOf = <R extends ListRow>({ row }: Entry<R>, field: keyof R): number =
 /** Every window shows something else; so many answers are kept for when it asks again. */
 const mostAsked = 8;
 
-/** So many rows are made anew one by one; more of them take longer than all at once. */
-const mostSingle = 2000;
+/** So many rows find their new places one by one; for more of them all rows are put in order once. */
+const mostSingle = 100;
+
+/** One that cannot be read is left out and named in the log; the others are shown. */
+export function rowIfAny<R extends ListRow>(kind: ListKind<R>, ...of: Parameters<ListKind<R>['rowOf']>): R | null {
+  try {
+    return kind.rowOf(...of);
+  } catch (error) {
+    console.error(`A record of ${of[0]} is left out of its list:`, error);
+    return null;
+  }
+}
 
 /** A list's rows in memory, ready to be searched, filtered and sorted while someone types. */
 export class PreparedList<R extends ListRow> {
@@ -161,11 +172,19 @@ export class PreparedList<R extends ListRow> {
     this.source = source;
     this.wording = wording;
     this.start = dayOf(source.office.settings.bookKeepingStartDate);
+  }
+
+  /** Makes all rows, step by step: until then there is nothing in it. */
+  *fill(): Generator<void> {
+    const { kind, of, source, wording } = this;
     for (const row of kind.rowsAbout?.(of, source, wording) ?? []) this.byKey.set(row.key, { row, text: null });
     for (const store of kind.rowsAbout ? [] : kind.stores) {
-      for (const record of source.records(store)) {
-        const row = this.rowOf(store, record);
-        if (row) this.byKey.set(row.key, { row, text: null });
+      for (const part of source.parts(store)) {
+        for (const record of part) {
+          const row = this.rowOf(store, record);
+          if (row) this.byKey.set(row.key, { row, text: null });
+        }
+        yield;
       }
     }
     const entries = [...this.byKey.values()].filter(this.isShown).sort(isBefore);
@@ -182,15 +201,8 @@ export class PreparedList<R extends ListRow> {
 
   private isShown = ({ row: { day } }: Entry<R>): boolean => !day || day >= this.start || !!this.kind.showsAll;
 
-  /** One that cannot be read is left out and named in the log; the others are shown. */
-  private rowOf(store: StoreName, record: Row): R | null {
-    try {
-      return this.kind.rowOf(store, record, this.source, this.wording);
-    } catch (error) {
-      console.error(`A record of ${store} is left out of its list:`, error);
-      return null;
-    }
-  }
+  private rowOf = (store: StoreName, record: Row): R | null =>
+    rowIfAny(this.kind, store, record, this.source, this.wording);
 
   /** Follows changes of the books; answers whether it could, or has to be made anew. */
   follow(touched: ReadonlySet<string>, accounts: ReadonlySet<string>): boolean {
@@ -205,15 +217,36 @@ export class PreparedList<R extends ListRow> {
         for (const row of this.source.naming(key, store)) keys.add(row[keyColumn(store)!]);
       }
     }
-    if (keys.size > mostSingle) return false;
+    const own = [...keys].filter((key) => this.byKey.has(key)).length;
+    // Most of them are read faster one after the other.
+    if (own > mostSingle && own > this.byKey.size / 2) return false;
+    const gone: Entry<R>[] = [];
+    const added: Entry<R>[] = [];
     for (const key of keys) {
       const present = this.byKey.get(key);
       const row = this.recordRow(key);
-      if (!present && !row) continue;
-      if (present) this.remove(present);
-      if (row) this.add({ row, text: null });
+      if (present) gone.push(present);
+      if (row) added.push({ row, text: null });
+    }
+    if (Math.max(gone.length, added.length) > mostSingle) this.replace(gone, added);
+    else {
+      for (const entry of gone) this.remove(entry);
+      for (const entry of added) this.add(entry);
     }
     return true;
+  }
+
+  /** Everything but the usual order is worked out again when somebody asks for it. */
+  private replace(gone: readonly Entry<R>[], added: readonly Entry<R>[]): void {
+    for (const { row } of gone) this.byKey.delete(row.key);
+    for (const entry of added) this.byKey.set(entry.row.key, entry);
+    const newest = this.sorted.get(nameOf(newestFirst))!;
+    const isGone = new Set(gone);
+    const stay = newest.entries.filter((entry) => !isGone.has(entry));
+    this.sorted.clear();
+    this.asked.clear();
+    const entries = [...stay, ...added.filter(this.isShown)].sort(isBefore);
+    this.sorted.set(nameOf(newestFirst), { ...newest, entries });
   }
 
   private recordRow(key: string): R | null {
@@ -254,9 +287,13 @@ export class PreparedList<R extends ListRow> {
     return view;
   }
 
-  /** Makes what the first search would have to wait for. */
-  getReady(): void {
-    for (const entry of this.byKey.values()) entry.text ??= this.textOf(entry.row);
+  /** Makes what the first search would have to wait for, step by step. */
+  *getReady(): Generator<void> {
+    let count = 0;
+    for (const entry of this.byKey.values()) {
+      entry.text ??= this.textOf(entry.row);
+      if (++count % 1000 === 0) yield;
+    }
   }
 
   private search({ term, part, party, status, from, to, modifiedSince, sort }: Query): View<R> {

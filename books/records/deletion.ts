@@ -87,6 +87,6 @@ export function strayDeletion(strays: readonly Stray[], office: Office): Saving 
     strays
       .filter((made) => office.row(store, made.key)?.device_modified_on === made.device_modified_on)
       .map(({ key }) => key)
-      .filter((key) => office.holding(key, 2).length === 1);
+      .filter((key) => !office.holding(key, 1).length);
   return { lists: () => ({}), remove: { productIdList: goneFrom('product'), accountIdList: goneFrom('account') } };
 }

@@ -312,7 +312,7 @@ function settleSomething(): void {
     () => {
       if (!own.length) return;
       const { uniqueKeyPayment } = pick(own);
-      const form = { key: generateUUID('Receipt'), number: null, clientName: party, description: '', proposal: '' };
+      const form = { key: generateUUID('Receipt'), number: null, clientName: '', description: '', proposal: '' };
       keep(savings.receipt({ ...form, payment: uniqueKeyPayment }, office()));
     },
   ];
@@ -374,6 +374,20 @@ function checkFacts(): void {
   expect(books.facts.dump()).toEqual(before);
 }
 
+/** Whatever a key stands in is found by it, and nothing else. */
+function checkNames(): void {
+  const texts = entities.flatMap(({ store, key }) =>
+    books.rows(store).map((row) => ({ key: row[key] as string, text: JSON.stringify(row) })),
+  );
+  const accounts = office().rows('account');
+  const clients = accounts.flatMap(({ clientEntity }) => clientEntity?.uniqueKeyClient ?? []);
+  for (const thing of [...accounts.map(({ uniqueKeyOfAccount }) => uniqueKeyOfAccount), ...clients, 'p']) {
+    const holding = texts.filter(({ key, text }) => key !== thing && new RegExp(`"${thing}\\\\*"`).test(text));
+    const found = books.holding(thing).map(({ store, row }) => row[entityOfStore(store)!.key]);
+    expect(found.sort(), thing).toEqual(holding.map(({ key }) => key).sort());
+  }
+}
+
 beforeAll(() => {
   const accountList = [...builtIn, ...customers, ...suppliers, ...taxes, ...charges, ...others];
   track(true);
@@ -398,6 +412,7 @@ test(
         checkFacts();
       }
     }
+    checkNames();
     const made = entities.filter(({ store }) => store !== 'account').map(({ store, key }) => [store, key] as const);
     const remove = (store: EntityStore, key: string) => {
       const keys = books.rows(store).map((row) => row[key]);

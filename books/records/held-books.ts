@@ -2,7 +2,7 @@ import { entities, keyColumn, type SingletonStore, type StoreName } from '../../
 import type { Row } from '../../protocol/rows.ts';
 import { bearsCopy, entriesOf, linkedCents, worthOf } from './facts.ts';
 import type { HeldRecord, PostedOn, ReadableBooks } from './office.ts';
-import { keysNamedBy } from './references.ts';
+import { keysNamedBy, thingsNamedBy } from './references.ts';
 
 export type HeldRows = Partial<Record<StoreName, readonly Row[]>>;
 
@@ -58,7 +58,7 @@ export class HeldBooks implements ReadableBooks {
   holding(key: string): HeldRecord[] {
     return entities.flatMap(({ store }) =>
       this.rows(store)
-        .filter((row) => JSON.stringify(row).includes(key))
+        .filter((row) => thingsNamedBy(store, row).has(key))
         .map((row) => ({ store, row })),
     );
   }

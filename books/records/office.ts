@@ -30,7 +30,7 @@ export interface ReadableBooks {
   unsettled(store: StoreName, party: string): readonly Row[];
   /** What was posted on an account. */
   postedOn(account: string): readonly PostedOn[];
-  /** Every record in which a key stands, wherever that is; of each store no more than `most`. It looks through all of them. */
+  /** Every other record that names an account, a customer, a supplier or a product, or `most` places where one does. */
   holding(key: string, most?: number): readonly HeldRecord[];
 }
 

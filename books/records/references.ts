@@ -1,5 +1,6 @@
-import type { EntityStore, StoreName } from '../../protocol/entities.ts';
+import { entityOfStore, type EntityStore, type StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
+import { readJson } from '../core/json-text.ts';
 import { openingSideOf } from './money/settlement.ts';
 
 /** A field that names another record by its key. Keys are never given twice, so nothing more has to be said of it. */
@@ -16,7 +17,7 @@ interface Reference {
 
 /**
  * Which record names which: the one table for deletion, dossiers and whatever else has to find what belongs together.
- * Accounts and products are named by vouchers and lines, which the facts know.
+ * Accounts and products are named in too many places for a table: `thingsNamedBy` finds them.
  */
 export const references: readonly Reference[] = [
   // Whatever a link names has that much less left; of an account, its opening balance.
@@ -57,6 +58,40 @@ export function keysNamedBy(store: StoreName, row: Row): string[] {
   const named = (byStore.get(store) ?? []).flatMap((reference) => keysAt(reference, row));
   const keys = [...named, row['ledgerEntity']?.uniqueKeyLedger];
   return [...new Set(keys.filter((key): key is string => !!key))];
+}
+
+/** Accounts, customers, suppliers and products: phones name them in more fields than are read here. */
+const namesThing = /unique.*(account|client|product)/i;
+/** These are the keys of lines, or name documents and categories. */
+const namesOther = /(LinkWithAccountEntity|InvoiceProduct|ReturnProduct|ProductCategory)$/;
+const fields = new Map<string, boolean>();
+
+function isThing(field: string): boolean {
+  let known = fields.get(field);
+  if (known === undefined) fields.set(field, (known = namesThing.test(field) && !namesOther.test(field)));
+  return known;
+}
+
+function gather(value: unknown, field: string, things: Set<string>): void {
+  if (typeof value === 'string') {
+    if (isThing(field)) things.add(value);
+    // Some fields hold JSON as a text.
+    else if (value.startsWith('[{') || value.startsWith('{')) gather(readJson(value), field, things);
+  } else if (Array.isArray(value)) {
+    for (const part of value) gather(part, field, things);
+  } else if (value && typeof value === 'object') {
+    for (const name in value) gather((value as Row)[name], name, things);
+  }
+}
+
+/** The keys of the accounts, customers, suppliers and products that a record names, wherever they stand in it. */
+export function thingsNamedBy(store: StoreName, row: Row): Set<string> {
+  const things = new Set<string>();
+  const entity = entityOfStore(store);
+  if (!entity) return things;
+  gather(row, '', things);
+  for (const none of ['', row[entity.key]]) things.delete(none);
+  return things;
 }
 
 export const needsOthers = (store: EntityStore): boolean => going.some((reference) => reference.store === store);

@@ -115,6 +115,8 @@ export interface Source {
   /** The last one on which anything happened; of new books it is today. */
   readonly lastDay: Day;
   records(store: StoreName): Iterable<Row>;
+  /** The same in parts, between which others can be answered. */
+  parts(store: StoreName): Iterable<Iterable<Row>>;
   record(store: StoreName, key: string): Row | undefined;
   /** What no link has settled of a record. */
   restOf(key: string): number;
@@ -150,6 +152,8 @@ export interface Source {
     to: Day | '',
     parties?: readonly string[],
   ): readonly DocumentFact[];
+  /** The places of at least so many of the newest documents or payments of a period, or of all that there are. */
+  newest(stores: readonly StoreName[], from: Day | '', to: Day | '', count: number): readonly RecordPlace[];
   /** The records that bear a voucher of a period, in the order of its days. */
   postingBetween(from: Day | '', to: Day | ''): readonly { store: StoreName; record: Row }[];
   /** What was posted on an account in a period, line by line, in the order of its days. */

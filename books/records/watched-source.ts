@@ -1,4 +1,5 @@
 import type { StoreName } from '../../protocol/entities.ts';
+import type { DeviceSettings } from '../core/settings/settings.ts';
 import type { Office } from './office.ts';
 import type { Source } from './source.ts';
 
@@ -45,6 +46,7 @@ export function watched(source: Source, read: (what: string) => void): Source {
       return source.stockHistory;
     },
     records: (store) => telling(source.records.bind(source), store)(store),
+    parts: (store) => telling(source.parts.bind(source), store)(store),
     record: (store, key) => telling(source.record.bind(source), store)(store, key),
     restOf: telling(source.restOf, 'payment', 'paymentLink', 'account'),
     naming: (key, store) => telling(source.naming, store)(key, store),
@@ -57,6 +59,7 @@ export function watched(source: Source, read: (what: string) => void): Source {
     tradedBetween: telling(source.tradedBetween, anything),
     turnoverBetween: telling(source.turnoverBetween, anything),
     dealtBetween: telling(source.dealtBetween, anything),
+    newest: (stores, ...more) => telling(source.newest, ...stores)(stores, ...more),
     postingBetween: telling(source.postingBetween, anything),
     documentsBetween: telling(source.documentsBetween, anything),
     stocks: telling(source.stocks.bind(source), anything),
@@ -65,4 +68,24 @@ export function watched(source: Source, read: (what: string) => void): Source {
     recordedDays: telling(source.recordedDays.bind(source), anything),
     recordedUntil: telling(source.recordedUntil, anything),
   };
+}
+
+/** The same source; `read` hears which settings were looked at, and what they said. */
+export function withSettings(source: Source, read: (name: string, value: unknown) => void): Source {
+  let known: { office: Office; watched: Office } | undefined;
+  const settingsOf = ({ settings }: Office) =>
+    new Proxy(settings, {
+      get(all, name) {
+        const value: unknown = all[name as keyof DeviceSettings];
+        read(name as string, value);
+        return value;
+      },
+    });
+  const get = () => {
+    const { office } = source;
+    if (known?.office !== office)
+      known = { office, watched: Object.create(office, { settings: { value: settingsOf(office) } }) };
+    return known.watched;
+  };
+  return Object.create(source, { office: { get } });
 }

@@ -9,6 +9,9 @@ import type { Report, ReportAnswer, ReportQuestion } from './report.ts';
 /** So many rows are looked through at a glance. */
 const mostOpen = 60;
 
+/** Whoever waits for all of a report hears so often how far it is. */
+const toldAfter = 500;
+
 /** In place of a group's key: all of them were turned. */
 export const everyGroup = '*';
 
@@ -52,11 +55,13 @@ function shownRows(
   rows: readonly ReportRow[],
   { inside }: Pick<ReportAnswer, 'inside'>,
   isOpenAt: (key: string) => boolean,
+  hear: (share: number) => void = () => undefined,
 ): ReportRow[] {
   const filled = new Set(rows.map(({ within }) => within));
   const open = new Set<string>();
   const shown: ReportRow[] = [];
-  for (const row of rows) {
+  for (const [at, row] of rows.entries()) {
+    if (at % toldAfter === 0) hear(at / rows.length);
     const { key, within } = row;
     if (within && !open.has(within)) continue;
     if (!key || !(inside || filled.has(key))) {
@@ -77,6 +82,7 @@ export class PreparedReport {
   private readonly source: Source;
   private readonly read: (what: string) => void;
   private readonly reportNamed: (name: string) => Report;
+  private readonly hear: (share: number) => void;
   private made: {
     name: string;
     answer: Omit<ReportAnswer, 'asOn'> & Pick<ReportPart, 'period'>;
@@ -85,8 +91,14 @@ export class PreparedReport {
   } | null = null;
   private folded: { name: string; rows: readonly ReportRow[] } | null = null;
 
-  /** `read` hears of what an answer was made. */
-  constructor(source: Source, read: (what: string) => void, reportNamed: (name: string) => Report) {
+  /** `read` hears of what an answer was made, and `hear` how much is done of one that holds everything. */
+  constructor(
+    source: Source,
+    read: (what: string) => void,
+    reportNamed: (name: string) => Report,
+    hear: (share: number) => void = () => undefined,
+  ) {
+    this.hear = hear;
     this.source = source;
     this.read = read;
     this.reportNamed = reportNamed;
@@ -108,8 +120,8 @@ export class PreparedReport {
     const { lines, inside, ...rest } = answer;
     const { folding } = this.reportNamed(question.report);
     if (!view) {
-      const whole = inside ? shownRows(answer.rows, answer, () => true) : answer.rows;
-      const rows = lines ? lines.rows(0, lines.count) : whole;
+      const whole = inside ? shownRows(answer.rows, answer, () => true, this.hear) : answer.rows;
+      const rows = lines ? this.allOf(lines) : whole;
       return { ...rest, rows, from: 0, found: rows.length, isClosed: false, isAllOpen: true, hasGroups: false };
     }
     const isClosed = folding === 'always' || (folding === 'whenLong' && given.length > mostOpen);
@@ -128,6 +140,15 @@ export class PreparedReport {
       hasGroups: rows.some(({ isOpen }) => isOpen !== undefined),
       rows: lines ? lines.rows(from, Math.min(view.to, found)) : rows.slice(from, view.to),
     };
+  }
+
+  private allOf({ count, rows }: NonNullable<ReportAnswer['lines']>): ReportRow[] {
+    const all: ReportRow[] = [];
+    for (let from = 0; from < count; from += toldAfter) {
+      this.hear(from / count);
+      all.push(...rows(from, Math.min(from + toldAfter, count)));
+    }
+    return all;
   }
 
   private answerTo({ report, ...question }: ReportQuestion & { report: string }) {

@@ -28,6 +28,7 @@ type AskedOf<Answer extends (...asked: never[]) => unknown, Place extends 0 | 1 
 /** Whatever takes its time, by name: each a function from what is asked to what is answered. */
 export const questions = {
   rows: ({ lists }: Shelves, asked: AskedOf<Lists['rows'], 0>) => lists.rows(asked),
+  newestRows: ({ lists }: Shelves, asked: AskedOf<Lists['newestRows'], 0>) => lists.newestRows(asked),
   keys: ({ lists }: Shelves, asked: AskedOf<Lists['keys'], 0>) => lists.keys(asked),
   getReady: ({ lists }: Shelves, asked: AskedOf<Lists['getReady'], 0>) => lists.getReady(asked),
   accounts: ({ accounts, read }: Shelves, asked: AccountsQuestion) => {

@@ -1,8 +1,9 @@
-import { entities, entityOfStore, storeNames, type StoreName } from '../../protocol/entities.ts';
+import { entities, entityOfStore, storeNames, type EntityStore, type StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { sumOf } from '../records/documents/amounts.ts';
-import { bearsCopy, entriesOf, isOthers, linkedCents } from '../records/facts.ts';
+import { bearsCopy, entriesOf, isOthers, linkedCents, movementOrder } from '../records/facts.ts';
 import { openingSideOf } from '../records/money/settlement.ts';
+import type { HeldRecord } from '../records/office.ts';
 import { keysNamedBy } from '../records/references.ts';
 import { codeOf, numberOf } from './fact-tables.ts';
 import { keyOf, type BooksFile } from './file.ts';
@@ -15,6 +16,8 @@ const anyRecord = `SELECT 1 FROM open WHERE key = ?1 UNION ALL
 
 /** Which record names which other one, what links settle, and what is left of a document or a payment. */
 export class FactLinks {
+  /** Accounts that are just becoming one: what was posted on either is both's. */
+  joining: readonly string[] = [];
   private readonly file: BooksFile;
 
   constructor(file: BooksFile) {
@@ -30,12 +33,38 @@ export class FactLinks {
   }
 
   /** All rows that name a record, whatever they are. */
-  around(key: string): { store: StoreName; row: Row }[] {
+  around = (key: string): HeldRecord[] => {
     const found = this.file.all('SELECT store, uuid FROM mention WHERE key = ?', key) as [number, number][];
     return found.flatMap(([code, uuid]) => {
       const store = storeNames[code];
-      return this.counting(store, this.file.rowsBy(store, '_uuid = ?', uuid)).map((row) => ({ store, row }));
+      const rows = this.counting(store, this.file.rowsBy(store, '_uuid = ?', uuid));
+      return rows.map((row) => ({ store: store as EntityStore, row }));
     });
+  };
+
+  /** All other records that name an account, a customer, a supplier or a product. */
+  holding = (key: string, most?: number): HeldRecord[] =>
+    this.placesOf(key, most).flatMap(([store, uuid]) => this.recordAt(store, uuid) ?? []);
+
+  recordAt(store: EntityStore, uuid: number): HeldRecord | undefined {
+    const [row] = this.file.rowsBy(store, '_uuid = ?', uuid);
+    return row && { store, row };
+  }
+
+  /** Where they stand in the file. */
+  placesOf(key: string, most = -1): [EntityStore, number][] {
+    const id = numberOf(this.file, key);
+    if (id === undefined) return [];
+    const places = `SELECT store, uuid FROM named WHERE thing = ?1
+      UNION ALL SELECT store, uuid FROM entry WHERE account = ?1
+      UNION ALL SELECT store, uuid FROM movement WHERE product = ?1 AND sort != ${movementOrder.opening} LIMIT ?2`;
+    const found = Map.groupBy(this.file.all(places, id, most) as [number, number][], ([code]) => code);
+    return [...found].flatMap(([code, all]) =>
+      Array.from(
+        new Set(all.map(([, uuid]) => uuid)),
+        (uuid) => [storeNames[code] as EntityStore, uuid] as [EntityStore, number],
+      ),
+    );
   }
 
   isNamed(key: string, store: StoreName): boolean {
@@ -82,6 +111,7 @@ export class FactLinks {
   /** Whether it joins what was posted on others, or an opening balance that does not stand on its side any more. */
   private isOfOthers(link: Row): boolean {
     const party = link['uniqueKeyClientAccountEntity'];
+    const parties = this.joining.includes(party) ? this.joining : [party];
     // What a record paid by itself belongs to nobody.
     if (!party) return false;
     const side = openingSideOf(link['linkType']);
@@ -92,7 +122,7 @@ export class FactLinks {
       // A write-off is open to nobody.
       const end = this.file.find(code === undefined ? 'writeOff' : storeNames[code], key);
       // What was paid at once, as somebody has changed it elsewhere, is nobody's to pay.
-      return !end || isOthers(end.row, party);
+      return !end || parties.every((one) => isOthers(end.row, one));
     });
   }
 

@@ -130,6 +130,31 @@ export class FactSums {
     }));
   }
 
+  /** With all others of the day on which the last of them was written. */
+  newest(stores: readonly StoreName[], from: number, to: number, count: number): RecordPlace[] {
+    const bounds = [Math.max(from, -1e9), Math.min(to, 1e9)];
+    const sides = stores.flatMap((store) => [0, 1, 2].map((side) => `store = ${codeOf(store)} AND side = ${side}`));
+    const days = sides.flatMap((side) =>
+      this.file.all(
+        `SELECT day FROM open INDEXED BY open_of_day WHERE ${side} AND day BETWEEN ? AND ? ORDER BY day DESC LIMIT ?`,
+        ...[...bounds, count],
+      ),
+    );
+    const [first] = days
+      .sort(([a], [b]) => Number(b) - Number(a))
+      .slice(0, count)
+      .at(-1) ?? [0];
+    return sides.flatMap((side) =>
+      this.file
+        .all(
+          `SELECT store, key FROM open INDEXED BY open_of_day WHERE ${side} AND day BETWEEN ? AND ?`,
+          first,
+          bounds[1],
+        )
+        .map(([store, key]) => [storeNames[store as number], key as string] as const),
+    );
+  }
+
   /** What documents and payments of a period come to, by their stores and how they stand. */
   turnover(from: number, to: number): Turnover[] {
     const bounds = [Math.max(from, -1e9), Math.min(to, 1e9)];

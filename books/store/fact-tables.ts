@@ -3,7 +3,7 @@ import { movementOrder } from '../records/facts.ts';
 import type { BooksFile } from './file.ts';
 
 /** To be raised whenever facts are worked out otherwise: each file then makes its own anew. */
-const version = 14;
+const version = 15;
 
 export const codeOf = (store: StoreName): number => storeNames.indexOf(store);
 
@@ -17,6 +17,10 @@ export const tables = `
   CREATE TABLE mention (
     key TEXT NOT NULL, store INTEGER NOT NULL, uuid INTEGER NOT NULL, cents INTEGER NOT NULL,
     PRIMARY KEY (key, store, uuid)
+  ) STRICT, WITHOUT ROWID;
+  -- Which record names which account, product, customer or supplier, where neither entries nor movements say so.
+  CREATE TABLE named (
+    thing INTEGER NOT NULL, store INTEGER NOT NULL, uuid INTEGER NOT NULL, PRIMARY KEY (thing, store, uuid)
   ) STRICT, WITHOUT ROWID;
   -- A row for each line of a voucher.
   CREATE TABLE entry (
@@ -53,7 +57,7 @@ export const tables = `
   -- What links claim beyond what there is for them: two devices have used the same money, or changed whose it is.
   CREATE TABLE cut (uuid INTEGER PRIMARY KEY, cents INTEGER NOT NULL) STRICT;`;
 
-export const tableNames = ['name', 'mention', 'entry', 'movement', 'open', 'announced', 'cut'];
+export const tableNames = ['name', 'mention', 'named', 'entry', 'movement', 'open', 'announced', 'cut'];
 
 /** The number under which facts know an account, a product, a customer or a supplier. */
 export const numberOf = (file: BooksFile, key: string): number | undefined =>

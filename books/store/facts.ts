@@ -13,7 +13,7 @@ import {
   worthInCents,
   worthOf,
 } from '../records/facts.ts';
-import { keysNamedBy } from '../records/references.ts';
+import { keysNamedBy, thingsNamedBy } from '../records/references.ts';
 import { FactLinks } from './fact-links.ts';
 import { FactSums } from './fact-sums.ts';
 import { codeOf, madeAs, numberOf, tableNames, tables } from './fact-tables.ts';
@@ -21,6 +21,15 @@ import { fileStores, keyOf, type BooksFile, type Stored } from './file.ts';
 
 /** After so many records other work may go on, a few hundredths of a second later. */
 const step = 500;
+
+/** What a record names beside what its own entries and movements say. */
+function thingsBeside(store: StoreName, row: Row): Set<string> {
+  const things = thingsNamedBy(store, row);
+  // The entries of a voucher that others bear, too, stand with one of them.
+  if (!bearsCopy(store, row)) for (const { account } of entriesOf(row)) things.delete(account);
+  for (const { product } of movementsOf(store, row)) things.delete(product);
+  return things;
+}
 
 /** Everything that follows from the records, in tables of its own: written with each record, and made anew on demand. */
 export class Facts {
@@ -93,6 +102,7 @@ export class Facts {
     const named = (column: string) => `(SELECT key FROM name WHERE id = ${column})`;
     const queries = [
       'SELECT key, store, uuid, cents FROM mention',
+      `SELECT ${named('thing')}, store, uuid FROM named`,
       `SELECT store, uuid, place, ${named('account')}, day, kind, side, cents, itemised FROM entry`,
       `SELECT store, uuid, place, ${named('product')}, day, sort, created, qty, rate, total, ${named('party')}, returned, worth FROM movement`,
       `SELECT key, store, ${named('party')}, cents, rest, day, side, goods, lines FROM open`,
@@ -131,6 +141,9 @@ export class Facts {
       this.file.run('DELETE FROM mention WHERE key = ? AND store = ? AND uuid = ?', key, code, uuid);
       if (store === 'paymentLink') touched.add(key);
     }
+    for (const key of thingsBeside(store, row)) {
+      this.file.run('DELETE FROM named WHERE thing = ? AND store = ? AND uuid = ?', this.idOf(key), code, uuid);
+    }
     if (row['ledgerEntity']) this.file.run('DELETE FROM entry WHERE store = ? AND uuid = ?', code, uuid);
     if (movementsOf(store, row).length) this.file.run('DELETE FROM movement WHERE store = ? AND uuid = ?', code, uuid);
     if (store === 'paymentLink') this.file.run('DELETE FROM cut WHERE uuid = ?', uuid);
@@ -146,6 +159,10 @@ export class Facts {
     for (const key of keysNamedBy(store, row)) {
       this.file.run('INSERT INTO mention VALUES (?, ?, ?, ?)', key, code, uuid, settled);
       if (store === 'paymentLink') touched.add(key);
+    }
+    for (const key of thingsBeside(store, row)) {
+      // What a record named before its text was damaged stands there still.
+      this.file.run('INSERT OR IGNORE INTO named VALUES (?, ?, ?)', this.idOf(key), code, uuid);
     }
     for (const [place, fact] of movementsOf(store, row).entries()) {
       this.file.run(

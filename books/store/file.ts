@@ -198,6 +198,24 @@ export class BooksFile {
     for (const [text] of this.each(`SELECT record FROM ${store}`)) yield* parsed(store, text);
   }
 
+  /** The same in parts, for whoever lets others read between: as long as rows are read, the books stay as they are. */
+  *parts(store: StoreName): Iterable<Iterable<Row>> {
+    const sql = `SELECT _uuid, record FROM ${store} WHERE _uuid > ? ORDER BY _uuid LIMIT 500`;
+    const seen = { last: 0, count: 0 };
+    do {
+      seen.count = 0;
+      yield this.partAfter(store, sql, seen);
+    } while (seen.count);
+  }
+
+  private *partAfter(store: StoreName, sql: string, seen: { last: number; count: number }): Iterable<Row> {
+    for (const [uuid, text] of this.each(sql, seen.last)) {
+      seen.last = uuid as number;
+      seen.count++;
+      yield* parsed(store, text);
+    }
+  }
+
   rowsBy(store: StoreName, condition: string, ...values: SQLInputValue[]): Row[] {
     const found = this.all(`SELECT record FROM ${store} WHERE ${condition} ORDER BY _uuid`, ...values);
     return found.flatMap(([text]) => parsed(store, text));

@@ -214,7 +214,13 @@ test('who stops reading halfway sees what is saved later', () => {
 test('long lists are made before anybody asks, and again on another day', () => {
   const madeAhead = () => {
     let count = 0;
-    while (lists.workAhead()) count++;
+    const makeOne = () => {
+      const steps = lists.workAhead();
+      let step = steps.next();
+      while (!step.done) step = steps.next();
+      return step.value;
+    };
+    while (makeOne()) count++;
     return count;
   };
   expect(madeAhead()).toBe(0);
@@ -258,6 +264,10 @@ test('lists that have followed every change answer like lists made anew', () => 
     'a return that is deleted': [{}, { saleReturnIdList: ['r11'] }],
     'an invoice that is deleted': [{}, { saleIdList: ['s2'] }],
     'a renamed customer': [{ accountList: [party('cafe', 'Zum Löwen')] }],
+    'hundreds of invoices at once': [
+      { saleList: Array.from({ length: 300 }, (_, at) => sale(500 + at, `2026-04-0${1 + (at % 9)}`, at)) },
+    ],
+    'a renamed customer with hundreds of them': [{ accountList: [party('cafe', 'Adler')] }],
   };
   for (const [name, [saved, removed]] of Object.entries(changes)) {
     const before = JSON.stringify(answers(lists));
@@ -265,4 +275,37 @@ test('lists that have followed every change answer like lists made anew', () => 
     expect(answers(lists), name).toEqual(answers(new Lists(reader)));
     expect(JSON.stringify(answers(lists)), name).not.toBe(before);
   }
+});
+
+test('a list is made anew for those settings alone that its rows read', () => {
+  const isMadeAnewFor = (settings: Partial<DeviceSettings>): boolean => {
+    lists.rows({ ...question({}), from: 0, to: 9 });
+    const read = vi.spyOn(reader, 'parts');
+    books.write((draft) => draft.put('setting', setting(settings)));
+    reader.refresh();
+    lists.followSettings();
+    expect(lists.rows({ ...question({}), from: 0, to: 9 })).toEqual(
+      new Lists(reader).rows({ ...question({}), from: 0, to: 9 }),
+    );
+    const count = read.mock.calls.length;
+    read.mockRestore();
+    return count > 2;
+  };
+  expect(isMadeAnewFor({ inventoryEnable: true })).toBe(false);
+  expect(isMadeAnewFor({ inventoryEnable: true, invoicePaymentTracking: 0 })).toBe(true);
+});
+
+test('the first rows of a long list are there before the others', () => {
+  const asked = { ...question({}), from: 0, to: 3 };
+  const first = lists.newestRows(asked)!;
+  // The last one is damaged.
+  expect(first).toMatchObject({ found: 2, total: null });
+  const steps = lists.preparing('rows', asked);
+  steps.next();
+  books.storeMultipleDataToDB({ saleList: [sale(20, '2026-04-15', 5)] });
+  lists.follow(new Set(['s20']), new Set());
+  const { rows } = lists.rows({ ...asked, to: 3 });
+  expect(rows.map(({ key }) => key)).toEqual(['s20', ...first.rows.map(({ key }) => key)]);
+  expect(rows.slice(1)).toEqual(first.rows);
+  expect(lists.newestRows(asked)).toBeNull();
 });

@@ -127,6 +127,10 @@ export class Reader implements Source {
     return this.file.eachRow(store);
   }
 
+  parts(store: StoreName): Iterable<Iterable<Row>> {
+    return this.file.parts(store);
+  }
+
   record(store: StoreName, key: string): Row | undefined {
     return this.file.find(store, key)?.row;
   }
@@ -163,6 +167,7 @@ export class Reader implements Source {
     this.facts.sums.dealt(stores, ...bounds(from, to), apart, unpaidBy);
   documentsBetween: Source['documentsBetween'] = (stores, from, to, parties) =>
     this.facts.sums.documents(stores, ...bounds(from, to), parties);
+  newest: Source['newest'] = (stores, from, to, count) => this.facts.sums.newest(stores, ...bounds(from, to), count);
   postingBetween: Source['postingBetween'] = (from, to) => this.facts.sums.posting(...bounds(from, to));
   turnoverBetween = (from: Day | '', to: Day | ''): Turnover[] => this.facts.sums.turnover(...bounds(from, to));
 

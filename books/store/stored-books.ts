@@ -123,12 +123,7 @@ export class StoredBooks implements ReadableBooks {
 
   postedOn = (account: string): PostedLine[] => this.facts.sums.postedOn(account);
 
-  holding(key: string, most = -1): HeldRecord[] {
-    return entities.flatMap(({ store }) => {
-      const found = `_uuid IN (SELECT _uuid FROM ${store} WHERE instr(record, ?) LIMIT ?)`;
-      return this.file.rowsBy(store, found, key, most).map((row) => ({ store, row }));
-    });
-  }
+  holding = (key: string, most?: number): HeldRecord[] => this.facts.links.holding(key, most);
 
   /** All readable records of a store as they lie in the file, some at a time, so that saves may go between. */
   *texts(store: StoreName): Generator<string[]> {

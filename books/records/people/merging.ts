@@ -4,37 +4,40 @@ import { expenseTypes } from '../../core/accounts/account-types.ts';
 import type { Account } from '../../core/accounts/accounts.ts';
 import { accountRecords, isBuiltIn, type AccountForm } from './accounts.ts';
 import { balanceOf, signed } from '../money/balances.ts';
-import { changed, type Office, type Saving } from '../office.ts';
+import { changed, type HeldRecord, type Office, type Saving } from '../office.ts';
 import { credit, debit } from '../record-types.ts';
 import { Refused } from '../money/voucher.ts';
 
 /** The key of what goes, and that of what takes its place. */
-type Successor = readonly [from: string, to: string];
+export type Successor = readonly [from: string, to: string];
 
 /** Replaces a key wherever it stands, also in fields that hold JSON as a text. */
 export function renamed(row: Row, [from, to]: Successor): Row {
   const key = new RegExp(`(\\\\*")${from.replace(/[^\w-]/g, '\\$&')}\\1`, 'g');
-  return JSON.parse(JSON.stringify(row).replace(key, (_, quote: string) => quote + to + quote));
+  const text = JSON.stringify(row);
+  const next = text.replace(key, (_, quote: string) => quote + to + quote);
+  // A note may only look like it.
+  return next === text ? row : JSON.parse(next);
 }
 
 /** Every record that names what goes names its successor instead. Those that are merged themselves are left out. */
-export function succeeded(office: Office, successors: readonly Successor[]): Record<string, Row[]> {
+export function succeeded(successors: readonly Successor[], held: readonly HeldRecord[]): Record<string, Row[]> {
   const merged = new Set(successors.flat());
-  const records = new Map<string, { list: string; row: Row }>();
-  for (const successor of successors) {
-    for (const { store, row } of office.holding(successor[0])) {
-      const { key, entityName: list } = entityOfStore(store)!;
-      const present = records.get(row[key])?.row ?? row;
-      const next = renamed(present, successor);
-      // A note may only look like it.
-      const isNamed = JSON.stringify(next) !== JSON.stringify(present);
-      if (isNamed && !merged.has(row[key])) records.set(row[key], { list, row: changed(next) });
-    }
-  }
   const lists: Record<string, Row[]> = {};
-  for (const { list, row } of records.values()) (lists[list] ??= []).push(row);
+  const known = new Set<string>();
+  for (const { store, row } of held) {
+    const { key, entityName: list } = entityOfStore(store)!;
+    const next = successors.reduce(renamed, row);
+    if (next === row || merged.has(row[key]) || known.has(row[key])) continue;
+    known.add(row[key]);
+    (lists[list] ??= []).push(changed(next));
+  }
   return lists;
 }
+
+/** All records that name what goes. */
+export const heldBy = (successors: readonly Successor[], office: Office): HeldRecord[] =>
+  successors.flatMap(([key]) => office.holding(key));
 
 const isEmpty = (value: unknown): boolean => !value || (typeof value === 'string' && !value.trim());
 
@@ -72,20 +75,25 @@ export interface AccountMerge {
   duplicate: string;
 }
 
-/** Makes two accounts one, in all records at once. What was given up of either stays so: they owe as much as before. */
-export function mergeRecords({ kept: form, duplicate: key }: AccountMerge, office: Office): Saving {
-  const kept = office.account(form.key);
-  const duplicate = office.account(key);
-  if (!kept || !duplicate || !canMerge(kept, duplicate)) throw new Refused('CANNOT_MERGE');
-  const successors: Successor[] = [[key, kept.uniqueKeyOfAccount]];
-  const [client, successor] = [duplicate, kept].map(({ clientEntity }) => clientEntity?.uniqueKeyClient);
-  if (client && successor && client !== successor) successors.push([client, successor]);
+/** The account that goes, and with it the key of a customer or supplier. */
+export function accountSuccessors({ kept: { key }, duplicate }: AccountMerge, office: Office): Successor[] {
+  const accounts = [office.account(duplicate), office.account(key)] as const;
+  const [gone, kept] = accounts;
+  if (!kept || !gone || !canMerge(kept, gone)) throw new Refused('CANNOT_MERGE');
+  const [client, successor] = accounts.map((account) => account!.clientEntity?.uniqueKeyClient);
+  const isParty = client && successor && client !== successor;
+  return [[duplicate, kept.uniqueKeyOfAccount], ...(isParty ? [[client, successor] as const] : [])];
+}
 
-  const account = accountRecords(form, office, duplicate);
+/** Makes two accounts one, in all records at once. What was given up of either stays so: they owe as much as before. */
+export function mergeRecords(merge: AccountMerge, office: Office): Saving {
+  const { kept: form, duplicate: key } = merge;
+  const successors = accountSuccessors(merge, office);
+  const account = accountRecords(form, office, office.account(key));
   return {
     lists: (numbers) => {
       const { accountList, paymentLinkList: cut = [] } = account.lists(numbers);
-      const lists = succeeded(office, successors);
+      const lists = succeeded(successors, heldBy(successors, office));
       const links = new Map(lists['paymentLinkList']?.map((link) => [link['uniqueKeyLink'], link]));
       for (const link of cut) links.set(link['uniqueKeyLink'], successors.reduce(renamed, link));
       return { ...lists, accountList, paymentLinkList: [...links.values()] };

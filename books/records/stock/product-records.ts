@@ -2,7 +2,7 @@ import { stampOf, today } from '../../core/days/days.ts';
 import { generateUUID } from '../../core/keys.ts';
 import { round2, roundToEven } from '../../core/money/rounding.ts';
 import { sumOf } from '../documents/amounts.ts';
-import { filledFrom, succeeded } from '../people/merging.ts';
+import { filledFrom, heldBy, succeeded, type Successor } from '../people/merging.ts';
 import { changed, envelope, type Office, type Saving } from '../office.ts';
 import type { Product, ProductCategory, Reconciliation } from '../record-types.ts';
 import { dayOfCount, movementOrder } from '../facts.ts';
@@ -148,13 +148,19 @@ export function joinedProduct(stored: Product, duplicate: Product): Product {
   return { ...kept, enableInvoice: true, openingStockQty, openingStockRate };
 }
 
-/** Makes two products one: documents, counts and losses name the one that stays, and keep all else as it was. */
-export function productMergeRecords({ kept, duplicate }: ProductMerge, office: Office): Saving {
+export function productSuccessors({ kept, duplicate }: ProductMerge, office: Office): Successor[] {
   const key = kept.uniqueKeyProduct;
   if (!key || key === duplicate || !office.row('product', key) || !office.row('product', duplicate))
     throw new Refused('CANNOT_MERGE');
+  return [[duplicate, key]];
+}
+
+/** Makes two products one: documents, counts and losses name the one that stays, and keep all else as it was. */
+export function productMergeRecords(merge: ProductMerge, office: Office): Saving {
+  const { kept, duplicate } = merge;
+  const successors = productSuccessors(merge, office);
   // What is sold online has a copy of its own, which goes its own way.
-  const { ecommProductList, ...lists } = succeeded(office, [[duplicate, key]]);
+  const { ecommProductList, ...lists } = succeeded(successors, heldBy(successors, office));
   return {
     lists: () => ({ ...lists, productList: [productRecord(kept, office)] }),
     remove: { productIdList: [duplicate] },

@@ -169,6 +169,7 @@ export class StockHistory {
       this.products.clear();
       this.workOut(this.movements(), rules);
     } else {
+      // Of whatever else has changed there are no movements.
       for (const product of this.changed) {
         this.products.delete(product);
         this.workOut(this.movements(product), rules);

@@ -19,7 +19,7 @@ import { spanLabel } from '../../../books/core/days/periods.ts';
 import { narrowing } from '../../../books/core/tables/filter-controls.ts';
 import type { ListFilter } from '../../../books/core/tables/list-filter.ts';
 import { cellText, titleOf, type Column, type TitledTable } from '../../../books/core/tables/table.ts';
-import { everyRow, listKinds, type ListName } from '../../../books/lists/lists.ts';
+import { everyRow, listKinds, type ListName, type Slice } from '../../../books/lists/lists.ts';
 import { everything, newestFirst, type ListRow, type Query } from '../../../books/lists/prepared-list.ts';
 import { Office } from '../../../books/records/office.ts';
 import { Books } from '../core/books/books.ts';
@@ -125,10 +125,14 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
   protected readonly view = linkedSignal({ source: this.shownList, computation: () => firstView });
   protected readonly asked = new AskedSlice(
     () => ({ ...this.wanted(), ...this.view() }),
-    async (questions, asked) => ({
-      ...(await questions.rows<Row>(asked)),
-      shownList: listOf({ ...asked, part: asked.query.part }),
-    }),
+    async (questions, asked) => {
+      const shownList = listOf({ ...asked, part: asked.query.part });
+      const begin = (first: Slice<ListRow> | null) =>
+        first && !this.slice() && this.slice.set({ ...(first as Slice<Row>), shownList });
+      // A list that has to be made anew shows its first rows before.
+      if (!this.slice()) void questions.ask('newestRows', asked).then(begin, console.error);
+      return { ...(await questions.rows<Row>(asked)), shownList };
+    },
   );
   protected readonly slice = this.asked.slice;
   /** The rows of the last tab stay to be seen until the next ones have come, and nothing more can be done with them. */

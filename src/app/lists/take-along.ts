@@ -1,6 +1,7 @@
-import { booleanAttribute, Component, inject, input, signal } from '@angular/core';
+import { booleanAttribute, Component, computed, inject, input, signal } from '@angular/core';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import type { TitledTable } from '../../../books/core/tables/table.ts';
+import { Books } from '../core/books/books.ts';
 import { Icon } from '../core/look/icon.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { saveFile } from '../core/save-file.ts';
@@ -27,6 +28,7 @@ type Form = (typeof ways)[number]['form'];
         [attr.aria-label]="name"
         [attr.title]="name"
         [loadingBtn]="taking() === way.form"
+        [loadingText]="isLedger() ? '' : share()"
         (click)="take(way.form)"
       >
         <app-icon [name]="way.icon" /> {{ name ? '' : (way.textKey | transloco) }}
@@ -41,6 +43,7 @@ export class TakeAlong<Row extends object> {
   /** Beside other things there is only room for icons. */
   readonly isLedger = input(false, { transform: booleanAttribute });
 
+  private readonly books = inject(Books);
   private readonly questions = inject(Questions);
   private readonly notices = inject(Notices);
   private readonly paper = inject(PaperService);
@@ -49,8 +52,14 @@ export class TakeAlong<Row extends object> {
   /** The form in which it is being written. */
   protected readonly taking = signal<Form | null>(null);
 
+  /** How far a whole report is. */
+  protected readonly share = computed(() =>
+    this.books.reporting() ? `${Math.floor(this.books.reporting() * 100)} %` : '',
+  );
+
   /** A long list takes its time. Nothing is written when there is nothing to write. */
   protected async take(form: Form): Promise<void> {
+    this.books.reporting.set(0);
     this.taking.set(form);
     try {
       const whole = await this.whole()();

@@ -7,8 +7,9 @@ import { Icon } from '../core/look/icon.ts';
 import type { IconName } from '../core/look/icons.ts';
 import { MoreMenu, type Way } from '../core/look/more-menu.ts';
 import { pressedKeys } from '../core/pressed-keys.ts';
+import { LongPaper } from './long-paper.ts';
 import { PaperView } from './paper-view.ts';
-import type { Sheet } from './sheet.ts';
+import type { Listing, Sheet } from './sheet.ts';
 
 export type PaperAction = 'PRINT' | 'PREVIEW_PDF' | 'DOWNLOAD';
 
@@ -24,10 +25,13 @@ export interface InvoicePreviewData {
   run: (action: PaperAction) => Promise<boolean>;
 }
 
+/** More rows than these are drawn in portions. */
+const isLong = (sheet: Sheet): sheet is Sheet & { listing: Listing } => (sheet.listing?.count ?? 0) > 200;
+
 /** Shows a sheet as it will be on paper, with all that can be done with it. */
 @Component({
   selector: 'app-preview',
-  imports: [DialogFrame, Icon, MoreMenu, PaperView, TranslocoPipe],
+  imports: [DialogFrame, Icon, LongPaper, MoreMenu, PaperView, TranslocoPipe],
   templateUrl: './preview.html',
   styleUrl: './preview.css',
   host: { '(keydown)': 'press($event)' },
@@ -39,6 +43,7 @@ export class PreviewComponent {
     { name: 'PREVIEW_PDF', icon: 'picture_as_pdf', letter: 'V' },
     { name: 'PRINT', icon: 'print', letter: 'P' },
   ];
+  protected readonly long = isLong(this.data.sheet) ? this.data.sheet : null;
   protected readonly heading = this.data.heading ?? this.data.sheet.name;
   protected readonly next = this.data.ways?.filter(({ isNext }) => isNext) ?? [];
   protected readonly others = this.data.ways?.filter(({ isNext }) => !isNext) ?? [];

@@ -21,6 +21,16 @@ export interface Sheet {
   /** The organisation's, as "#" and six digits. */
   colour: string;
   body: Markup;
+  /** Of a list its rows, for whoever shows some after the others. */
+  listing?: Listing;
+}
+
+export interface Listing {
+  count: number;
+  /** With these rows alone, as long as they are. */
+  part(from: number, to: number): Markup;
+  /** Rows with the longest texts of each column: they make the columns as wide as all rows do. */
+  widest: Markup;
 }
 
 /** A document in the organisation's template and colour. */

@@ -57,25 +57,29 @@ export function tableSheet<Row extends object>(
     return column.isWhole || longest[place] <= mostWhole ? 'whole' : 'text';
   });
   const over = headingsOver(columns);
+  const head = markup`
+    <section class="head"><h3>${organisation}</h3><h1>${title}</h1><p>${period}</p>
+      <small>${say('GENERATED_ON', { day: written })}</small></section>`;
+  const headings = markup`<thead>${over.length ? markup`<tr>${numbers && markup`<th></th>`}${over.map(({ over: key, count }) => markup`<th class="over" colspan="${count}">${key && say(key)}</th>`)}</tr>` : ''}<tr>${numbers && markup`<th class="place">${say('SR_NO')}</th>`}${columns.map(
+    (column, place) => markup`<th class="${kinds[place]}">${titleOf(column, say)}</th>`,
+  )}</tr></thead>`;
+  const rowAt = (at: number) =>
+    markup`<tr class="${placeOf(lines[at].row)}">${numbers && markup`<td class="place">${numbers[at]}</td>`}${lines[
+      at
+    ].cells.map((text, place) => markup`<td class="${kinds[place]}">${text}</td>`)}</tr>`;
+  const tableOf = (places: readonly number[]) => markup`<table>${headings}<tbody>${places.map(rowAt)}</tbody></table>`;
+  const part = (from: number, to: number) => markup`${from ? '' : head}${tableOf([...lines.keys()].slice(from, to))}`;
+  const longestAt = columns.map((_, place) => lines.findIndex(({ cells }) => cells[place].length === longest[place]));
   return {
     name: title,
     file: `${title}_${organisation}`,
     look: 'listing',
     isWide: width > pageWidth,
     colour,
-    body: markup`
-      <section class="head"><h3>${organisation}</h3><h1>${title}</h1><p>${period}</p>
-        <small>${say('GENERATED_ON', { day: written })}</small></section>
-      <table>
-        <thead>${over.length ? markup`<tr>${numbers && markup`<th></th>`}${over.map(({ over: key, count }) => markup`<th class="over" colspan="${count}">${key && say(key)}</th>`)}</tr>` : ''}<tr>${numbers && markup`<th class="place">${say('SR_NO')}</th>`}${columns.map(
-          (column, place) => markup`<th class="${kinds[place]}">${titleOf(column, say)}</th>`,
-        )}</tr></thead>
-        <tbody>${lines.map(
-          ({ row, cells }, at) =>
-            markup`<tr class="${placeOf(row)}">${numbers && markup`<td class="place">${numbers[at]}</td>`}${cells.map(
-              (text, place) => markup`<td class="${kinds[place]}">${text}</td>`,
-            )}</tr>`,
-        )}</tbody>
-      </table>`,
+    // Thousands of rows are only written whole for a printer.
+    get body() {
+      return part(0, lines.length);
+    },
+    listing: { count: lines.length, part, widest: tableOf([...new Set([...longestAt, lines.length - 1])]) },
   };
 }

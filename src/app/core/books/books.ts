@@ -44,6 +44,8 @@ export class Books implements ReadableBooks {
   readonly standing = signal<Standing>(none);
   /** How much of a long save is done; 0 while nothing is known of one. */
   readonly saving = signal(0);
+  /** The same of a whole report that is taken along. */
+  readonly reporting = signal(0);
   private readonly line = inject(BooksLine);
   private readonly notices = inject(Notices);
   private readonly answers = new KnownAnswers();
@@ -63,6 +65,7 @@ export class Books implements ReadableBooks {
       this.version.update((version) => version + 1);
     });
     this.line.on('saving', (share) => this.saving.set(share));
+    this.line.on('reporting', (share) => this.reporting.set(share));
     this.line.on('standing', (standing) => this.standing.set(standing));
   }
 

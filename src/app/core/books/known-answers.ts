@@ -6,8 +6,8 @@ interface Known {
   reads: ReadonlySet<string> | null;
 }
 
-/** So many answers are kept for whoever comes back to a screen. */
-const mostKept = 8;
+/** So many answers are kept for whoever comes back to a screen: the dashboard and the bell alone ask ten questions. */
+const mostKept = 24;
 
 /** The same question has the same answer, until something changes of which the answer was made. */
 export class KnownAnswers {

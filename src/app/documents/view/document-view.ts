@@ -5,6 +5,7 @@ import { ActivatedRoute, Router, RouterLink } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { dayOfMoment, stampOf, today } from '../../../../books/core/days/days.ts';
 import { Icon } from '../../core/look/icon.ts';
+import { inPortions } from '../../core/look/in-portions.ts';
 import { MoreMenu } from '../../core/look/more-menu.ts';
 import { SearchField } from '../../core/look/search-field.ts';
 import { searchRows } from '../../../../books/core/tables/search.ts';
@@ -128,6 +129,10 @@ export class DocumentView {
       isFromPOSMode: !!record['isFromPOSMode'],
     };
   });
+  protected readonly lines = inPortions(
+    () => this.document()?.lines ?? [],
+    () => this.active(),
+  );
   /** Whether what is open of it is told. */
   protected readonly isSettled = computed(() => !!this.kind.asks.payments && this.office().linksPayments);
   /** Whether its lines are goods, and not amounts on accounts. */

@@ -1,6 +1,17 @@
-import { afterNextRender, Component, computed, ElementRef, inject, Injector, output, viewChild } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  computed,
+  effect,
+  ElementRef,
+  inject,
+  Injector,
+  output,
+  viewChild,
+} from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../../../core/look/amount-input.ts';
+import { inPortions } from '../../../core/look/in-portions.ts';
 import { RowKeys } from '../../../core/look/row-keys.ts';
 import { Notices } from '../../../core/services/notices.ts';
 import type { DocumentLine } from '../../../../../books/records/documents/document-form.ts';
@@ -28,10 +39,25 @@ export class DocumentLines {
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
 
+  protected readonly lines = inPortions(() => this.open.form().lines);
   protected readonly labels = computed(() => this.open.settings().customFields);
   protected readonly isAmountOnly = computed(() => this.open.form().typedAmount !== null);
   /** Whether its lines are goods, and not amounts on accounts. */
   protected readonly isGoods = !this.open.kind.lineAccounts;
+
+  constructor() {
+    // Whoever writes the next line sees it, while those before it are still being drawn.
+    let wasPart = false;
+    effect(() => {
+      const isPart = this.lines().length < this.open.form().lines.length;
+      if (isPart || wasPart) this.afterwards(() => this.showFocus());
+      wasPart = isPart;
+    });
+  }
+
+  private showFocus(): void {
+    if (this.host.contains(document.activeElement)) document.activeElement!.scrollIntoView({ block: 'nearest' });
+  }
 
   focus(): void {
     (this.entry() ?? this.amount())?.focus();
