@@ -3,6 +3,7 @@ import { paths } from '../protocol/wire.ts';
 import { newAccount } from '../books/core/accounts/accounts.ts';
 import { emptyTaxForm, saleTax, taxAccount } from '../books/core/accounts/tax-accounts.ts';
 import type { Office } from './office.ts';
+import { inChromium } from './quirewell.ts';
 
 const stamp = Date.now();
 
@@ -75,6 +76,7 @@ export async function fillCounter(office: Office): Promise<void> {
 
 /** Types as a scanner does: a key every 5 ms, whether the window keeps up or not. */
 export async function scan(page: Page, code: string): Promise<void> {
+  if (!inChromium(page)) return page.keyboard.type(`${code}\n`);
   const scanner = await page.context().newCDPSession(page);
   const begun = Date.now() / 1000;
   const keys = [...code].map((text) => ({ key: text, text }));
