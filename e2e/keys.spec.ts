@@ -32,6 +32,15 @@ test('an invoice is corrected without the mouse, and its list is found again as 
   await page.keyboard.press('Escape');
   await expect(page.getByRole('searchbox')).toHaveValue('harb');
   await expect(row('INV-6')).toBeFocused();
+
+  // What is written next may be for somebody else.
+  await page.keyboard.press('Control+E');
+  await expect(page.getByRole('heading', { name: 'Edit invoice' })).toBeVisible();
+  await page.keyboard.press('Alt+S');
+  await expect(page.getByRole('heading', { name: 'New invoice' })).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(row('INV-12')).toBeVisible();
+  await expect(page.getByRole('searchbox')).toHaveValue('');
 });
 
 test('after a refused save the focus stands on what is wrong, which says so', async ({ page, program }) => {

@@ -172,6 +172,9 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await page.keyboard.press('Control+m');
   await expect(page.getByRole('textbox', { name: 'Amount' })).toBeFocused();
   await page.getByLabel('Write off what will not be paid').check();
+  await page.getByLabel('Write off the remaining $ 80.00').uncheck();
+  await expect(page.getByRole('textbox', { name: 'Amount' })).toHaveValue('80.00');
+  await page.getByLabel('Write off what will not be paid').check();
   await page.getByRole('textbox', { name: 'Amount' }).fill('75');
   await expect(page.getByLabel('Write off the remaining $ 5.00')).toBeChecked();
   await page.getByRole('button', { name: 'Save payment' }).click();

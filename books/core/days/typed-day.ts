@@ -63,6 +63,8 @@ const mostAhead = 30;
 
 /** The day that is meant by a date and perhaps a month. There may be none, as no 29 February in most years. */
 function dayMeant(date: string, month: string | undefined, where: TypedWhere): Day | undefined {
+  // Months are counted on from here, and a thirteenth would be January.
+  if (month && !dayWith('2000', month, '1')) return undefined;
   const { isPast, since, fits = () => true } = where;
   const [year, thisMonth] = (since ?? today()).split('-').map(Number);
   const months = year * 12 + (month ? Number(month) : thisMonth) - 1;

@@ -42,6 +42,7 @@ test.each([
   ['12/15/2026', false, '2026-12-15'],
   ['29/2/2025', false, undefined],
   ['13/13/2026', true, undefined],
+  ['13/13', true, undefined],
   ['15.12.206', false, undefined],
   ['15 dez', false, undefined],
   ['soon', false, undefined],

@@ -208,10 +208,11 @@ export class PayDocumentDialog {
     this.chosen.set(new Map(this.takes()).set(record, isUsed ? Math.min(open, this.due()) : 0));
   }
 
-  /** Whoever has entered nothing that was paid means all of it. */
+  /** Whoever has entered nothing that was paid means all of it, and has it back by taking the tick away. */
   protected giveUp(isGivenUp: boolean): void {
     this.givesUp.set(isGivenUp);
     if (isGivenUp && !this.rest()) this.typed.set(0);
+    else if (!isGivenUp && !this.amount()) this.typed.set(null);
   }
 
   protected async submit(): Promise<void> {
