@@ -76,6 +76,11 @@ const deleteUnheard = async () => {
   await desk.sync();
   sell(1);
 };
+const deleteUnaware = async () => {
+  sell(1);
+  await shop.sync();
+  deleteCount();
+};
 
 /** What happens after 14 were counted at noon, and how many lamps there are then. */
 type Life = [lamps: number, time: string, happens: () => unknown, daysLater?: number][];
@@ -94,6 +99,7 @@ test.each<[string, Life]>([
   ['sold that day, and written down on the next', [[14, '09:00', () => sell(1), 1]]],
   ['sold in two places, unheard by each other', [[12, '15:00', () => (sell(1), move(desk, 'sale', 'too', 1))]]],
   ['sold where nobody has heard yet that the count is deleted', [[21, '15:00', deleteUnheard]]],
+  ['sold before the count is deleted where nobody has heard of it', [[21, '15:00', deleteUnaware]]],
   [
     'counted on the third for the first',
     [

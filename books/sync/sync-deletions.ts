@@ -2,8 +2,11 @@ import { entityOfIdList, entityOfStore, type Entity } from '../../protocol/entit
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import { batch, paths, type ReturnedRecord } from '../../protocol/wire.ts';
 import { keysNamedBy, keysNeededBy } from '../records/references.ts';
+import { isSameCount } from '../records/stock/counts.ts';
 import { isRefusal, only, postKnown } from './known-kinds.ts';
 import { isLasting } from './lasting-records.ts';
+import { tellMeetings } from './meetings.ts';
+import { fileOrSetAside } from './refused.ts';
 import { isSameSave, slices, type Exchange } from './sync-exchange.ts';
 import { levelRow } from './sync-push.ts';
 
@@ -58,25 +61,50 @@ async function push(exchange: Exchange, notes: readonly Row[], isPending: (note:
     // Of accounts and products a change is not enough, they have to be used.
     if (!isLasting(entity.store)) (versions[entity.entityId] ??= []).push(serverUpdatedTime ?? 0);
   }
-  const staying = Object.keys(keys).length ? await send(exchange, keys, times, versions) : [];
+  const changed = Object.keys(keys).length ? await send(exchange, keys, times, versions) : [];
+  const staying = await withoutFollowing(exchange, changed, notes);
   const along = staying.length ? await wentWith(exchange, staying) : [];
   exchange.write((draft) => {
     for (const note of notes.filter(isPending)) {
       if (isLasting(note['entityType'])) draft.put('deleteRecord', { ...note, syncFlag: 3 });
       else draft.drop('deleteRecord', keyOf(note));
     }
-    for (const [{ store }, record] of [...staying, ...along]) {
-      const isThere = exchange.books.facts.links.isThere;
-      // Somebody may have made it anew meanwhile, or something else that it needs is deleted as well.
-      if (isThere(record.uniqueKey) || !keysNeededBy(store, record).every(isThere)) continue;
-      draft.put(store, { ...levelRow(record), orgId: exchange.orgId });
-      draft.drop('deleteRecord', record.uniqueKey);
+    for (const [entity, record] of [...staying, ...along]) {
+      const { store } = entity;
+      fileOrSetAside(exchange, draft, entity, [record], () => {
+        const isThere = exchange.books.facts.links.isThere;
+        // Somebody may have made it anew meanwhile, or something else that it needs is deleted as well.
+        if (isThere(record.uniqueKey) || !keysNeededBy(store, record).every(isThere)) return;
+        draft.upsert([[store, [levelRow(record)]]]);
+        draft.drop('deleteRecord', record.uniqueKey);
+      });
     }
   });
-  for (const [{ store }, row] of staying) exchange.tellMet('DELETION_YIELDED', [{ store, row }]);
+  for (const [entity, { uniqueKey }] of [...staying, ...along]) {
+    tellMeetings(exchange, entity, new Map([[uniqueKey, undefined]]));
+  }
+  for (const [{ store }, { uniqueKey }] of staying) {
+    const row = exchange.books.row(store, uniqueKey);
+    if (row) exchange.tellMet('DELETION_YIELDED', [{ store, row }]);
+  }
 }
 
 type Standing = readonly [Entity, ReturnedRecord];
+
+/** What was sold after a count changes it, and is no reason to keep it: it is deleted as it is now. */
+async function withoutFollowing(exchange: Exchange, changed: Standing[], notes: readonly Row[]): Promise<Standing[]> {
+  const noteOf = new Map(notes.map((note) => [keyOf(note), note]));
+  const isFollowing = ([{ store }, record]: Standing) =>
+    store === 'reconcile' && isSameCount(noteOf.get(record.uniqueKey)!['record'], record);
+  const following = changed.filter(isFollowing);
+  if (!following.length) return changed;
+  const [[{ entityId: list }]] = following;
+  const keys = following.map(([, { uniqueKey }]) => uniqueKey);
+  const times = keys.map((key): number => noteOf.get(key)!['createdDate']);
+  const versions = following.map(([, { serverUpdatedTime }]) => serverUpdatedTime);
+  const staying = await send(exchange, { [list]: keys }, { [list]: times }, { [list]: versions });
+  return [...changed.filter((one) => !isFollowing(one)), ...staying];
+}
 
 /** What was deleted along with some records, as the server has it: it has not heard of that yet. */
 async function wentWith(exchange: Exchange, staying: readonly Standing[]): Promise<Standing[]> {

@@ -204,20 +204,29 @@ export async function takeBack(exchange: Exchange, deletions: readonly Row[]): P
     );
     for (const notes of slices(deleted, batch)) {
       const known = new Map(notes.map((note) => [note['uniqueKeyEntity'] as string, note['record'] as Row]));
-      const rows = (await fetchRecords(exchange, entity, [...known.keys()])).map(levelRow);
-      const namedNow = await findNamed(exchange.books, entity, rows);
+      const records = await fetchRecords(exchange, entity, [...known.keys()]);
+      const namedNow = await findNamed(exchange.books, entity, records);
+      const kept = new Map<string, undefined>();
       exchange.write((draft) => {
         const named = namedNow();
-        for (const row of rows) {
+        for (const record of records) {
+          const row = levelRow(record);
           const key = row[entity.key];
           const isMadeAnew = draft.find(entity.store, key);
           if (isMadeAnew) continue;
-          const isKept = isLasting(entity.store)
-            ? keepUsed(exchange.books, draft, entity, row, known.get(key) ?? row, named.has(key))
-            : keepReturned(exchange, draft, entity, row);
-          if (isKept) draft.drop('deleteRecord', key);
+          // What has to be set aside stays on the server, too.
+          let isKept = true;
+          fileOrSetAside(exchange, draft, entity, [record], () => {
+            isKept = isLasting(entity.store)
+              ? keepUsed(exchange.books, draft, entity, row, known.get(key) ?? row, named.has(key))
+              : keepReturned(exchange, draft, entity, row);
+          });
+          if (!isKept) continue;
+          draft.drop('deleteRecord', key);
+          kept.set(key, undefined);
         }
       });
+      tellMeetings(exchange, entity, kept);
     }
   }
 }

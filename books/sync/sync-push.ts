@@ -193,7 +193,8 @@ async function settle(
       const key = record.uniqueKey;
       if (!isAsSent(key)) continue;
       park(draft, entity, record, exchange.orgId);
-      if (standing.has(key)) draft.upsert([[entity.store, [levelRow(standing.get(key))]]]);
+      const before = standing.has(key) ? [standing.get(key)] : [];
+      fileOrSetAside(exchange, draft, entity, before, (some) => draft.upsert([[entity.store, some.map(levelRow)]]));
     }
   });
   tellMeetings(exchange, entity, arrivals);
