@@ -109,7 +109,9 @@ test('a payment keeps what it settles now when only its day or its note is chang
   save('payment', { ...opened, amount: 120, settles: [{ record: 's', amount: 120 }] }, opened);
   const changes = { note: 'by cheque', date: opened.date + 864e5 };
   expect(save('payment', { ...opened, ...changes }, opened)).toMatchObject({
-    ...{ amount: 120, note: 'by cheque', dateOfPayment: changes.date },
+    amount: 120,
+    note: 'by cheque',
+    dateOfPayment: changes.date,
   });
   expect(openOf('s')).toBe(65);
 });

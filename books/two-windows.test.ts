@@ -61,7 +61,11 @@ const any = (store: EntityStore, fits: (row: Row) => boolean = () => true): Row 
 function party(accountType: number, name: string, place: number): Account {
   const opening = { uniqueKeyAccountEntity: name, createDate: 0, openingBalance: 90, crDrType: 1 + (place % 2) };
   return newAccount({
-    ...{ accountType, nameOfAccount: name, orgId: 1, uniqueKeyOfAccount: name, uniqueKeyFKOtherTable: `of ${name}` },
+    accountType,
+    nameOfAccount: name,
+    orgId: 1,
+    uniqueKeyOfAccount: name,
+    uniqueKeyFKOtherTable: `of ${name}`,
     clientEntity: { uniqueKeyClient: `of ${name}` } as Account['clientEntity'],
     accountOpeningBalance: place ? newOpeningBalance(opening) : null,
   });
@@ -121,13 +125,20 @@ const services = () => {
 function filledIn(kind: keyof Savings, form: Row, opened?: object, payments: readonly unknown[] = []): Waiting {
   const { key = '', withdrawn } = form;
   return {
-    ...{ key, withdrawn, payments, what: `${opened ? 'edits' : 'saves'} ${kind} ${key}` },
+    key,
+    withdrawn,
+    payments,
+    what: `${opened ? 'edits' : 'saves'} ${kind} ${key}`,
     save: () => services().save({ id: generateUUID('save'), kind, form, opened } as never) as Answer | Promise<Answer>,
   };
 }
 
 const paid = (amount = money()): MoneyPaid & { key: string } => ({
-  ...{ key: generateUUID('PaymentEntity'), account: pick([cash, bank]), amount, date: day(), note: '' },
+  key: generateUUID('PaymentEntity'),
+  account: pick([cash, bank]),
+  amount,
+  date: day(),
+  note: '',
 });
 const keysOf = (payments: readonly MoneyPaid[]) => payments.map(({ key }) => key);
 const perhapsPaid = (share: number) => (chance(share) ? [paid()] : []);
@@ -148,13 +159,14 @@ const opened = (kind: DocumentKindName, row: Row) => inEditor(kind, openDocument
 function sell(kind = sold()): Waiting {
   const paidNow = perhapsPaid(0.4);
   const form = {
-    ...{ ...emptyDocument(kind), number: typedNumber(), party: someone(documentKinds[kind].side) },
-    ...{ createDate: day(), paidNow },
-    ...{
-      goodsAccount: kind === 'sale' ? sales : purchases,
-      useAdvances: chance(0.4),
-      lines: chance(0.8) ? lines() : [],
-    },
+    ...emptyDocument(kind),
+    number: typedNumber(),
+    party: someone(documentKinds[kind].side),
+    createDate: day(),
+    paidNow,
+    goodsAccount: kind === 'sale' ? sales : purchases,
+    useAdvances: chance(0.4),
+    lines: chance(0.8) ? lines() : [],
     charges: chance(0.2) ? [{ account: 'freight', name: '', amount: money(9) }] : [],
   };
   return filledIn(kind, { ...form, typedAmount: form.lines.length ? null : money() }, undefined, keysOf(paidNow));
@@ -208,7 +220,11 @@ function giveBack(kind = sold()): Waiting | undefined {
   if (!back.length && !leftAmount) return undefined;
   const paidNow = perhapsPaid(0.3);
   const begun = {
-    ...{ ...emptyDocument(name), party: form.party, createDate: day(5), lines: back, paidNow },
+    ...emptyDocument(name),
+    party: form.party,
+    createDate: day(5),
+    lines: back,
+    paidNow,
     ...(leftAmount && { returned: form.key, typedAmount: chance(0.5) ? leftAmount : money(leftAmount) }),
     setOffs: chance(0.5) ? null : [],
   };
@@ -330,7 +346,8 @@ function remove(): Waiting | undefined {
   const told = summaries();
   const isAsTold = () => JSON.stringify(summaries()) === JSON.stringify(told);
   return {
-    ...{ key, what: `deletes ${store} ${key}` },
+    key,
+    what: `deletes ${store} ${key}`,
     save: () => (isAsTold() ? (services().delete([[store, [key]]]) as Answer) : { status: 0, refusal: 'asked again' }),
     payments: [key, ...told.flatMap(({ paid: payments }) => payments.map((payment) => payment.key))],
   };

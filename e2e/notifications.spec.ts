@@ -20,8 +20,15 @@ test('the bell tells what waits, leads there, and forgets what is settled', asyn
     productList: ['lamp-1', 'lamp-2'].map((uniqueKeyProduct) => ({ ...lamp, uniqueKeyProduct })),
     paymentList: [
       {
-        ...{ uniqueKeyPayment: 'ahead', paymentNo: 'PAY-9', uniqueKeyClient: 'client-harbour-cafe', enable: 0 },
-        ...{ uniqueKeyFKAccount: 'till', amount: 20, crDrType: 1, transactionType: 0, dateOfPayment: createDate },
+        uniqueKeyPayment: 'ahead',
+        paymentNo: 'PAY-9',
+        uniqueKeyClient: 'client-harbour-cafe',
+        enable: 0,
+        uniqueKeyFKAccount: 'till',
+        amount: 20,
+        crDrType: 1,
+        transactionType: 0,
+        dateOfPayment: createDate,
         ledgerEntity: voucher(heading, [
           { account: 'till', side: debit, amount: 20 },
           { account: 'harbour-cafe', side: credit, amount: 20 },
@@ -97,7 +104,9 @@ test('what else can wait is settled where the bell leads', async ({ page, progra
     productList: goods.map((product) => ({ ...product, openingStockQty: 9 })),
     accountList: [{ ...money[0], uniqueKeyOfAccount: 'second-till', nameOfAccount: 'TILL' }],
     productCategoryList: ['Wood', 'WOOD'].map((productCategoryName) => ({
-      ...{ ...category, productCategoryName, uniqueKeyProductCategory: productCategoryName },
+      ...category,
+      productCategoryName,
+      uniqueKeyProductCategory: productCategoryName,
     })),
     ecommSaleOrderList: [storeOrder(1, 'Mira')],
   });

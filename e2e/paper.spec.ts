@@ -57,8 +57,12 @@ async function printed(page: Page, form: PrintedForm, stores: HeldRows = {}) {
 
 test('a usual invoice fits one page and its logo keeps its shape, whatever its template', async ({ page }) => {
   const organization = {
-    ...{ org_name: 'Maple Row Trading', org_address_1: '14 Maple Row\nBristol BS6 5QN', org_phone_no: '0117 496 0123' },
-    ...{ display_email: 'office@maplerow.example', business_id: 'GB 320 1184 06', contact_person_name: 'Mira Rowe' },
+    org_name: 'Maple Row Trading',
+    org_address_1: '14 Maple Row\nBristol BS6 5QN',
+    org_phone_no: '0117 496 0123',
+    display_email: 'office@maplerow.example',
+    business_id: 'GB 320 1184 06',
+    contact_person_name: 'Mira Rowe',
   };
   const settings = {
     ...defaultDeviceSettings(0),

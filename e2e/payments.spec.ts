@@ -36,7 +36,10 @@ async function openShop(page: Page, office: Office): Promise<void> {
   const heading = { ledgerType: 26, transactionNo: 'RET-1', createDate: stampOf(today()), narration: '' };
   const saleReturn: Row = {
     ...sales[0],
-    ...{ uniqueKeySalesReturn: 'return-1', salesReturnFormatNumber: 'RET-1', amount: 50, dueDateFlag: 0 },
+    uniqueKeySalesReturn: 'return-1',
+    salesReturnFormatNumber: 'RET-1',
+    amount: 50,
+    dueDateFlag: 0,
     createDate: heading.createDate,
     ledgerEntity: voucher({ ...heading, orgId: 0, pushFlag: 0 }, [
       { account: 'harbour', side: credit, amount: 50 },

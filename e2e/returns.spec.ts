@@ -28,9 +28,22 @@ const taxes = [vat('VAT', saleTax), vat('Input VAT', purchaseTax)];
 const till = newAccount({ accountType: 11, nameOfAccount: 'Till', orgId: 0, uniqueKeyOfAccount: 'till' });
 const accounts = [party(12, 'Harbour Cafe'), party(13, 'Timber and Sons'), ...taxes, till];
 const lamp = {
-  ...{ uniqueKeyProduct: 'lamp', productName: 'Desk lamp', productCode: '', unit: 'pcs', description: '', orgId: 0 },
-  ...{ rate: 100, purchaseRate: 60, enable: 0, enableInvoice: true, minStockQty: 0 },
-  ...{ openingStockQty: 10, openingStockRate: 60, createdDate: 0, deviceCreatedDate: 1, device_modified_on: 1 },
+  uniqueKeyProduct: 'lamp',
+  productName: 'Desk lamp',
+  productCode: '',
+  unit: 'pcs',
+  description: '',
+  orgId: 0,
+  rate: 100,
+  purchaseRate: 60,
+  enable: 0,
+  enableInvoice: true,
+  minStockQty: 0,
+  openingStockQty: 10,
+  openingStockRate: 60,
+  createdDate: 0,
+  deviceCreatedDate: 1,
+  device_modified_on: 1,
 };
 
 function lamps(kind: 'sale' | 'purchase', number: string, qty: number, more: Partial<DocumentForm> = {}) {
@@ -38,15 +51,25 @@ function lamps(kind: 'sale' | 'purchase', number: string, qty: number, more: Par
   const [place, rate] = kind === 'sale' ? [0, 100] : [1, 60];
   const tax: Tax = { account: taxes[place].uniqueKeyOfAccount, rate: 20, inclusive: false };
   const line = {
-    ...{ key: `${number} line`, product: 'lamp', productName: 'Desk lamp', productCode: '', description: '' },
-    ...{ unit: 'pcs', discount: null, listItemCustomField: '' },
+    key: `${number} line`,
+    product: 'lamp',
+    productName: 'Desk lamp',
+    productCode: '',
+    description: '',
+    unit: 'pcs',
+    discount: null,
+    listItemCustomField: '',
     ...lineAmounts({ qty, rate, taxes: [tax] }, books.settings),
   };
   const goodsAccount = getDefaultAccounts(0).find(({ accountType }) => accountType === (kind === 'sale' ? 1 : 3))!;
   const form = {
     ...emptyDocument(kind, addDays(today(), -9)),
-    ...{ key: number, number, party: accounts[place].uniqueKeyOfAccount },
-    ...{ goodsAccount: goodsAccount.uniqueKeyOfAccount, lines: [line], ...more },
+    key: number,
+    number,
+    party: accounts[place].uniqueKeyOfAccount,
+    goodsAccount: goodsAccount.uniqueKeyOfAccount,
+    lines: [line],
+    ...more,
   };
   return listsOf(savings[kind](form, books));
 }
@@ -121,8 +144,13 @@ test('goods come back and go back; stock, taxes, balances and profit follow, and
   await expectNoBarriers(page);
   await save(page);
   expect(balances(page)).toEqual({
-    ...{ Till: 600, 'Timber and Sons': -288, 'Purchase Account': 240, 'Input VAT': 48 },
-    ...{ 'Sale Account': -600, 'Sales Return': 100, VAT: -100 },
+    Till: 600,
+    'Timber and Sons': -288,
+    'Purchase Account': 240,
+    'Input VAT': 48,
+    'Sale Account': -600,
+    'Sales Return': 100,
+    VAT: -100,
   });
   expect(await figures(page)).toBe('Desk lamp 9 540.00, Net profit 200.00');
 

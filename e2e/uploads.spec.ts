@@ -86,7 +86,11 @@ test('5,000 customers move in from a spreadsheet, and one new price comes back f
   await save(page, 1).click();
   await expect(page.getByText('1 product saved')).toBeVisible();
   const lasting = ({ productName, description, rate, openingStockQty, unit }: Product) => ({
-    ...{ productName, description, rate, openingStockQty, unit },
+    productName,
+    description,
+    rate,
+    openingStockQty,
+    unit,
   });
   const expected = before.map((row) => (row.productName === 'Wax polish' ? { ...row, rate: 13.25 } : row));
   expect(stored<Product>(page, 'product').map(lasting)).toEqual(expected.map(lasting));
@@ -100,8 +104,14 @@ test('Asha, whom two devices entered, becomes one customer with all that was wri
   await fillShop(office);
   const named = { 'harbour-cafe': 'Asha', 'green-lane-school': 'ASHA' } as Record<string, string>;
   const categories = ['Wood', 'WOOD'].map((productCategoryName) => ({
-    ...{ productCategoryName, uniqueKeyProductCategory: productCategoryName, unit: 'pcs', unitForgedFlag: 0 },
-    ...{ orgId: 0, syncFlag: 0, serverUpdatedTime: 0, deviceCreatedDate: Date.now() },
+    productCategoryName,
+    uniqueKeyProductCategory: productCategoryName,
+    unit: 'pcs',
+    unitForgedFlag: 0,
+    orgId: 0,
+    syncFlag: 0,
+    serverUpdatedTime: 0,
+    deviceCreatedDate: Date.now(),
   }));
   await office.post(paths.add, {
     accountList: people

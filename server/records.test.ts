@@ -235,7 +235,8 @@ test('the longest of invoices is taken, whatever its texts hold', async () => {
 
 test('what is too large is told so, and no key counts twice', async () => {
   const product = (uniqueKeyProduct: string, length: number) => ({
-    ...{ uniqueKeyProduct, productName: 'Tea' },
+    uniqueKeyProduct,
+    productName: 'Tea',
     note: 'x'.repeat(length),
   });
   const push = async (...productList: object[]) =>

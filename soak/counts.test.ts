@@ -23,8 +23,11 @@ function move(till: Till, kind: 'sale' | 'purchase', name: string, qty: number, 
   const figures = { qty, rate: 10, gross: qty * 10, discount: null, discountAmount: 0, total: qty * 10 };
   const texts = { productName: lamp, productCode: '', description: '', unit: '', listItemCustomField: '' };
   till.save(kind, {
-    ...{ ...emptyDocument(kind), key: `${lamp} ${name}`, createDate: stampOf(date) },
-    ...{ party: ofType(customer), goodsAccount: ofType(kind === 'sale' ? sale : purchase) },
+    ...emptyDocument(kind),
+    key: `${lamp} ${name}`,
+    createDate: stampOf(date),
+    party: ofType(customer),
+    goodsAccount: ofType(kind === 'sale' ? sale : purchase),
     lines: [{ key: `line ${lamp} ${name}`, product: lamp, taxes: [], ...texts, ...figures }],
   });
 }

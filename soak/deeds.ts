@@ -58,7 +58,10 @@ const partyOf = (till: Till, side: Side) => one(till, accountsOf(till, side === 
 const keyOfType = (till: Till, type: number) => accountsOf(till, type)[0].uniqueKeyOfAccount;
 
 const money = (till: Till): MoneyPaid => ({
-  ...{ account: keyOfType(till, cash), amount: amount(till), date: till.today, note: '' },
+  account: keyOfType(till, cash),
+  amount: amount(till),
+  date: till.today,
+  note: '',
 });
 
 function line(till: Till): DocumentForm['lines'][number] {

@@ -31,7 +31,10 @@ const party = (accountType: number, name: string, crDrType: number) =>
     uniqueKeyFKOtherTable: `client ${name}`,
     clientEntity: { uniqueKeyClient: `client ${name}`, orgName: name, clientType: accountType - 11, number: '0171' },
     accountOpeningBalance: newOpeningBalance({
-      ...{ uniqueKeyAccountEntity: name, createDate: stampOf('2026-01-01'), openingBalance: 250.5, crDrType },
+      uniqueKeyAccountEntity: name,
+      createDate: stampOf('2026-01-01'),
+      openingBalance: 250.5,
+      crDrType,
     }),
   });
 const tax = (name: string, taxType: number) => account(8, name, { taxDetailEntity: { taxType, taxInclExcl: 0 } });
@@ -51,8 +54,14 @@ export function oneOfEach(): Record<string, Row[]> {
     store(lists, remove);
   }
   const line = (key: string, product: string, entered: Line): DocumentLine => ({
-    ...{ key, product, productName: 'Tea pot', productCode: 'T1', description: 'green', unit: 'pcs' },
-    ...{ discount: entered.discount ?? null, listItemCustomField: '[{"Colour":"blue"}]' },
+    key,
+    product,
+    productName: 'Tea pot',
+    productCode: 'T1',
+    description: 'green',
+    unit: 'pcs',
+    discount: entered.discount ?? null,
+    listItemCustomField: '[{"Colour":"blue"}]',
     ...lineAmounts(entered, office().settings),
   });
 
@@ -63,8 +72,14 @@ export function oneOfEach(): Record<string, Row[]> {
     const taxes = [{ account: `tax ${taxType}`, rate: 10, inclusive: false }];
     const text = { notes: 'Note', header: 'Header', footer: 'Footer', reference: 'REF', terms: '["Pay soon"]' };
     const form: DocumentForm = {
-      ...{ ...emptyDocument(name), ...text, key: name, party: who, createDate: date, taxes },
-      ...{ goodsAccount: taxType === 1 ? sales : purchases, customFields: [{ key: 'Van', value: 'AB 12' }] },
+      ...emptyDocument(name),
+      ...text,
+      key: name,
+      party: who,
+      createDate: date,
+      taxes,
+      goodsAccount: taxType === 1 ? sales : purchases,
+      customFields: [{ key: 'Van', value: 'AB 12' }],
     };
     if (isReturn(name)) {
       const find = returnables(name, office());
@@ -99,7 +114,10 @@ export function oneOfEach(): Record<string, Row[]> {
     emailTemplateList: [{ uniqueKeyEmailTemplate: 'template', subject: 'Your invoice' }],
     ecommSaleOrderList: [
       {
-        ...{ uniqueKeyEcomSaleOrder: 'store order', saleOrderNumber: 'OSO-1', createDate: date, amount: 40 },
+        uniqueKeyEcomSaleOrder: 'store order',
+        saleOrderNumber: 'OSO-1',
+        createDate: date,
+        amount: 40,
         orderProductList: [{ productName: 'Tea pot', qty: 1, rate: 40 }],
       },
     ],
@@ -129,7 +147,9 @@ export function oneOfEach(): Record<string, Row[]> {
   const paid = { account: cash, amount: 50, date, note: 'Note' };
   save('payment', { ...paid, key: 'received', side: debit, party: 'Anna', settles: [{ record: 'sale', amount: 50 }] });
   save('receipt', {
-    ...{ key: 'receipt', number: null, payment: 'received' },
+    key: 'receipt',
+    number: null,
+    payment: 'received',
     clientName: 'Anna',
     description: 'Thank you',
     proposal: '',
@@ -161,7 +181,8 @@ export function oneOfEach(): Record<string, Row[]> {
   });
   save('transfer', { ...entered, key: 'transfer', from: cash, to: bank, amount: 70 });
   save('journal', {
-    ...{ ...entered, key: 'journal' },
+    ...entered,
+    key: 'journal',
     selectedAccounts: [
       { uniqueKeyOfAccount: 'Rent', amount: 30, crDrType: debit },
       { uniqueKeyOfAccount: 'Postage', amount: 30, crDrType: credit },

@@ -55,7 +55,10 @@ function written<T>(value: T, write: Write, orgId: number): T {
 }
 
 const kinds: Partial<Record<EntityStore, string>> = {
-  ...{ ecommProduct: 'storeProduct', capitalTransaction: 'capital', otherIncome: 'income', fundTransfer: 'transfer' },
+  ecommProduct: 'storeProduct',
+  capitalTransaction: 'capital',
+  otherIncome: 'income',
+  fundTransfer: 'transfer',
 };
 
 /** In the order in which they are sent. */

@@ -36,10 +36,17 @@ const besideMoney = new Set([
 
 /** What says nothing, or something else, without the field that it goes with. */
 const goesWith: Record<string, string> = {
-  ...{ createDate: 'dueDate', dueDateFlag: 'dueDate' },
-  ...{ crDrType: 'openingBalance', balanceType: 'openingBalance', openingBalanceType: 'openingBalance' },
-  ...{ openingStockRate: 'openingStockQty', enableInvoice: 'openingStockQty', inventoryEnable: 'openingStockQty' },
-  ...{ categoryName: 'unit', uniqueFKCategory: 'unit', isUnitEditable: 'unit' },
+  createDate: 'dueDate',
+  dueDateFlag: 'dueDate',
+  crDrType: 'openingBalance',
+  balanceType: 'openingBalance',
+  openingBalanceType: 'openingBalance',
+  openingStockRate: 'openingStockQty',
+  enableInvoice: 'openingStockQty',
+  inventoryEnable: 'openingStockQty',
+  categoryName: 'unit',
+  uniqueFKCategory: 'unit',
+  isUnitEditable: 'unit',
   // Both sides come to the same.
   receiveAccountList: 'payableAccountList',
 };

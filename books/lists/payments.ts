@@ -86,7 +86,11 @@ export const payments: ListKind<PaymentRow> = {
     const { party, ...other } = otherSide(record, source, wording);
     return {
       ...other,
-      ...{ key, party, status: 0, marks: [], isDeletable: true },
+      key,
+      party,
+      status: 0,
+      marks: [],
+      isDeletable: true,
       day: dayOf(record['dateOfPayment']),
       created: record['deviceCreateDate'] ?? 0,
       modifiedOn: dayOfMoment(record['device_modified_on'] ?? 0),
@@ -108,7 +112,12 @@ export const payments: ListKind<PaymentRow> = {
     { field: 'accountName', titleKey: 'CASH_BANK', kind: 'text', width: 120, weight: 'soft' },
     { field: 'amount', titleKey: 'AMT_LABEL', kind: 'money', width: 116, isSummed: true },
     {
-      ...{ field: 'advance', titleKey: 'ADVANCE', kind: 'money', width: 116, zero: '–', isSummed: true },
+      field: 'advance',
+      titleKey: 'ADVANCE',
+      kind: 'money',
+      width: 116,
+      zero: '–',
+      isSummed: true,
       needs: 'invoicePaymentTracking',
     },
     { field: 'notes', titleKey: 'NOTE', kind: 'text', isLong: true },
@@ -126,7 +135,10 @@ export const receipts: ListKind<ReceiptRow> = {
     const other = otherSide(payment, source, wording);
     return {
       ...other,
-      ...{ key: record['uniqueKeyReceipt'], status: 0, marks: [], isDeletable: true },
+      key: record['uniqueKeyReceipt'],
+      status: 0,
+      marks: [],
+      isDeletable: true,
       day: dayOf(record['createDate']),
       created: record['deviceCreatedDate'] ?? 0,
       modifiedOn: dayOfMoment(record['device_modified_on'] ?? 0),

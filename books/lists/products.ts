@@ -55,8 +55,13 @@ export const products: ListKind<ProductRow> = {
   columns: [
     { field: 'name', titleKey: 'PRODUCT_SERVICES_NAME', kind: 'text', weight: 'strong' },
     {
-      ...{ field: 'notes', titleKey: 'DESCRIPTION', kind: 'text', width: 96, weight: 'soft' },
-      ...{ needs: 'inventoryEnable', givesWay: true },
+      field: 'notes',
+      titleKey: 'DESCRIPTION',
+      kind: 'text',
+      width: 96,
+      weight: 'soft',
+      needs: 'inventoryEnable',
+      givesWay: true,
     },
     { field: 'code', titleKey: 'PRODUCT_SERVICES_CODE', kind: 'text', width: 84, isWhole: true, weight: 'soft' },
     { field: 'unit', titleKey: 'MEASUREMENT_UNIT', kind: 'text', width: 52, weight: 'soft' },

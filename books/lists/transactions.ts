@@ -46,7 +46,12 @@ interface Posted {
 }
 
 const common = (record: Row, key: string, number: string) => ({
-  ...{ key, number, party: '', status: 0, marks: [], isDeletable: true },
+  key,
+  number,
+  party: '',
+  status: 0,
+  marks: [],
+  isDeletable: true,
   day: dayOf(record['createdDate']),
   created: record['deviceCreatedDate'] ?? 0,
   modifiedOn: dayOfMoment(record['device_modified_on'] ?? 0),
@@ -128,7 +133,12 @@ export const transfers: ListKind<TransferRow> = {
   columns: [
     { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
     {
-      ...{ field: 'number', titleKey: 'TRANSACTION_NO', kind: 'text', width: 122, weight: 'strong', isWhole: true },
+      field: 'number',
+      titleKey: 'TRANSACTION_NO',
+      kind: 'text',
+      width: 122,
+      weight: 'strong',
+      isWhole: true,
       onlyIn: 'workbook',
     },
     { field: 'from', titleKey: 'FROM_ACC', kind: 'text' },
@@ -160,7 +170,10 @@ export const journals: ListKind<JournalRow> = {
     if (!debits.first || !credits.first) return null;
     return {
       ...common(record, record['uniqueKeyJournal'], record['journalNo'] ?? ''),
-      ...{ debited: debits.first, credited: credits.first, debits: debits.all, credits: credits.all },
+      debited: debits.first,
+      credited: credits.first,
+      debits: debits.all,
+      credits: credits.all,
       amount: debits.total,
     };
   },

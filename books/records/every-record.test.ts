@@ -172,10 +172,17 @@ function saveMoney(): void {
   const made = office().linksOf([key]).of(key);
   const withdrawn = made.map((link) => link.uniqueKeyFKPaymentEntity).filter(() => chance(0.5));
   const form: MoneyForm = {
-    ...{ ...header(), key, withdrawn, withoutWriteOffs: true },
-    ...{ kind, account: 'account of type 16', counterpart: party?.uniqueKeyOfAccount ?? pick([cash, bank]) },
-    ...{ amount: money(900), extra: money(50) },
-    ...{ paidNow: some(2, paidMoney), useAdvances: chance(0.5) },
+    ...header(),
+    key,
+    withdrawn,
+    withoutWriteOffs: true,
+    kind,
+    account: 'account of type 16',
+    counterpart: party?.uniqueKeyOfAccount ?? pick([cash, bank]),
+    amount: money(900),
+    extra: money(50),
+    paidNow: some(2, paidMoney),
+    useAdvances: chance(0.5),
   };
   // Nothing takes more off an asset than it is worth.
   if (!moneyProblem(form, office())) keep(moneyRecords(form, office()));

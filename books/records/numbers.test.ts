@@ -11,7 +11,10 @@ import { officeWith } from './testing.ts';
 
 const account = (key: string, accountType: number) =>
   newAccount({
-    ...{ accountType, nameOfAccount: key, orgId: 1, uniqueKeyOfAccount: key },
+    accountType,
+    nameOfAccount: key,
+    orgId: 1,
+    uniqueKeyOfAccount: key,
     clientEntity: { uniqueKeyClient: `client ${key}` } as Account['clientEntity'],
   });
 const office = officeWith({

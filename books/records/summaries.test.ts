@@ -5,11 +5,14 @@ import { summariesOf } from './summaries.ts';
 
 const link = (uniqueKeyFKPaymentEntity: string, uniqueKeyLinkWithAccountEntity: string): Row => ({
   uniqueKeyLink: `${uniqueKeyFKPaymentEntity} ${uniqueKeyLinkWithAccountEntity}`,
-  ...{ uniqueKeyFKPaymentEntity, uniqueKeyLinkWithAccountEntity },
+  uniqueKeyFKPaymentEntity,
+  uniqueKeyLinkWithAccountEntity,
 });
 const books = new HeldBooks(null, {
   sale: ['1', '2'].map((number) => ({
-    ...{ uniqueKeySales: `sale ${number}`, salesFormatNumber: `INV-${number}`, amount: 100 },
+    uniqueKeySales: `sale ${number}`,
+    salesFormatNumber: `INV-${number}`,
+    amount: 100,
   })),
   saleReturn: [{ uniqueKeySalesReturn: 'return', salesReturnFormatNumber: 'RET-1', amount: 185 }],
   expense: [{ uniqueKeyExpensesEntity: 'rent', expenseFormatNo: 'EXPN-1' }],
@@ -25,18 +28,25 @@ const books = new HeldBooks(null, {
   saleOrder: [{ uniqueSaleOrderId: 'order', saleOrderNumber: 'SALEORD-1' }],
   orderSaleMapping: ['a', 'b'].map((uniqueSOMappingId) => ({
     uniqueSOMappingId,
-    ...{ uniqueSaleOrderId: 'order', uniqueKeySales: 'sale 2' },
+    uniqueSaleOrderId: 'order',
+    uniqueKeySales: 'sale 2',
   })),
   receipt: [{ uniqueKeyReceipt: 'receipt', receiptNo: 'RECPT-1', uniqueKeyFKPayment: 'paid' }],
 });
 
 test('the question names what was paid for them, what becomes of it, and what was given up', () => {
   const account = ['AC_WLK_SPL', null].map((systemAccountKey, place) => ({
-    ...{ uniqueKeyOfAccount: `supplier ${place}`, systemAccountKey, accountType: 13 },
+    uniqueKeyOfAccount: `supplier ${place}`,
+    systemAccountKey,
+    accountType: 13,
     clientEntity: { uniqueKeyClient: `client ${place}` },
   }));
   const payment = (number: string, owner: string, place: number): Row => ({
-    ...{ uniqueKeyPayment: number, paymentNo: number, otherUniqueKeyFK: owner, amount: 150, crDrType: 2 },
+    uniqueKeyPayment: number,
+    paymentNo: number,
+    otherUniqueKeyFK: owner,
+    amount: 150,
+    crDrType: 2,
     uniqueKeyClient: `client ${place}`,
     ledgerEntity: { uniqueKeyLedger: number, ledgerDetailList: [{ uniqueKeyAccount: `supplier ${place}` }] },
   });

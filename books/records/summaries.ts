@@ -67,7 +67,10 @@ export function summariesOf(records: RecordKeys, books: Books): RecordSummary[] 
     const isUnnamed = unnamed.includes(party?.systemAccountKey) && !others.length;
     const isAhead = !party || !goesBack(party, payment['crDrType']);
     return {
-      ...{ key, name: nameOf('payment', payment), amount: payment['amount'], others },
+      key,
+      name: nameOf('payment', payment),
+      amount: payment['amount'],
+      others,
       ahead: isAhead ? round2(payment['amount'] - sumOf(others, ({ amount }) => amount)) : 0,
       becomes: gone.has(key) ? 'gone' : isUnnamed ? 'nobodys' : 'stays',
     };

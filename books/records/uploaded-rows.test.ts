@@ -8,15 +8,29 @@ import { listsOf, officeWith } from './testing.ts';
 import { changedCells, storedRows, uploadProblems, type Cells, type UploadKind } from './uploaded-rows.ts';
 
 const product = (uniqueKeyProduct: string, productName: string, more = {}) => ({
-  ...{ uniqueKeyProduct, productName, unit: 'pcs', description: 'Sanded', productCode: '007', enable: 0 },
-  ...{ rate: 10.125, purchaseRate: 5, minStockQty: 0, openingStockQty: 1.125, openingStockRate: 4 },
-  ...{ enableInvoice: true, listItemCustomField: 'batch', ...more },
+  uniqueKeyProduct,
+  productName,
+  unit: 'pcs',
+  description: 'Sanded',
+  productCode: '007',
+  enable: 0,
+  rate: 10.125,
+  purchaseRate: 5,
+  minStockQty: 0,
+  openingStockQty: 1.125,
+  openingStockRate: 4,
+  enableInvoice: true,
+  listItemCustomField: 'batch',
+  ...more,
 });
 const asha = {
   ...newAccount({ accountType: 12, nameOfAccount: 'Asha', orgId: 1, uniqueKeyOfAccount: 'asha' }),
   clientEntity: { uniqueKeyClient: 'c', orgName: 'Asha', clientType: 1, number: '0712', enable: 0 },
   accountOpeningBalance: newOpeningBalance({
-    ...{ uniqueKeyAccountEntity: 'asha', openingBalance: 500, crDrType: 2, createDate: 0 },
+    uniqueKeyAccountEntity: 'asha',
+    openingBalance: 500,
+    crDrType: 2,
+    createDate: 0,
   }),
 };
 const office = officeWith({
@@ -106,7 +120,10 @@ test('new suppliers are owed what the books began with, and one that is gone sto
   const { bookKeepingStartDate: createDate } = office.settings;
   expect(accounts).toMatchObject([
     {
-      ...{ nameOfAccount: 'Brass Works', accountType: 13, narration: 'Ring twice', syncFlag: 1 },
+      nameOfAccount: 'Brass Works',
+      accountType: 13,
+      narration: 'Ring twice',
+      syncFlag: 1,
       clientEntity: { clientType: 2, openingBalanceAmount: 250, narration: 'Ring twice' },
       accountOpeningBalance: { openingBalance: 250, crDrType: 2, createDate },
     },

@@ -50,7 +50,9 @@ export interface StoredRow extends UploadRow {
 }
 
 const column = (field: string, titleKey: string, heading: string, places?: UploadColumn['places']): UploadColumn => ({
-  ...{ field, titleKey, heading },
+  field,
+  titleKey,
+  heading,
   ...(places && { places }),
 });
 
@@ -184,7 +186,10 @@ function partySaving(accountType: number, { key, cells }: UploadRow, office: Off
   const before: AccountForm = stored
     ? accountFormOf(stored)
     : {
-        ...{ accountName: '', accountType, narration: '', openingBalance: 0 },
+        accountName: '',
+        accountType,
+        narration: '',
+        openingBalance: 0,
         balanceType: getBalanceType(accountType),
       };
   const { accountName, narration, ...contact } = { ...before, ...cells } as AccountForm & Cells;
@@ -193,9 +198,12 @@ function partySaving(accountType: number, { key, cells }: UploadRow, office: Off
   const opening = Number(cells['openingBalance']);
   const usual = getBalanceType(accountType);
   const form = {
-    ...{ ...before, accountName, narration },
+    ...before,
+    accountName,
+    narration,
     ...('openingBalance' in cells && {
-      ...{ openingBalance: Math.abs(opening), balanceType: opening < 0 ? opposite(usual) : usual },
+      openingBalance: Math.abs(opening),
+      balanceType: opening < 0 ? opposite(usual) : usual,
     }),
   };
   const saving = accountRecords({ ...form, contact: { ...before.contact, ...Object.fromEntries(told) } }, office);

@@ -112,7 +112,10 @@ export const owedByCustomers = ageing({
     file: 'Invoice-aging-sales-report',
     group: 'SALES',
   },
-  ...{ store: 'sale', partyKey: 'CUSTOMER', asset: moneyKinds['sale-fixed-asset'], hasAssets: 'hasSoldAssets' },
+  store: 'sale',
+  partyKey: 'CUSTOMER',
+  asset: moneyKinds['sale-fixed-asset'],
+  hasAssets: 'hasSoldAssets',
 });
 
 export const owedToSuppliers = ageing({
@@ -123,10 +126,8 @@ export const owedToSuppliers = ageing({
     file: 'Invoice-aging-purchase-reports',
     group: 'PURCHASES_AND_COSTS',
   },
-  ...{
-    store: 'purchase',
-    partyKey: 'SUPPLIER',
-    asset: moneyKinds['purchase-fixed-asset'],
-    hasAssets: 'hasBoughtAssets',
-  },
+  store: 'purchase',
+  partyKey: 'SUPPLIER',
+  asset: moneyKinds['purchase-fixed-asset'],
+  hasAssets: 'hasBoughtAssets',
 });

@@ -41,20 +41,20 @@ const bestSellers = ({ report, columns, of }: Ranking): Report => ({
     const whole = sumOf(all, ({ cents }) => cents);
     const shareOf = (cents: number) => (whole ? round2((cents / whole) * 100) : 0);
     const rowOf = ({ cents, ...seller }: Seller): ReportRow => ({
-      ...{ ...seller, amount: cents / 100, share: shareOf(cents) },
+      ...seller,
+      amount: cents / 100,
+      share: shareOf(cents),
     });
     const [best, others] = [all.slice(0, most), all.slice(most)];
     const rest = sumOf(others, ({ cents }) => cents);
     const qty = quantity(sumOf(others, (other) => other.qty ?? 0));
     const gathered: ReportRow = {
-      ...{
-        look: 'group',
-        key: 'others',
-        name: { say: 'OTHER' },
-        colour: colours[most],
-        amount: rest / 100,
-        share: shareOf(rest),
-      },
+      look: 'group',
+      key: 'others',
+      name: { say: 'OTHER' },
+      colour: colours[most],
+      amount: rest / 100,
+      share: shareOf(rest),
       ...(qty && { qty }),
     };
     const shares = [...best.map(({ cents }) => cents), ...(others.length ? [rest] : [])];
@@ -86,7 +86,8 @@ export const bestCustomers = bestSellers({
     const customers = new Map<string, number>();
     const add = (account: string, cents: number) => customers.set(account, (customers.get(account) ?? 0) + cents);
     const dealt = books.dealtBetween(['sale', 'saleReturn'], countedFrom(books, span), span.to, {
-      ...{ days: false, things: true },
+      days: false,
+      things: true,
     });
     for (const { store, party, cents } of dealt) {
       const account = books.office.accountOfClient(party);
@@ -114,8 +115,10 @@ function* returned(books: Source, span: Span): Generator<{ product: string; qty:
       const sold: string = source?.['uniqueSaleLineItemId'] ?? key;
       const { qty, cents } = back.get(sold) ?? { qty: 0, cents: 0 };
       back.set(sold, {
-        ...{ sale, product: line['uniqueKeyFKProduct'] },
-        ...{ qty: qty + line['qty'], cents: cents + toCents(line['total']) },
+        sale,
+        product: line['uniqueKeyFKProduct'],
+        qty: qty + line['qty'],
+        cents: cents + toCents(line['total']),
       });
     }
   }

@@ -73,7 +73,9 @@ export const cashFlow: Report = {
         if (!shown.length) return [];
         return [
           {
-            ...{ look: 'group', key: dayNumbered(day), balance: balance / 100 },
+            look: 'group',
+            key: dayNumbered(day),
+            balance: balance / 100,
             name: dayLabel(dayNumbered(day), wording.dateFormat === 1, wording.language),
             received: sumOf(shown, (sums) => sums.debit) / 100,
             paid: sumOf(shown, (sums) => sums.credit) / 100,

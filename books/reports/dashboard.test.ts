@@ -18,8 +18,10 @@ const account = (accountType: number, key: string, opening = 0, more: Row = {}):
   ...newAccount({ accountType, nameOfAccount: key, orgId: 1, uniqueKeyOfAccount: key }),
   ...(opening && {
     accountOpeningBalance: newOpeningBalance({
-      ...{ uniqueKeyAccountEntity: key, createDate: stampOf('2026-01-01') },
-      ...{ openingBalance: Math.abs(opening), crDrType: opening > 0 ? debit : credit },
+      uniqueKeyAccountEntity: key,
+      createDate: stampOf('2026-01-01'),
+      openingBalance: Math.abs(opening),
+      crDrType: opening > 0 ? debit : credit,
     }),
   }),
   ...more,
@@ -29,12 +31,16 @@ const account = (accountType: number, key: string, opening = 0, more: Row = {}):
 const posts = (day: Day, ledgerType: number, lines: [string, Side, number][]) => ({
   createDate: stampOf(day),
   ledgerEntity: {
-    ...{ uniqueKeyLedger: `${day} ${JSON.stringify(lines)}`, createDate: stampOf(day), ledgerType },
+    uniqueKeyLedger: `${day} ${JSON.stringify(lines)}`,
+    createDate: stampOf(day),
+    ledgerType,
     ledgerDetailList: lines.map(([uniqueKeyAccount, drCrType, amount]) => ({ uniqueKeyAccount, drCrType, amount })),
   },
 });
 const sale = (key: string, day: Day, amount: number, tax = 0): Row => ({
-  ...{ uniqueKeySales: key, amount, uniqueKeyFKAccount: 'cafe' },
+  uniqueKeySales: key,
+  amount,
+  uniqueKeyFKAccount: 'cafe',
   ...posts(day, 1, [
     ['cafe', debit, amount],
     ['vat', credit, tax],
@@ -42,7 +48,9 @@ const sale = (key: string, day: Day, amount: number, tax = 0): Row => ({
   ]),
 });
 const purchase = (key: string, day: Day, amount: number, tax = 0): Row => ({
-  ...{ uniqueKeyPurchase: key, amount, uniqueKeyFKAccount: 'mill' },
+  uniqueKeyPurchase: key,
+  amount,
+  uniqueKeyFKAccount: 'mill',
   ...posts(day, 2, [
     ['mill', credit, amount],
     ['input vat', debit, tax],
@@ -50,38 +58,52 @@ const purchase = (key: string, day: Day, amount: number, tax = 0): Row => ({
   ]),
 });
 const payment = (key: string, day: Day, amount: number): Row => ({
-  ...{
-    uniqueKeyPayment: key,
-    amount: Math.abs(amount),
-    crDrType: amount > 0 ? 1 : 2,
-    dateOfPayment: stampOf(day),
-    device_modified_on: 0,
-  },
+  uniqueKeyPayment: key,
+  amount: Math.abs(amount),
+  crDrType: amount > 0 ? 1 : 2,
+  dateOfPayment: stampOf(day),
+  device_modified_on: 0,
   ...posts(day, 5, [
     ['bank', amount > 0 ? debit : credit, Math.abs(amount)],
     [amount > 0 ? 'cafe' : 'mill', amount > 0 ? credit : debit, Math.abs(amount)],
   ]),
 });
 const link = (from: string, to: string, amount: number): Row => ({
-  ...{ uniqueKeyLink: `${from} ${to}`, uniqueKeyFKPaymentEntity: from, uniqueKeyLinkWithAccountEntity: to, amount },
+  uniqueKeyLink: `${from} ${to}`,
+  uniqueKeyFKPaymentEntity: from,
+  uniqueKeyLinkWithAccountEntity: to,
+  amount,
 });
 const spent = (key: string, day: Day, lines: [string, number][]): Row => ({
-  ...{ uniqueKeyExpensesEntity: key, amount: lines.reduce((sum, [, amount]) => sum + amount, 0), expenseChildList: [] },
+  uniqueKeyExpensesEntity: key,
+  amount: lines.reduce((sum, [, amount]) => sum + amount, 0),
+  expenseChildList: [],
   ...posts(day, 3, [
     ...lines.map(([on, amount]): [string, Side, number] => [on, debit, amount]),
     ['till', credit, lines.reduce((sum, [, amount]) => sum + amount, 0)],
   ]),
 });
 const order = (key: string, day: Day, amount: number, qty: number, more: Row = {}): Row => ({
-  ...{ uniqueSaleOrderId: key, createDate: stampOf(day), amount, orderStatus: 1 },
-  ...{ orderProductList: [{ uniqueKeySOProdEntity: `${key} line`, qty }], ...more },
+  uniqueSaleOrderId: key,
+  createDate: stampOf(day),
+  amount,
+  orderStatus: 1,
+  orderProductList: [{ uniqueKeySOProdEntity: `${key} line`, qty }],
+  ...more,
 });
 const delivery = (of: string, soldQuantity: number): Row => ({
-  ...{ uniqueSOMappingId: `${of} ${soldQuantity}`, uniqueKeySales: 's1', uniqueSaleOrderId: of, soldQuantity },
+  uniqueSOMappingId: `${of} ${soldQuantity}`,
+  uniqueKeySales: 's1',
+  uniqueSaleOrderId: of,
+  soldQuantity,
   uniqueOrderLineItemId: `${of} line`,
 });
 const estimate = (uniqueEstimateId: string, day: Day, amount: number, uniqueFKSales: string | null = null): Row => ({
-  ...{ uniqueEstimateId, createDate: stampOf(day), amount, uniqueFKSales, productList: [] },
+  uniqueEstimateId,
+  createDate: stampOf(day),
+  amount,
+  uniqueFKSales,
+  productList: [],
 });
 
 const accounts = [

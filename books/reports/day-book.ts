@@ -44,7 +44,9 @@ export const dayBook: Report = {
             .toSorted((a, b) => a.drCrType - b.drCrType)
             .map((line, place): ReportRow => ({
               ...(!place && {
-                ...{ day: dayOf(voucher.createDate), type: titleOf(voucher), number: voucher.transactionNo ?? '' },
+                day: dayOf(voucher.createDate),
+                type: titleOf(voucher),
+                number: voucher.transactionNo ?? '',
                 place: at + 1,
               }),
               account: nameOf(books.office.account(line.uniqueKeyAccount), wording),
@@ -54,8 +56,10 @@ export const dayBook: Report = {
         ...(vouchers.length
           ? [
               {
-                ...{ look: 'result' as const, type: { say: 'ENTRIES_IN_ALL', of: { count: vouchers.length } } },
-                ...{ debit: sides(all, debit), credit: sides(all, 3 - debit) },
+                look: 'result' as const,
+                type: { say: 'ENTRIES_IN_ALL', of: { count: vouchers.length } },
+                debit: sides(all, debit),
+                credit: sides(all, 3 - debit),
               },
             ]
           : []),

@@ -24,7 +24,9 @@ test('what is dated before the books begin, and what else waits for somebody', (
   });
   const posted = (key: string, ...lines: [account: string, side: number, amount: number][]) => ({
     ledgerEntity: {
-      ...{ uniqueKeyLedger: `l${key}`, createDate: stampOf('2026-02-01'), transactionNo: key },
+      uniqueKeyLedger: `l${key}`,
+      createDate: stampOf('2026-02-01'),
+      transactionNo: key,
       ledgerDetailList: lines.map(([uniqueKeyAccount, drCrType, amount]) => ({ uniqueKeyAccount, drCrType, amount })),
     },
   });
@@ -51,7 +53,9 @@ test('what is dated before the books begin, and what else waits for somebody', (
     journalList: [{ uniqueKeyJournal: 'j', ...posted('j', ['van', 1, 2], ['loan', 1, 3], ['cash', 2, 5]) }],
     capitalTransactionList: [
       {
-        ...{ uniqueKeyCapitalTransaction: 'shares', capitalTransactionType: 31, transactionAmount: 1000 },
+        uniqueKeyCapitalTransaction: 'shares',
+        capitalTransactionType: 31,
+        transactionAmount: 1000,
         ...posted('shares', ['fund', 1, -800], ['cash', 1, 1000], ['gain', 2, 200]),
       },
     ],

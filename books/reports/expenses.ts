@@ -46,7 +46,9 @@ export const expenseReport: Report = {
     const { groupBy } = filter;
     const isByTime = filter.expensesBy === 'byTime';
     const spent = spentIn(books, filter).map(({ voucher, account: thing, cents }) => ({
-      ...{ day: dayNumber(voucher['createDate']), thing, figures: [cents] },
+      day: dayNumber(voucher['createDate']),
+      thing,
+      figures: [cents],
     }));
     return {
       columns: [
@@ -54,7 +56,10 @@ export const expenseReport: Report = {
         { field: 'amount', titleKey: 'AMT_LABEL', kind: 'money', width: 150 },
       ],
       ...gathered(() => spent, {
-        ...{ groupBy, isByTime, wording, figures: [{ field: 'amount' }] },
+        groupBy,
+        isByTime,
+        wording,
+        figures: [{ field: 'amount' }],
         nameOf: partyName(books, wording),
       }),
     };
@@ -109,7 +114,11 @@ export const detailedExpenseReport: Report = {
       rows: [
         ...groups.flatMap(([group, own], at): ReportRow[] => [
           {
-            ...{ look: 'group', key: `${group} `, name: labelOf(group), amount: sum(own), place: at + 1 },
+            look: 'group',
+            key: `${group} `,
+            name: labelOf(group),
+            amount: sum(own),
+            place: at + 1,
             notes: own[0].voucher['narration'] ?? '',
           },
           ...inOrder(own).map((one) => ({

@@ -41,7 +41,8 @@ function sourceOf(books: Source, kind: DocumentKind, record: Row, of: ToldLine['
       (row) => row[delivered.line.key] === mapping[returns.sourceLine],
     );
   return {
-    ...{ sourceDay: dayOf(source['createDate']), sourceNumber: source[delivered.names.number] },
+    sourceDay: dayOf(source['createDate']),
+    sourceNumber: source[delivered.names.number],
     ...(line && { sourceQty: line['qty'], sourceRate: line['rate'] }),
   };
 }
@@ -65,7 +66,9 @@ function rowsOf(books: Source, kind: DocumentKind, { store, key }: DocumentFact,
       ...(isWhole && { look: 'sum' as const }),
       product: typeof of === 'string' ? { say: of } : (product?.['productName'] ?? of['productName'] ?? ''),
       // What would be nothing with so few decimals stands as on its document.
-      ...{ qty: roundToEven(qty, quantityRoundOff) || qty, rate: roundToEven(rate, rateRoundOff) || rate, ...amounts },
+      qty: roundToEven(qty, quantityRoundOff) || qty,
+      rate: roundToEven(rate, rateRoundOff) || rate,
+      ...amounts,
       ...sourceOf(books, kind, record, of),
     };
   });
@@ -125,10 +128,15 @@ const lineByLine = ({ report, name, numberKey, partyKey, qtyKey, rateKey }: Deta
 
 export const everySale = lineByLine({
   report: {
-    ...{ titleKey: 'DETAILED_SALES_REPORT', windowTitle: 'Detailed Sales Report', workbook: 'Detailed Sales Report' },
-    ...{ file: 'Detailed-sales-report', group: 'SALES' },
+    titleKey: 'DETAILED_SALES_REPORT',
+    windowTitle: 'Detailed Sales Report',
+    workbook: 'Detailed Sales Report',
+    file: 'Detailed-sales-report',
+    group: 'SALES',
   },
-  ...{ name: 'sale', numberKey: 'INVOICE', partyKey: 'CUSTOMER' },
+  name: 'sale',
+  numberKey: 'INVOICE',
+  partyKey: 'CUSTOMER',
 });
 
 export const everyPurchase = lineByLine({
@@ -136,17 +144,25 @@ export const everyPurchase = lineByLine({
     titleKey: 'DETAILED_PURCHASE_REPORT',
     windowTitle: 'Detailed Purchase Report',
     workbook: 'Detailed Purchase Report',
-    ...{ file: 'Detailed-purchase-report', group: 'PURCHASES_AND_COSTS' },
+    file: 'Detailed-purchase-report',
+    group: 'PURCHASES_AND_COSTS',
   },
-  ...{ name: 'purchase', numberKey: 'PURCHASE', partyKey: 'SUPPLIER' },
+  name: 'purchase',
+  numberKey: 'PURCHASE',
+  partyKey: 'SUPPLIER',
 });
 
 export const everySaleReturn = lineByLine({
   report: {
-    ...{ titleKey: 'SALES_RETURN_REPORT', windowTitle: 'Sales Return Report', workbook: 'Sales Return Report' },
-    ...{ file: 'Sales-return-report', group: 'SALES' },
+    titleKey: 'SALES_RETURN_REPORT',
+    windowTitle: 'Sales Return Report',
+    workbook: 'Sales Return Report',
+    file: 'Sales-return-report',
+    group: 'SALES',
   },
-  ...{ name: 'saleReturn', numberKey: 'SALE_RETURN', partyKey: 'CUSTOMER' },
+  name: 'saleReturn',
+  numberKey: 'SALE_RETURN',
+  partyKey: 'CUSTOMER',
 });
 
 export const everyPurchaseReturn = lineByLine({
@@ -154,7 +170,10 @@ export const everyPurchaseReturn = lineByLine({
     titleKey: 'PURCHASE_RETURN_REPORT',
     windowTitle: 'Purchase Return Report',
     workbook: 'Purchase Return Report',
-    ...{ file: 'Purchase-return-report', group: 'PURCHASES_AND_COSTS' },
+    file: 'Purchase-return-report',
+    group: 'PURCHASES_AND_COSTS',
   },
-  ...{ name: 'purchaseReturn', numberKey: 'PURCHASE_RETURN', partyKey: 'SUPPLIER' },
+  name: 'purchaseReturn',
+  numberKey: 'PURCHASE_RETURN',
+  partyKey: 'SUPPLIER',
 });

@@ -43,8 +43,13 @@ function orderedLines(books: Source, name: Orders['kind'], span: Span): Ordered[
     const key = order[name === 'saleOrder' ? 'uniqueSaleOrderId' : 'uniquePurchaseOrderId'];
     const { lines } = deliveryOf(store, order, (other) => books.naming(key, other));
     return lines.map(({ line, qty }) => ({
-      ...{ product: line[parts.product], party, day, created: order[names.created] ?? 0 },
-      ...{ number: order[names.number] ?? '', ordered: line['qty'], pending: qty },
+      product: line[parts.product],
+      party,
+      day,
+      created: order[names.created] ?? 0,
+      number: order[names.number] ?? '',
+      ordered: line['qty'],
+      pending: qty,
     }));
   });
 }
@@ -86,14 +91,20 @@ const ordersReport = ({ report, kind, partyKey, filters, shownBy, gathers, metri
     const rowsIn = (key: string, own: readonly Ordered[]): ReportRow[] =>
       isGathered
         ? named(own, inner).map(({ key: other, its, name }) => ({
-            ...{ within: key, name, ...sums(its) },
+            within: key,
+            name,
+            ...sums(its),
             unit: products.get(isByProduct ? key : other)!.unit,
             ...(!isByProduct && ofProduct(other)),
           }))
         : own
             .toSorted((a, b) => (a.day === b.day ? a.created - b.created : a.day < b.day ? -1 : 1))
             .map((line) => ({
-              ...{ within: key, name: names[inner](line[inner]), number: line.number, day: line.day, ...sums([line]) },
+              within: key,
+              name: names[inner](line[inner]),
+              number: line.number,
+              day: line.day,
+              ...sums([line]),
               unit: products.get(line.product)!.unit,
               ...(!isByProduct && ofProduct(line.product)),
             }));
@@ -126,7 +137,10 @@ export const saleOrdersReport = ordersReport({
     workbook: 'Sale order report',
     group: 'SALES',
   },
-  ...{ kind: 'saleOrder', partyKey: 'CUSTOMER', shownBy: 'saleOrdersBy', gathers: 'gathersSaleOrders' },
+  kind: 'saleOrder',
+  partyKey: 'CUSTOMER',
+  shownBy: 'saleOrdersBy',
+  gathers: 'gathersSaleOrders',
   filters: { showIncludeSaleOrderFilter: true },
   metrics: ['saleOrderNo', 'saleOrderQty', 'saleOrderPendingQty'],
 });
@@ -138,7 +152,10 @@ export const purchaseOrdersReport = ordersReport({
     workbook: 'Purchase order report',
     group: 'PURCHASES_AND_COSTS',
   },
-  ...{ kind: 'purchaseOrder', partyKey: 'SUPPLIER', shownBy: 'purchaseOrdersBy', gathers: 'gathersPurchaseOrders' },
+  kind: 'purchaseOrder',
+  partyKey: 'SUPPLIER',
+  shownBy: 'purchaseOrdersBy',
+  gathers: 'gathersPurchaseOrders',
   filters: { showIncludePurchaseOrderFilter: true },
   metrics: ['purchaseOrderNo', 'purchaseOrderQty', 'purchaseOrderPendingQty'],
 });

@@ -136,7 +136,10 @@ export class PreparedReport {
     const from = Math.max(0, Math.min(view.from, found - 1));
     return {
       ...rest,
-      ...{ from, found, isClosed, isAllOpen: rows.every(({ isOpen }) => isOpen !== false) },
+      from,
+      found,
+      isClosed,
+      isAllOpen: rows.every(({ isOpen }) => isOpen !== false),
       hasGroups: rows.some(({ isOpen }) => isOpen !== undefined),
       rows: lines ? lines.rows(from, Math.min(view.to, found)) : rows.slice(from, view.to),
     };
@@ -165,8 +168,10 @@ export class PreparedReport {
       const period = periodOf(described, { asOn, ...answer }, question);
       this.folded = null;
       this.made = {
-        ...{ name, answer: { ...answer, columns, period } },
-        ...{ given: answer.rows.filter(({ isSpare }) => !isSpare), reads },
+        name,
+        answer: { ...answer, columns, period },
+        given: answer.rows.filter(({ isSpare }) => !isSpare),
+        reads,
       };
     }
     return this.made;

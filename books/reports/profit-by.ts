@@ -31,7 +31,12 @@ function byProduct(profit: ProfitAndLoss): Earned[] {
     for (const { product, name, amount } of rows) {
       if (!product) continue;
       const row = products.get(product) ?? {
-        ...{ key: product, name, sale: 0, back: 0, cost: 0, isShort: profit.short.has(product) },
+        key: product,
+        name,
+        sale: 0,
+        back: 0,
+        cost: 0,
+        isShort: profit.short.has(product),
       };
       row[field] += sign * toCents(amount);
       products.set(product, row);
@@ -99,7 +104,10 @@ const profitBy = ({ report, nameKey, rows, more, columns = [] }: Kind): Report =
       cost: cost - sumOf(known, (row) => row.cost),
     };
     const figures = (row: Pick<Earned, 'sale' | 'back' | 'cost'>) => ({
-      ...{ sale: row.sale / 100, back: row.back / 100, cost: row.cost / 100, profit: earned(row) / 100 },
+      sale: row.sale / 100,
+      back: row.back / 100,
+      cost: row.cost / 100,
+      profit: earned(row) / 100,
     });
     const result = (name: string, amount: number): ReportRow => ({
       look: 'result',

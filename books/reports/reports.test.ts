@@ -17,7 +17,11 @@ import { reportNamed, type ReportName } from './reports.ts';
 import { booksOnDisk } from '../store/testing.ts';
 
 const wording: Wording = {
-  ...{ language: 'en', words: { DR: 'Dr', CR: 'Cr' }, currencyFormat: 0, currencySymbol: '$', dateFormat: 0 },
+  language: 'en',
+  words: { DR: 'Dr', CR: 'Cr' },
+  currencyFormat: 0,
+  currencySymbol: '$',
+  dateFormat: 0,
 };
 const firstDay = '2024-01-01';
 let read: () => Reader;
@@ -35,20 +39,28 @@ const types = { sales: 1, goods: 3, rent: 5, interest: 6, fees: 9, bank: 7, tax:
 const lost = { taxType: 2, taxCredit: 0, unclaimedTax: false };
 
 const partyAccount = (key: string, accountType: number): Partial<Account> => ({
-  ...{ accountType, nameOfAccount: key, uniqueKeyOfAccount: key, uniqueKeyFKOtherTable: `client ${key}` },
+  accountType,
+  nameOfAccount: key,
+  uniqueKeyOfAccount: key,
+  uniqueKeyFKOtherTable: `client ${key}`,
   clientEntity: { uniqueKeyClient: `client ${key}` } as Account['clientEntity'],
 });
 
 function keep(lists: RecordLists, openings: Record<string, number>, settings: Partial<DeviceSettings> = {}): void {
   const accounts = Object.entries(types).map(([key, accountType]) =>
     newAccount({
-      ...{ accountType, nameOfAccount: key, orgId: 1, uniqueKeyOfAccount: key },
+      accountType,
+      nameOfAccount: key,
+      orgId: 1,
+      uniqueKeyOfAccount: key,
       ...([12, 13].includes(accountType) && partyAccount(key, accountType)),
       taxDetailEntity: accountType === 8 ? (lost as unknown as Account['taxDetailEntity']) : null,
       accountOpeningBalance: openings[key]
         ? newOpeningBalance({
-            ...{ uniqueKeyAccountEntity: key, createDate: stampOf(firstDay) },
-            ...{ openingBalance: Math.abs(openings[key]), crDrType: openings[key] > 0 ? debit : credit },
+            uniqueKeyAccountEntity: key,
+            createDate: stampOf(firstDay),
+            openingBalance: Math.abs(openings[key]),
+            crDrType: openings[key] > 0 ? debit : credit,
           })
         : null,
     }),
@@ -66,9 +78,13 @@ function keep(lists: RecordLists, openings: Record<string, number>, settings: Pa
 /** Vouchers as "day, kind, debit, credit, amount". */
 const vouchers = (...rows: [Day, number, string, string, number][]): Row[] =>
   rows.map(([day, ledgerType, on, against, amount], place) => ({
-    ...{ uniqueKeyJournal: `j${place}`, uniqueKey: `j${place}`, createdDate: stampOf(day) },
+    uniqueKeyJournal: `j${place}`,
+    uniqueKey: `j${place}`,
+    createdDate: stampOf(day),
     ledgerEntity: {
-      ...{ uniqueKeyLedger: `v${place}`, ledgerType, createDate: stampOf(day) },
+      uniqueKeyLedger: `v${place}`,
+      ledgerType,
+      createDate: stampOf(day),
       ledgerDetailList: [
         { uniqueKeyAccount: on, drCrType: debit, amount },
         { uniqueKeyAccount: against, drCrType: credit, amount },
@@ -96,18 +112,32 @@ const document = (
   const key = `${store} ${day}`;
   const { names } = documentKinds[store];
   return {
-    ...{ [entityOfStore(store)!.key]: key, uniqueKey: key, [names.number]: key, createDate: stampOf(day) },
-    ...{ amount, productAmount: amount, uniqueKeyFKClient: `client ${party}`, uniqueKeyFKAccount: party },
+    [entityOfStore(store)!.key]: key,
+    uniqueKey: key,
+    [names.number]: key,
+    createDate: stampOf(day),
+    amount,
+    productAmount: amount,
+    uniqueKeyFKClient: `client ${party}`,
+    uniqueKeyFKAccount: party,
     [names.hasLines]: !!more[names.lines],
     ...more,
   };
 };
 const paid = (key: string, party: string, day: Day, amount: number, more: Row = {}): Row => ({
-  ...{ uniqueKeyPayment: key, uniqueKeyClient: party && `client ${party}`, dateOfPayment: stampOf(day), amount },
-  ...{ crDrType: party === 'Anna' ? debit : credit, uniqueKeyFKAccount: 'bank', ...more },
+  uniqueKeyPayment: key,
+  uniqueKeyClient: party && `client ${party}`,
+  dateOfPayment: stampOf(day),
+  amount,
+  crDrType: party === 'Anna' ? debit : credit,
+  uniqueKeyFKAccount: 'bank',
+  ...more,
 });
 const spent = (number: string, day: Day, ...lines: [account: string, amount: number][]): Row => ({
-  ...{ uniqueKeyExpensesEntity: number, uniqueKey: number, expenseFormatNo: number, createDate: stampOf(day) },
+  uniqueKeyExpensesEntity: number,
+  uniqueKey: number,
+  expenseFormatNo: number,
+  createDate: stampOf(day),
   expenseChildList: lines.map(([uniqueKeyExpensesAccountEntity, amount]) => ({
     uniqueKeyExpensesAccountEntity,
     amount,
@@ -121,14 +151,24 @@ const pen = {
   enableInvoice: true,
 };
 const pens = (qty: number, total: number, more: Row = {}): Row => ({
-  ...{ uniqueKeyFKProduct: 'pen', uniqueKeyInvoiceProduct: 'line', qty, rate: total / qty, total, ...more },
+  uniqueKeyFKProduct: 'pen',
+  uniqueKeyInvoiceProduct: 'line',
+  qty,
+  rate: total / qty,
+  total,
+  ...more,
 });
 const ordered = (key: string, qty: number): Row => ({
-  ...{ uniqueSaleOrderId: key, saleOrderNumber: key, createDate: stampOf('2024-03-04'), uniqueFKClient: 'client Anna' },
+  uniqueSaleOrderId: key,
+  saleOrderNumber: key,
+  createDate: stampOf('2024-03-04'),
+  uniqueFKClient: 'client Anna',
   orderProductList: [{ uniqueKeySOProdEntity: `${key} line`, uniqueFKProduct: 'pen', qty }],
 });
 const delivered = (order: string, soldQuantity: number): Row => ({
-  ...{ uniqueSOMappingId: `${order} sold`, uniqueSaleOrderId: order, uniqueOrderLineItemId: `${order} line` },
+  uniqueSOMappingId: `${order} sold`,
+  uniqueSaleOrderId: order,
+  uniqueOrderLineItemId: `${order} line`,
   soldQuantity,
 });
 
@@ -159,7 +199,9 @@ const stock: RecordLists = {
       saleReturnProductList: [pens(2, 40, { uniqueKeySaleReturnProduct: 'back' })],
       saleReturnMappingList: [
         {
-          ...{ uniqueSalesReturnLineItemId: 'back', uniqueKeySales: 'sale 2024-03-04', uniqueSaleLineItemId: 'line' },
+          uniqueSalesReturnLineItemId: 'back',
+          uniqueKeySales: 'sale 2024-03-04',
+          uniqueSaleLineItemId: 'line',
         },
       ],
     }),
@@ -183,7 +225,10 @@ const taxed = vouchers(
   ['2024-04-30', 14, 'bank', 'tax', 7.5],
 );
 const off = newAccount({
-  ...{ accountType: 8, nameOfAccount: 'Old tax', orgId: 1, uniqueKeyOfAccount: 'old' },
+  accountType: 8,
+  nameOfAccount: 'Old tax',
+  orgId: 1,
+  uniqueKeyOfAccount: 'old',
   enable: 1,
 });
 const taxedOnce: RecordLists = {
@@ -191,7 +236,12 @@ const taxedOnce: RecordLists = {
   journalList: vouchers(['2024-03-04', 1, 'Anna', 'old', 18], ['2024-05-04', 2, 'tax', 'Bert', 1]),
 };
 const goods = (key: string, qty: number, rate: number, more: Row = {}): Row => ({
-  ...{ uniqueKeyFKProduct: 'pen', uniqueKeyInvoiceProduct: key, qty, rate, baseRate: rate, total: qty * rate },
+  uniqueKeyFKProduct: 'pen',
+  uniqueKeyInvoiceProduct: key,
+  qty,
+  rate,
+  baseRate: rate,
+  total: qty * rate,
   ...more,
 });
 /** Two pens of one sale came back whole, though for half their price; one of another is sold. */
@@ -206,7 +256,9 @@ const broughtBack: RecordLists = {
       saleReturnProductList: [goods('x', 2, 50, { uniqueKeySaleReturnProduct: 'back' })],
       saleReturnMappingList: [
         {
-          ...{ uniqueSalesReturnLineItemId: 'back', uniqueKeySales: 'sale 2024-03-04', uniqueSaleLineItemId: 'a' },
+          uniqueSalesReturnLineItemId: 'back',
+          uniqueKeySales: 'sale 2024-03-04',
+          uniqueSaleLineItemId: 'a',
         },
       ],
     }),
@@ -222,8 +274,13 @@ const both: RecordLists = {
   ],
   paymentLinkList: [
     {
-      ...{ uniqueKeyLink: 'l', uniqueKeyFKPaymentEntity: 'p', uniqueKeyClientAccountEntity: 'Bert', amount: 100 },
-      ...{ uniqueKeyLinkWithAccountEntity: 'sale 2024-03-04', transactionLinkType: 1, linkType: 0 },
+      uniqueKeyLink: 'l',
+      uniqueKeyFKPaymentEntity: 'p',
+      uniqueKeyClientAccountEntity: 'Bert',
+      amount: 100,
+      uniqueKeyLinkWithAccountEntity: 'sale 2024-03-04',
+      transactionLinkType: 1,
+      linkType: 0,
     },
   ],
 };
@@ -250,7 +307,8 @@ const totals = [50, 400, 300, 200, 500, 100];
 const buyers = totals.map((total) => newAccount({ orgId: 1, ...partyAccount(`buyer ${total}`, 12) } as Account));
 const bought = totals.map((total, place) => ({
   ...document(['sale', 'Anna'], addDays('2024-03-01', place), total),
-  ...{ uniqueKeyFKClient: `client buyer ${total}`, uniqueKeyFKAccount: `buyer ${total}` },
+  uniqueKeyFKClient: `client buyer ${total}`,
+  uniqueKeyFKAccount: `buyer ${total}`,
 }));
 
 test.each<[string, ReportName, RecordLists, Partial<ListFilter>, string[]]>([
@@ -539,7 +597,11 @@ describe('the trial balance', () => {
   test('says by how much the openings differ, the stock among them, and leads to where that is mended', () => {
     const product = { enableInvoice: true, enable: 0, createdDate: stampOf(firstDay), openingStockRate: 2.125 };
     const productList = ['shelf', 'gone'].map((key, enable) => ({
-      ...{ ...product, uniqueKeyProduct: key, productName: key, openingStockQty: 1, enable },
+      ...product,
+      uniqueKeyProduct: key,
+      productName: key,
+      openingStockQty: 1,
+      enable,
     }));
     keep({ productList }, { bank: 50 }, { inventoryEnable: true });
     const question = { filter: { ...usualFilter(), singleMaxDate: '2024-03-05' }, wording };

@@ -70,7 +70,10 @@ class Business {
       const key = `${accountType} ${place}`;
       const opening = { openingBalance: money(900), crDrType: pick([debit, credit]), createDate: stampOf(firstDay) };
       return newAccount({
-        ...{ accountType, nameOfAccount: key, orgId: 1, uniqueKeyOfAccount: key },
+        accountType,
+        nameOfAccount: key,
+        orgId: 1,
+        uniqueKeyOfAccount: key,
         ...(accountType === 8 && { taxDetailEntity: taxes.pop() }),
         ...([12, 13].includes(accountType) && {
           clientEntity: { uniqueKeyClient: key } as Account['clientEntity'],
@@ -80,15 +83,20 @@ class Business {
       });
     });
     const settings = {
-      ...{ ...defaultDeviceSettings(0), bookKeepingStartDate: stampOf(firstDay), inventoryEnable: true },
+      ...defaultDeviceSettings(0),
+      bookKeepingStartDate: stampOf(firstDay),
+      inventoryEnable: true,
       inventoryValuationMethod: byAverage ? 1 : 0,
     };
     this.books.write((draft) => draft.put('setting', { deviceSettings: JSON.stringify(settings) }));
     this.books.storeMultipleDataToDB({
       accountList: [...getDefaultAccounts(1), ...this.accounts],
       productList: this.products.map((productName) => ({
-        ...{ uniqueKeyProduct: productName, productName, enableInvoice: productName !== 'untracked' },
-        ...{ enable: productName === 'deleted' ? 1 : 0, createdDate: stampOf(firstDay) },
+        uniqueKeyProduct: productName,
+        productName,
+        enableInvoice: productName !== 'untracked',
+        enable: productName === 'deleted' ? 1 : 0,
+        createdDate: stampOf(firstDay),
         ...(chance(0.6) && { openingStockQty: upTo(20), openingStockRate: money(9) }),
       })),
     });
@@ -207,9 +215,15 @@ class Business {
     );
     const row: Row = {
       [isSale ? 'uniqueKeySalesReturn' : 'uniqueKeyPurchaseReturn']: key,
-      ...{ createDate: ledgerEntity.createDate, amount, ledgerEntity, [names.hasLines]: lines.length > 0 },
+      createDate: ledgerEntity.createDate,
+      amount,
+      ledgerEntity,
+      [names.hasLines]: lines.length > 0,
       [names.lines]: lines.map((line) => ({
-        ...{ ...line, baseRate: line.rate, total: line.qty * line.rate, uniqueKeyFKProduct: pick(this.products) },
+        ...line,
+        baseRate: line.rate,
+        total: line.qty * line.rate,
+        uniqueKeyFKProduct: pick(this.products),
         [lineNames.key]: generateUUID('Line'),
       })),
     };

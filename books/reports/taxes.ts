@@ -52,7 +52,13 @@ export const taxReport: Report = {
         ...taxes
           .filter(({ account }) => !account.enable || moved.has(account.uniqueKeyOfAccount))
           .map(({ account, title, over }): Column => ({
-            ...{ field: account.uniqueKeyOfAccount, titleKey: '', title, over, kind: 'money', width: 120, zero: '–' },
+            field: account.uniqueKeyOfAccount,
+            titleKey: '',
+            title,
+            over,
+            kind: 'money',
+            width: 120,
+            zero: '–',
           })),
       ],
       rows: [...periods]

@@ -17,7 +17,9 @@ interface Trade {
 const tradedGoods = ({ report, out, back }: Trade): Report => ({
   ...report,
   filters: {
-    ...{ showDurationList: true, showGroupByFilter: true, shownBy: 'productsBy' },
+    showDurationList: true,
+    showGroupByFilter: true,
+    shownBy: 'productsBy',
     allowMetricsList: ['quantity', 'amount'],
   },
   folding: 'always',
@@ -46,7 +48,9 @@ const tradedGoods = ({ report, out, back }: Trade): Report => ({
         ...(metrics.amount ? amounts : []),
       ],
       ...gathered(happenings, {
-        ...{ groupBy, isByTime, wording },
+        groupBy,
+        isByTime,
+        wording,
         figures: [{ field: 'qty', isQuantity: true }, { field: 'amount' }],
         nameOf: (key) => products.get(key)?.productName ?? nameOnDocument(books, key),
         unitOf: (key) => products.get(key)?.unit,

@@ -69,8 +69,15 @@ const shortness = ({ qty, wasShort }: Pick<Stock, 'qty' | 'wasShort'>): Partial<
   qty < 0 ? { marks: ['LESS_THAN_NONE'] } : wasShort ? { marks: ['ONCE_LESS_THAN_NONE'] } : {};
 
 const productRow = ({ uniqueKeyProduct: key, productName: name, unit }: Product, stock: Stock): ReportRow => ({
-  ...{ look: 'group', key, name, unit, qty: stock.qty, value: stock.value, ...shortness(stock) },
-  ...{ received: stock.received, issued: stock.issued },
+  look: 'group',
+  key,
+  name,
+  unit,
+  qty: stock.qty,
+  value: stock.value,
+  ...shortness(stock),
+  received: stock.received,
+  issued: stock.issued,
   opening: quantity(stock.qty - stock.received + stock.issued),
 });
 
@@ -78,7 +85,8 @@ const total = (rows: readonly ReportRow[]): ReportRow[] =>
   rows.length
     ? [
         {
-          ...{ look: 'result', name: { say: 'SUB_TOT_LABEL' } },
+          look: 'result',
+          name: { say: 'SUB_TOT_LABEL' },
           value: Math.round(sumOf(rows, (row) => Number(row['value'])) * 100) / 100,
         },
       ]
@@ -115,7 +123,13 @@ export const valuationByBatches: Report = {
       const isBought = change > 0 && movement.order !== saleReturn;
       const own = batches(isBought ? [{ qty: change, rate: movement.rate }] : step.taken);
       return {
-        ...{ within, name, qty, unit: units.get(within), value: step.value, taken: own, left: batches(step.left) },
+        within,
+        name,
+        qty,
+        unit: units.get(within),
+        value: step.value,
+        taken: own,
+        left: batches(step.left),
         day: movement.order === opening ? books.firstDay : dayNumbered(movement.day),
         ...(change > 0 ? { received: change } : { issued: -change }),
       };
@@ -165,11 +179,15 @@ function yearRow({ steps, brought, total: { qty, worth }, average }: AverageYear
   const { qty: left, value: leftWorth } = steps.at(-1)!;
   const started = steps[0].movement.order === opening ? steps[0].change : Math.max(0, brought.qty);
   return {
-    ...{ opening: quantity(started), bought: quantity(qty - started), whole: quantity(qty) },
-    ...{ worth: Math.round(worth * 100) / 100, average: Math.round(average * 100) / 100 },
+    opening: quantity(started),
+    bought: quantity(qty - started),
+    whole: quantity(qty),
+    worth: Math.round(worth * 100) / 100,
+    average: Math.round(average * 100) / 100,
     issued: quantity(qty - left - Math.max(0, -brought.qty)),
     cost: Math.round(sumOf(steps, (step) => step.cost) * 100) / 100,
-    ...{ qty: left, value: leftWorth },
+    qty: left,
+    value: leftWorth,
     ...(steps.some((step) => step.qty < 0) && { marks: ['LESS_THAN_NONE'] as const }),
   };
 }
@@ -203,7 +221,10 @@ const average = {
 
 /** What the goods of each financial year have cost on average, product by product. */
 export const valuationByProduct: Report = {
-  ...{ ...average, group: 'STOCK', filters: {}, folding: 'always' },
+  ...average,
+  group: 'STOCK',
+  filters: {},
+  folding: 'always',
   make(books, { wording }) {
     const rows = trackedByName(books).map((product): ReportRow => {
       const { uniqueKeyProduct: key, productName: name, unit } = product;
@@ -219,7 +240,9 @@ export const valuationByProduct: Report = {
       rows: [...rows, ...total(rows)],
       inside: (within) =>
         yearsOf(books, within).map((year) => ({
-          ...{ within, name: yearLabel(year, wording), unit: units.get(within) },
+          within,
+          name: yearLabel(year, wording),
+          unit: units.get(within),
           ...yearRow(year),
         })),
     };
@@ -228,7 +251,8 @@ export const valuationByProduct: Report = {
 
 /** The same of one financial year, for all products at once. */
 export const valuationByYear: Report = {
-  ...{ ...average, filters: { showFinancialYearFilter: true } },
+  ...average,
+  filters: { showFinancialYearFilter: true },
   make(books, { filter }) {
     const day = filter.to || today();
     const rows = trackedByName(books).flatMap((product): ReportRow[] => {

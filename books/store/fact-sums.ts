@@ -74,7 +74,12 @@ export class FactSums {
       ...[JSON.stringify(ids), Math.max(from, -1e9), Math.min(to, 1e9)],
     );
     return found.map(([account, kind, itemised, day, debit, credit]) => ({
-      ...{ account, kind, day, debit, credit, isItemised: itemised === 1 },
+      account,
+      kind,
+      day,
+      debit,
+      credit,
+      isItemised: itemised === 1,
     })) as Posted[];
   }
 
@@ -90,7 +95,12 @@ export class FactSums {
       ...[Math.max(from, -1e9), Math.min(to, 1e9)],
     ) as number[][];
     return found.map(([product, order, day, qty, cents, total]) => ({
-      ...{ product: things ? nameOf(product) : '', order: order as MovementOrder, day, qty, cents, total },
+      product: things ? nameOf(product) : '',
+      order: order as MovementOrder,
+      day,
+      qty,
+      cents,
+      total,
     }));
   }
 
@@ -112,7 +122,13 @@ export class FactSums {
       ...[Math.max(from, -1e9), Math.min(to, 1e9), JSON.stringify(['', ...unpaidBy])],
     ) as number[][];
     return found.map(([code, side, day, party, cents, goods, rest]) => ({
-      ...{ store: storeNames[code], side, day, party: party ? nameOf(party) : '', cents, goods, rest },
+      store: storeNames[code],
+      side,
+      day,
+      party: party ? nameOf(party) : '',
+      cents,
+      goods,
+      rest,
     }));
   }
 
@@ -126,7 +142,11 @@ export class FactSums {
       ...[Math.max(from, -1e9), Math.min(to, 1e9), ...(parties ? [JSON.stringify(parties)] : [])],
     ) as [number, string, number, number, number][];
     return found.map(([code, key, day, party, lines]) => ({
-      ...{ store: storeNames[code], key, day, party: nameOf(party), lines },
+      store: storeNames[code],
+      key,
+      day,
+      party: nameOf(party),
+      lines,
     }));
   }
 

@@ -19,15 +19,16 @@ afterAll(close);
 /** Whoever has no name is of another kind of client. */
 const customer = (name: string, clientType = 1) =>
   newAccount({
-    ...{
-      accountType: 12,
-      nameOfAccount: name,
-      orgId: 1,
-      uniqueKeyOfAccount: name,
-      uniqueKeyFKOtherTable: `client ${name}`,
-    },
+    accountType: 12,
+    nameOfAccount: name,
+    orgId: 1,
+    uniqueKeyOfAccount: name,
+    uniqueKeyFKOtherTable: `client ${name}`,
     clientEntity: {
-      ...{ uniqueKeyClient: `client ${name}`, orgName: name, clientType, email: `hello@${name}.example` },
+      uniqueKeyClient: `client ${name}`,
+      orgName: name,
+      clientType,
+      email: `hello@${name}.example`,
     } as Account['clientEntity'],
   });
 const accounts = getDefaultAccounts(1);
@@ -45,7 +46,13 @@ const keep = ({ lists, remove }: Saving) => {
 };
 const date = stampOf('2026-03-01');
 const paid = (key: string, party: string, amount: number, ...settles: [string, number][]) => ({
-  ...{ key, party, amount, date, side: debit, account: till, note: '' },
+  key,
+  party,
+  amount,
+  date,
+  side: debit,
+  account: till,
+  note: '',
   settles: settles.map(([record, part]) => ({ record, amount: part })),
 });
 

@@ -73,7 +73,9 @@ const records: RecordLists = {
     sale(2, '2026-04-02', 1250.5, { uniqueKeyFKAccount: 'school', notes: 'Ring the bell' }),
     sale(3, '2026-04-10', 80, { dueDateFlag: 5, dueDate: stampOf('2026-04-19') }),
     sale(4, '2026-04-10', 60, {
-      ...{ dueDateFlag: 5, dueDate: stampOf('2026-04-20'), invoiceRefNo: 'Job 88' },
+      dueDateFlag: 5,
+      dueDate: stampOf('2026-04-20'),
+      invoiceRefNo: 'Job 88',
       saleProductList: [{ productName: 'Brass hinge' }],
     }),
     sale(5, '2026-04-12', 100, { isFromPOSMode: true }),

@@ -140,7 +140,9 @@ export class StoredBooks implements ReadableBooks {
       FROM ${store} INDEXED BY ${store}_unsent WHERE unsent AND json_valid(record) ORDER BY _uuid`;
     const found = this.file.all(sql) as [string, number, number, unknown][];
     return found.map(([key, size, isEdit, savedAt]) => ({
-      ...{ key, size, isEdit: isEdit === 1 },
+      key,
+      size,
+      isEdit: isEdit === 1,
       savedAt: Number(savedAt) || 0,
     }));
   }

@@ -43,7 +43,11 @@ interface Ends {
 function runOf({ books, client, login, device }: Ends, tell: TellNews): SyncRun {
   const { orgId, createdTime } = login.user;
   return new SyncRun({
-    ...{ books, client, orgId, device, tell },
+    books,
+    client,
+    orgId,
+    device,
+    tell,
     accessToken: login.access_token,
     firstData: () => (beginsHere(login) ? firstData(orgId, createdTime) : null),
   });

@@ -153,7 +153,9 @@ export async function pushRecords(
 const tooLarge =
   ({ key }: Entity) =>
   (record: Row): ReturnedRecord => ({
-    ...{ ...record, uniqueKey: record[key], serverUpdatedTime: record.serverUpdatedTime ?? 0 },
+    ...record,
+    uniqueKey: record[key],
+    serverUpdatedTime: record.serverUpdatedTime ?? 0,
     rejectedFor: refusal.tooLarge,
   });
 

@@ -17,7 +17,9 @@ const editsOf = ({ edits, editedOn, serverUpdatedTime = 0 }: Row): Edits | undef
 /** An edit as it leaves this device. */
 export const signed = (record: Row, device: string): Row => ({
   ...record,
-  ...{ edits: editsOf(record), editedOn: device, made: madeOf(record, device) },
+  edits: editsOf(record),
+  editedOn: device,
+  made: madeOf(record, device),
 });
 
 /** No device learns the name of another one. */

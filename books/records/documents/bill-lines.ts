@@ -59,8 +59,13 @@ export function toldLines(kind: DocumentKind, row: Row): ToldLine[] {
         const discount: number = line['discountAmount'] ?? 0;
         const net = round2(round2(line['qty'] * line['rate']) - discount);
         return {
-          ...{ of: line, qty: line['qty'], rate: line['rate'], discount, tax: taxOf(taxes) },
-          ...{ taxable: round2(net - taxOf(taxes, true)), amount: round2(line['total']) },
+          of: line,
+          qty: line['qty'],
+          rate: line['rate'],
+          discount,
+          tax: taxOf(taxes),
+          taxable: round2(net - taxOf(taxes, true)),
+          amount: round2(line['total']),
         };
       })
     : [{ ...nothing, of: 'AMOUNT_ONLY', amount: round2(row['productAmount'] ?? 0) }];

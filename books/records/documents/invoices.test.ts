@@ -265,7 +265,11 @@ test('what a customer got back is no advance any more', () => {
     clientEntity,
   });
   const paid = (uniqueKeyPayment: string, crDrType: number, amount: number) => ({
-    ...{ uniqueKeyPayment, crDrType, amount, uniqueKeyClient: 'client', deviceCreateDate: 1 },
+    uniqueKeyPayment,
+    crDrType,
+    amount,
+    uniqueKeyClient: 'client',
+    deviceCreateDate: 1,
   });
   const office = officeWith({ account: [asha as never], payment: [paid('in', debit, 100), paid('out', credit, 30)] });
   expect(advancesOf(asha, debit, office)).toMatchObject([{ amount: 70 }]);

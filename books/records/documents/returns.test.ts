@@ -32,9 +32,16 @@ class Shop {
     const texts = { productCode: '', description: '', unit: '', listItemCustomField: '' };
     const form: DocumentForm = {
       ...emptyDocument('sale'),
-      ...{ key: name, party: key('AC_WLK_CST'), goodsAccount: key(1), createDate: 0 },
+      key: name,
+      party: key('AC_WLK_CST'),
+      goodsAccount: key(1),
+      createDate: 0,
       lines: lines.map((line, place) => ({
-        ...{ ...texts, key: `${name} ${place}`, product: 'p', productName: 'Tea', discount: line.discount ?? null },
+        ...texts,
+        key: `${name} ${place}`,
+        product: 'p',
+        productName: 'Tea',
+        discount: line.discount ?? null,
         ...lineAmounts(line, this.office().settings),
       })),
       ...more,
@@ -89,8 +96,12 @@ test('a returned line takes its discount and taxes back, on the other sides', ()
   shop.sell('a', {}, { qty: 2, rate: 118, discount: percent(10), taxes: [tax('inside', 18, true), tax('added', 5)] });
   const record = shop.takeBack(shop.formOf({ 'a 0': 2 }));
   expect(record['saleReturnProductList'][0]).toMatchObject({
-    ...{ discountAmount: 23.6, total: 223.02, baseRate: 101.8, isSaleInvProduct: true },
-    ...{ uniqueKeySales: 'a', uniqueKeyInvoiceProduct: 'a 0' },
+    discountAmount: 23.6,
+    total: 223.02,
+    baseRate: 101.8,
+    isSaleInvProduct: true,
+    uniqueKeySales: 'a',
+    uniqueKeyInvoiceProduct: 'a 0',
   });
   expect(record['saleReturnMappingList']).toMatchObject([{ uniqueSaleLineItemId: 'a 0', returnedQuantity: 2 }]);
   expect(posted(record['ledgerEntity'])).toEqual({
@@ -110,8 +121,11 @@ test('what two invoices have in common stays below the lines, and each gives bac
   shop.sell('a', { ...bill, charges, roundOff: 0.4 }, { qty: 2, rate: 100 });
   expect(shop.sell('b', bill, { qty: 1, rate: 100 })['taxList']).toHaveLength(2);
   expect(shop.takeBack(shop.formOf({ 'b 0': 1, 'a 0': 2 }))).toMatchObject({
-    ...{ amount: 303.9, productAmount: 300, roundOffEntity: { amount: 0.4, crDrType: 1 } },
-    ...{ discountEntity: { calculatedDiscount: 30 }, taxList: [{ calculateTax: 13.5 }] },
+    amount: 303.9,
+    productAmount: 300,
+    roundOffEntity: { amount: 0.4, crDrType: 1 },
+    discountEntity: { calculatedDiscount: 30 },
+    taxList: [{ calculateTax: 13.5 }],
   });
 });
 
@@ -122,7 +136,9 @@ test('a discount on one of two invoices stays below lines that were taxed before
   shop.sell('b', {}, lamp);
   const line = { discountAmount: 0, total: 118 };
   expect(shop.takeBack(shop.formOf({ 'a 0': 1, 'b 0': 1 }))).toMatchObject({
-    ...{ amount: 177, discountEntity: { calculatedDiscount: 59 }, saleReturnProductList: [line, line] },
+    amount: 177,
+    discountEntity: { calculatedDiscount: 59 },
+    saleReturnProductList: [line, line],
   });
 });
 
@@ -202,7 +218,9 @@ test('the last piece takes what is left, also when that is nothing; shipping com
   for (const amount of [36.69, 36.69]) expect(shop.takeBack(shop.formOf({ 'a 0': 1 }))['amount']).toBe(amount);
   expect(shop.takeBack(shop.formOf({ 'a 0': 1 }, {}, 0))['amount']).toBe(0);
   expect(shop.takeBack(shop.formOf({ 'gift 0': 1 }))).toMatchObject({
-    ...{ amount: 5, otherChargeList: [{ chargeAmount: 5 }], roundOffEntity: null },
+    amount: 5,
+    otherChargeList: [{ chargeAmount: 5 }],
+    roundOffEntity: null,
   });
 });
 
@@ -293,8 +311,10 @@ test('whoever returns everything, in whatever pieces, gets back everything to th
     const sales = ['a', 'b', 'c'].slice(0, 1 + (round % 3)).map((name) => {
       const onBill = chance(0.5);
       const lines = Array.from({ length: 1 + Math.floor(random() * 3) }, () => ({
-        ...{ qty: chance(0.5) ? Math.ceil(random() * 9) : upTo(9), rate: upTo(150) + 0.5 },
-        ...{ discount: onBill ? null : discount(), taxes: taxes() },
+        qty: chance(0.5) ? Math.ceil(random() * 9) : upTo(9),
+        rate: upTo(150) + 0.5,
+        discount: onBill ? null : discount(),
+        taxes: taxes(),
       }));
       const charges = chance(0.4) ? [{ account: 'delivery', name: 'Delivery', amount: upTo(30) }] : [];
       const roundOff = chance(0.4) ? round2(random() - 0.5) : 0;

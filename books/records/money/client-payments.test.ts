@@ -19,10 +19,16 @@ import { listsOf, officeWith } from '../testing.ts';
 
 const party = (uniqueKeyOfAccount: string, accountType: number, side: Side, openingBalance: number): Account =>
   newAccount({
-    ...{ uniqueKeyOfAccount, accountType, nameOfAccount: uniqueKeyOfAccount, orgId: 1 },
+    uniqueKeyOfAccount,
+    accountType,
+    nameOfAccount: uniqueKeyOfAccount,
+    orgId: 1,
     clientEntity: { uniqueKeyClient: `client ${uniqueKeyOfAccount}` } as Account['clientEntity'],
     accountOpeningBalance: newOpeningBalance({
-      ...{ openingBalance, crDrType: side, createDate: 0, uniqueKeyAccountEntity: uniqueKeyOfAccount },
+      openingBalance,
+      crDrType: side,
+      createDate: 0,
+      uniqueKeyAccountEntity: uniqueKeyOfAccount,
     }),
   });
 const anna = party('anna', 12, debit, 20);
@@ -31,16 +37,23 @@ const mill = party('mill', 13, debit, 0);
 const till = newAccount({ uniqueKeyOfAccount: 'till', accountType: 11, nameOfAccount: 'Till', orgId: 1 });
 
 const document = (key: string, place: number, account: Account, amount: number, more: Row): Row => ({
-  ...{ uniqueKeyFKClient: account.clientEntity!.uniqueKeyClient, uniqueKeyFKAccount: account.uniqueKeyOfAccount },
-  ...{ amount, createDate: stampOf(`2026-03-0${place}`), ledgerEntity: { uniqueKeyLedger: `voucher ${key}` } },
+  uniqueKeyFKClient: account.clientEntity!.uniqueKeyClient,
+  uniqueKeyFKAccount: account.uniqueKeyOfAccount,
+  amount,
+  createDate: stampOf(`2026-03-0${place}`),
+  ledgerEntity: { uniqueKeyLedger: `voucher ${key}` },
   ...more,
 });
 const sale = (key: string, place: number, account: Account, amount: number) =>
   document(key, place, account, amount, { uniqueKeySales: key });
 
 const advance = (key: string, account: Account, side: Side, amount: number): Row => ({
-  ...{ uniqueKeyPayment: key, uniqueKeyClient: account.clientEntity!.uniqueKeyClient, uniqueKeyFKLedger: '' },
-  ...{ amount, crDrType: side, deviceCreateDate: 0 },
+  uniqueKeyPayment: key,
+  uniqueKeyClient: account.clientEntity!.uniqueKeyClient,
+  uniqueKeyFKLedger: '',
+  amount,
+  crDrType: side,
+  deviceCreateDate: 0,
 });
 
 const account = [anna, ben, mill, till] as unknown as Row[];

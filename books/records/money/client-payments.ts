@@ -98,7 +98,9 @@ export function documentPaymentRecords(form: DocumentPaymentForm, office: Office
   const item = openItems(party, side, office).find((row) => row.record === record);
   if (!item) throw new Refused('SETTLED_MEANWHILE');
   const free = advancesOf(party, side, office).map((advance) => ({
-    ...{ advance, record: keyOfAdvance(advance), open: advance.amount },
+    advance,
+    record: keyOfAdvance(advance),
+    open: advance.amount,
   }));
   const chosen = stillOpen(form.advances, free);
   const due = round2(item.open - sumOf(chosen, (part) => part.amount));

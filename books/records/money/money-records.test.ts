@@ -16,8 +16,15 @@ const accounts = [account('main', 16), account('bank', 7), account('party', 12, 
 const inMarch = (day: number) => stampOf(`2026-03-${String(day).padStart(2, '0')}`);
 
 const form = (kind: MoneyKindName, more: Partial<MoneyForm> = {}): MoneyForm => ({
-  ...{ key: 'record', number: null, date: inMarch(10), notes: '', kind },
-  ...{ account: 'main', counterpart: 'bank', amount: 100, extra: null },
+  key: 'record',
+  number: null,
+  date: inMarch(10),
+  notes: '',
+  kind,
+  account: 'main',
+  counterpart: 'bank',
+  amount: 100,
+  extra: null,
   ...more,
 });
 /** Accounts by their keys; those of the system by their codes. */

@@ -72,7 +72,11 @@ export function moneyRecords(form: MoneyForm, office: Office): Saving {
       }),
       payment: atOnce
         ? {
-            ...{ side: kind.money!, account: form.counterpart!, amount, accountType, transactionType: kind.type },
+            side: kind.money!,
+            account: form.counterpart!,
+            amount,
+            accountType,
+            transactionType: kind.type,
             ...(isIncome && { transactionLinkType: 6 }),
           }
         : undefined,

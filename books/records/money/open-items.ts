@@ -82,7 +82,11 @@ export function openItems(
       const open = office.linksOf([record], without).rest(record, amount);
       const created = Number(row['deviceCreatedDate'] ?? row['deviceCreateDate'] ?? 0);
       return {
-        ...{ record, store, amount, open, created },
+        record,
+        store,
+        amount,
+        open,
+        created,
         number: String(row[number!] ?? ''),
         day: dayOf(row['createDate'] ?? row['createdDate']),
         status: statusOf(amount, open, dueDayOf(row)),
@@ -95,8 +99,14 @@ export function openItems(
     const amount = round2(opening.openingBalance);
     const open = office.linksOf([account], without).rest(account, amount);
     items.push({
-      ...{ record: '', store: 'account', number: '', amount, open, created: 0 },
-      ...{ accountType: 0, transactionLinkType: 0 },
+      record: '',
+      store: 'account',
+      number: '',
+      amount,
+      open,
+      created: 0,
+      accountType: 0,
+      transactionLinkType: 0,
       day: dayOf(opening.createDate),
       status: statusOf(amount, open),
     });

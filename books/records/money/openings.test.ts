@@ -7,15 +7,25 @@ import { credit, debit, type Side } from '../record-types.ts';
 import { listsOf, officeWith } from '../testing.ts';
 
 const anna = newAccount({
-  ...{ accountType: 12, nameOfAccount: 'Anna', orgId: 1, uniqueKeyOfAccount: 'anna', narration: 'a friend' },
+  accountType: 12,
+  nameOfAccount: 'Anna',
+  orgId: 1,
+  uniqueKeyOfAccount: 'anna',
+  narration: 'a friend',
   clientEntity: { uniqueKeyClient: 'client', openingBalanceAmount: 500 } as Account['clientEntity'],
   accountOpeningBalance: newOpeningBalance({
-    ...{ uniqueKeyAccountEntity: 'anna', createDate: 7, openingBalance: 500, crDrType: debit },
+    uniqueKeyAccountEntity: 'anna',
+    createDate: 7,
+    openingBalance: 500,
+    crDrType: debit,
   }),
 });
 /** Of it 300 were paid, and then 100 given up. */
 const paymentLink = [300, 100].map((amount, deviceCreateDate) => ({
-  ...{ uniqueKeyLink: `${amount}`, amount, deviceCreateDate, linkType: 2 },
+  uniqueKeyLink: `${amount}`,
+  amount,
+  deviceCreateDate,
+  linkType: 2,
   uniqueKeyFKPaymentEntity: ['payment', 'loss'][deviceCreateDate],
   uniqueKeyClientAccountEntity: 'anna',
 }));

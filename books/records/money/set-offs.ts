@@ -46,7 +46,9 @@ export function setOffsOf(record: string, office: Office) {
   const present = setOffLinksOf(name, record, office);
   const without = present.map((link) => link.uniqueKeyLink);
   return {
-    ...{ name, party, present },
+    name,
+    party,
+    present,
     free: office.linksOf([record], without).rest(record, returned.amount),
     items: setOffItems(name, record, party, office),
   };
@@ -58,7 +60,9 @@ function setOffLink(name: ReturnKindName, key: string, party: Account, { item, a
   const stored = setOffLinksOf(name, key, office).find((link) => link.uniqueKeyFKPaymentEntity === item.record);
   if (stored) return changed(stored, { amount });
   return paymentLink(office, {
-    ...{ transactionLinkType, linkType: setsOff.linkType, amount },
+    transactionLinkType,
+    linkType: setsOff.linkType,
+    amount,
     uniqueKeyLinkWithAccountEntity: key,
     uniqueKeyFKPaymentEntity: item.record,
     uniqueKeyFKLedger: office.row(setsOff.against, item.record)!.ledgerEntity.uniqueKeyLedger,

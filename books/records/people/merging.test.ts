@@ -6,7 +6,11 @@ import { listsOf, officeWith } from '../testing.ts';
 
 const customer = (uniqueKeyOfAccount: string, contact: object, narration = '') =>
   newAccount({
-    ...{ accountType: 12, nameOfAccount: 'Lindqvist', orgId: 1, uniqueKeyOfAccount, narration },
+    accountType: 12,
+    nameOfAccount: 'Lindqvist',
+    orgId: 1,
+    uniqueKeyOfAccount,
+    narration,
     clientEntity: { uniqueKeyClient: `client of ${uniqueKeyOfAccount}`, ...contact } as Account['clientEntity'],
   });
 

@@ -7,12 +7,27 @@ import { listsOf, officeWith } from '../testing.ts';
 import { storeProductProblem, withImages } from './store-products.ts';
 
 const goods = ['lamp', 'cup', 'shelf', 'gone'].map((key) => ({
-  ...{ uniqueKeyProduct: key, productName: key, productCode: `C-${key}`, unit: 'pcs', description: `A ${key}` },
-  ...{ rate: 10, purchaseRate: 4, enable: key === 'gone' ? 1 : 0, createdDate: 7, serverUpdatedTime: 99 },
+  uniqueKeyProduct: key,
+  productName: key,
+  productCode: `C-${key}`,
+  unit: 'pcs',
+  description: `A ${key}`,
+  rate: 10,
+  purchaseRate: 4,
+  enable: key === 'gone' ? 1 : 0,
+  createdDate: 7,
+  serverUpdatedTime: 99,
 }));
 const copy = (key: string, product: string, changes: Row = {}): Row => ({
-  ...{ uniqueKeyEcomProduct: key, uniqueKeyFKProduct: product, productName: `Our ${product}`, rate: 12 },
-  ...{ enable: 0, ecomm_enable: 1, imageAttachments: [{ name: 'front.png', order: 1 }], _id: 'there', ...changes },
+  uniqueKeyEcomProduct: key,
+  uniqueKeyFKProduct: product,
+  productName: `Our ${product}`,
+  rate: 12,
+  enable: 0,
+  ecomm_enable: 1,
+  imageAttachments: [{ name: 'front.png', order: 1 }],
+  _id: 'there',
+  ...changes,
 });
 const copies = [
   copy('1', 'lamp', { ecomm_enable: 0 }),
@@ -26,8 +41,17 @@ test('a product that was in the store before comes back as it was there; another
   expect(ecommProductList).toHaveLength(2);
   expect(ecommProductList[1]).toMatchObject({ ...copies[0], ecomm_enable: 1, syncFlag: 2 });
   expect(ecommProductList[0]).toMatchObject({
-    ...{ uniqueKeyFKProduct: 'shelf', productName: 'shelf', productCode: 'C-shelf', rate: 10, purchaseRate: 4 },
-    ...{ ecomm_enable: 1, enable: 0, imageAttachments: [], syncFlag: 1, version: 0, serverUpdatedTime: 0 },
+    uniqueKeyFKProduct: 'shelf',
+    productName: 'shelf',
+    productCode: 'C-shelf',
+    rate: 10,
+    purchaseRate: 4,
+    ecomm_enable: 1,
+    enable: 0,
+    imageAttachments: [],
+    syncFlag: 1,
+    version: 0,
+    serverUpdatedTime: 0,
   });
   expect(ecommProductList[0]['uniqueKeyEcomProduct']).toMatch(/^EcomProduct_/);
 });

@@ -194,7 +194,9 @@ export class JournalEditor {
     if (this.problem()) return false;
     const { lines, ...header } = this.form();
     const selectedAccounts = lines.map(({ account, side, amount }) => ({
-      ...{ uniqueKeyOfAccount: account!, amount: round2(amount ?? 0), crDrType: side },
+      uniqueKeyOfAccount: account!,
+      amount: round2(amount ?? 0),
+      crDrType: side,
     }));
     const saved = await this.records.save('journal', { ...header, selectedAccounts }, this.opened);
     const [record] = saved.status === 200 ? saved.data['journalList'] : [];
@@ -214,6 +216,8 @@ const totalOn = (wanted: Side, lines: readonly Line[]): number =>
 const draftOf = ({ selectedAccounts, ...header }: JournalForm): Draft => ({
   ...header,
   lines: selectedAccounts.map(({ uniqueKeyOfAccount, amount, crDrType }) => ({
-    ...{ account: uniqueKeyOfAccount, amount, side: crDrType },
+    account: uniqueKeyOfAccount,
+    amount,
+    side: crDrType,
   })),
 });

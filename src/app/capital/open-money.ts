@@ -168,13 +168,18 @@ export class OpenMoney implements Payable {
     const fits = this.office().account(account)?.accountType === next.account;
     const isUntouched = !this.isTouched();
     this.change({
-      ...{ kind, key: newKey(kind) },
+      kind,
+      key: newKey(kind),
       account: fits ? account : this.usualAccount(next),
       isLater: isLater && !!next.onCredit,
-      ...{ number: null, party: null, paidNow: [], extra: null },
+      number: null,
+      party: null,
+      paidNow: [],
+      extra: null,
       turn: kind === 'gain-loss-investment' ? 1 : 0,
       // So many hundredths are no amount, nor the other way round.
-      ...{ isShare: kind === 'depreciation', amount: isShare === (kind === 'depreciation') ? amount : null },
+      isShare: kind === 'depreciation',
+      amount: isShare === (kind === 'depreciation') ? amount : null,
     });
     if (isUntouched) this.safe.set(this.form());
   }
@@ -225,11 +230,23 @@ export class OpenMoney implements Payable {
   private newDraft(): MoneyDraft {
     const kind: MoneyKindName = this.route.params['kind'] in moneyKinds ? this.route.params['kind'] : 'owner-add-money';
     return {
-      ...{ key: newKey(kind), number: null, date: firstDate(this.office()), notes: '' },
-      ...{ kind, account: this.usualAccount(moneyKinds[kind]), amount: null, extra: null },
-      ...{ turn: kind === 'gain-loss-investment' ? 1 : 0, isShare: kind === 'depreciation', isLater: false },
-      ...{ money: this.lookups.cashAndBank()[0]?.key ?? null, party: null },
-      ...{ paidNow: [], useAdvances: false, unlinked: [], withoutWriteOffs: false },
+      key: newKey(kind),
+      number: null,
+      date: firstDate(this.office()),
+      notes: '',
+      kind,
+      account: this.usualAccount(moneyKinds[kind]),
+      amount: null,
+      extra: null,
+      turn: kind === 'gain-loss-investment' ? 1 : 0,
+      isShare: kind === 'depreciation',
+      isLater: false,
+      money: this.lookups.cashAndBank()[0]?.key ?? null,
+      party: null,
+      paidNow: [],
+      useAdvances: false,
+      unlinked: [],
+      withoutWriteOffs: false,
     };
   }
 
@@ -238,7 +255,9 @@ export class OpenMoney implements Payable {
     const isLess = (amount ?? 0) < 0 || (extra ?? 0) < 0;
     return {
       ...form,
-      ...{ amount: amount && Math.abs(amount), extra: extra && Math.abs(extra), isShare: false },
+      amount: amount && Math.abs(amount),
+      extra: extra && Math.abs(extra),
+      isShare: false,
       turn: isLess ? -1 : form.kind === 'gain-loss-investment' || extra ? 1 : 0,
       isLater: !!counterpart && !isMoney,
       money: isMoney ? counterpart : (this.lookups.cashAndBank()[0]?.key ?? null),

@@ -45,7 +45,8 @@ const journal = (path: string, resolve?: Route['resolve'], data?: Data): Route =
   path,
   title: resolve ? 'Edit Journal - Quirewell' : 'Journal Entry - Quirewell',
   ...asksBeforeLeaving,
-  ...{ resolve, data },
+  resolve,
+  data,
   loadComponent: () => import('./journal-editor.ts').then((file) => file.JournalEditor),
 });
 const transfers = (path: string): Route => ({

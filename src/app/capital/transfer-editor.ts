@@ -141,8 +141,13 @@ export class TransferEditor {
   private newForm(): Draft {
     const [from, to, ...others] = this.lookups.cashAndBank();
     return {
-      ...{ key: generateUUID('BankCashTransferEntity'), number: null, date: firstDate(this.office()), notes: '' },
-      ...{ from: from?.key ?? null, to: others.length ? null : (to?.key ?? null), amount: null },
+      key: generateUUID('BankCashTransferEntity'),
+      number: null,
+      date: firstDate(this.office()),
+      notes: '',
+      from: from?.key ?? null,
+      to: others.length ? null : (to?.key ?? null),
+      amount: null,
     };
   }
 

@@ -9,9 +9,15 @@ import { columnsOf } from './cards.ts';
 
 const none = { total: 0, paid: 0, unpaid: 0, pending: 0, completed: 0, count: 0 };
 const emptyFigures: Dashboard = {
-  ...{ sales: none, purchases: none, saleOrders: none, purchaseOrders: none },
-  ...{ payments: { received: 0, paid: 0 }, owed: { byCustomers: 0, toSuppliers: 0 } },
-  ...{ expenses: { total: 0, rows: [] }, money: [], tax: { collected: 0, input: 0, due: 0 } },
+  sales: none,
+  purchases: none,
+  saleOrders: none,
+  purchaseOrders: none,
+  payments: { received: 0, paid: 0 },
+  owed: { byCustomers: 0, toSuppliers: 0 },
+  expenses: { total: 0, rows: [] },
+  money: [],
+  tax: { collected: 0, input: 0, due: 0 },
   estimates: { pending: none, approved: none },
 };
 

@@ -73,7 +73,8 @@ const invoiced = (figures: Invoiced | undefined, { settings }: Figures) => ({
 });
 
 const ordered = (orders: Ordered | undefined) => ({
-  ...{ height: 3, isAside: true as const },
+  height: 3,
+  isAside: true as const,
   figure: { titleKey: '', amount: orders?.total },
   lines: [
     { titleKey: 'PENDING', count: orders?.pending },
@@ -119,14 +120,19 @@ const widgets: Record<number, Widget> = {
   ],
   2: (shown) => [
     {
-      ...{ titleKey: 'PAYMENTS', address: '/payments/1', height: 3 },
+      titleKey: 'PAYMENTS',
+      address: '/payments/1',
+      height: 3,
       halves: [
         { titleKey: 'RECEIVED', amount: shown.figures?.payments.received },
         { titleKey: 'PAID_LABEL', amount: shown.figures?.payments.paid },
       ],
     },
     {
-      ...{ titleKey: 'WHO_OWES_WHOM', address: '/accounts/receivable-payable/1', noteKey: endKey(shown), height: 3 },
+      titleKey: 'WHO_OWES_WHOM',
+      address: '/accounts/receivable-payable/1',
+      noteKey: endKey(shown),
+      height: 3,
       halves: [
         { titleKey: 'THEY_OWE_US', amount: shown.figures?.owed.byCustomers },
         { titleKey: 'WE_OWE_THEM', amount: shown.figures?.owed.toSuppliers },
@@ -135,29 +141,41 @@ const widgets: Record<number, Widget> = {
   ],
   3: ({ figures }) => [
     {
-      ...{ titleKey: 'EXPENSES', address: '/expenses', height: 8 },
+      titleKey: 'EXPENSES',
+      address: '/expenses',
+      height: 8,
       figure: { titleKey: '', amount: figures?.expenses.total },
       parts: figures?.expenses.rows,
     },
   ],
   4: (shown) => [
     {
-      ...{ titleKey: 'CASH_AND_BANK', address: '/cash-bank-transfer', noteKey: endKey(shown), height: 5 },
+      titleKey: 'CASH_AND_BANK',
+      address: '/cash-bank-transfer',
+      noteKey: endKey(shown),
+      height: 5,
       accounts: shown.figures?.money,
     },
   ],
   5: ({ profit, hasProfitFailed, settings }) => [
     {
-      ...{ titleKey: (profit?.net ?? 0) < 0 ? 'LOSS' : 'PROFIT', address: '/reports/profit-loss/1' },
+      titleKey: (profit?.net ?? 0) < 0 ? 'LOSS' : 'PROFIT',
+      address: '/reports/profit-loss/1',
       noteKey: !profit && hasProfitFailed ? 'SOMETHING_WENT_WRONG' : undefined,
-      ...{ isProfit: true, isAside: true, height: 7 },
+      isProfit: true,
+      isAside: true,
+      height: 7,
       figure: { titleKey: '', amount: profit ? Math.abs(profit.net) : undefined },
       lines: profitLines(profit, settings),
     },
   ],
   6: ({ figures, isAllTime }) => [
     {
-      ...{ titleKey: 'TAX', address: '/accounts/tax-account', needs: 110, height: 4, isAside: true },
+      titleKey: 'TAX',
+      address: '/accounts/tax-account',
+      needs: 110,
+      height: 4,
+      isAside: true,
       figure: {
         titleKey: figures?.tax.due ? taxWords[Number(isAllTime)][Number(figures.tax.due > 0)] : '',
         amount: figures ? Math.abs(figures.tax.due) : undefined,
@@ -174,7 +192,10 @@ const widgets: Record<number, Widget> = {
   ],
   9: ({ figures }) => [
     {
-      ...{ titleKey: 'ESTIMATES', address: '/estimates', needs: 108, height: 3 },
+      titleKey: 'ESTIMATES',
+      address: '/estimates',
+      needs: 108,
+      height: 3,
       lines: (['pending', 'approved'] as const).map((name) => ({
         titleKey: name === 'pending' ? 'PENDING_COUNT' : 'APPROVED_COUNT',
         of: { count: figures?.estimates[name].count ?? 0 },

@@ -73,12 +73,24 @@ function booksOf(only: readonly Day[]): PreparedReport {
         taxes: kind === 'sale' ? [{ account: 'VAT', rate: 10, inclusive: false }] : [],
       };
       const line = {
-        ...{ key: `line of ${key}`, product: kind === 'expense' ? 'rent' : 'pen', productName: 'Pen', productCode: '' },
-        ...{ description: '', unit: '', listItemCustomField: '', ...entered, ...lineAmounts(entered, settings) },
+        key: `line of ${key}`,
+        product: kind === 'expense' ? 'rent' : 'pen',
+        productName: 'Pen',
+        productCode: '',
+        description: '',
+        unit: '',
+        listItemCustomField: '',
+        ...entered,
+        ...lineAmounts(entered, settings),
         ...(source !== kind && { returned: { document: `${source} ${day}`, line: `line of ${source} ${day}` } }),
       };
       const payments = paidNow.map(({ amount }) => ({
-        ...{ amount, account: 'till', date: stampOf(day), note: '', key: `paid ${key}`, number: `P ${key}` },
+        amount,
+        account: 'till',
+        date: stampOf(day),
+        note: '',
+        key: `paid ${key}`,
+        number: `P ${key}`,
       }));
       const form = {
         ...emptyDocument(kind as never, day),

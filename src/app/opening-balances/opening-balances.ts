@@ -150,8 +150,11 @@ export class ManageOpeningBalanceComponent {
         rows: products
           .filter((product) => !product.enable || (product.openingStockQty && counted.has(product.uniqueKeyProduct)))
           .map((product): OpeningRow => ({
-            ...{ key: product.uniqueKeyProduct, name: product.productName, note: product.unit },
-            ...{ kind: inventory, product },
+            key: product.uniqueKeyProduct,
+            name: product.productName,
+            note: product.unit,
+            kind: inventory,
+            product,
           }))
           .sort(byName),
       },

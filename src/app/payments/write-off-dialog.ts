@@ -113,7 +113,11 @@ export class WriteOffDialog {
     const date = this.date();
     const saved = await (this.question.items.length
       ? this.books.save('documentPayment', {
-          ...{ party, side: debit, record: this.record(), advances: [], paid: null },
+          party,
+          side: debit,
+          record: this.record(),
+          advances: [],
+          paid: null,
           writeOff: { date },
         })
       : this.books.save('writeOff', { party, amount: this.amount()!, date }));

@@ -72,7 +72,9 @@ export class AllReportsComponent {
     const language = this.language();
     return choiceFinder(
       this.offered().map(({ titleKey, windowTitle, addresses: [key] }) => ({
-        ...{ key, name: this.texts.translate<string>(titleKey, {}, language), note: windowTitle },
+        key,
+        name: this.texts.translate<string>(titleKey, {}, language),
+        note: windowTitle,
       })),
     );
   });

@@ -39,12 +39,20 @@ function everything(): Chosen {
   const layout: Row = printing.printerSettingEntity;
   for (const name of Object.keys(layout)) if (name.startsWith('isShow')) layout[name] = true;
   const profile: Row = {
-    ...{ org_name: 'Maple Row Trading', org_address_1: '1 Quay', org_phone_no: '117', business_id: 'GB1' },
-    ...{ display_email: 'office@maplerow.example', website_link: 'maplerow.example', contact_person_name: 'Mira' },
+    org_name: 'Maple Row Trading',
+    org_address_1: '1 Quay',
+    org_phone_no: '117',
+    business_id: 'GB1',
+    display_email: 'office@maplerow.example',
+    website_link: 'maplerow.example',
+    contact_person_name: 'Mira',
   };
   return {
-    ...{ settings, printing, profile: profile as Chosen['profile'] },
-    ...{ numbering: defaultNumbering(), store: getEcomSettingData() },
+    settings,
+    printing,
+    profile: profile as Chosen['profile'],
+    numbering: defaultNumbering(),
+    store: getEcomSettingData(),
   };
 }
 

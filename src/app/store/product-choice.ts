@@ -27,7 +27,12 @@ const rowOf = (key: string, product: Product | (ListedProduct & { purchaseRate?:
   const { productName: name, productCode: code, unit, description, rate, purchaseRate = 0 } = product;
   const isLong = description.length > longestDescription;
   return {
-    ...{ key, name, code, unit, rate, isDeletable: true },
+    key,
+    name,
+    code,
+    unit,
+    rate,
+    isDeletable: true,
     description: isLong ? `${description.slice(0, longestDescription)}...` : description,
     text: fold([name, code, unit, purchaseRate.toFixed(2), rate.toFixed(2)].join('\n')),
   };

@@ -72,9 +72,13 @@ test.each(['xlsx', 'biff8'] as const)('cells say what people see there, figures 
   const [{ cells }, beyond] = readSheet(bytes, name, { ...asked, kind: 'product' });
   expect(beyond.cells['productName'], 'no day of any calendar').toBe('712345678');
   expect(cells).toMatchObject({
-    ...{ productName: '02/01/2027', unit: '50%', description: '712345678901', productCode: '00042' },
+    productName: '02/01/2027',
+    unit: '50%',
+    description: '712345678901',
+    productCode: '00042',
     // No figures: such a row is refused.
-    ...{ rate: '#N/A', purchaseRate: '02/01/2027' },
+    rate: '#N/A',
+    purchaseRate: '02/01/2027',
   });
 });
 

@@ -32,18 +32,30 @@ const ready = 15;
 
 const words = {
   customer: {
-    ...{ address: '/batch-upload/client', titleKey: 'CUSTOMERS', file: 'clients' },
-    ...{ newKey: 'CREATE_NEW_CLIENTS', updateKey: 'UPDATE_EXISTING_CLIENTS', savedKey: 'CLIENT_SAVED_SUCCESS' },
+    address: '/batch-upload/client',
+    titleKey: 'CUSTOMERS',
+    file: 'clients',
+    newKey: 'CREATE_NEW_CLIENTS',
+    updateKey: 'UPDATE_EXISTING_CLIENTS',
+    savedKey: 'CLIENT_SAVED_SUCCESS',
     noteKey: 'NOTE_INVALID_CLIENT_ENTRIES',
   },
   product: {
-    ...{ address: '/batch-upload/product', titleKey: 'PRODUCTS', file: 'products' },
-    ...{ newKey: 'CREATE_NEW_PRODUCTS', updateKey: 'UPDATE_EXISTING_PRODUCTS', savedKey: 'PRODUCT_ADDED_SUCCESS' },
+    address: '/batch-upload/product',
+    titleKey: 'PRODUCTS',
+    file: 'products',
+    newKey: 'CREATE_NEW_PRODUCTS',
+    updateKey: 'UPDATE_EXISTING_PRODUCTS',
+    savedKey: 'PRODUCT_ADDED_SUCCESS',
     noteKey: 'NOTE_INVALID_PRODUCT_ENTRIES',
   },
   supplier: {
-    ...{ address: '/batch-upload/supplier', titleKey: 'SUPPLIERS', file: 'suppliers' },
-    ...{ newKey: 'CREATE_NEW_SUPPLIER', updateKey: 'UPDATE_EXISTING_SUPPLIER', savedKey: 'SUPPLIER_SAVED_SUCCESS' },
+    address: '/batch-upload/supplier',
+    titleKey: 'SUPPLIERS',
+    file: 'suppliers',
+    newKey: 'CREATE_NEW_SUPPLIER',
+    updateKey: 'UPDATE_EXISTING_SUPPLIER',
+    savedKey: 'SUPPLIER_SAVED_SUCCESS',
     noteKey: 'NOTE_INVALID_SUPPLIER_ENTRIES',
   },
 } satisfies Record<UploadKind, object>;

@@ -223,7 +223,9 @@ export class PayDocumentDialog {
     const date = this.date();
     const [amount, account] = [this.amount(), this.account()!];
     const saved = await this.books.save('documentPayment', {
-      ...{ party: this.document.party, side: item.side, record: item.record },
+      party: this.document.party,
+      side: item.side,
+      record: item.record,
       advances: [...this.takes()].map(([record, used]) => ({ record, amount: used })),
       paid: amount ? { key: this.key, account, amount, date, note: this.note() } : null,
       writeOff: this.givesUp() && this.rest() > 0 ? { date } : null,

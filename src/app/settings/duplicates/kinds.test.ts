@@ -5,7 +5,9 @@ import { namedKinds } from './kinds.ts';
 
 const own = (accountType: number, taxType?: number) =>
   newAccount({
-    ...{ accountType, nameOfAccount: 'Own', orgId: 1 },
+    accountType,
+    nameOfAccount: 'Own',
+    orgId: 1,
     taxDetailEntity: taxType ? ({ taxType } as Account['taxDetailEntity']) : null,
   });
 const [sales, bank] = [1, 7].map((type) => getDefaultAccounts(1).find(({ accountType }) => accountType === type)!);

@@ -139,7 +139,8 @@ export class DeliveredDialog {
     () => ({
       list: this.question.kind.rows,
       query: { ...everything, party: this.question.party, part: 'returnable', term: this.term() },
-      ...{ from: 0, to: mostShown },
+      from: 0,
+      to: mostShown,
     }),
     (questions, asked) => questions.rows<InvoiceRow>(asked),
   );

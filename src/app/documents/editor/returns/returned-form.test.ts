@@ -42,7 +42,9 @@ test('what rounding has left over follows the goods, also when other returns are
     { given: 72.01, left: 1 },
     { given: 0, left: 4 },
   ].map(({ given, left }) => () => ({
-    ...{ ...source, given, left: new Map([['tea', left]]) },
+    ...source,
+    given,
+    left: new Map([['tea', left]]),
   }));
   const opened = withReturned(emptyDocument('saleReturn'), of(1), last, settings);
   expect(opened.roundOff).toBe(-0.01);

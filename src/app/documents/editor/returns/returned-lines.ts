@@ -139,7 +139,9 @@ export class ReturnedLines {
     const { kind, delivered, party } = this.open;
     const { uniqueKeyOfAccount } = party()!;
     const question: DeliveredQuestion = {
-      ...{ kind, party: uniqueKeyOfAccount, chosen: delivered() },
+      kind,
+      party: uniqueKeyOfAccount,
+      chosen: delivered(),
       partyName: this.lookups.nameOf(party()),
     };
     const options = { width: '720px', growsDown: true };

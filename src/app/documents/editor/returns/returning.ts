@@ -42,7 +42,9 @@ export class Returning {
     const known = new Set(this.documents().flatMap(({ form }) => form.lines.map(({ key }) => key)));
     const others = this.open.form().lines.filter(({ returned }) => !returned || !known.has(returned.line));
     const delivered = this.documents().map(({ form, left, total }) => ({
-      ...{ key: form.key, number: form.number, day: form.createDate },
+      key: form.key,
+      number: form.number,
+      day: form.createDate,
       tag: paymentTags[statusOf(total, office.linksOf([form.key]).rest(form.key, total), dueDayOf(form))],
       lines: form.lines
         .map((sold): ReturnableLine => {
