@@ -1,3 +1,4 @@
+import { copyFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setImmediate as breathe } from 'node:timers/promises';
@@ -65,7 +66,10 @@ async function measureLists(device: Device): Promise<void> {
 
 /** How long a save waits while an account goes, and while a customer with thousands of records becomes another one. */
 async function measureAccounts(device: Device): Promise<void> {
-  const books = new StoredBooks(device.path, device.orgId);
+  // What has become one would be sent to the server while the screens are measured.
+  const copy = join(device.program.folder, 'merged.db');
+  copyFileSync(device.path, copy);
+  const books = new StoredBooks(copy, device.orgId);
   const session = { books, tell: () => undefined, device: { uuid: '' }, explain: String } as unknown as Session;
   const { save } = booksServices(session, { geolocationUrl: '' });
   const row = (key: string) => books.row('account', key) as unknown as Account;
