@@ -64,7 +64,8 @@ async function rename(
       return isNew && !waits(each);
     });
 
-  links.joining = successors[0];
+  const [pair] = successors;
+  links.joining.add(pair);
   try {
     let waiting: HeldRecord[] = [];
     for (const [at, [store, uuid]] of inOrder.entries()) {
@@ -81,6 +82,6 @@ async function rename(
       await breathe();
     }
   } finally {
-    links.joining = [];
+    links.joining.delete(pair);
   }
 }

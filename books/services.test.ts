@@ -7,6 +7,7 @@ import { stampOf } from './core/days/days.ts';
 import type { Account } from './core/accounts/accounts.ts';
 import { getDefaultAccounts } from './core/accounts/default-accounts.ts';
 import { emptyTaxForm, taxFormOf } from './core/accounts/tax-accounts.ts';
+import { sumOf } from './records/documents/amounts.ts';
 import { emptyDocument, openDocument, type DocumentForm } from './records/documents/document-form.ts';
 import { termsFormOf } from './records/documents/kept-terms.ts';
 import { Office } from './records/office.ts';
@@ -234,26 +235,43 @@ test('settings and names that have changed since are no edit of the document', (
   expect(tell).not.toHaveBeenCalled();
 });
 
-test('a customer with hundreds of documents goes in portions: others save between, and nothing is lost', async () => {
-  const duplicate = save('account', { accountName: 'Ben', accountType: 12, narration: '', balanceType: 1 }) as never;
-  const { uniqueKeyOfAccount: ben } = duplicate as Account;
-  const bill = { ...emptyDocument('sale'), party: ben, goodsAccount: invoice().goodsAccount, createDate: date };
-  const sell = (key: string) => save('sale', { ...bill, key, typedAmount: 10, paidNow: key === 's0' ? paid(900) : [] });
-  for (let place = 0; place < 120; place++) sell(`s${place}`);
-  save('mapping', { side: 1, parties: [ben] }, undefined, 'paymentLinkList');
-  const open = openOf('s50') + openOf('s119');
-  const merge = { kept: accountFormOf(office().account(party)!, duplicate), duplicate: ben };
+test('customers with many documents go in portions, at once: others save between, and nothing is lost', async () => {
+  const add = (accountName: string) =>
+    save('account', { accountName, accountType: 12, narration: '', balanceType: 1 }) as unknown as Account;
+  const [ben, cleo, dora] = ['Ben', 'Cleo', 'Dora'].map(add);
+  const { goodsAccount } = invoice();
+  const sell = ({ uniqueKeyOfAccount }: Account, key: string, amount = 0) => {
+    const bill = { ...emptyDocument('sale'), key, party: uniqueKeyOfAccount, goodsAccount, createDate: date };
+    save('sale', { ...bill, typedAmount: 10, paidNow: amount ? paid(amount) : [] });
+  };
+  for (const customer of [ben, cleo]) {
+    const { uniqueKeyOfAccount: key, nameOfAccount: name } = customer;
+    for (let place = 0; place < 120; place++) {
+      // Each payment pays the end of one invoice and the beginning of another.
+      sell(customer, `${name}${place}`, place % 9 ? 0 : 85);
+    }
+    save('mapping', { side: 1, parties: [key] }, undefined, 'paymentLinkList');
+  }
+  const open = () => sumOf(books.rows('sale'), ({ uniqueKeySales: key }) => openOf(key) * 100);
+  const before = open() + 1000;
+  const merge = (id: string, kept: Row, gone: Account) => {
+    const form = { kept: accountFormOf(kept as Account, gone), duplicate: gone.uniqueKeyOfAccount };
+    return services().save({ id, kind: 'mergedAccounts', form });
+  };
+  const asha = office().account(party)!;
   // The second time because the answer was lost.
-  const both = [1, 2].map(() => services().save({ id: 'merge', kind: 'mergedAccounts', form: merge }));
+  const all = [merge('1', asha, ben), merge('1', asha, ben), merge('2', dora, cleo)];
+  sell(ben, 'late');
   const between = new Set<number>();
-  books.onChange(() => between.add(books.holding(ben).length));
-  sell('late');
-  expect(openOf('s50') + openOf('s119')).toBe(open);
-  expect(await Promise.all(both)).toMatchObject([{ status: 200 }, { status: 200 }]);
+  books.onChange(() => {
+    between.add(books.holding(ben.uniqueKeyOfAccount).length);
+    expect.soft(open()).toBe(before);
+  });
+  expect(await Promise.all(all)).toMatchObject([{ status: 200 }, { status: 200 }, { status: 200 }]);
   expect(between.size).toBeGreaterThan(2);
-  expect(books.row('account', ben)).toBeUndefined();
+  expect(books.row('account', ben.uniqueKeyOfAccount)).toBeUndefined();
   expect(books.row('sale', 'late')).toMatchObject({ uniqueKeyFKAccount: party });
-  expect(openOf('s50') + openOf('s119')).toBe(open);
+  expect(open()).toBe(before);
   const facts = books.facts.dump();
   books.facts.makeAnew();
   expect(books.facts.dump()).toEqual(facts);

@@ -16,8 +16,8 @@ const anyRecord = `SELECT 1 FROM open WHERE key = ?1 UNION ALL
 
 /** Which record names which other one, what links settle, and what is left of a document or a payment. */
 export class FactLinks {
-  /** Accounts that are just becoming one: what was posted on either is both's. */
-  joining: readonly string[] = [];
+  /** Pairs of accounts that are just becoming one: what was posted on either is both's. */
+  readonly joining = new Set<readonly string[]>();
   private readonly file: BooksFile;
 
   constructor(file: BooksFile) {
@@ -111,7 +111,7 @@ export class FactLinks {
   /** Whether it joins what was posted on others, or an opening balance that does not stand on its side any more. */
   private isOfOthers(link: Row): boolean {
     const party = link['uniqueKeyClientAccountEntity'];
-    const parties = this.joining.includes(party) ? this.joining : [party];
+    const parties = [...this.joining].find((pair) => pair.includes(party)) ?? [party];
     // What a record paid by itself belongs to nobody.
     if (!party) return false;
     const side = openingSideOf(link['linkType']);
