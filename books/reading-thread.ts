@@ -53,7 +53,7 @@ async function answer({ id, name, asked }: ReadingQuestion): Promise<void> {
   try {
     if (isQuick) await inSteps(lists.preparing(name, asked as never));
     reads = new Set();
-    const answer = questions[name](shelves, asked as never);
+    const answer = reader.atOnce(() => questions[name](shelves, asked as never));
     tell({ id, text: `{"answer":${JSON.stringify(answer) ?? 'null'},"reads":${JSON.stringify([...reads])}}` });
   } catch (error) {
     console.error(`${name}:`, error);

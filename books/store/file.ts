@@ -165,6 +165,16 @@ export class BooksFile {
     }
   }
 
+  /** Whatever is saved meanwhile, `work` reads the books as they are now. */
+  atOnce<T>(work: () => T): T {
+    this.exec('BEGIN');
+    try {
+      return work();
+    } finally {
+      this.rollback();
+    }
+  }
+
   /** A part of a transaction that may fail alone: nothing of it is left then. Answers whether it could be done. */
   attempt(work: () => void): boolean {
     this.run('SAVEPOINT attempt');

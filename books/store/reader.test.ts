@@ -213,6 +213,17 @@ test('who stops reading halfway sees what is saved later', () => {
   expect(reader.record('sale', 's12')).toBeDefined();
 });
 
+test('one answer is of one moment, whatever is saved while it is worked out', () => {
+  const countSales = () => [...reader.records('sale')].length;
+  const [before, after] = reader.atOnce(() => {
+    const before = countSales();
+    books.storeMultipleDataToDB({ saleList: [sale(77, '2026-04-18', 10)] });
+    return [before, countSales()];
+  });
+  expect(after).toBe(before);
+  expect(countSales()).toBe(before + 1);
+});
+
 test('long lists are made before anybody asks, and again on another day', () => {
   const madeAhead = () => {
     let count = 0;

@@ -80,6 +80,9 @@ export class Reader implements Source {
     this.file.close();
   }
 
+  /** The figures of one answer are of one moment, however long it takes. */
+  atOnce = <T>(work: () => T): T => this.file.atOnce(work);
+
   set onDamage(listener: () => void) {
     this.file.onDamage = listener;
   }
