@@ -38,7 +38,7 @@ async function addLine(page: Page, name: string, qty: string, rate: string): Pro
   await type(page, product(page), name);
   await expect(product(page)).toHaveValue(name);
   await type(page, page.getByLabel('Quantity'), qty);
-  await type(page, page.getByLabel('Rate', { exact: true }), rate);
+  await type(page, page.getByLabel('Price', { exact: true }), rate);
   await expect(product(page)).toHaveValue('');
 }
 
@@ -109,13 +109,13 @@ test('by keyboard: who types the wrong thing first makes nothing of it', async (
   await type(page, product(page), 'oak');
   await type(page, page.getByLabel('Quantity'), '4');
   await expect(total(page)).toContainText('740.00');
-  await type(page, page.getByLabel('Rate', { exact: true }), '185');
+  await type(page, page.getByLabel('Price', { exact: true }), '185');
 
   await type(page, product(page), 'fiting');
   await expect(page.getByText('“fiting” is new')).toBeVisible();
   await page.keyboard.press('Shift+Tab');
   await type(page, product(page), 'fitt');
-  for (const field of ['Quantity', 'Rate']) await type(page, page.getByLabel(field, { exact: true }), '');
+  for (const field of ['Quantity', 'Price']) await type(page, page.getByLabel(field, { exact: true }), '');
 
   await product(page).fill('shirt');
   await page.keyboard.press('Tab');
@@ -152,7 +152,7 @@ test('by mouse: a click takes what is marked, and a second one undoes nothing', 
   await page.getByLabel('Quantity').click();
   await expect(page.getByText('“185” is new')).toBeVisible();
   await page.keyboard.press('Control+S');
-  await expect(page.getByRole('alert')).toHaveText('Please enter the rate, or 0 if it is free.');
+  await expect(page.getByRole('alert')).toHaveText('Please enter the price, or 0 if it is free.');
   await product(page).click();
   await page.keyboard.type('oak');
   await page.getByRole('option', { name: 'Oak shelf' }).click();
@@ -206,7 +206,7 @@ test('every figure follows while typing, to the cent', async ({ page, program })
 
   await type(page, product(page), 'oak');
   await page.getByLabel('Quantity').fill('2');
-  await page.getByLabel('Rate', { exact: true }).fill('59');
+  await page.getByLabel('Price', { exact: true }).fill('59');
   await page.getByRole('textbox', { name: 'Discount' }).fill('10');
   await page.getByRole('checkbox', { name: 'Inside the line' }).check();
   await page.getByRole('checkbox', { name: 'On top of the line' }).check();
@@ -217,7 +217,7 @@ test('every figure follows while typing, to the cent', async ({ page, program })
   // A weight keeps what the scales have shown.
   await type(page, product(page), 'wax');
   await page.getByLabel('Quantity').fill('1.255');
-  await page.getByLabel('Rate', { exact: true }).fill('10');
+  await page.getByLabel('Price', { exact: true }).fill('10');
   await expect(page.getByText('1.255 has too many decimals and counts as 1.26.')).toBeVisible();
   await page.getByRole('button', { name: 'Allow more decimals' }).click();
   await expect(total(page)).toContainText('124.06');
@@ -246,7 +246,7 @@ test('what is missing is said at its field, and nothing typed is lost', async ({
   await product(page).dispatchEvent('blur');
   await expect(product(page)).toBeFocused();
   await product(page).fill('Oak');
-  await page.getByLabel('Rate', { exact: true }).fill('10');
+  await page.getByLabel('Price', { exact: true }).fill('10');
   await page.getByLabel('Notes').fill('Ring twice');
   await page.getByRole('button', { name: 'Cancel' }).click();
   await expect(page.getByRole('dialog')).toContainText('What you have written here will be lost.');
@@ -364,7 +364,7 @@ test('what a customer paid ahead settles the next invoice, the oldest money firs
   await page.keyboard.press('Alt+S');
   await type(page, page.getByLabel('Customer', { exact: true }), 'harb');
   await type(page, product(page), 'coffee');
-  await page.getByLabel('Rate', { exact: true }).fill('129');
+  await page.getByLabel('Price', { exact: true }).fill('129');
   await page.keyboard.press('Enter');
   await page.getByLabel('Use what was paid ahead: 110.00').check();
   await pay('25');

@@ -19,7 +19,7 @@ async function writeInvoice(page: Page): Promise<void> {
   await page.keyboard.press('Enter');
   await page.getByRole('combobox', { name: 'Product or service' }).fill('Oak shelf');
   await page.keyboard.press('Enter');
-  await page.getByLabel('Rate', { exact: true }).fill('10');
+  await page.getByLabel('Price', { exact: true }).fill('10');
   await page.getByRole('button', { name: 'Add a payment' }).click();
   await page.getByLabel('Amount', { exact: true }).fill('4');
   await page.keyboard.press('Enter');
