@@ -43,6 +43,14 @@ test('a page becomes a PDF on the paper that it asks for, and its scripts stay t
   ]);
 });
 
+test('whoever asks for a printed page once more finds nothing', async () => {
+  const take = vi.spyOn(Paper.prototype, 'take');
+  const html = '<p>Anna owes 185.00<img src="?">';
+  await link.ask('page-to-pdf', { html });
+  expect(take.mock.results.map(({ value }) => value)).toEqual([html, undefined]);
+  take.mockRestore();
+});
+
 test('no text is missing because its font comes late', async () => {
   // Each font is asked for when the one before it has come and lacks the letters.
   const files = [...Array.from({ length: 6 }, (_, place) => `latin.woff2?${place}`), 'devanagari.woff2'];

@@ -353,7 +353,7 @@ test('a lost device is given up: it is signed out, and no longer trusted', async
     server.call(
       'POST',
       'login',
-      { 'User-Name': email, Password, 'Device-Type': '5' },
+      { 'User-Name': email, Password, 'Device-Type': '5', 'x-forwarded-for': '203.0.113.77' },
       { DeviceUUIDInfo: { uuid, device_nameby_user: 'Counter' } },
     );
   const lost = server.device((await login('lost')).login_info);
@@ -378,6 +378,10 @@ test('a lost device is given up: it is signed out, and no longer trusted', async
   expect((await server.call('POST', 'loginWithAndroidUniqueCode', code)).status, 'a code asked for before').toBe(419);
   await login('lost');
   expect(await listed(), 'found again').toMatchObject({ customDeviceNameByClient: 'Till', isDisowned: false });
+
+  await owner.post('devices/disown', { uuid, reason: 'Lost Stolen' });
+  for (let guess = 0; guess < 10; guess++) expect((await login('lost', 'guess')).status).toBe(401);
+  expect((await login('any other')).status, 'it guesses among strangers').toBe(429);
 
   const stranger = await server.organisation('no-devices@shop.example');
   expect((await stranger.post('devices/disown', { uuid: currentUuid, reason: 'Lost Stolen' })).status).toBe(416);

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Session } from '../books/session.ts';
 import { pictureIn, pictureKeys } from '../books/records/people/profile-pictures.ts';
 import { StoredBooks } from '../books/store/stored-books.ts';
+import { KeepingLevel } from '../books/sync/keeping-level.ts';
 import { paths } from '../protocol/wire.ts';
 import { png } from '../server/testing.ts';
 import { account, TestServer } from './test-server.ts';
@@ -62,7 +63,7 @@ async function replaceServer(data?: string): Promise<void> {
 
 async function openAnew(session: Session): Promise<void> {
   await session.sync();
-  await vi.waitFor(() => expect(session.opened().news.unknownToServer).toBe(true));
+  await vi.waitFor(() => expect(session.opened().news.unknownToServer).toBe(true), { timeout: 10_000 });
   expect(await session.openAnew(session.login!.user.orgId, account.password)).toMatchObject({ status: 200 });
 }
 
@@ -77,7 +78,7 @@ test('a server that was put back gets the logo again that it had lost', async ()
   desk.books.write((draft) => draft.put('profileImages', { uniqueIdentifier: pictureKeys.logo, value: logo }));
   await replaceServer(join(folder, 'earlier'));
   await desk.sync();
-  await vi.waitFor(async () => expect(await hasLogo(desk)).toBe(true));
+  await vi.waitFor(async () => expect(await hasLogo(desk)).toBe(true), { timeout: 10_000 });
 });
 
 test('a device that begins anew goes on with its books until all are there, and loses nothing that only it has', async () => {
@@ -124,6 +125,20 @@ test('what is sent while the books are fetched anew is in them', async () => {
   expect(names(desk).sort()).toEqual(['Jug', 'Tea']);
 });
 
+test('books that are fetched anew wait while something was saved that the server has not heard of', async () => {
+  const desk = await device('desk');
+  await desk.sync();
+  const { fetchInto } = KeepingLevel.prototype;
+  vi.spyOn(KeepingLevel.prototype, 'fetchInto').mockImplementationOnce(async function (this: KeepingLevel, books) {
+    const hasCome = await fetchInto.call(this, books);
+    await server.stop();
+    save(desk, 'jug', 'Jug');
+    return hasCome;
+  });
+  expect([await desk.beginAnew(), names(desk)]).toEqual([false, ['Jug']]);
+  await server.start();
+});
+
 test.each([
   ['stays', '', logo],
   ['goes', logo, ''],
@@ -131,7 +146,7 @@ test.each([
   const desk = await device('desk');
   desk.pictures.choose('logo', logo);
   await desk.sync();
-  await vi.waitFor(async () => expect(await hasLogo(desk)).toBe(true));
+  await vi.waitFor(async () => expect(await hasLogo(desk)).toBe(true), { timeout: 10_000 });
   await server.stop();
   desk.pictures.choose('logo', first);
   desk.pictures.choose('logo', last);

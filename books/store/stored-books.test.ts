@@ -3,7 +3,7 @@ import { DatabaseSync } from 'node:sqlite';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { stampOf } from '../core/days/days.ts';
+import { dayNumbered, stampOf } from '../core/days/days.ts';
 import type { NumberTaker } from '../core/settings/numbering.ts';
 import { choose } from './choices.ts';
 import { StoredBooks } from './stored-books.ts';
@@ -98,6 +98,14 @@ describe('saving', () => {
       paymentReceiveFormatNo: 3,
       purchaseFormatNo: 1,
     });
+  });
+
+  test('a setting that one window saves puts back nothing that another has changed meanwhile', () => {
+    const opened = { dateFormat: 0, rateRoundOff: 2 };
+    choose(books, { settings: opened });
+    choose(books, { settings: { ...opened, dateFormat: 1 } }, { settings: opened });
+    choose(books, { settings: { ...opened, rateRoundOff: 3 } }, { settings: opened });
+    expect(JSON.parse(books.singleton('setting')!['deviceSettings'])).toMatchObject({ dateFormat: 1, rateRoundOff: 3 });
   });
 
   test('a next number that was a slip can be taken back, also when it was used', () => {
@@ -268,6 +276,17 @@ test('what is open of a record follows its links, and a stock its last count', (
   const count = { uniqueKeyReconcileEntity: 'r', uniqueKeyProductEntity: 'tea', physicalStock: 9 };
   books.storeMultipleDataToDB({ reconcileList: [{ ...count, createdDate: stampOf('2026-02-02') }] });
   expect(books.facts.sums.stockOf('tea', 0)).toBe(8);
+});
+
+test('what was written as local time is of another day in another time zone', () => {
+  vi.stubEnv('TZ', 'Pacific/Auckland');
+  const ledgerEntity = { ...voucher('l'), createDate: Date.parse('2026-04-18T12:00Z') };
+  books.storeMultipleDataToDB({ saleList: [{ ...sale('a'), ledgerEntity }] });
+  const lastDay = () => dayNumbered(reopened().facts.sums.lastDay());
+  expect(lastDay()).toBe('2026-04-19');
+  vi.stubEnv('TZ', 'America/New_York');
+  expect(lastDay()).toBe('2026-04-18');
+  vi.unstubAllEnvs();
 });
 
 test('who delivers an order is told of everything that was delivered before', () => {

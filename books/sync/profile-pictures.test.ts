@@ -38,8 +38,9 @@ test('a copy of the logo goes only when the server says that there is none, and 
   expect(await logoAfter({ status: 500 })).toEqual([logo, 1]);
   expect(await logoAfter(none)).toEqual(['', 2]);
 
-  // What the server will never take is no logo for anybody.
   pictures.choose('logo', logo);
+  expect(await logoAfter(none), 'it waits to be sent').toEqual([logo, 3]);
+  // What the server will never take is no logo for anybody.
   expect([await pictures.sendChosen(), pictureIn(books, 'logo')]).toEqual([true, '']);
   books.close();
   rmSync(folder, { recursive: true });

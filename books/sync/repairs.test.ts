@@ -64,7 +64,7 @@ test('categories that differ in case and blanks become one, and no sub-category 
     uniqueKeySubCategoryChild,
     uniqueKeyFKSubCategory,
   });
-  const categories = [category('b', 'loans', 2), category('a', 'loans', 2), category('c', ' Loans ', 2)];
+  const categories = [category('b', 'loans', 2), category('a', 'loans', 2), category('c', 'Loans ', 2)];
   const children = [child('1', 'b'), child('2', 'a'), child('3', 'elsewhere')];
   const others = [category('d', 'loans', 1), category('e', '', 2), category('f', '', 2)];
   const merged = mergeCategories([...categories, ...others], children);

@@ -86,6 +86,10 @@ test('strangers see what is listed, with its pictures, and nothing else', async 
   await show(product('Oak shelf', 12.5, { ecomm_enable: 0 }), { ...hostile, ecomm_enable: 0 });
   expect([await look(), (await open()).includes('Oak shelf')]).toEqual([404, false]);
   await show(product('Oak shelf', 12.5));
+  await turn(desk, name, 0);
+  expect(await look()).toBe(404);
+  await turn(desk, name, 1);
+  expect(await look()).toBe(200);
 
   await settle({ hidePrice: true });
   await desk.post(paths.addSettings, { deviceSettings: JSON.stringify({ selectedLanguageCode: 2 }) });

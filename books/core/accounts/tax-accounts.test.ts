@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { emptyTaxForm, sortDefaultTaxes, taxAccount, taxAlreadyExists, taxFormOf } from './tax-accounts.ts';
+import {
+  emptyTaxForm,
+  isCostlyTax,
+  sortDefaultTaxes,
+  taxAccount,
+  taxAlreadyExists,
+  taxFormOf,
+} from './tax-accounts.ts';
 
 const place = { orgId: 7, openedOn: Date.UTC(2026, 3, 1), syncFlag: 1 };
 const rate = (taxValue: number | null, isDefault = false) => ({ taxValue, isDefault });
@@ -33,4 +40,14 @@ test('two taxes do not share a name', () => {
   const tax = taxAccount({ ...emptyTaxForm(1), taxName: 'City Tax' }, place);
   expect(taxAlreadyExists([tax], 'citytax')).toBe(true);
   expect(taxAlreadyExists([tax], 'City Tax', tax.uniqueKeyOfAccount)).toBe(false);
+});
+
+test.each([
+  ['on sales', 1, false, false, false],
+  ['that is claimed back', 2, true, false, false],
+  ['that is still to be claimed', 2, false, true, false],
+  ['that nobody gives back', 2, false, false, true],
+])('a tax %s: whether it is part of what things cost', (_, taxType, taxCredit, unclaimedTax, isCost) => {
+  const { taxDetailEntity, ...tax } = taxAccount({ ...emptyTaxForm(taxType), taxCredit }, place);
+  expect(isCostlyTax({ ...tax, taxDetailEntity: { ...taxDetailEntity, unclaimedTax } })).toBe(isCost);
 });
