@@ -2,51 +2,43 @@ import { entityOfStore, type EntityStore } from '../../../protocol/entities.ts';
 import type { Row } from '../../../protocol/rows.ts';
 
 /** Number series: a prefix and the next free number for every kind of numbered document. */
+type SeriesRow = readonly [name: string, prefix: string, title: string, translateKey: string, numbers: EntityStore];
 
 const series = [
-  ['sale', 'INV-', 'Sale', 'SALE'],
-  ['purchase', 'PRCS-', 'Purchase', 'PURCHASE'],
-  ['expense', 'EXPN-', 'Expense', 'EXPENSE'],
-  ['estimate', 'EST-', 'Estimate / Quotations', 'ESTIMATE_QUOTATIONS'],
-  ['paymentReceive', 'PAY-IN:', 'Payment Receive', 'PAYMENT_RECEIVE'],
-  ['paymentGiven', 'PAY-OUT:', 'Payment Given', 'PAYMENT_GIVEN'],
-  ['saleOrder', 'SALEORD-', 'Sale Order', 'SALE_ORDER_TITLE'],
-  ['purchaseOrder', 'PURORD-', 'Purchase Order', 'PURCHASE_ORDER'],
-  ['journal', 'JRNL-', 'Journal', 'JOURNAL'],
-  ['transfer', 'TRFR-', 'Fund Transfer', 'FUND_TRANSFER'],
-  ['otherIncome', 'OTHINC-', 'Other Income', 'OTHER_INCOME'],
-  ['inputCreditPurchase', 'TAXCRED-', 'Input Credit Tax', 'INPUT_CREDIT_TAX'],
-  ['ownerAddMoney', 'OWNADD-', 'Owner Contribution', 'OWNER_CONTRIBUTION'],
-  ['ownerWithdrawMoney', 'OWNWDR-', 'Owner Withdrawal', 'OWNER_WITHDRAWAL'],
-  ['saleFixedAsset', 'SALEFA-', 'Fixed Asset Sale', 'FIXED_ASSET_SALE'],
-  ['purchaseFixedAsset', 'PURFA-', 'Fixed Asset Purchase', 'FIXED_ASSET_PURCHASE'],
-  ['saleCurrentAsset', 'SALECA-', 'Current Asset Sale', 'CURRENT_ASSET_SALE'],
-  ['purchaseCurrentAsset', 'PURCA-', 'Current Asset Purchase', 'CURRENT_ASSET_PURCHASE'],
-  ['depreciation', 'DEP-', 'Depreciation', 'DEPRECIATION'],
-  ['loanLiability', 'LOAN-', 'Loan And Liabilities', 'LOAN_LIABLITIES'],
-  ['interestOnLoan', 'LOANINT-', 'Interest Accrued', 'INTEREST_ACCRUED'],
-  ['salesReturn', 'SRTN-', 'Sales Return', 'SALES_RETURN'],
-  ['purchaseReturn', 'PRTN-', 'Purchase Return', 'PURCHASE_RETURN'],
-  ['deposit', 'DPST-', 'Deposit', 'DEPOSIT'],
-  ['writeOff', 'WRTOF-', 'Write Off', 'WRITE_OFF'],
-  ['receipt', 'RECPT-', 'Receipt', 'RECEIPT'],
-  ['investment', 'INVST-', 'Investment', 'INVESTMENT'],
-  ['loanAdvance', 'LOANGVN-', 'Loan And Advance Given', 'LOAN_AND_ADVANCE_GIVEN'],
-] as const;
+  ['sale', 'INV-', 'Sale', 'SALE', 'sale'],
+  ['purchase', 'PRCS-', 'Purchase', 'PURCHASE', 'purchase'],
+  ['expense', 'EXPN-', 'Expense', 'EXPENSE', 'expense'],
+  ['estimate', 'EST-', 'Estimate / Quotations', 'ESTIMATE_QUOTATIONS', 'estimate'],
+  ['paymentReceive', 'PAY-IN:', 'Payment Receive', 'PAYMENT_RECEIVE', 'payment'],
+  ['paymentGiven', 'PAY-OUT:', 'Payment Given', 'PAYMENT_GIVEN', 'payment'],
+  ['saleOrder', 'SALEORD-', 'Sale Order', 'SALE_ORDER_TITLE', 'saleOrder'],
+  ['purchaseOrder', 'PURORD-', 'Purchase Order', 'PURCHASE_ORDER', 'purchaseOrder'],
+  ['journal', 'JRNL-', 'Journal', 'JOURNAL', 'journal'],
+  ['transfer', 'TRFR-', 'Fund Transfer', 'FUND_TRANSFER', 'fundTransfer'],
+  ['otherIncome', 'OTHINC-', 'Other Income', 'OTHER_INCOME', 'otherIncome'],
+  ['inputCreditPurchase', 'TAXCRED-', 'Input Credit Tax', 'INPUT_CREDIT_TAX', 'taxTransaction'],
+  ['ownerAddMoney', 'OWNADD-', 'Owner Contribution', 'OWNER_CONTRIBUTION', 'capitalTransaction'],
+  ['ownerWithdrawMoney', 'OWNWDR-', 'Owner Withdrawal', 'OWNER_WITHDRAWAL', 'capitalTransaction'],
+  ['saleFixedAsset', 'SALEFA-', 'Fixed Asset Sale', 'FIXED_ASSET_SALE', 'capitalTransaction'],
+  ['purchaseFixedAsset', 'PURFA-', 'Fixed Asset Purchase', 'FIXED_ASSET_PURCHASE', 'capitalTransaction'],
+  ['saleCurrentAsset', 'SALECA-', 'Current Asset Sale', 'CURRENT_ASSET_SALE', 'capitalTransaction'],
+  ['purchaseCurrentAsset', 'PURCA-', 'Current Asset Purchase', 'CURRENT_ASSET_PURCHASE', 'capitalTransaction'],
+  ['depreciation', 'DEP-', 'Depreciation', 'DEPRECIATION', 'capitalTransaction'],
+  ['loanLiability', 'LOAN-', 'Loan And Liabilities', 'LOAN_LIABLITIES', 'capitalTransaction'],
+  ['interestOnLoan', 'LOANINT-', 'Interest Accrued', 'INTEREST_ACCRUED', 'capitalTransaction'],
+  ['salesReturn', 'SRTN-', 'Sales Return', 'SALES_RETURN', 'saleReturn'],
+  ['purchaseReturn', 'PRTN-', 'Purchase Return', 'PURCHASE_RETURN', 'purchaseReturn'],
+  ['deposit', 'DPST-', 'Deposit', 'DEPOSIT', 'capitalTransaction'],
+  ['writeOff', 'WRTOF-', 'Write Off', 'WRITE_OFF', 'writeOff'],
+  ['receipt', 'RECPT-', 'Receipt', 'RECEIPT', 'receipt'],
+  ['investment', 'INVST-', 'Investment', 'INVESTMENT', 'capitalTransaction'],
+  ['loanAdvance', 'LOANGVN-', 'Loan And Advance Given', 'LOAN_AND_ADVANCE_GIVEN', 'capitalTransaction'],
+] as const satisfies readonly SeriesRow[];
 
 export type Series = (typeof series)[number][0];
 
-const storesUnderOtherNames: Partial<Record<Series, EntityStore>> = {
-  paymentReceive: 'payment',
-  paymentGiven: 'payment',
-  transfer: 'fundTransfer',
-  salesReturn: 'saleReturn',
-  inputCreditPurchase: 'taxTransaction',
-};
-
 /** The kind of record that is numbered by a series; several share one. */
-export const numberedBy = (name: Series) =>
-  entityOfStore(storesUnderOtherNames[name] ?? name) ?? entityOfStore('capitalTransaction')!;
+export const numberedBy = (name: Series) => entityOfStore(series.find(([other]) => other === name)![4])!;
 
 /** The stored object: "saleFormatName" holds the prefix of sales, "saleFormatNo" their next number. */
 export type FormatNameSettings = Record<string, string | number>;

@@ -1,9 +1,9 @@
 import type { Row } from '../../../protocol/rows.ts';
 import { round2 } from '../../core/money/rounding.ts';
 import { sumOf } from './amounts.ts';
-import { readAppliedTax } from './document-form.ts';
 import type { DocumentKind } from './document-kinds.ts';
-import type { AppliedTax } from '../record-types.ts';
+import { readAppliedTax, roundOffOf } from './stored-parts.ts';
+import type { AppliedTax, RoundOff } from '../record-types.ts';
 
 /** A line of a document as it is told in a report: what it comes to, and how. */
 export interface ToldLine {
@@ -30,7 +30,7 @@ export function billLines({ side }: Pick<DocumentKind, 'side'>, row: Row, own = 
   const tax = taxOf(taxes);
   const taxable = round2(own - discount - taxOf(taxes, true));
   const charges: Row[] = row['otherChargeList'] ?? [];
-  const roundOff: Row | null = row['roundOffEntity'];
+  const roundOff: RoundOff | null = row['roundOffEntity'];
   return [
     ...(discount || tax
       ? [{ ...nothing, of: 'WHOLE_DOCUMENT', discount, taxable, tax, amount: round2(taxable + tax) }]
@@ -38,14 +38,8 @@ export function billLines({ side }: Pick<DocumentKind, 'side'>, row: Row, own = 
     ...(charges.length
       ? [{ ...nothing, of: 'OTHER_CHARGES', amount: round2(sumOf(charges, (charge) => charge['chargeAmount'])) }]
       : []),
-    ...(roundOff?.['amount'] !== undefined
-      ? [
-          {
-            ...nothing,
-            of: 'ROUND_OFF',
-            amount: round2(roundOff['crDrType'] === side ? -roundOff['amount'] : roundOff['amount']),
-          },
-        ]
+    ...(roundOff?.amount !== undefined
+      ? [{ ...nothing, of: 'ROUND_OFF', amount: round2(roundOffOf(roundOff, side)) }]
       : []),
   ];
 }

@@ -6,12 +6,13 @@ import { round2, roundToEven } from '../../core/money/rounding.ts';
 import { parseSriLankaInvoiceDetails } from '../../core/settings/sri-lanka-invoice.ts';
 import type { Row } from '../../../protocol/rows.ts';
 import type { Account } from '../../core/accounts/accounts.ts';
-import { sumOf, type Discount, type LineAmounts, type Tax, type TaxAmount } from './amounts.ts';
+import { sumOf, type Discount, type LineAmounts, type Tax } from './amounts.ts';
 import { documentKind, type DocumentKind, type DocumentKindName, type ReturnKindName } from './document-kinds.ts';
 import { setOffLinksOf, type Paying } from './document-payments.ts';
+import { appliedTaxText, readAppliedTax, roundOffOf, taxOf } from './stored-parts.ts';
 import type { Settled } from '../money/open-items.ts';
 import type { Office } from '../office.ts';
-import type { AppliedTax, RoundOff, Side, VoucherLine } from '../record-types.ts';
+import type { VoucherLine } from '../record-types.ts';
 
 /** A document's line: what was entered, and what it came to when it was last touched. */
 export interface DocumentLine extends LineAmounts {
@@ -108,35 +109,6 @@ export const emptyDocument = (kind: DocumentKindName, day = today()): DocumentFo
   roundOff: 0,
 });
 
-/** A line's taxes; a text that cannot be read holds none. */
-export const readAppliedTax = (text: unknown): AppliedTax[] =>
-  readList<AppliedTax>(text).map((tax) => ({
-    ...tax,
-    percentage: Number(tax.percentage) || 0,
-    taxInclExcl: Number(tax.taxInclExcl) || 0,
-    calculateTax: Number(tax.calculateTax) || 0,
-  }));
-
-const taxOf = (tax: AppliedTax): TaxAmount => ({
-  account: tax.uniqueKeyTaxAccountEntry,
-  rate: tax.percentage,
-  inclusive: tax.taxInclExcl === 1,
-  amount: tax.calculateTax,
-});
-
-export const appliedTax = (tax: TaxAmount): AppliedTax => ({
-  uniqueKeyTaxAccountEntry: tax.account,
-  percentage: tax.rate,
-  taxInclExcl: tax.inclusive ? 1 : 0,
-  calculateTax: tax.amount,
-});
-
-/** The JSON text of a line's taxes; of those that it had before, everything else that was written about them stays. */
-function appliedTaxText(taxes: readonly TaxAmount[], before: unknown): string {
-  const known = new Map(readAppliedTax(before).map((tax) => [tax.uniqueKeyTaxAccountEntry, tax]));
-  return JSON.stringify(taxes.map((tax) => ({ ...known.get(tax.account), ...appliedTax(tax) })));
-}
-
 /** A line, tax or charge as it was stored before: what only other programs know of it stays. */
 export const storedBefore = (rows: readonly Row[] | null | undefined, named: Row): Row | undefined =>
   rows?.find((row) => Object.entries(named).every(([field, key]) => row[field] === key));
@@ -162,9 +134,6 @@ export const lineFields = (line: DocumentLine, known: Row | undefined, orgId: nu
   orgId,
   syncFlag: 1,
 });
-
-export const roundOffOf = (roundOff: RoundOff | null, partySide: Side): number =>
-  roundOff ? (roundOff.crDrType === partySide ? -roundOff.amount : roundOff.amount) : 0;
 
 /** What was entered in the organisation's own fields of a document or line; a text that cannot be read holds none. */
 export function customFieldsOf(text: unknown): { key: string; value: string }[] {

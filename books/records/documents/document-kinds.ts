@@ -1,7 +1,7 @@
 import type { EntityStore, StoreName } from '../../../protocol/entities.ts';
 import { expense, indirectExpense, otherIncome, purchase, sale } from '../../core/accounts/account-types.ts';
 import type { Series } from '../../core/settings/numbering.ts';
-import { payableKinds, type PayableKindName } from './document-payments.ts';
+import { payableKinds, type PayableKindName } from '../money/payable-kinds.ts';
 import { credit, debit, type Side } from '../record-types.ts';
 
 export const documentNames = [
@@ -92,6 +92,7 @@ export interface DocumentKind {
   };
   /** Fields of orders that differ from one to the other. */
   order?: {
+    /** Tells its round-off from those of the other kinds: the next one that is free is 666. */
     roundOffType: number;
     taxPrefix: string;
     taxAccountType: number;

@@ -2,9 +2,9 @@ import { round2 } from '../../core/money/rounding.ts';
 import { amounts, lineCost, refusalOf, sumOf, type BillAmounts } from './amounts.ts';
 import { lineFields, storedBefore, type DocumentForm, type DocumentLine } from './document-form.ts';
 import { documentKind } from './document-kinds.ts';
-import { payableKinds } from './document-payments.ts';
-import { postedBill } from './posted-bill.ts';
+import { postedBill, taxEntries } from './posted-bill.ts';
 import type { Office, Saving } from '../office.ts';
+import { payableKinds } from '../money/payable-kinds.ts';
 import { postingRecords } from '../money/posting.ts';
 import { opposite } from '../record-types.ts';
 import { Refused, standOn, type Entry } from '../money/voucher.ts';
@@ -12,12 +12,9 @@ import { Refused, standOn, type Entry } from '../money/voucher.ts';
 const kind = documentKind('expense');
 
 /** Each line stands on its own account with what it costs, taxes on theirs, and whoever is paid on the other side. */
-function entriesOf(form: DocumentForm, figures: BillAmounts, office: Office): Entry[] {
+function costEntries(form: DocumentForm, figures: BillAmounts, office: Office): Entry[] {
   const side = opposite(kind.side);
-  const taxes = Map.groupBy([...figures.taxes, ...form.lines.flatMap((line) => line.taxes)], (tax) => tax.account);
-  const onTaxes = [...taxes]
-    .map(([account, parts]) => ({ account, side, amount: round2(sumOf(parts, ({ amount }) => amount)) }))
-    .filter(({ amount }) => amount !== 0);
+  const onTaxes = taxEntries(side, form, figures);
   const costs = form.lines.map((line) => ({
     account: line.product,
     side,
@@ -68,7 +65,7 @@ export function expenseRecords(form: DocumentForm, office: Office): Saving {
       ledgerType: kind.voucher!.ledgerType,
       voucherPrefix: 'LeaderEntity',
       dates: { day: 'createDate', created: kind.names.created },
-      entries: entriesOf(form, figures, office),
+      entries: costEntries(form, figures, office),
       fields: ({ uniqueKeyLedger }, open) => ({
         uniqueKeyClientEntity: party?.clientEntity?.uniqueKeyClient ?? '',
         uniqueKeyFkLedgerEntity: uniqueKeyLedger,

@@ -10,7 +10,7 @@ import { envelope, joinedLists, type Office, type Saving } from '../office.ts';
 import { contradictsReturns, isMovedBehindReturn } from './returned-lines.ts';
 import { Refused, standOn, voucher } from '../money/voucher.ts';
 import { estimateOf, orderMappings } from './order-mappings.ts';
-import { entriesOf, postedBill, postedLine } from './posted-bill.ts';
+import { goodsEntries, postedBill, postedLine } from './posted-bill.ts';
 
 /** What only some kinds ask for. */
 const askedFields = ({ asks, madeFrom }: DocumentKind, form: DocumentForm, office: Office) => ({
@@ -59,7 +59,7 @@ export function invoiceRecords(
         narration: null,
         orgId: office.orgId,
       },
-      entriesOf(kind.side, form, figures, office),
+      goodsEntries(kind.side, form, figures, office),
       stored?.ledgerEntity,
       'LeaderEntity',
     );

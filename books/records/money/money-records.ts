@@ -1,9 +1,9 @@
 import { currentAsset, fixedAsset, moneyTypes } from '../../core/accounts/account-types.ts';
 import { moneyKinds, type MoneyKind } from '../../core/money/money-kinds.ts';
 import { round2 } from '../../core/money/rounding.ts';
-import type { PayableKindName } from '../documents/document-payments.ts';
 import type { Office, Saving } from '../office.ts';
 import { moneyEntries, moneyProblem, movedBy, type MoneyForm } from './money-form.ts';
+import type { PayableKindName } from './payable-kinds.ts';
 import { postingRecords } from './posting.ts';
 import { Refused, standOn, type Entry } from './voucher.ts';
 

@@ -4,10 +4,10 @@ import type { Account } from '../../core/accounts/accounts.ts';
 import { dayOf, type Day } from '../../core/days/days.ts';
 import { round2 } from '../../core/money/rounding.ts';
 import { sumOf } from '../documents/amounts.ts';
-import { payableKinds } from '../documents/document-payments.ts';
 import { worthOf } from '../facts.ts';
 import type { Office } from '../office.ts';
 import type { PaymentLink, RecordStore, Side } from '../record-types.ts';
+import { payableKinds } from './payable-kinds.ts';
 import { allocate, dueDayOf, statusOf } from './settlement.ts';
 import { Refused } from './voucher.ts';
 

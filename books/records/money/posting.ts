@@ -9,10 +9,10 @@ import {
   settlementOf,
   settlementRecords,
   type DocumentSettlement,
-  type PayableKindName,
   type Paying,
 } from '../documents/document-payments.ts';
 import { envelope, joinedLists, type Office, type Saving } from '../office.ts';
+import type { PayableKindName } from './payable-kinds.ts';
 import { linkTo, paymentLink, paymentRecord } from './payment-records.ts';
 import { receiptsOf } from './receipts.ts';
 import type { Side, Voucher } from '../record-types.ts';

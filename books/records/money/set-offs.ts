@@ -3,7 +3,6 @@ import { round2 } from '../../core/money/rounding.ts';
 import { sumOf } from '../documents/amounts.ts';
 import type { ReturnKindName } from '../documents/document-kinds.ts';
 import {
-  payableKinds,
   setOffLinksOf,
   settlementOf,
   type DocumentSettlement,
@@ -13,6 +12,7 @@ import { changed, type Office, type Saving } from '../office.ts';
 import { opposite, type PaymentLink, type Side } from '../record-types.ts';
 import { mustLinkPayments, partyOf } from './client-payments.ts';
 import { openItems, stillOpen, type OpenItem, type Settled } from './open-items.ts';
+import { payableKinds } from './payable-kinds.ts';
 import { paymentLink } from './payment-records.ts';
 import { allocate } from './settlement.ts';
 import { Refused } from './voucher.ts';

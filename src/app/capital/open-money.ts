@@ -14,12 +14,7 @@ import { moneyKinds, type MoneyKind, type MoneyKindName } from '../../../books/c
 import { moneyText } from '../../../books/core/money/money-text.ts';
 import type { Series } from '../../../books/core/settings/numbering.ts';
 import { round2 } from '../../../books/core/money/rounding.ts';
-import {
-  nothingSettled,
-  settlementOf,
-  type PayableKindName,
-  type Paying,
-} from '../../../books/records/documents/document-payments.ts';
+import { nothingSettled, settlementOf, type Paying } from '../../../books/records/documents/document-payments.ts';
 import {
   capitalFormOf,
   incomeFormOf,
@@ -28,6 +23,7 @@ import {
   type MoneyForm,
   type MoneyPlace,
 } from '../../../books/records/money/money-form.ts';
+import type { PayableKindName } from '../../../books/records/money/payable-kinds.ts';
 import { paymentSeries } from '../../../books/records/money/payment-records.ts';
 import { worthOf } from '../../../books/records/money/worth.ts';
 import { Office } from '../../../books/records/office.ts';

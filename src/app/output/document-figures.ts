@@ -1,8 +1,9 @@
 import { round2 } from '../../../books/core/money/rounding.ts';
 import { groupByTax, type TaxLine } from '../../../books/core/money/tax-summary.ts';
 import { sumOf } from '../../../books/records/documents/amounts.ts';
-import { customFieldsOf, readAppliedTax, roundOffOf } from '../../../books/records/documents/document-form.ts';
+import { customFieldsOf } from '../../../books/records/documents/document-form.ts';
 import { documentKind } from '../../../books/records/documents/document-kinds.ts';
+import { readAppliedTax, roundOffOf } from '../../../books/records/documents/stored-parts.ts';
 import { worthOf } from '../../../books/records/facts.ts';
 import type { Office } from '../../../books/records/office.ts';
 import type { StoreName } from '../../../protocol/entities.ts';
