@@ -6,6 +6,7 @@ import type { Column } from '../core/tables/table.ts';
 import { sumOf } from '../records/documents/amounts.ts';
 import { credit, debit } from '../records/record-types.ts';
 import type { Source } from '../records/source.ts';
+import { assetBoxes } from './choices.ts';
 import { partyName } from './dealings.ts';
 import { toCents } from './profit-sections.ts';
 import type { Report } from './report.ts';
@@ -35,10 +36,7 @@ function* openAssets(books: Source, type: number): Generator<{ account: string; 
 /** What is still open with whom, by how long ago it was written: the day of the document counts, not the due day. */
 const ageing = ({ report, store, partyKey, asset, hasAssets }: Ageing): Report => ({
   ...report,
-  filters: {
-    showAgeingDays: true,
-    ...(store === 'sale' ? { showIncludeSaleAssetFilter: true } : { showIncludePurchaseAssetFilter: true }),
-  },
+  filters: { showAgeingDays: true, boxes: [assetBoxes[hasAssets]] },
   make(books, { filter, wording }) {
     const { overdueAfter, longOverdueAfter } = filter;
     const now = today();

@@ -7,6 +7,7 @@ import { movementOrder } from '../records/facts.ts';
 import type { Product } from '../records/record-types.ts';
 import type { Source } from '../records/source.ts';
 import { quantity } from '../records/stock/stock.ts';
+import { assetBoxes } from './choices.ts';
 import { soldAssets, partyName } from './dealings.ts';
 import { countedFrom, type Span } from './profit-loss.ts';
 import { toCents } from './profit-sections.ts';
@@ -79,7 +80,7 @@ export const bestCustomers = bestSellers({
     windowTitle: 'Sales By Clients',
     workbook: 'Sales By Clients Report - Top 5',
     file: 'Sales-by-client-report',
-    filters: { showDurationList: true, showIncludeSaleAssetFilter: true },
+    filters: { showDurationList: true, boxes: [assetBoxes.hasSoldAssets] },
   },
   columns: [{ field: 'name', titleKey: 'CUSTOMER', kind: 'text' }],
   of(books, span, wording) {

@@ -41,7 +41,20 @@ export const cashFlow: Report = {
   workbook: 'Cash Flow Statement Report',
   file: 'Cash flow statement report',
   group: 'BUSINESS',
-  filters: { showDurationList: true, showTransferEntryFlag: true, showCashBankAccountFlag: true },
+  filters: {
+    showDurationList: true,
+    options: [
+      {
+        field: 'hasTransfers',
+        titleKey: 'SHOWN_TRANSFER_ENTRIES',
+        options: [
+          { value: true, titleKey: 'ENABLE' },
+          { value: false, titleKey: 'DISABLE' },
+        ],
+      },
+    ],
+    showCashBankAccountFlag: true,
+  },
   folding: 'always',
   make(books, { filter, wording }) {
     const accounts = filter.moneyAccounts.flatMap((key) => books.office.account(key) ?? []);

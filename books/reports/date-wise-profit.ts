@@ -1,6 +1,7 @@
 import { changeDuration, periodLabel } from '../core/days/periods.ts';
 import type { Column, ReportRow } from '../core/tables/table.ts';
 import { sumOf } from '../records/documents/amounts.ts';
+import { groupedBy } from './choices.ts';
 import { stepCodes } from './gathered.ts';
 import { grossOf, otherResult, periodProfits, type PeriodProfit } from './period-profits.ts';
 import type { Report } from './report.ts';
@@ -22,7 +23,7 @@ const dateWise = (byCost: boolean): Report => ({
   workbook: 'Profit-loss report',
   windowTitle: byCost ? 'Profit & Loss COGS' : 'Profit & Loss Change in Stock',
   ...(byCost && { group: 'BUSINESS' }),
-  filters: { showDurationList: true, showGroupByFilter: true },
+  filters: { showDurationList: true, options: [groupedBy] },
   switches: [
     { name: 'profit-loss-date-wise-cogs', titleKey: 'COST_OF_GOODS' },
     { name: 'profit-loss-date-wise-closing-stock', titleKey: 'OPENING_CLOSING_BALANCE' },

@@ -16,7 +16,19 @@ export const dayBook: Report = {
   workbook: 'Day Book Report',
   file: 'Day book report',
   group: 'BUSINESS',
-  filters: { groupDurationOptions: [aDay, 6, 5], showSelectTBookTypeFilter: true },
+  filters: {
+    groupDurationOptions: [aDay, 6, 5],
+    turns: [
+      {
+        field: 'bookOrder',
+        states: [
+          { value: 'byDate', titleKey: 'DATE', icon: 'swap_vert' },
+          { value: 'byType', titleKey: 'TYPE', icon: 'swap_vert' },
+        ],
+        isOffered: ({ stepDuration }) => stepDuration !== aDay,
+      },
+    ],
+  },
   make(books, { filter, wording }) {
     const isByType = filter.stepDuration === aDay || filter.bookOrder === 'byType';
     const vouchers = books

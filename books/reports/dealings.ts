@@ -3,12 +3,13 @@ import type { Row } from '../../protocol/rows.ts';
 import { customer, fixedAsset, moneyTypes, parties, supplier } from '../core/accounts/account-types.ts';
 import type { Account } from '../core/accounts/accounts.ts';
 import { dayNumber, dayNumbered } from '../core/days/days.ts';
-import { metrics, type FilterControls, type Metric } from '../core/tables/filter-controls.ts';
+import type { Figure } from '../core/tables/filter-controls.ts';
 import { moneyKinds } from '../core/money/money-kinds.ts';
 import type { Column, Wording } from '../core/tables/table.ts';
 import { nameOf } from '../lists/ledger.ts';
 import { credit, debit } from '../records/record-types.ts';
 import type { Apart, Source } from '../records/source.ts';
+import { assetBoxes, groupedBy, shownBy } from './choices.ts';
 import { gathered, type Happening } from './gathered.ts';
 import { countedFrom, type Span } from './profit-loss.ts';
 import { toCents } from './profit-sections.ts';
@@ -24,9 +25,9 @@ interface Dealings {
   partyType: number;
   moneySide: number;
   hasAssets: 'hasSoldAssets' | 'hasBoughtAssets';
-  shownBy: 'salesBy' | 'purchasesBy';
-  filters: FilterControls;
-  figures: readonly Metric[];
+  by: 'salesBy' | 'purchasesBy';
+  ways: Readonly<Record<string, string>>;
+  figures: readonly Figure[];
   partyKey: string;
   /** Whether rows that come to nothing are left out. */
   isShort?: true;
@@ -159,29 +160,28 @@ const dealingsReport = (dealings: Dealings): Report => ({
   ...dealings.report,
   filters: {
     showDurationList: true,
-    showGroupByFilter: true,
-    shownBy: dealings.shownBy,
-    allowMetricsList: dealings.figures,
-    ...dealings.filters,
+    options: [groupedBy, shownBy(dealings.by, dealings.ways)],
+    figures: dealings.figures,
+    boxes: [assetBoxes[dealings.hasAssets]],
   },
   folding: 'always',
   make(books, { filter, wording }) {
     const { figures, partyKey, isShort } = dealings;
     const { groupBy } = filter;
-    const isByTime = filter[dealings.shownBy] === 'byTime';
+    const isByTime = filter[dealings.by] === 'byTime';
     return {
       columns: [
         firstColumn(groupBy, isByTime, partyKey),
         ...figures
-          .filter((field) => filter.metrics[field])
-          .map((field): Column => ({ field, titleKey: metrics[field].titleKey, kind: 'money', width: 150, zero: '–' })),
+          .filter(({ metric }) => filter.metrics[metric])
+          .map(({ metric, titleKey }): Column => ({ field: metric, titleKey, kind: 'money', width: 150, zero: '–' })),
       ],
       ...gathered((apart) => happenings(books, dealings, filter, filter[dealings.hasAssets], apart), {
         groupBy,
         isByTime,
         isShort,
         wording,
-        figures: figures.map((field) => ({ field })),
+        figures: figures.map(({ metric: field }) => ({ field })),
         nameOf: partyName(books, wording),
       }),
     };
@@ -201,11 +201,15 @@ export const salesAndPayments = dealingsReport({
   partyType: customer,
   moneySide: debit,
   hasAssets: 'hasSoldAssets',
-  shownBy: 'salesBy',
+  by: 'salesBy',
+  ways: { byTime: 'BY_TIME', byClient: 'BY_CUSTOMER' },
   partyKey: 'CUSTOMER',
   isShort: true,
-  filters: { showIncludeSaleAssetFilter: true },
-  figures: ['grossSale', 'netSale', 'payment'],
+  figures: [
+    { metric: 'grossSale', titleKey: 'GROSS_SALE', instead: 'payment' },
+    { metric: 'netSale', titleKey: 'NET_SALE', instead: 'payment' },
+    { metric: 'payment', titleKey: 'PAYMENTS', instead: 'grossSale' },
+  ],
 });
 
 export const purchasesAndPayments = dealingsReport({
@@ -221,8 +225,12 @@ export const purchasesAndPayments = dealingsReport({
   partyType: supplier,
   moneySide: credit,
   hasAssets: 'hasBoughtAssets',
-  shownBy: 'purchasesBy',
+  by: 'purchasesBy',
+  ways: { byTime: 'BY_TIME', bySupplier: 'BY_SUPPLIER' },
   partyKey: 'SUPPLIER',
-  filters: { showIncludePurchaseAssetFilter: true },
-  figures: ['grossPurchase', 'netPurchase', 'paymentReceived'],
+  figures: [
+    { metric: 'grossPurchase', titleKey: 'GROSS_PURCHASE', instead: 'paymentReceived' },
+    { metric: 'netPurchase', titleKey: 'NET_PURCHASE', instead: 'paymentReceived' },
+    { metric: 'paymentReceived', titleKey: 'PAYMENTS', instead: 'grossPurchase' },
+  ],
 });

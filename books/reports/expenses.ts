@@ -5,6 +5,7 @@ import type { Row } from '../../protocol/rows.ts';
 import { nameOf } from '../lists/ledger.ts';
 import { sumOf } from '../records/documents/amounts.ts';
 import type { Source } from '../records/source.ts';
+import { groupedBy, shownBy } from './choices.ts';
 import { firstColumn, partyName } from './dealings.ts';
 import { gathered } from './gathered.ts';
 import { countedFrom, type Span } from './profit-loss.ts';
@@ -40,7 +41,10 @@ export const expenseReport: Report = {
   workbook: 'Expense Report',
   file: 'Expense report',
   group: 'PURCHASES_AND_COSTS',
-  filters: { showDurationList: true, showGroupByFilter: true, shownBy: 'expensesBy' },
+  filters: {
+    showDurationList: true,
+    options: [groupedBy, shownBy('expensesBy', { byTime: 'BY_TIME', byExpense: 'BY_EXPENSE' })],
+  },
   folding: 'always',
   make(books, { filter, wording }) {
     const { groupBy } = filter;
@@ -86,7 +90,10 @@ export const detailedExpenseReport: Report = {
   workbook: 'Detailed Expense Report',
   file: 'Detailed expense report',
   group: 'PURCHASES_AND_COSTS',
-  filters: { showDurationList: true, shownBy: 'expenseDetailsBy' },
+  filters: {
+    showDurationList: true,
+    options: [shownBy('expenseDetailsBy', { byTime: 'BY_TIME', byExpense: 'BY_EXPENSE', byVoucher: 'BY_VOUCHER' })],
+  },
   folding: 'always',
   make(books, { filter, wording }) {
     const { titleKey, of } = groupings[filter.expenseDetailsBy];

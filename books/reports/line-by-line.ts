@@ -1,6 +1,7 @@
 import type { Row } from '../../protocol/rows.ts';
 import { dayOf } from '../core/days/days.ts';
 import { roundToEven } from '../core/money/rounding.ts';
+import type { Turn } from '../core/tables/filter-controls.ts';
 import type { Column, ReportRow, Wording } from '../core/tables/table.ts';
 import { toldLines, type ToldLine } from '../records/documents/bill-lines.ts';
 import {
@@ -22,6 +23,15 @@ interface Detailed {
   qtyKey?: string;
   rateKey?: string;
 }
+
+/** Whether returned lines say what they come from. */
+const withDocuments: Turn = {
+  field: 'hasDocuments',
+  states: [
+    { value: true, titleKey: 'HIDE_INV_DETAIL', icon: 'visibility_off' },
+    { value: false, titleKey: 'SHOW_INVOICE_DETAIL', icon: 'visibility' },
+  ],
+};
 
 /** What a returned line, or a return without lines, comes from. */
 function sourceOf(books: Source, kind: DocumentKind, record: Row, of: ToldLine['of']): Partial<ReportRow> {
@@ -86,7 +96,7 @@ const lineByLine = ({ report, name, numberKey, partyKey, qtyKey, rateKey }: Deta
   ];
   return {
     ...report,
-    filters: { showDurationList: true, ...(kind.returns && { showInvoiceList: true }) },
+    filters: { showDurationList: true, ...(kind.returns && { turns: [withDocuments] }) },
     make(books, { filter, wording }) {
       const documents = books.documentsBetween([kind.store], countedFrom(books, filter), filter.to);
       /** The place of the first line of each document. */

@@ -1,5 +1,5 @@
 import { dayOf, type Day } from '../core/days/days.ts';
-import type { FilterControls, Metric } from '../core/tables/filter-controls.ts';
+import type { Metric } from '../core/tables/filter-controls.ts';
 import type { Column, ReportRow, Wording } from '../core/tables/table.ts';
 import { sumOf } from '../records/documents/amounts.ts';
 import { deliveryOf } from '../records/documents/deliveries.ts';
@@ -7,6 +7,7 @@ import { documentKinds, type OrderKindName } from '../records/documents/document
 import type { Product } from '../records/record-types.ts';
 import type { Source } from '../records/source.ts';
 import { noStock, quantity } from '../records/stock/stock.ts';
+import { shownBy } from './choices.ts';
 import { partyName } from './dealings.ts';
 import { countedFrom, type Span } from './profit-loss.ts';
 import type { Report } from './report.ts';
@@ -16,9 +17,10 @@ interface Orders {
   report: Pick<Report, 'titleKey' | 'windowTitle' | 'workbook' | 'group'>;
   kind: Exclude<OrderKindName, 'estimate'>;
   partyKey: string;
-  filters: FilterControls;
-  shownBy: 'saleOrdersBy' | 'purchaseOrdersBy';
+  by: 'saleOrdersBy' | 'purchaseOrdersBy';
+  ways: Readonly<Record<string, string>>;
   gathers: 'gathersSaleOrders' | 'gathersPurchaseOrders';
+  gathersKey: string;
   metrics: readonly [number: Metric, ordered: Metric, pending: Metric];
 }
 
@@ -57,12 +59,22 @@ function orderedLines(books: Source, name: Orders['kind'], span: Span): Ordered[
 const { compare } = new Intl.Collator(undefined, { numeric: true });
 
 /** What was ordered and has not come or gone yet, by product or by whom. */
-const ordersReport = ({ report, kind, partyKey, filters, shownBy, gathers, metrics }: Orders): Report => ({
+const ordersReport = ({ report, kind, partyKey, by, ways, gathers, gathersKey, metrics }: Orders): Report => ({
   ...report,
-  filters: { showDurationList: true, shownBy, allowMetricsList: metrics, ...filters },
+  filters: {
+    showDurationList: true,
+    options: [shownBy(by, ways)],
+    figures: [
+      { metric: metrics[0], titleKey: 'ORDER_NUM', instead: metrics[2] },
+      { metric: metrics[1], titleKey: 'ORDER_QTY', instead: metrics[0] },
+      { metric: metrics[2], titleKey: 'PENDING_QTY', instead: metrics[0] },
+    ],
+    // What is put together has no number of its own.
+    boxes: [{ field: gathers, titleKey: gathersKey, inPlaceOf: metrics[0] }],
+  },
   folding: 'always',
   make(books, { filter, wording }) {
-    const isByProduct = filter[shownBy] === 'byProduct';
+    const isByProduct = filter[by] === 'byProduct';
     const isGathered = filter[gathers];
     const products = new Map(
       ([...books.records('product')] as unknown as Product[]).map((product) => [product.uniqueKeyProduct, product]),
@@ -139,9 +151,10 @@ export const saleOrdersReport = ordersReport({
   },
   kind: 'saleOrder',
   partyKey: 'CUSTOMER',
-  shownBy: 'saleOrdersBy',
+  by: 'saleOrdersBy',
+  ways: { byProduct: 'BY_PRODUCT', byClient: 'BY_CUSTOMER' },
   gathers: 'gathersSaleOrders',
-  filters: { showIncludeSaleOrderFilter: true },
+  gathersKey: 'GROUP_ORDERS_WITH_PRODUCT_CUSTOMER',
   metrics: ['saleOrderNo', 'saleOrderQty', 'saleOrderPendingQty'],
 });
 
@@ -154,8 +167,9 @@ export const purchaseOrdersReport = ordersReport({
   },
   kind: 'purchaseOrder',
   partyKey: 'SUPPLIER',
-  shownBy: 'purchaseOrdersBy',
+  by: 'purchaseOrdersBy',
+  ways: { byProduct: 'BY_PRODUCT', byClient: 'BY_SUPPLIER' },
   gathers: 'gathersPurchaseOrders',
-  filters: { showIncludePurchaseOrderFilter: true },
+  gathersKey: 'GROUP_ORDERS_WITH_PRODUCT_SUPPLIER',
   metrics: ['purchaseOrderNo', 'purchaseOrderQty', 'purchaseOrderPendingQty'],
 });

@@ -2,6 +2,7 @@ import { tax } from '../core/accounts/account-types.ts';
 import type { Column, ReportRow } from '../core/tables/table.ts';
 import { purchaseTax, saleTax } from '../core/accounts/tax-accounts.ts';
 import { nameOf } from '../lists/ledger.ts';
+import { groupedBy } from './choices.ts';
 import { steps } from './gathered.ts';
 import { countedFrom } from './profit-loss.ts';
 import { creditOf, debitOf } from './profit-sections.ts';
@@ -23,7 +24,7 @@ export const taxReport: Report = {
   workbook: 'Sale-Purchase Tax Report',
   file: 'Sales-Purchase tax-report',
   group: 'BUSINESS',
-  filters: { showDurationList: true, showGroupByFilter: true },
+  filters: { showDurationList: true, options: [groupedBy] },
   make(books, { filter, wording }) {
     const all = books.office.rows('account').filter(({ accountType }) => accountType === tax);
     const taxes = kinds.flatMap(({ taxType, over, amountOf }) =>

@@ -2,6 +2,7 @@ import type { Column } from '../core/tables/table.ts';
 import { movementOrder, type MovementOrder } from '../records/facts.ts';
 import type { Product } from '../records/record-types.ts';
 import type { Apart } from '../records/source.ts';
+import { groupedBy, shownBy } from './choices.ts';
 import { firstColumn } from './dealings.ts';
 import { gathered } from './gathered.ts';
 import { countedFrom, nameOnDocument } from './profit-loss.ts';
@@ -18,9 +19,11 @@ const tradedGoods = ({ report, out, back }: Trade): Report => ({
   ...report,
   filters: {
     showDurationList: true,
-    showGroupByFilter: true,
-    shownBy: 'productsBy',
-    allowMetricsList: ['quantity', 'amount'],
+    options: [groupedBy, shownBy('productsBy', { byTime: 'BY_TIME', byProduct: 'BY_PRODUCT' })],
+    figures: [
+      { metric: 'quantity', titleKey: 'QUANTITY', instead: 'amount' },
+      { metric: 'amount', titleKey: 'AMT_LABEL', instead: 'quantity' },
+    ],
   },
   folding: 'always',
   make(books, { filter, wording }) {

@@ -1,4 +1,8 @@
 import { expect, test } from 'vitest';
+import { salesAndPayments } from '../../reports/dealings.ts';
+import { saleOrdersReport } from '../../reports/orders.ts';
+import type { Report } from '../../reports/report.ts';
+import { goodsSold } from '../../reports/traded-goods.ts';
 import { usualFilter, type ListFilter } from './list-filter.ts';
 import { withAccounts, withBox, withMetric } from './filter-controls.ts';
 
@@ -11,26 +15,26 @@ const showing = (...shown: Metric[]): ListFilter => {
 };
 const shownIn = ({ metrics: metrics }: ListFilter) => Object.keys(metrics).filter((name) => metrics[name as Metric]);
 
-const sales: Metric[] = ['grossSale', 'netSale', 'payment'];
-const goods: Metric[] = ['quantity', 'amount'];
-const orders: Metric[] = ['saleOrderNo', 'saleOrderQty', 'saleOrderPendingQty'];
+const orders = saleOrdersReport.filters;
 
-test.each<[Metric, Metric[], Metric]>([
-  ['netSale', sales, 'payment'],
-  ['grossSale', sales, 'payment'],
-  ['payment', sales, 'grossSale'],
-  ['quantity', goods, 'amount'],
-  ['saleOrderNo', orders, 'saleOrderPendingQty'],
-  ['saleOrderQty', orders, 'saleOrderNo'],
-])('a report whose last figure is %s cannot do without any', (last, offered, instead) => {
-  expect(shownIn(withMetric(showing(last), last, false, offered))).toEqual([instead]);
-  expect(shownIn(withMetric(showing(...offered), last, false, offered))).toHaveLength(offered.length - 1);
+test.each<[Metric, Report, Metric]>([
+  ['netSale', salesAndPayments, 'payment'],
+  ['grossSale', salesAndPayments, 'payment'],
+  ['payment', salesAndPayments, 'grossSale'],
+  ['quantity', goodsSold, 'amount'],
+  ['saleOrderNo', saleOrdersReport, 'saleOrderPendingQty'],
+  ['saleOrderQty', saleOrdersReport, 'saleOrderNo'],
+])('a report whose last figure is %s cannot do without any', (last, { filters }, instead) => {
+  const offered = filters.figures!.map(({ metric }) => metric);
+  expect(shownIn(withMetric(showing(last), last, false, filters))).toEqual([instead]);
+  expect(shownIn(withMetric(showing(...offered), last, false, filters))).toHaveLength(offered.length - 1);
 });
 
 test('orders have either numbers or groups', () => {
-  const grouped = withBox(showing('saleOrderNo'), 'gathersSaleOrders', true);
-  expect(shownIn(grouped)).toEqual(['saleOrderPendingQty']);
-  expect(shownIn(withBox(grouped, 'gathersSaleOrders', false))).toContain('saleOrderNo');
+  const [box] = orders.boxes!;
+  const grouped = withBox(showing('saleOrderNo'), box, true, orders);
+  expect([shownIn(grouped), grouped.gathersSaleOrders]).toEqual([['saleOrderPendingQty'], true]);
+  expect(shownIn(withBox(grouped, box, false, orders))).toContain('saleOrderNo');
   expect(withMetric(grouped, 'saleOrderNo', true, orders).gathersSaleOrders).toBe(false);
 });
 

@@ -89,7 +89,6 @@ export class ListFilterComponent {
   protected readonly transactions = Object.values(moneyKinds);
   protected readonly isAllTime = isAllTime;
   protected readonly isCustom = isCustom;
-  protected readonly metrics = controls.metrics;
   protected readonly ageingLimits = [
     { field: 'overdueAfter', titleKey: 'OVERDUE_AFTER_DAYS' },
     { field: 'longOverdueAfter', titleKey: 'LONG_OVERDUE_AFTER_DAYS' },
@@ -142,8 +141,7 @@ export class ListFilterComponent {
   });
   protected readonly moneyAccounts = computed(() => this.choicesOf(accountsOf(this.books, ...moneyTypes)));
 
-  protected readonly options = computed(() => controls.optionsOf(this.controls()));
-  protected readonly boxes = computed(() => controls.boxesOf(this.controls()));
+  protected readonly turns = computed(() => controls.turnsOf(this.controls(), this.filter()));
   protected readonly isNarrowed = computed(() => {
     const narrowed = Object.values(controls.narrowing(this.filter(), this.controls())).some(Boolean);
     return narrowed || !!(this.controls().showTransactionNameList && this.filter().transactionName);
@@ -226,16 +224,12 @@ export class ListFilterComponent {
     if (day) this.change({ ...this.filter(), asOn: day, isAsOnChosen: true });
   }
 
-  protected showMetric(metric: controls.Metric, isShown: boolean, offered: readonly controls.Metric[]): void {
-    this.change(controls.withMetric(this.filter(), metric, isShown, offered), { onlyView: true });
+  protected showMetric(metric: controls.Metric, isShown: boolean): void {
+    this.change(controls.withMetric(this.filter(), metric, isShown, this.controls()), { onlyView: true });
   }
 
-  protected tick(field: controls.Flag, isTicked: boolean): void {
-    this.change(controls.withBox(this.filter(), field, isTicked));
-  }
-
-  protected turnBookOrder(): void {
-    this.set('bookOrder', this.filter().bookOrder === 'byDate' ? 'byType' : 'byDate');
+  protected tick(box: controls.Box, isTicked: boolean): void {
+    this.change(controls.withBox(this.filter(), box, isTicked, this.controls()));
   }
 
   protected tickAllAccounts(isTicked: boolean): void {
