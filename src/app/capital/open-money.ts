@@ -11,7 +11,6 @@ import {
 import { dayOf } from '../../../books/core/days/days.ts';
 import { generateUUID } from '../../../books/core/keys.ts';
 import { moneyKinds, type MoneyKind, type MoneyKindName } from '../../../books/core/money/money-kinds.ts';
-import { moneyText } from '../../../books/core/money/money-text.ts';
 import type { Series } from '../../../books/core/settings/numbering.ts';
 import { round2 } from '../../../books/core/money/rounding.ts';
 import { nothingSettled, settlementOf, type Paying } from '../../../books/records/documents/document-payments.ts';
@@ -29,10 +28,9 @@ import { worthOf } from '../../../books/records/money/worth.ts';
 import { Office } from '../../../books/records/office.ts';
 import { credit, debit } from '../../../books/records/record-types.ts';
 import { Books } from '../core/books/books.ts';
-import { writtenDay } from '../core/services/written-day.ts';
 import { AskedDossier } from '../forms/asked-dossier.ts';
 import { Lookups } from '../forms/lookups.ts';
-import type { Payable } from '../forms/payments/payable.ts';
+import { Payable } from '../forms/payments/payable.ts';
 import { firstDate, followDay, isBeforeBooks, redated } from '../forms/services/first-date.ts';
 import { storeOf } from './money-questions.ts';
 
@@ -59,7 +57,7 @@ const worthTypes: readonly number[] = [fixedAsset, currentAsset, deposit, invest
 
 /** What happened to money, open on its screen, with every figure that follows from it. */
 @Injectable()
-export class OpenMoney implements Payable {
+export class OpenMoney extends Payable {
   private readonly books = inject(Books);
   private readonly lookups = inject(Lookups);
   private readonly route = inject(ActivatedRoute).snapshot;
@@ -145,6 +143,7 @@ export class OpenMoney implements Payable {
   readonly problem = computed(() => (this.found()?.form === this.form() ? this.found() : null));
 
   constructor() {
+    super();
     if (!this.isStored) followDay([this.form, this.safe], this.office, redated);
   }
 
@@ -201,12 +200,6 @@ export class OpenMoney implements Payable {
   }
 
   proposed = (series: Series, ahead = 0): string => this.asked.dossier().numbers[series]?.[ahead] ?? '';
-
-  money = (amount: number): string =>
-    (amount < 0 ? '−' : '') + moneyText(amount, this.office().settings, false, 2, false).trim();
-
-  day = (stamp: number): string => this.dayText(dayOf(stamp));
-  private readonly dayText = writtenDay();
 
   private storedForm(): (MoneyForm & Paying) | undefined {
     const office = this.office();

@@ -13,7 +13,7 @@ const below = (place: string) => place.split('/').slice(2).join('/').replace(':'
 
 /** What an editor has to know before it opens. */
 export const firstDossier = (name: DocumentKindName) =>
-  later(() => import('./editor/open-document.ts').then((file) => file.firstDossier(name)));
+  later(() => import('./editor/first-dossier.ts').then((file) => file.firstDossier(name)));
 
 /**
  * The editor of a kind; `origin` says what the document is made from, `from` where the user goes back to, and `begunAt`

@@ -12,6 +12,7 @@ import { Lookups } from '../../forms/lookups.ts';
 import { Records } from '../../forms/services/records.ts';
 import { changedLine, lineFrom, withLine, withoutLine } from '../editor/changes.ts';
 import { entered, ofProduct } from '../editor/lines/line-draft.ts';
+import { askingAboutLines } from '../editor/lines/asking-about-lines.ts';
 import { LineQuestions } from '../editor/lines/line-questions.ts';
 import { OpenDocument } from '../editor/open-document.ts';
 import { walkInCustomer } from './begun-sale.ts';
@@ -24,6 +25,7 @@ const shipping = 'Shipping Charges';
 @Injectable()
 export class TillSale {
   private readonly open = inject(OpenDocument);
+  private readonly askAboutLine = askingAboutLines();
   private readonly lines = inject(LineQuestions);
   private readonly lookups = inject(Lookups);
   private readonly records = inject(Records);
@@ -98,7 +100,7 @@ export class TillSale {
     this.put(changedLine(line, { ...line, rate }, this.open.decimals()));
 
   async edit(line: DocumentLine): Promise<void> {
-    const answer = await this.open.askAboutLine(line);
+    const answer = await this.askAboutLine(line);
     // More of it may have been scanned meanwhile.
     const present = this.open.form().lines.find(({ key }) => key === line.key);
     if (!answer || answer.draft === line || !present) return;
@@ -285,7 +287,7 @@ export class TillSale {
     const wanted = taken();
     let inStock = Infinity;
     const stockOf = async () => {
-      const left = await this.open.freshStockFor(product);
+      const left = await this.open.stock.freshOf(product);
       return left === undefined ? undefined : (inStock = round2(left + taken()));
     };
     const mayTake = await this.lines.mayTake(product, wanted, stockOf);

@@ -27,7 +27,7 @@ import { PaperService } from '../../output/paper-service.ts';
 import { placeOf } from '../document-screen.ts';
 import { AboveKeyboard } from './above-keyboard.ts';
 import { Counter } from './counter.ts';
-import { FIRST_DOSSIER } from '../editor/open-document.ts';
+import { FIRST_DOSSIER } from '../editor/first-dossier.ts';
 import { ProductImages } from './goods/product-images.ts';
 import { TillGoods } from './goods/till-goods.ts';
 import { LastSale } from './last-sale.ts';

@@ -2,11 +2,14 @@ import type { Signal } from '@angular/core';
 import type { Sums } from '../../../../books/records/source.ts';
 import type { StoreName } from '../../../../protocol/entities.ts';
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
+import { dayOf } from '../../../../books/core/days/days.ts';
+import { moneyText } from '../../../../books/core/money/money-text.ts';
 import type { Series } from '../../../../books/core/settings/numbering.ts';
 import type { DocumentSettlement, Paying } from '../../../../books/records/documents/document-payments.ts';
 import type { Settled } from '../../../../books/records/money/open-items.ts';
 import type { Office } from '../../../../books/records/office.ts';
 import type { Side } from '../../../../books/records/record-types.ts';
+import { writtenDay } from '../../core/services/written-day.ts';
 
 /** Something that a customer or supplier pays, open in a form: a document, an asset, an income. */
 export abstract class Payable {
@@ -27,7 +30,15 @@ export abstract class Payable {
   abstract change(changes: Partial<Paying>): void;
   /** The next number of a series, as the save will take it. */
   abstract proposed(series: Series, ahead?: number): string;
-  /** An amount and a day, as people read them. */
-  abstract money(amount: number): string;
-  abstract day(stamp: number): string;
+
+  private readonly dayText = writtenDay();
+  /** A record's date as people say it, on demand without the year. */
+  day = (stamp: number, isNear = false): string => {
+    const day = this.dayText(dayOf(stamp));
+    return isNear ? day.replace(/,? \d{4}$/, '') : day;
+  };
+
+  /** An amount as the organisation writes it, with its minus. */
+  money = (amount: number, withSymbol = false, decimals = 2): string =>
+    (amount < 0 ? '−' : '') + moneyText(amount, this.office().settings, false, decimals, withSymbol).trim();
 }

@@ -18,6 +18,7 @@ import type { DocumentLine } from '../../../../../books/records/documents/docume
 import { changedLine, withLine, withoutLine } from '../changes.ts';
 import { entered } from './line-draft.ts';
 import { LineEntry } from './line-entry.ts';
+import { askingAboutLines } from './asking-about-lines.ts';
 import { OpenDocument } from '../open-document.ts';
 import { WrittenLine } from './written-line.ts';
 
@@ -33,6 +34,7 @@ export class DocumentLines {
   readonly done = output<void>();
 
   protected readonly open = inject(OpenDocument);
+  private readonly askAbout = askingAboutLines();
   private readonly notices = inject(Notices);
   private readonly entry = viewChild(LineEntry);
   private readonly amount = viewChild<AmountInput>('amount');
@@ -70,7 +72,7 @@ export class DocumentLines {
 
   protected async edit(line: DocumentLine): Promise<void> {
     const draft = this.open.isRateOpen(line) ? { ...line, rate: null } : line;
-    const answer = await this.open.askAboutLine(draft);
+    const answer = await this.askAbout(draft);
     if (!answer || answer.draft === draft) return;
     const changed = changedLine(line, entered(answer.draft), this.open.decimals());
     if (!changed.rate && !this.open.isRateOpen(changed)) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);

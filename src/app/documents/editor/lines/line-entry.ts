@@ -21,6 +21,7 @@ import { productNamed, sameName } from '../../../../../books/records/people/name
 import { lineFrom, withLine } from '../changes.ts';
 import { DiscountInput } from '../totals/discount-input.ts';
 import { asOnePiece, draftAmounts, entered, isBegun, lineProblem, ofProduct, type LineDraft } from './line-draft.ts';
+import { askingAboutLines } from './asking-about-lines.ts';
 import { LineQuestions } from './line-questions.ts';
 import type { LineAnswer } from './line-dialog.ts';
 import { LineFields } from './line-fields.ts';
@@ -57,6 +58,7 @@ export class LineEntry {
   protected readonly open = inject(OpenDocument);
   private readonly amounts = inject(UnreadAmounts);
   private readonly lines = inject(LineQuestions);
+  private readonly askAbout = askingAboutLines();
   private readonly notices = inject(Notices);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
@@ -70,7 +72,7 @@ export class LineEntry {
   /** The kinds of account that lines stand on; goods have none. */
   protected readonly accountTypes = this.open.kind.lineAccounts;
   protected readonly figures = computed(() => draftAmounts(this.draft(), this.open.decimals()));
-  protected readonly taxes = computed(() => this.open.taxesFor(1, this.draft().taxes));
+  protected readonly taxes = computed(() => this.open.taxes.offered(1, this.draft().taxes));
   protected readonly problem = signal<string | null>(null);
   protected readonly isNameless = computed(() => nameless.includes(this.problem() ?? ''));
   /** There is no line at all, and the document was to be saved. */
@@ -83,7 +85,7 @@ export class LineEntry {
   private readonly steppedBack: LineDraft[] = [];
 
   protected readonly columns = computed(() => {
-    const hasTaxes = this.open.hasLineTaxes();
+    const hasTaxes = this.open.taxes.areOnLines();
     // An amount without taxes of its own is its own total.
     return this.accountTypes ? (hasTaxes ? 5 : 3) : 5 + this.open.form().discountOnFlag + (hasTaxes ? 1 : 0);
   });
@@ -91,14 +93,14 @@ export class LineEntry {
   protected readonly newName = computed(() => (this.draft().product ? '' : this.draft().productName));
   protected readonly chosen = computed(() => (this.newName() ? newProduct : this.draft().product || null));
   protected readonly choices = computed(() => {
-    const known = this.open.lineChoices();
+    const known = this.open.choices.all();
     return this.newName() ? [{ key: newProduct, name: this.newName() }, ...known] : known;
   });
 
   protected readonly costKinds = (this.accountTypes ?? []).map((type) => ({ type, textKey: kindsOfCost[type] }));
 
   private readonly stored = computed(() => this.open.office().row('product', this.draft().product));
-  private readonly inStock = computed(() => this.open.stockFor(this.stored()));
+  private readonly inStock = computed(() => this.open.stock.of(this.stored()));
   /** What stays on the shelf after the document, with this line. */
   protected readonly stock = computed(() => {
     const inStock = this.inStock();
@@ -125,7 +127,7 @@ export class LineEntry {
 
   /** What does not belong on lines any more leaves the row, too, and each tax is reckoned as its account says now. */
   follow(): void {
-    const offered = this.open.taxesFor(1, []);
+    const offered = this.open.taxes.offered(1, []);
     this.draft.update((draft) => ({
       ...draft,
       discount: this.open.form().discountOnFlag ? draft.discount : null,
@@ -242,9 +244,9 @@ export class LineEntry {
       const product = this.open.office().row('product', draft.product);
       const { qty } = draftAmounts(draft, this.open.settings());
       let inStock: number | undefined;
-      const stockOf = async () => (inStock = await this.open.freshStockFor(product));
+      const stockOf = async () => (inStock = await this.open.stock.freshOf(product));
       if (!(await this.lines.mayTake(product, qty, stockOf))) return null;
-      if (inStock !== undefined) this.open.agreeTo(draft.product, inStock - qty);
+      if (inStock !== undefined) this.open.stock.agreeTo(draft.product, inStock - qty);
       return draft;
     }
     if (this.accountTypes) {
@@ -253,19 +255,19 @@ export class LineEntry {
         .rows('account')
         .some((row) => sameName(row.nameOfAccount, draft.productName));
       const account = await this.lines.makeAccount(draft, this.accountTypes);
-      if (account && isNew) this.open.noteMade(account.uniqueKeyOfAccount, account);
+      if (account && isNew) this.open.choices.noteMade(account.uniqueKeyOfAccount, account);
       return account && { ...draft, product: account.uniqueKeyOfAccount, productName: account.nameOfAccount };
     }
     // One that is only switched off comes back with the stock that it had.
     const isNew = !productNamed(this.open.office().rows('product'), draft.productName);
     const asksStock = isNew && this.open.settings().inventoryEnable;
-    const answer: LineAnswer | undefined = asksStock ? await this.open.askAboutLine(draft) : { draft, stock: {} };
+    const answer: LineAnswer | undefined = asksStock ? await this.askAbout(draft) : { draft, stock: {} };
     if (!answer) return null;
     const product = await this.lines.makeProduct(answer.draft, this.open.kind.rateField, answer.stock);
     if (!product) return null;
     const { uniqueKeyProduct, productCode, description, unit } = product;
     // Of what was counted already somebody knows that it is there.
-    if (isNew && !answer.stock.openingStockQty) this.open.noteMade(uniqueKeyProduct, product);
+    if (isNew && !answer.stock.openingStockQty) this.open.choices.noteMade(uniqueKeyProduct, product);
     const said = answer.draft;
     const texts = { productCode, description: said.description || description, unit: said.unit || unit };
     return { ...said, ...texts, product: uniqueKeyProduct };

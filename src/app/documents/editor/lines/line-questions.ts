@@ -41,7 +41,7 @@ export class LineQuestions {
 
   /** The same for all that a document takes too much of. */
   async mayLack(open: OpenDocument): Promise<boolean> {
-    const short = await open.shortGoods();
+    const short = await open.stock.short();
     if (!short.length) return true;
     const office = this.records.office();
     const list = short.map(({ product, qty, inStock }) =>
@@ -52,7 +52,7 @@ export class LineQuestions {
       }),
     );
     const agrees = await this.agrees([this.texts.translate<string>('SHORT_GOODS'), { list: firstNames(list) }]);
-    if (agrees) for (const { product, qty, inStock } of short) open.agreeTo(product, inStock - qty);
+    if (agrees) for (const { product, qty, inStock } of short) open.stock.agreeTo(product, inStock - qty);
     return agrees;
   }
 

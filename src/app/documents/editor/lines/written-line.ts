@@ -29,5 +29,5 @@ export class WrittenLine {
   );
 
   protected nameOf = (tax: TaxAmount): string =>
-    this.open.taxAccounts().find((account) => account.uniqueKeyOfAccount === tax.account)?.nameOfAccount ?? '';
+    this.open.taxes.accounts().find((account) => account.uniqueKeyOfAccount === tax.account)?.nameOfAccount ?? '';
 }

@@ -22,6 +22,7 @@ import { Notices } from '../../../core/services/notices.ts';
 import { Lookups } from '../../../forms/lookups.ts';
 import { changedLine, type EnteredLine } from '../changes.ts';
 import { entered } from '../lines/line-draft.ts';
+import { askingAboutLines } from '../lines/asking-about-lines.ts';
 import { OpenDocument } from '../open-document.ts';
 import type { DeliveredQuestion } from './delivered-dialog.ts';
 import { withReturnedLine } from './returned-form.ts';
@@ -40,6 +41,7 @@ export class ReturnedLines {
   readonly done = output<void>();
 
   protected readonly open = inject(OpenDocument);
+  private readonly askAbout = askingAboutLines();
   protected readonly returning = inject(Returning);
   private readonly dialogs = inject(Dialogs);
   private readonly lookups = inject(Lookups);
@@ -75,7 +77,7 @@ export class ReturnedLines {
   finish = async (): Promise<boolean> => true;
 
   protected nameOf = (tax: string): string =>
-    this.open.taxAccounts().find((account) => account.uniqueKeyOfAccount === tax)?.nameOfAccount ?? '';
+    this.open.taxes.accounts().find((account) => account.uniqueKeyOfAccount === tax)?.nameOfAccount ?? '';
 
   protected isTooMuch = ({ sold }: ReturnableLine, field: 'qty' | 'rate'): boolean =>
     this.excess()?.key === sold.key && this.excess()!.field === field;
@@ -118,7 +120,7 @@ export class ReturnedLines {
 
   protected async edit(line: ReturnableLine): Promise<void> {
     const now = line.now!;
-    const answer = await this.open.askAboutLine(now, { qty: line.left, rate: line.sold.rate });
+    const answer = await this.askAbout(now, { qty: line.left, rate: line.sold.rate });
     if (!answer || answer.draft === now) return;
     const own = entered(answer.draft);
     if (!own.rate) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);

@@ -48,7 +48,7 @@ import { isInclusive, scopeOf } from './taxes.ts';
               [checked]="tax.carried === 'all'"
               [indeterminate]="tax.carried === 'some'"
               [disabled]="open.isLocked() || (tax.isOff && !tax.carried)"
-              (change)="open.turnTax(tax.account, box.checked)"
+              (change)="open.taxes.turn(tax.account, box.checked)"
             />
             <span>
               {{ tax.name }}
@@ -125,7 +125,7 @@ export class DocumentTaxesComponent {
     { flag: 1, textKey: 'ON_ITEM' },
   ];
   protected readonly taxes = computed(() =>
-    this.open.taxAccounts().map((account) => ({
+    this.open.taxes.accounts().map((account) => ({
       account,
       key: account.uniqueKeyOfAccount,
       name: account.nameOfAccount,
@@ -136,7 +136,7 @@ export class DocumentTaxesComponent {
         .join(', '),
       isCost: isCostlyTax(account),
       isOff: !!account.enable,
-      carried: this.open.carries(account),
+      carried: this.open.taxes.carried(account),
     })),
   );
 

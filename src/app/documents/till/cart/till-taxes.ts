@@ -40,7 +40,7 @@ export class TillTaxes {
   protected readonly open = inject<{ open: OpenDocument }>(MAT_DIALOG_DATA).open;
   protected readonly dialog = inject<MatDialogRef<unknown, readonly Tax[]>>(MatDialogRef);
   protected readonly taxes = signal<readonly Tax[]>(this.open.form().taxes);
-  protected readonly offered = computed(() => this.open.taxesFor(0, this.taxes()));
+  protected readonly offered = computed(() => this.open.taxes.offered(0, this.taxes()));
   protected readonly figures = computed(() =>
     amounts({ ...this.open.form(), taxes: this.taxes() }, this.open.settings()),
   );

@@ -1,0 +1,30 @@
+import { inject } from '@angular/core';
+import { Dialogs } from '../../../core/services/dialogs.ts';
+import { Lookups } from '../../../forms/lookups.ts';
+import { OpenDocument } from '../open-document.ts';
+import { LineDialog, type LineAnswer, type LineQuestion } from './line-dialog.ts';
+import type { LineDraft } from './line-draft.ts';
+
+/** Shows everything about a line of the open document in a dialog; nothing when the user left it as it was. */
+export function askingAboutLines(): (draft: LineDraft, most?: LineQuestion['most']) => Promise<LineAnswer | undefined> {
+  const [open, dialogs, lookups] = [inject(OpenDocument), inject(Dialogs), inject(Lookups)];
+  return async (draft, most) => {
+    const office = open.office();
+    const product = office.row('product', draft.product);
+    const question: LineQuestion = {
+      draft,
+      decimals: open.decimals(),
+      accounts: open.kind.lineAccounts && lookups.withChosen(open.choices.all(), office.account(draft.product)),
+      hasDiscount: open.form().discountOnFlag === 1,
+      taxesFor: (carried) => open.taxes.offered(1, carried),
+      product,
+      inStock: open.stock.of(product, draft.key),
+      movesStock: open.kind.movesStock,
+      most,
+    };
+    const answer = await dialogs.open<LineAnswer>(LineDialog, question, { width: '560px' }).result;
+    if (answer && question.inStock !== undefined)
+      open.stock.agreeTo(draft.product, question.inStock - (answer.draft.qty ?? 0));
+    return answer;
+  };
+}

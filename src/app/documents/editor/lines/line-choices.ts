@@ -1,0 +1,60 @@
+import { computed, DestroyRef, inject, signal, type Signal } from '@angular/core';
+import type { Choice } from '../../../../../books/core/tables/choices.ts';
+import type { Stray } from '../../../../../books/records/deletion.ts';
+import type { DocumentForm } from '../../../../../books/records/documents/document-form.ts';
+import type { DocumentKind } from '../../../../../books/records/documents/document-kinds.ts';
+import type { Office } from '../../../../../books/records/office.ts';
+import { Books } from '../../../core/books/books.ts';
+import { Lookups } from '../../../forms/lookups.ts';
+
+/** The document whose lines name something. */
+interface Naming {
+  readonly kind: DocumentKind;
+  readonly form: Signal<DocumentForm>;
+  readonly office: Signal<Office>;
+}
+
+/** What the lines of an open document can name: products, or the accounts of what is not made of goods. */
+export class LineChoices {
+  private readonly document: Naming;
+  private readonly lookups = inject(Lookups);
+  /** What was made for lines on the way. */
+  private readonly made = signal<readonly Stray[]>([]);
+
+  constructor(document: Naming) {
+    this.document = document;
+    const books = inject(Books);
+    inject(DestroyRef).onDestroy(() => {
+      if (this.strays().length) void books.save('strays', this.strays());
+    });
+  }
+
+  /** Those whose lines were taken off again: slips of the pen. */
+  private readonly strays = computed(() => {
+    const named = new Set(this.document.form().lines.map(({ product }) => product));
+    return this.made().filter(({ key }) => !named.has(key));
+  });
+
+  /** Nobody wants a slip of the pen before what it was meant to be. */
+  readonly all = computed((): readonly Choice[] => {
+    const choices = this.named();
+    const strays = this.strays().map(({ key }) => key);
+    if (!strays.length) return choices;
+    return [false, true].flatMap((isStray) => choices.filter(({ key }) => strays.includes(key) === isStray));
+  });
+
+  /** The system's own accounts take no part. */
+  private readonly named = computed((): readonly Choice[] => {
+    const { lineAccounts, rateField } = this.document.kind;
+    if (!lineAccounts) return this.lookups.productChoices(rateField);
+    return this.lookups
+      .accountsOf(lineAccounts)
+      .filter(({ key }) => !this.document.office().account(key)?.systemAccountKey)
+      .sort((a, b) => a.name.localeCompare(b.name));
+  });
+
+  /** A line has named something by its own words, which is a record now. */
+  noteMade(key: string, { device_modified_on }: Pick<Stray, 'device_modified_on'>): void {
+    this.made.update((made) => [...made, { key, device_modified_on }]);
+  }
+}

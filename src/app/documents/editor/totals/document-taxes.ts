@@ -1,0 +1,83 @@
+import { computed, inject, signal, type Signal, type WritableSignal } from '@angular/core';
+import type { Account } from '../../../../../books/core/accounts/accounts.ts';
+import type { DeviceSettings } from '../../../../../books/core/settings/settings.ts';
+import type { Decimals, Tax } from '../../../../../books/records/documents/amounts.ts';
+import type { DocumentForm } from '../../../../../books/records/documents/document-form.ts';
+import type { DocumentKind } from '../../../../../books/records/documents/document-kinds.ts';
+import { Office } from '../../../../../books/records/office.ts';
+import { Books } from '../../../core/books/books.ts';
+import { turned, withTaxOnLines } from '../changes.ts';
+import type { LineDraft } from '../lines/line-draft.ts';
+import { usesTaxes } from '../start.ts';
+import { freshTax, offeredTaxes, scopeOf, taxesOf, usualTaxes, type TaxScope } from './taxes.ts';
+
+/** The document that taxes stand on. */
+interface Taxed {
+  readonly kind: DocumentKind;
+  readonly settings: Signal<DeviceSettings>;
+  readonly decimals: Signal<Decimals>;
+  readonly start: DocumentForm | null;
+  readonly form: WritableSignal<DocumentForm>;
+  readonly isStored: boolean;
+  /** The line that is being written. */
+  readonly draft: WritableSignal<LineDraft>;
+  readonly isLineBegun: Signal<boolean>;
+}
+
+/** The taxes of an open document: what is offered, what it bears, and what lines to come begin with. */
+export class DocumentTaxes {
+  private readonly document: Taxed;
+  /** Whether what was written before says which taxes are usual on it. */
+  private readonly isWritten: boolean;
+  private readonly books = inject(Books);
+  /** What was said of the taxes of all lines also holds for those to come. */
+  private readonly turned = signal<readonly { tax: Tax; isOn: boolean }[]>([]);
+
+  constructor(document: Taxed, isWritten: boolean) {
+    this.document = document;
+    this.isWritten = isWritten;
+  }
+
+  private readonly areUsed = computed(() => usesTaxes(this.document.settings()));
+  /** Every window has all accounts: they stay the same with each answer about stock and payments. */
+  readonly accounts = computed(() => taxesOf(new Office(this.books), this.document.kind.taxType));
+  readonly onBill = computed(() => this.offered(0, this.document.form().taxes));
+  /** Whether lines have taxes of their own: such taxes exist, or some line carries one. */
+  readonly areOnLines = computed(
+    () => this.offered(1, []).length > 0 || this.document.form().lines.some((line) => line.taxes.length),
+  );
+  /** What is added begins with the usual taxes; to what was written before, with those of them that it bears already. */
+  readonly usualOnLines = computed(() => {
+    const lines = [...(this.document.start?.lines ?? []), ...this.document.form().lines];
+    const borne = new Set(lines.flatMap(({ taxes }) => taxes.map(({ account }) => account)));
+    const usual = usualTaxes(this.accounts(), 1).filter(({ account }) => !this.isWritten || borne.has(account));
+    const first: readonly Tax[] = this.areUsed() ? usual : [];
+    return this.turned().reduce((taxes, { tax, isOn }) => turned(taxes, tax, isOn), first);
+  });
+
+  /** Without that part of the system a new document is offered no taxes, but those that it carries still show. */
+  offered = (scope: TaxScope, carried: readonly Tax[]) =>
+    offeredTaxes(this.accounts(), scope, carried).filter(
+      ({ isTicked }) => isTicked || this.areUsed() || this.document.isStored,
+    );
+
+  /** Whether the document, or each of its lines, bears a tax. */
+  carried(account: Account): 'all' | 'some' | null {
+    const { form, draft, isLineBegun } = this.document;
+    const { lines, taxes } = form();
+    const written = isLineBegun() || !lines.length ? [draft()] : [];
+    const places = scopeOf(account) ? [...lines, ...written] : [{ taxes }];
+    const taxed = places.filter((place) => place.taxes.some((tax) => tax.account === account.uniqueKeyOfAccount));
+    return taxed.length ? (taxed.length === places.length ? 'all' : 'some') : null;
+  }
+
+  /** Puts a tax on the document or, when it stands on lines, on each of them; or takes it off. */
+  turn(account: Account, isOn: boolean): void {
+    const { form, draft, decimals } = this.document;
+    const tax = freshTax(account);
+    if (!scopeOf(account)) return form.update((now) => ({ ...now, taxes: turned(now.taxes, tax, isOn) }));
+    form.update((now) => withTaxOnLines(now, tax, isOn, decimals()));
+    draft.update((now) => ({ ...now, taxes: turned(now.taxes, tax, isOn) }));
+    this.turned.update((all) => [...all, { tax, isOn }]);
+  }
+}
