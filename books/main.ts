@@ -5,7 +5,8 @@
 import type { Socket } from 'node:net';
 import { taken } from '../protocol/line.ts';
 import { admitTo, booksServices } from './services.ts';
-import { Session, type Surroundings } from './session.ts';
+import type { Surroundings } from './logins.ts';
+import { Session } from './session.ts';
 import { Windows, type Knock } from './windows.ts';
 
 export type BooksOrder = { begin: Surroundings } | { knock: Knock };
@@ -29,7 +30,7 @@ function begin(surroundings: Surroundings): void {
 
 async function meet(knock: Knock, connection: Socket, books: Session): Promise<void> {
   process.send!(taken satisfies BooksReport);
-  books.agent = String(knock.headers['user-agent'] ?? '');
+  books.logins.agent = String(knock.headers['user-agent'] ?? '');
   const tell = await windows.receive(knock, connection);
   tell('opened', await books.whenReady());
   for (const notice of [books.takeNotice(), windows.takeUnheard()]) if (notice) tell('notice', notice);

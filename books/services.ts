@@ -4,6 +4,7 @@ import type { Answered, Asked, JsonText, RequestFrame } from '../protocol/line.t
 import { isUnsent, type Row } from '../protocol/rows.ts';
 import { numberText } from './core/money/money-text.ts';
 import type { Series } from './core/settings/numbering.ts';
+import { withoutTokens } from './logins.ts';
 import { deletionOf } from './records/deletion.ts';
 import { noted } from './records/noted-edits.ts';
 import { Office, type Saving } from './records/office.ts';
@@ -15,7 +16,7 @@ import { summariesOf } from './records/summaries.ts';
 import { Refused } from './records/money/voucher.ts';
 import { stayingRefusal } from './records/money/vouchers.ts';
 import { renameAhead } from './renaming.ts';
-import { withoutTokens, type Session } from './session.ts';
+import type { Session } from './session.ts';
 import type { Failure, SaveResult } from './store/stored-books.ts';
 import { choose } from './store/choices.ts';
 import { countedGoods, type CountedGoods } from './store/counted-goods.ts';
