@@ -1,6 +1,7 @@
 import { notOpen, type BooksRequests, type NotSaved, type SentFile, type ServerRequest } from '../protocol/books.ts';
 import { entityOfStore } from '../protocol/entities.ts';
 import type { Answered, Asked, JsonText, RequestFrame } from '../protocol/line.ts';
+import { reachedAt } from '../protocol/pictures.ts';
 import { isUnsent, type Row } from '../protocol/rows.ts';
 import { numberText } from './core/money/money-text.ts';
 import type { Series } from './core/settings/numbering.ts';
@@ -202,8 +203,8 @@ export function booksServices(
     ask: ({ name, asked }) => session.reading.ask(name as QuestionName, asked),
 
     async request({ method, path, headers, body, file, isOwn, hasDevice }) {
-      const { device, login } = session;
-      const answer = await session.client.request<{ login_info?: StoredLogin }>(method, path, {
+      const { client, device, login } = session;
+      const answer = await client.request<{ login_info?: StoredLogin; filePath?: string[] }>(method, path, {
         headers: {
           ...(hasDevice && deviceHeaders(device)),
           ...(isOwn && login && { accessToken: login.access_token, orgId: String(login.user.orgId) }),
@@ -211,7 +212,12 @@ export function booksServices(
         },
         body: file ? formWith(file) : hasDevice ? { ...body, ...describeDevice(device) } : body,
       });
-      return answer.login_info ? { ...answer, login_info: withoutTokens(answer.login_info) } : answer;
+      const { login_info: fresh, filePath: pictures } = answer;
+      return {
+        ...answer,
+        ...(fresh && { login_info: withoutTokens(fresh) }),
+        ...(pictures && { filePath: pictures.map((address) => reachedAt(client.baseUrl, address)) }),
+      };
     },
     async country() {
       const { geolocationUrl } = surroundings;

@@ -4,7 +4,6 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer, request, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { text } from 'node:stream/consumers';
 import { freePort, whenSaid } from './program.ts';
 
 /** The server of an office, by itself. */
@@ -81,15 +80,9 @@ export class Network {
       return;
     }
     const { method, headers } = asked;
-    const onward = request(this.server.replace(/\/$/, '') + asked.url, { method, headers }, async (reply) => {
-      if (!/^images\/.*get/.test(path)) {
-        answer.writeHead(reply.statusCode!, reply.headers);
-        return void reply.pipe(answer);
-      }
-      // The server says where its pictures are; the way there is this line, too.
-      const { 'content-length': _, ...described } = reply.headers;
-      const told = (await text(reply)).replaceAll(this.server, this.address);
-      answer.writeHead(reply.statusCode!, described).end(told);
+    const onward = request(this.server.replace(/\/$/, '') + asked.url, { method, headers }, (reply) => {
+      answer.writeHead(reply.statusCode!, reply.headers);
+      reply.pipe(answer);
     });
     onward.on('error', () => answer.destroy());
     asked.pipe(onward);

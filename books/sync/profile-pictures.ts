@@ -1,3 +1,4 @@
+import { reachedAt } from '../../protocol/pictures.ts';
 import { isUnsent } from '../../protocol/rows.ts';
 import { status, type Answer } from '../../protocol/wire.ts';
 import { pictureIn, pictureKeys, profilePictures, type ProfilePicture } from '../records/people/profile-pictures.ts';
@@ -137,7 +138,7 @@ export class ProfilePictures {
     const [exists, address] = fields.map((field) => answer[field]);
     if (!exists || !address) return '';
     try {
-      const reply = await fetch(String(address));
+      const reply = await fetch(reachedAt(this.client.baseUrl, String(address)));
       return reply.ok ? await dataUrl(await reply.blob()) : undefined;
     } catch {
       return undefined;
