@@ -34,7 +34,7 @@ test('nobody fills the memory with requests that are still to come', async () =>
     begin('POST /large HTTP/1.1\r\nContent-Type: text/plain\r\nContent-Length: 20000000'),
   );
   const refusal = await Promise.race(sockets.map((socket) => once(socket, 'data')));
-  expect(String(refusal)).toContain('503');
+  expect(String(refusal)).toContain('429');
   for (const socket of sockets) socket.destroy();
   await expect.poll(ask).toBe(200);
 });
@@ -43,7 +43,7 @@ test('whoever takes none of their answers gets no more, and is let go after a mi
   // Time runs a hundred times as fast.
   app.server.setTimeout(app.server.timeout / 100);
   const idle = [1, 2].map(() => begin('GET /large HTTP/1.1').pause());
-  await expect.poll(ask).toBe(503);
+  await expect.poll(ask).toBe(429);
   await expect.poll(ask, { timeout: 10_000 }).toBe(200);
   for (const socket of idle) socket.destroy();
 });

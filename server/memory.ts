@@ -10,7 +10,8 @@ const least = 100_000;
 const sizeOf = (payload: unknown): number =>
   typeof payload === 'string' || Buffer.isBuffer(payload) ? Math.max(least, Buffer.byteLength(payload)) : least;
 
-const refused = { status: 503, message: 'Please take the answers first that are on their way to you.' };
+/** Proxies would take a 503 for a failure of this process, and soon of all of them, and turn everybody away. */
+const refused = { status: 429, message: 'Please take the answers first that are on their way to you.' };
 
 /** Nobody fills the memory with answers that they don't read, or with many requests at once. One always has room. */
 export function limitMemory(app: FastifyInstance): void {
