@@ -7,6 +7,9 @@ test.each([
   ['SERVER_HOST', 'my shop', '::'],
   ['SMTP', 'mail.example:587', 'outbox'],
   ['GOOGLE_KEYS', '/keys', 'http://localhost/keys'],
+  ['PROXIES', '10.0.0.1, proxy', '10.0.0.1 fd00::/8'],
+  ['PROXIES', '10.0.0.0/80', '10.0.0.0/8 loopback'],
+  ['ORIGINS', 'shop.example:443', 'https://shop.example/'],
 ])('what is wrong in %s is called by its name', (name, wrong, right) => {
   expect(() => settingsFrom({ [`QUIREWELL_${name}`]: wrong })).toThrow(`QUIREWELL_${name}`);
   expect(() => settingsFrom({ [`QUIREWELL_${name}`]: right })).not.toThrow();

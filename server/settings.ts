@@ -1,3 +1,4 @@
+import { isIP } from 'node:net';
 import { ownFolder } from './data-folder.ts';
 
 /** Where the server keeps its data and whom it speaks to; each comes from an environment variable. */
@@ -35,8 +36,24 @@ const addresses = {
 
 const list = (text: string | undefined): string[] => (text ?? '').split(/[\s,]+/).filter(Boolean);
 
+const isPage = (text: string): boolean => /^https?:/i.test(text) && URL.canParse(text);
+
+/** An address, or a network of them such as 10.0.0.0/8; some have names. */
+function isPlace(text: string): boolean {
+  if (['loopback', 'linklocal', 'uniquelocal'].includes(text)) return true;
+  const [address, length = '1'] = text.split('/');
+  const longest = { 0: 0, 4: 32, 6: 128 }[isIP(address)]!;
+  return /^[1-9]\d*$/.test(length) && Number(length) <= longest;
+}
+
 export function settingsFrom(environment: Readonly<Record<string, string | undefined>>): Settings {
   const read = (name: string, otherwise: string) => environment[`QUIREWELL_${name}`] || otherwise;
+  const each = (name: string, isRight: (text: string) => boolean, example: string): string[] => {
+    const given = list(read(name, ''));
+    const wrong = given.find((text) => !isRight(text));
+    if (wrong) throw new Error(`QUIREWELL_${name} holds ${wrong}, which is no address such as ${example}.`);
+    return given;
+  };
   const port = Number(read('SERVER_PORT', '4301'));
   if (!Number.isInteger(port) || port < 0 || port > 65535)
     throw new Error('QUIREWELL_SERVER_PORT is not a port number.');
@@ -55,8 +72,9 @@ export function settingsFrom(environment: Readonly<Record<string, string | undef
     host,
     port,
     publicAddress: read('SERVER_ADDRESS', ownAddress).replace(/\/+$/, ''),
-    proxies: read('PROXIES', '') || null,
-    allowedOrigins: list(read('ORIGINS', '')),
+    proxies: each('PROXIES', isPlace, '10.0.0.1 or 10.0.0.0/8').join() || null,
+    // As browsers name them, without what may follow.
+    allowedOrigins: each('ORIGINS', isPage, 'https://shop.example').map((text) => new URL(text).origin),
     smtp: read('SMTP', '') || null,
     mailSender: read('MAIL_SENDER', 'Quirewell <no-reply@localhost>'),
     supportAddress: read('SUPPORT_ADDRESS', 'support@localhost'),

@@ -29,7 +29,9 @@ async function tryOut(connectionString: string): Promise<void> {
   } catch (error) {
     const { code = '', message } = error as NodeJS.ErrnoException;
     if (code === crowded) return;
-    if (code.startsWith('28')) throw new Error('the database refuses the user or the password in QUIREWELL_DATABASE.');
+    // The second is a password that is missing.
+    if (code.startsWith('28') || message.startsWith('SASL'))
+      throw new Error('the database refuses the user or the password in QUIREWELL_DATABASE.');
     throw new Error(`the database in QUIREWELL_DATABASE cannot be reached: ${message || code}`);
   } finally {
     // One that never answered is not waited for.
