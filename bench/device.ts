@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
+import { setImmediate as otherWork } from 'node:timers/promises';
 import { chromium, type Page } from '@playwright/test';
 import { stampOf } from '../books/core/days/days.ts';
 import { StoredBooks } from '../books/store/stored-books.ts';
@@ -32,7 +33,7 @@ export class Device {
   static async prepare(program: Program, invoices: number): Promise<Device> {
     await inWindow(program, async (page) => enter(page, await openOffice(program)));
     const device = new Device(program, invoices);
-    device.fill();
+    await device.fill();
     return device;
   }
 
@@ -48,6 +49,8 @@ export class Device {
 
   /** `most` holds on a quiet machine. Elsewhere a bare read of all invoices tells how much longer everything takes. */
   async report(name: string, time: number, most: number, note?: string): Promise<void> {
+    // Ctrl+C, for example, is heard between two pieces of work only.
+    await otherWork();
     const file = new DatabaseSync(this.path, { readOnly: true });
     const sales = file.prepare('SELECT * FROM sale');
     const readAll = () => {
@@ -60,7 +63,7 @@ export class Device {
     report(name, time, (most * median(times)) / (quietRead * this.invoices), { note });
   }
 
-  private fill(): void {
+  private async fill(): Promise<void> {
     const books = new StoredBooks(this.path, this.orgId);
     // What lies before the books begin is not shown.
     choose(books, { settings: { bookKeepingStartDate: stampOf(firstDay), inventoryEnable: true } });
@@ -68,6 +71,7 @@ export class Device {
     choose(books, { numbering: { saleFormatNo: next, purchaseFormatNo: next, paymentReceiveFormatNo: next } });
     for (const { store, rows } of business(this.orgId, this.invoices)) {
       books.write((draft) => draft.upsert([[store, rows]]), { outlivesPowerCut: false });
+      await otherWork();
     }
     books.close();
   }
