@@ -219,6 +219,10 @@ test('an amount comes back in parts, and no more is refunded than it is worth', 
   await expect(amount).toHaveValue('920.00');
   await amount.fill('921');
   await expect(page.getByText('That is more than can be returned.')).toBeVisible();
+  // Nobody has seen yet what would be saved in its place.
+  await page.keyboard.press('Control+s');
+  await expect(amount).toBeFocused();
+  await expect(amount).toHaveValue('921.00');
   await page.keyboard.press('Tab');
   await expect(amount).toHaveValue('920.00');
   await save(page);

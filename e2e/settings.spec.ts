@@ -202,6 +202,7 @@ test('every page of the settings changes what it is about', async ({ page, progr
     await page.getByLabel('Español').check();
     await page.keyboard.press('Control+S');
     await expect(page.getByRole('heading', { level: 1 })).toHaveText('Idioma');
+    await expect(page.getByText('Ajustes guardados')).toBeVisible();
   });
 });
 

@@ -55,6 +55,8 @@ export interface TypedWhere {
   isPast?: boolean;
   /** What is typed lies ahead: the next such day from here on. */
   since?: Day | null;
+  /** What is typed ends a period that begins here, so that it never lies before. */
+  begun?: Day | null;
   fits?: (day: Day) => boolean;
 }
 
@@ -65,7 +67,7 @@ const mostAhead = 30;
 function dayMeant(date: string, month: string | undefined, where: TypedWhere): Day | undefined {
   // Months are counted on from here, and a thirteenth would be January.
   if (month && !dayWith('2000', month, '1')) return undefined;
-  const { isPast, since, fits = () => true } = where;
+  const { isPast, since, begun, fits = () => true } = where;
   const [year, thisMonth] = (since ?? today()).split('-').map(Number);
   const months = year * 12 + (month ? Number(month) : thisMonth) - 1;
   const stepped = (steps: number): Day | undefined => {
@@ -76,7 +78,8 @@ function dayMeant(date: string, month: string | undefined, where: TypedWhere): D
   if (since) return daysAt(0, 1, 2).find((day) => day >= since);
   const last = month ? addDays(today(), mostAhead) : isPast ? today() : '9999';
   const days = daysAt(...(month ? [1, 0, -1] : [0, -1, -2])).filter((day) => day <= last);
-  return days.find(fits) ?? days[0];
+  const meant = days.find(fits) ?? days[0];
+  return begun && meant < begun ? dayMeant(date, month, { since: begun }) : meant;
 }
 
 /**

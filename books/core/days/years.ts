@@ -1,5 +1,5 @@
 import { dayOf, today, type Day } from './days.ts';
-import { plainMonths } from './typed-day.ts';
+import { shortDayLabel } from './typed-day.ts';
 
 /** A period as texts; empty texts mean that it has no end on that side. */
 export interface Period {
@@ -23,10 +23,8 @@ export const financialYear = (firstMonth: number, day = today()): Period =>
   months(yearOf(day) - (monthOf(day) < firstMonth ? 1 : 0), firstMonth, 12);
 
 /** The twelve financial years, by their first month: "1 Apr – 31 Mar". */
-export function yearNames(language: string): string[] {
-  const format = new Intl.DateTimeFormat(language, { day: 'numeric', month: 'short', timeZone: 'UTC' });
-  return Array.from({ length: 12 }, (_, firstMonth) => {
+export const yearNames = (monthFirst: boolean, language: string): string[] =>
+  Array.from({ length: 12 }, (_, firstMonth) => {
     const { startDate, endDate } = financialYear(firstMonth, '2025-01-01');
-    return [startDate, endDate].map((day) => plainMonths(format.format(new Date(day)))).join(' – ');
+    return [startDate, endDate].map((day) => shortDayLabel(day as Day, monthFirst, language)).join(' – ');
   });
-}

@@ -2,6 +2,7 @@ import { Component, computed, effect, inject, input, signal, untracked } from '@
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { Account } from '../../../books/core/accounts/accounts.ts';
+import { same } from '../../../books/core/json-text.ts';
 import { generateUUID } from '../../../books/core/keys.ts';
 import { round2 } from '../../../books/core/money/rounding.ts';
 import { sumOf } from '../../../books/records/documents/amounts.ts';
@@ -77,7 +78,7 @@ export class TaxTransactionComponent {
   private readonly start = signal<Form>(emptyForm(this.records.office()));
   protected readonly form = signal<Form>(this.start());
   protected readonly problem = signal<string | null>(null);
-  protected readonly entries = inject(UnsavedEntries).watch(() => this.form() !== this.start());
+  protected readonly entries = inject(UnsavedEntries).watch(() => !same(this.form(), this.start()));
   protected readonly number = computed(
     () => this.form().number ?? this.asked.dossier().numbers[this.what().series]?.[0] ?? '',
   );

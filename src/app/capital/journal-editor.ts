@@ -4,6 +4,7 @@ import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { accountTypeList, accountTypeOrderList } from '../../../books/core/accounts/account-kinds.ts';
 import { purchase, tax } from '../../../books/core/accounts/account-types.ts';
 import { shownFeatures } from '../../../books/core/settings/features.ts';
+import { same } from '../../../books/core/json-text.ts';
 import { generateUUID } from '../../../books/core/keys.ts';
 import { moneyText } from '../../../books/core/money/money-text.ts';
 import { round2 } from '../../../books/core/money/rounding.ts';
@@ -68,7 +69,7 @@ export class JournalEditor {
   /** The form as it stood when nothing had been entered. */
   private readonly safe = signal(this.start);
   protected readonly problem = signal<string | null>(null);
-  protected readonly entries = inject(UnsavedEntries).watch(() => this.form() !== this.safe());
+  protected readonly entries = inject(UnsavedEntries).watch(() => !same(this.form(), this.safe()));
 
   protected readonly sides = [
     { side: debit, titleKey: 'DEBIT' },

@@ -9,6 +9,7 @@ import {
   moneyTypes,
 } from '../../../books/core/accounts/account-types.ts';
 import { dayOf } from '../../../books/core/days/days.ts';
+import { same } from '../../../books/core/json-text.ts';
 import { generateUUID } from '../../../books/core/keys.ts';
 import { moneyKinds, type MoneyKind, type MoneyKindName } from '../../../books/core/money/money-kinds.ts';
 import type { Series } from '../../../books/core/settings/numbering.ts';
@@ -81,7 +82,7 @@ export class OpenMoney extends Payable {
   readonly form = signal<MoneyDraft>(this.start);
   /** The form as it stood when nothing of it had been typed. */
   private readonly safe = signal(this.start);
-  readonly isTouched = computed(() => this.form() !== this.safe());
+  readonly isTouched = computed(() => !same(this.form(), this.safe()));
 
   readonly what = computed((): MoneyKind => moneyKinds[this.form().kind]);
   get kind() {

@@ -2,6 +2,7 @@ import { afterNextRender, Component, computed, inject, signal, viewChild } from 
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { moneyTypes } from '../../../books/core/accounts/account-types.ts';
+import { same } from '../../../books/core/json-text.ts';
 import { generateUUID } from '../../../books/core/keys.ts';
 import { round2 } from '../../../books/core/money/rounding.ts';
 import { transferEntries, transferFormOf, type TransferForm } from '../../../books/records/money/transactions.ts';
@@ -116,7 +117,7 @@ export class TransferEditor {
   /** The form as it stood when nothing had been entered. */
   private readonly safe = signal(this.start);
   protected readonly problem = signal<string | null>(null);
-  protected readonly entries = inject(UnsavedEntries).watch(() => this.form() !== this.safe());
+  protected readonly entries = inject(UnsavedEntries).watch(() => !same(this.form(), this.safe()));
 
   protected readonly sides = [
     { field: 'from', other: 'to', titleKey: 'FROM_ACC' },

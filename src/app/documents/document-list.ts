@@ -1,4 +1,4 @@
-import { Component, computed, inject } from '@angular/core';
+import { Component, computed, effect, inject } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute } from '@angular/router';
 import type { DocumentRow } from '../../../books/lists/invoices.ts';
@@ -10,6 +10,7 @@ import { ListFrame } from '../lists/list-frame.ts';
 import type { ListScreen } from '../lists/list-screen.ts';
 import { DocumentActions } from './document-actions.ts';
 import { DOCUMENT_SCREEN } from './document-screen.ts';
+import { LastTab } from './last-tab.ts';
 import { Returns } from './returns.ts';
 
 /** What accountants want of invoices and bills. */
@@ -30,17 +31,23 @@ export class DocumentList {
   private readonly actions = inject(DocumentActions).of(this.kind);
   private readonly till = inject(TillMode);
   private readonly params = toSignal(inject(ActivatedRoute).params, { requireSync: true });
+  private readonly part = computed(() => Object.values(this.params())[0]);
   private readonly beginning: Partial<ListScreen<ListName, DocumentRow>> =
     inject(ActivatedRoute).snapshot.data['beginning'];
 
   constructor() {
-    const { name, opens } = this.kind;
+    const { name, opens, tabs, places } = this.kind;
     if (opens) inject(Returns).waitFor(opens, returnsOf(name)!);
+    const lastTab = inject(LastTab);
+    effect(() => {
+      const tab = tabs?.find(({ address }) => address.endsWith(`/${this.part()}`));
+      if (tab) lastTab.keep(places.list, tab.address);
+    });
   }
 
   protected readonly screen = computed<ListScreen<ListName, DocumentRow>>(() => {
     const { name, rows, tabs, texts, places, workbook, file } = this.kind;
-    const part = Object.values(this.params())[0];
+    const part = this.part();
     // Of orders some may stand under another tab, and the third has them all.
     const hasOthers = !!tabs && part !== '3' && this.books.standing().begun.includes(documentKind(name).store);
     const hasDueDay = !documentKind(name).asks.paidFrom;

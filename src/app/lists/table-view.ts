@@ -122,6 +122,8 @@ export class TableView<Row extends object> {
   readonly sortable = input<readonly string[]>();
   /** Without them no row can be ticked. */
   readonly ticks = input<Ticks>();
+  /** Why some rows cannot be ticked. */
+  readonly fixedText = input('');
   readonly hasMenu = input(false, { transform: booleanAttribute });
   readonly showsNotes = input(false);
   readonly notesTitleKey = input('NOTE');

@@ -1,6 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import type { ReceiptRow } from '../../../books/lists/payments.ts';
+import { placeNamed } from '../core/places.ts';
 import { Records } from '../forms/services/records.ts';
 import { ListFrame } from '../lists/list-frame.ts';
 import type { ListScreen } from '../lists/list-screen.ts';
@@ -26,6 +27,7 @@ export class ReceiptList {
     controls: { showDurationList: true, showClientList: true },
     emptyTitleKey: 'NO_RECEIPTS_YET',
     emptyTextKey: 'RECEIPTS_COME_WITH_PAYMENTS',
+    source: placeNamed('NEW_PAYMENT'),
     open: ({ key }) => void this.paper.previewReceipt(key),
     actions: [
       {

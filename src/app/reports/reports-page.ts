@@ -6,12 +6,13 @@ import { filter, map } from 'rxjs';
 import { choiceFinder } from '../../../books/core/tables/choices.ts';
 import { Office } from '../../../books/records/office.ts';
 import { reportGroups, type Report } from '../../../books/reports/report.ts';
-import { reports } from '../../../books/reports/reports.ts';
+import { reports, type ReportName } from '../../../books/reports/reports.ts';
 import { Books } from '../core/books/books.ts';
 import { ArrowSteps } from '../core/look/arrow-steps.ts';
 import { InSight } from '../core/look/in-sight.ts';
 import { SearchField } from '../core/look/search-field.ts';
 import { keepReport } from './last-report.ts';
+import { wordKeys } from './report-words.ts';
 
 /** All reports on the left, the one that is chosen on the right. */
 @Component({
@@ -63,18 +64,20 @@ export class AllReportsComponent {
     return Object.entries(reports as Record<string, Report>)
       .map(([name, report]) => ({
         ...report,
+        wordKey: wordKeys[name as ReportName],
         addresses: [{ name }, ...(report.switches ?? [])].map((way) => `/reports/${way.name}`),
       }))
       .filter(({ needs }) => !needs || settings[needs]);
   });
-  /** By its title, and by the name that accountants give it. */
+  /** By its title, by the name that accountants give it, and by what others call it. */
   private readonly find = computed(() => {
     const language = this.language();
+    const say = (key: string) => this.texts.translate<string>(key, {}, language);
     return choiceFinder(
-      this.offered().map(({ titleKey, windowTitle, addresses: [key] }) => ({
+      this.offered().map(({ titleKey, windowTitle, wordKey, addresses: [key] }) => ({
         key,
-        name: this.texts.translate<string>(titleKey, {}, language),
-        note: windowTitle,
+        name: say(titleKey),
+        note: `${windowTitle} ${wordKey ? say(wordKey) : ''}`,
       })),
     );
   });

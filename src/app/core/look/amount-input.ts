@@ -33,7 +33,7 @@ const withPoint = [0, 1];
       autocomplete="off"
       [attr.aria-label]="label() || null"
       [attr.aria-invalid]="invalid() || unread() !== null || null"
-      [placeholder]="placeholder()"
+      [placeholder]="hint()"
       [disabled]="disabled()"
       [value]="text()"
       (input)="type(field)"
@@ -57,6 +57,7 @@ export class AmountInput {
   readonly keptChange = output<string | null>();
   /** Decimals that are always shown; more only when they were typed. */
   readonly decimals = input(2);
+  /** Shown while it is empty; a nought as the organisation writes its figures. */
   readonly placeholder = input('');
   /** For fields without a visible label, as in tables. */
   readonly label = input('');
@@ -84,8 +85,10 @@ export class AmountInput {
 
   private readonly shown = computed(() => {
     const value = this.value();
-    return value === null ? '' : numberText(value, this.settings(), this.decimals());
+    return value === null ? '' : this.shownAs(value);
   });
+  private readonly shownAs = (value: number): string => numberText(value, this.settings(), this.decimals());
+  protected readonly hint = computed(() => (/^[0.]+$/.test(this.placeholder()) ? this.shownAs(0) : this.placeholder()));
 
   constructor() {
     const { host, unread } = this;

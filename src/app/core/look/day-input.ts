@@ -105,6 +105,8 @@ export class DayInput {
   readonly isPast = input(false, { transform: booleanAttribute });
   /** Of what lies ahead: without its year, the next such day from here on. */
   readonly since = input<Day | null>(null);
+  /** Of the end of a period: its beginning. */
+  readonly begun = input<Day | null>(null);
   /** Why nobody can mean a day here, such as tomorrow for what has happened, as the key of a text. */
   readonly refusal = input<(day: Day) => string | null>(() => null);
   /** There must be a day: an emptied field keeps the one that it had. */
@@ -144,7 +146,8 @@ export class DayInput {
     const typed = this.typed();
     if (typed === null) return;
     const refusal = this.refusal();
-    const where = { isPast: this.isPast(), since: this.since(), fits: (meant: Day) => !refusal(meant) };
+    const [isPast, since, begun] = [this.isPast(), this.since(), this.begun()];
+    const where = { isPast, since, begun, fits: (meant: Day) => !refusal(meant) };
     const day = dayFromText(typed, this.monthFirst(), this.language(), where);
     this.refused.set(day === undefined ? 'DAY_NOT_READ' : day && refusal(day));
     if (this.refused()) return;

@@ -81,6 +81,8 @@ test.each<[string, string, string, TypedWhere, string | undefined]>([
   ['what does not fit in any year', '2027-01-04', '6.1', { fits: () => false }, '2027-01-06'],
   ['due after an invoice of today', '2027-01-04', '28.12', { since: '2027-01-04' }, '2027-12-28'],
   ['due after an old invoice', '2027-01-04', '15.2', { since: '2025-12-20' }, '2026-02-15'],
+  ['the end of a period that goes on', '2027-01-04', '31.3', { begun: '2026-04-01' }, '2027-03-31'],
+  ['the end of a period that is over', '2027-01-04', '31.12', { begun: '2026-10-01' }, '2026-12-31'],
   ['due on a date alone', '2027-01-04', '10', { since: '2026-12-20' }, '2027-01-10'],
 ])('a day without its year: %s', (_, now, text, where, day) => {
   vi.setSystemTime(`${now}T12:00`);

@@ -11,12 +11,13 @@ const titles = {
 
 const success: readonly unknown[] = [status.done, status.doneKnown, status.doneVerified];
 
+/** Its words are those of the language that is shown by now. */
 export interface Toast {
   kind: keyof typeof titles | 'busy';
-  title: string;
-  message: string;
+  readonly title: string;
+  readonly message: string;
   /** Where something can be done about it. */
-  ways: readonly { title: string; address: string }[];
+  ways: readonly { readonly title: string; address: string }[];
 }
 
 /** Leads to something that has a name, or under the key of a text. */
@@ -49,7 +50,11 @@ export class Notices {
 
   /** Tells what is being done for as long as it takes; people go on working meanwhile. */
   during<Result>(message: string, work: Promise<Result>): Promise<Result> {
-    const toast: Toast = { kind: 'busy', title: '', message: this.texts.translate(message), ways: [] };
+    const toast = this.toast(
+      'busy',
+      () => '',
+      () => this.texts.translate(message),
+    );
     this.toasts.update((toasts) => [...toasts, toast]);
     return work.finally(() => this.close(toast));
   }
@@ -72,13 +77,34 @@ export class Notices {
     of?: object,
     ways: readonly Way[] = [],
   ): void {
-    const message = translate ? this.texts.translate(text, of) : text;
-    const title = translate ? this.texts.translate(titles[kind].titleKey) : titles[kind].title;
+    const { texts } = this;
+    const toast = this.toast(
+      kind,
+      () => (translate ? texts.translate(titles[kind].titleKey) : titles[kind].title),
+      () => (translate ? texts.translate(text, of) : text),
+      ways,
+    );
     // Whoever presses a button again sees one message, not a pile of them; and only what was done last is news.
-    const isOld = (toast: Toast) => toast.kind === kind && (kind === 'success' || toast.message === message);
-    const others = this.toasts().filter((toast) => !isOld(toast));
+    const isOld = (other: Toast) => other.kind === kind && (kind === 'success' || other.message === toast.message);
+    this.toasts.update((toasts) => [...toasts.filter((other) => !isOld(other)), toast]);
+  }
+
+  private toast(kind: Toast['kind'], title: () => string, message: () => string, ways: readonly Way[] = []): Toast {
     const titleOf = (way: Way): string => ('title' in way ? way.title : this.texts.translate(way.titleKey));
-    const titled = ways.map((way) => ({ title: titleOf(way), address: way.address }));
-    this.toasts.set([...others, { kind, title, message, ways: titled }]);
+    return {
+      kind,
+      get title() {
+        return title();
+      },
+      get message() {
+        return message();
+      },
+      ways: ways.map((way) => ({
+        address: way.address,
+        get title() {
+          return titleOf(way);
+        },
+      })),
+    };
   }
 }

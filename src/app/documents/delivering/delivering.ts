@@ -30,6 +30,7 @@ import { LeavesByEscape } from '../../forms/leaves-by-escape.ts';
 import { Lookups } from '../../forms/lookups.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { DOCUMENT_SCREEN, placeOf } from '../document-screen.ts';
+import { LastTab } from '../last-tab.ts';
 import { keepChosen } from './chosen-lines.ts';
 
 /** What is entered of a line that is delivered now. */
@@ -45,6 +46,7 @@ type Taken = Record<'qty' | 'rate', number | null>;
 })
 export class Delivering {
   protected readonly screen = inject(DOCUMENT_SCREEN);
+  private readonly lastTab = inject(LastTab);
   protected readonly kind = documentKind(this.screen.name);
   private readonly key: string = Object.values(inject(ActivatedRoute).snapshot.params)[0];
   private readonly router = inject(Router);
@@ -124,7 +126,7 @@ export class Delivering {
   protected leave(): void {
     const { list } = this.screen.places;
     const own = list.slice(0, list.indexOf('/', 1) + 1);
-    void this.router.navigateByUrl(this.behind?.startsWith(own) ? this.behind : list);
+    void this.router.navigateByUrl(this.behind?.startsWith(own) ? this.behind : this.lastTab.of(list));
   }
 
   protected goOn(): void {

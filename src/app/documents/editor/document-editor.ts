@@ -12,6 +12,7 @@ import { paymentsBehind, stockBehind } from '../../forms/payments-behind.ts';
 import { RecordNumber } from '../../forms/record-number.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { placeOf } from '../document-screen.ts';
+import { LastTab } from '../last-tab.ts';
 import { DocumentSaving } from './document-saving.ts';
 import { DocumentHead } from './head/document-head.ts';
 import { DocumentLines } from './lines/document-lines.ts';
@@ -54,6 +55,7 @@ const narrow = 1400;
 export class DocumentEditor {
   protected readonly open = inject(OpenDocument);
   private readonly dialogs = inject(Dialogs);
+  private readonly lastTab = inject(LastTab);
   private readonly saving = inject(DocumentSaving);
   private readonly notices = inject(Notices);
   private readonly questions = inject(LineQuestions);
@@ -107,7 +109,8 @@ export class DocumentEditor {
   }
 
   protected leave(): void {
-    void this.router.navigateByUrl(this.from ?? this.route.data['begunAt'] ?? this.open.kind.places.list);
+    const list: string = this.route.data['begunAt'] ?? this.open.kind.places.list;
+    void this.router.navigateByUrl(this.from ?? this.lastTab.of(list));
   }
 
   protected async changeTaxes(): Promise<void> {
@@ -138,5 +141,7 @@ export class DocumentEditor {
     const place = this.open.problem()!.place;
     if (place === 'lines' || place === 'amount') this.lines()!.focus();
     else if (place !== 'total' && place !== 'goodsAccount') this.head()!.focus(place);
+    // The line that was taken along has led on to the next one: nobody would be led to what is wrong.
+    else (document.activeElement as HTMLElement | null)?.blur();
   }
 }

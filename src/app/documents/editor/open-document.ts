@@ -1,6 +1,7 @@
 import { computed, inject, Injectable, InjectionToken, signal, type Signal, type WritableSignal } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { dayOf } from '../../../../books/core/days/days.ts';
+import { same } from '../../../../books/core/json-text.ts';
 import { numberText } from '../../../../books/core/money/money-text.ts';
 import type { Series } from '../../../../books/core/settings/numbering.ts';
 import type { DeviceSettings } from '../../../../books/core/settings/settings.ts';
@@ -102,7 +103,7 @@ export class OpenDocument extends Payable {
   );
   /** The form as it stood when nothing had been entered. */
   private readonly safe = signal(this.form());
-  readonly isTouched = computed(() => !this.isMissing && this.form() !== this.safe());
+  readonly isTouched = computed(() => !this.isMissing && !same(this.form(), this.safe()));
 
   readonly party = computed(() => this.office().account(this.form().party));
   /** What it comes to, with the line that is being written. */

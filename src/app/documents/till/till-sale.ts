@@ -80,6 +80,7 @@ export class TillSale {
       return this.step(known, 1);
     }
     const line = lineFrom(entered({ ...open.emptyLine(), ...ofProduct(product, product.rate) }), open.decimals());
+    if (!line.gross) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);
     this.put(line);
     this.newest.set({ key: line.key });
     this.askAbout(line.product);

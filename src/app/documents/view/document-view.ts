@@ -31,6 +31,7 @@ import { Dialogs } from '../../core/services/dialogs.ts';
 import { paperOf } from '../../output/paper-kinds.ts';
 import { DocumentActions } from '../document-actions.ts';
 import { DOCUMENT_SCREEN, placeOf } from '../document-screen.ts';
+import { LastTab } from '../last-tab.ts';
 import { PaperService } from '../../output/paper-service.ts';
 import { PaperWords } from '../../output/paper-words.ts';
 import { prepareDocument } from '../../output/prepared-document.ts';
@@ -55,6 +56,7 @@ const rowHeight = 88;
 })
 export class DocumentView {
   protected readonly screen = inject(DOCUMENT_SCREEN);
+  protected readonly listPlace = inject(LastTab).of(this.screen.places.list);
   protected readonly kind = documentKind(this.screen.name);
   /** Returns are listed with what they bring back. */
   private readonly returns = returnsOf(this.screen.name);

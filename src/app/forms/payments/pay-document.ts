@@ -43,10 +43,10 @@ import { aroundDocument, type SettlingQuestion } from './settled-document.ts';
           <thead>
             <tr>
               <th class="box"></th>
-              <th>{{ 'PAID_AHEAD' | transloco }}</th>
+              <th>{{ words.other | transloco }}</th>
               <th>{{ 'DATE' | transloco }}</th>
               <th>{{ 'CASH_BANK' | transloco }}</th>
-              <th class="num">{{ 'ADVANCE' | transloco }}</th>
+              <th class="num">{{ words.amount | transloco }}</th>
               <th class="num">{{ 'PAID_NOW' | transloco }}</th>
             </tr>
           </thead>
@@ -76,7 +76,7 @@ import { aroundDocument, type SettlingQuestion } from './settled-document.ts';
           <tfoot>
             <tr>
               <td></td>
-              <td colspan="3">{{ 'STAYS_AS_ADVANCE' | transloco }}: {{ plain(staying()) }}</td>
+              <td colspan="3">{{ words.rest | transloco }}: {{ plain(staying()) }}</td>
               <td class="num">{{ plain(ahead()) }}</td>
               <td class="num">{{ plain(used()) }}</td>
             </tr>
@@ -167,6 +167,10 @@ export class PayDocumentDialog {
   });
   protected readonly advances = computed(() => this.free().toSorted((a, b) => a.day.localeCompare(b.day)));
   protected readonly isRefund = !!this.document.isReturn;
+  /** Beside what is to be refunded stands what the party still owes, beside a debt what was paid ahead. */
+  protected readonly words = this.isRefund
+    ? { other: 'STILL_OWED', amount: 'AMT_LABEL', rest: 'LEFT_OPEN' }
+    : { other: 'PAID_AHEAD', amount: 'ADVANCE', rest: 'STAYS_AS_ADVANCE' };
   /** Goods that came back are mostly refunded in money, also when there is something else to set off. */
   private readonly chosen = signal<Wishes | null>(this.isRefund ? new Map() : null);
   protected readonly takes = computed(() => takenBy(this.free(), this.open(), this.chosen()));
@@ -222,16 +226,20 @@ export class PayDocumentDialog {
     this.isSaving.set(true);
     const date = this.date();
     const [amount, account] = [this.amount(), this.account()!];
+    const advances = [...this.takes()].map(([record, used]) => ({ record, amount: used }));
+    const givenUp = this.givesUp() ? this.rest() : 0;
     const saved = await this.books.save('documentPayment', {
       party: this.document.party,
       side: item.side,
       record: item.record,
-      advances: [...this.takes()].map(([record, used]) => ({ record, amount: used })),
+      advances,
       paid: amount ? { key: this.key, account, amount, date, note: this.note() } : null,
-      writeOff: this.givesUp() && this.rest() > 0 ? { date } : null,
+      writeOff: givenUp > 0 ? { date } : null,
     });
     if (saved.status === 200) {
-      this.notices.success(this.isRefund ? 'REFUNDED_NAMED' : 'PAID_NAMED', true, { number: this.document.number });
+      const isPaid = amount || advances.some((used) => used.amount);
+      const textKey = !isPaid ? 'WRITTEN_OFF' : this.isRefund ? 'REFUNDED_NAMED' : 'PAID_NAMED';
+      this.notices.success(textKey, true, { number: this.document.number, amount: this.money(givenUp) });
       this.dialog.close();
     } else {
       this.isSaving.set(false);

@@ -10,5 +10,5 @@ export async function editTax(
   injector?: Injector,
 ): Promise<Account | undefined> {
   const { AddEditTaxComponent } = await import('./add-edit-tax.ts');
-  return dialogs.open<Account>(AddEditTaxComponent, data, { width: '560px', injector }).result;
+  return dialogs.open<Account>(AddEditTaxComponent, data, { width: '560px', injector, growsDown: true }).result;
 }

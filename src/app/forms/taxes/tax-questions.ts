@@ -13,6 +13,8 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { IconButton } from '../../core/look/icon-button.ts';
+import { DISPLAY_SETTINGS } from '../../core/services/display-settings.ts';
+import { numberText } from '../../../../books/core/money/money-text.ts';
 import { round2 } from '../../../../books/core/money/rounding.ts';
 import { purchaseTax, saleTax, type TaxRate, type TaxRules } from '../../../../books/core/accounts/tax-accounts.ts';
 
@@ -71,6 +73,7 @@ export class TaxQuestions {
   readonly asksCredit = input(true);
 
   private readonly injector = inject(Injector);
+  private readonly settings = inject(DISPLAY_SETTINGS);
   private readonly rateFields = viewChildren(AmountInput);
   protected readonly lacksPercent = signal(false);
   protected readonly choices = computed(() =>
@@ -86,7 +89,10 @@ export class TaxQuestions {
     const rates = this.rules().taxRateList;
     const rate = (rates.find(({ isDefault }) => isDefault) ?? rates[0])?.taxValue || 10;
     const taxable = round2(100 / (1 + rate / 100));
-    return { rate, taxable: taxable.toFixed(2), tax: round2(100 - taxable).toFixed(2) };
+    const [price, net, tax] = [100, taxable, round2(100 - taxable)].map((amount) =>
+      numberText(amount, this.settings(), 2),
+    );
+    return { rate, price, taxable: net, tax };
   });
 
   protected set<Field extends keyof TaxRules>(field: Field, value: TaxRules[Field]): void {

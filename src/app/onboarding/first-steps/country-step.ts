@@ -48,7 +48,9 @@ export class CountryStep {
   });
   protected readonly currencyFormats = settingOptions('currencyFormat');
   protected readonly firstMonth = computed(() => Number(dayOf(this.steps.settings().fyYearFromDate).slice(5, 7)) - 1);
-  protected readonly years = yearNames(this.texts.getActiveLang());
+  protected readonly years = computed(() =>
+    yearNames(this.steps.settings().dateFormat === 1, this.texts.getActiveLang()),
+  );
   protected readonly opening = computed(() => dayOf(this.steps.settings().bookKeepingStartDate));
 
   protected async selectCountryOption(): Promise<void> {

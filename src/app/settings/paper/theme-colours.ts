@@ -34,7 +34,7 @@ const grey = hexToDecimal('#808080');
           ></button>
         }
       </div>
-      @if (own; as code) {
+      @if (own(); as code) {
         <label class="dots own">
           <button
             type="button"
@@ -97,15 +97,13 @@ export class ThemeColours {
   protected readonly isColoured = computed(() => this.theme().isInvoiceThemeColor);
   protected readonly now = computed(() => `#${decimalHexTwosComplement(this.theme().color)}`);
   /** The colour that documents have had so far, where it is none of those. */
-  protected readonly own = this.colourBeside();
-  /** What it was before somebody looked at it in black and white. */
-  private remembered: string | null = null;
-
-  private colourBeside(): string | null {
+  protected readonly own = computed(() => {
     const { color, isInvoiceThemeColor } = this.draft.stored().settings.invoiceThemeSettings;
     const code = `#${decimalHexTwosComplement(color)}`;
     return isInvoiceThemeColor && !this.colours.includes(code) ? code : null;
-  }
+  });
+  /** What it was before somebody looked at it in black and white. */
+  private remembered: string | null = null;
 
   protected colour(): void {
     if (!this.isColoured()) this.change(this.remembered ?? this.now(), true);

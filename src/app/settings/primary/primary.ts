@@ -158,7 +158,7 @@ export const primarySettings: SettingsScreen = {
           labelKey: 'FINANCIAL_YEAR',
           wordKeys: ['FIND_YEAR'],
           as: 'list',
-          choices: (_, language) => numbered(yearNames(language)),
+          choices: ({ settings }, language) => numbered(yearNames(settings.dateFormat === 1, language)),
           read: ({ settings }) => monthOf(dayOf(settings.fyYearFromDate)),
           change: (_, firstMonth: number) => ({ settings: yearBeginningIn(firstMonth) }),
           agree: (now) => inject(BookQuestions).openWithYear(now),

@@ -3,6 +3,7 @@ import {
   afterNextRender,
   Component,
   computed,
+  DestroyRef,
   ElementRef,
   inject,
   Injector,
@@ -19,6 +20,7 @@ import { Icon } from '../../../core/look/icon.ts';
 import { IconButton } from '../../../core/look/icon-button.ts';
 import { Dialogs } from '../../../core/services/dialogs.ts';
 import { Notices } from '../../../core/services/notices.ts';
+import { UnreadAmounts } from '../../../core/services/unread-amounts.ts';
 import { Lookups } from '../../../forms/lookups.ts';
 import { changedLine, type EnteredLine } from '../changes.ts';
 import { entered } from '../lines/line-draft.ts';
@@ -28,10 +30,18 @@ import type { DeliveredQuestion } from './delivered-dialog.ts';
 import { withReturnedLine } from './returned-form.ts';
 import { Returning, type ReturnableLine } from './returning.ts';
 
+interface Excess {
+  key: string;
+  field: 'qty' | 'rate';
+  value: number;
+  textKey: string;
+}
+
 /** What comes back, chosen out of what was delivered: line by line, or as an amount. */
 @Component({
   selector: 'app-returned-lines',
   providers: [Returning],
+  host: { '(focusout)': 'leaveField($event)' },
   imports: [AmountInput, Icon, IconButton, NgTemplateOutlet, RowKeys, TranslocoPipe],
   templateUrl: './returned-lines.html',
   styleUrl: './returned-lines.css',
@@ -58,7 +68,16 @@ export class ReturnedLines {
   );
   protected readonly isAll = computed(() => this.returning.lines().every(({ lines }) => lines.every(({ now }) => now)));
   /** What was typed and cannot be: it stands in its field until that is left. */
-  protected readonly excess = signal<{ key: string; field: 'qty' | 'rate'; value: number } | null>(null);
+  protected readonly excess = signal<Excess | null>(null);
+  private takeBack = (): void => undefined;
+
+  constructor() {
+    const { host, excess } = this;
+    const unread = () => (excess() ? String(excess()!.value) : null);
+    const refusalKey = () => excess()!.textKey;
+    const focus = () => host.querySelector<HTMLElement>('[aria-invalid=true]')?.focus();
+    inject(DestroyRef).onDestroy(inject(UnreadAmounts).watch({ host, unread, refusalKey, focus }));
+  }
 
   /** Goes on where something is to be chosen: a document, or how much of its first line comes back. */
   focus(): void {
@@ -89,23 +108,22 @@ export class ReturnedLines {
   protected setQty(line: ReturnableLine, typed: number): void {
     const { quantityRoundOff } = this.open.settings();
     const qty = Math.min(line.left, Math.max(0, roundToEven(typed, quantityRoundOff)));
-    this.tell(typed > line.left, { key: line.sold.key, field: 'qty', value: typed }, 'YOU_ARE_RETURNING_MORE_QTY');
+    const textKey = 'YOU_ARE_RETURNING_MORE_QTY';
+    this.tell(typed > line.left, { key: line.sold.key, field: 'qty', value: typed, textKey });
     this.returning.set(line, typed === line.left ? line.left : qty);
   }
 
   protected setRate(line: ReturnableLine, typed: number): void {
     const rate = Math.min(line.sold.rate, roundToEven(typed, this.open.settings().rateRoundOff));
-    this.tell(
-      typed > line.sold.rate,
-      { key: line.sold.key, field: 'rate', value: typed },
-      'RATE_MUST_LESS_THAN_OR_EQUAL',
-    );
+    const textKey = 'RATE_MUST_LESS_THAN_OR_EQUAL';
+    this.tell(typed > line.sold.rate, { key: line.sold.key, field: 'rate', value: typed, textKey });
     this.returning.set(line, line.now!.qty, typed === line.sold.rate ? typed : rate);
   }
 
   protected setAmount(typed: number): void {
     const left = this.returning.amountLeft() ?? this.open.start?.typedAmount ?? 0;
-    this.tell(typed > left, { key: '', field: 'qty', value: typed }, 'ENTERED_AMOUNT_IS_GREATER_THAN_RETURN_VALUE');
+    const textKey = 'ENTERED_AMOUNT_IS_GREATER_THAN_RETURN_VALUE';
+    this.tell(typed > left, { key: '', field: 'qty', value: typed, textKey });
     this.returning.setAmount(Math.min(left, typed));
   }
 
@@ -161,13 +179,20 @@ export class ReturnedLines {
     afterNextRender(() => this.host.querySelector<HTMLElement>('.way')?.focus(), { injector: this.injector });
   }
 
+  /** Who saves straight from the field has not seen yet what would count instead: it stays, and nothing is saved. */
+  protected leaveField({ relatedTarget }: FocusEvent): void {
+    if (!(relatedTarget as Element | null)?.matches('[type=submit]')) this.excess.set(null);
+  }
+
   /** Says once what cannot be, however much longer the figure gets. */
-  private tell(
-    isTooMuch: boolean,
-    excess: { key: string; field: 'qty' | 'rate'; value: number },
-    textKey: string,
-  ): void {
-    if (isTooMuch && !this.excess()) this.notices.error(textKey, true);
+  private tell(isTooMuch: boolean, excess: Excess): void {
+    if (!isTooMuch) {
+      this.takeBack();
+      this.takeBack = () => undefined;
+    } else if (!this.excess()) {
+      this.takeBack = this.notices.errorsFromNow();
+      this.notices.error(excess.textKey, true);
+    }
     this.excess.set(isTooMuch ? excess : null);
   }
 }

@@ -26,8 +26,13 @@ export class TillCart {
   private readonly injector = inject(Injector);
 
   protected readonly taxRate = computed(() => sumOf(this.open.figures().taxes, ({ rate }) => rate));
+  /** Prices that hold all of the tax: then the row tells how much, and adds nothing. */
+  protected readonly isTaxInside = computed(() => {
+    const { taxes } = this.open.figures();
+    return !!taxes.length && taxes.every(({ inclusive }) => inclusive);
+  });
   protected readonly taxAmount = computed(() =>
-    sumOf(this.open.figures().taxes, ({ inclusive, amount }) => (inclusive ? 0 : amount)),
+    sumOf(this.open.figures().taxes, ({ inclusive, amount }) => (inclusive === this.isTaxInside() ? amount : 0)),
   );
 
   constructor() {
