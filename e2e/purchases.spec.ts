@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import { paths } from '../protocol/wire.ts';
 import { type Account, newAccount } from '../books/core/accounts/accounts.ts';
 import { addDays, stampOf, today } from '../books/core/days/days.ts';
+import { dayLabel } from '../books/core/days/typed-day.ts';
 import type { DeviceSettings } from '../books/core/settings/settings.ts';
 import { emptyTaxForm, purchaseTax, taxAccount } from '../books/core/accounts/tax-accounts.ts';
 import { productRecord } from '../books/records/stock/product-records.ts';
@@ -125,9 +126,10 @@ test('a bill from the first line to its deletion: ledger, stock and what is owed
   // The same again, some weeks ago: paid with what the supplier still had, and the rest when it was overdue.
   await page.goto(new URL(`/purchases/${bill.uniqueKeyPurchase}/add`, program.address).href);
   await type(page, page.getByLabel('Supplier', { exact: true }), 'timb');
-  const [year, month, day] = addDays(today(), -20).split('-');
-  await page.getByLabel('Date', { exact: true }).fill(`${day}/${month}/${year}`);
+  const [date, day] = [page.getByLabel('Date', { exact: true }), dayLabel(addDays(today(), -20), false, 'en')];
+  await date.fill(day);
   await page.getByLabel('Due', { exact: true }).selectOption('In 15 days');
+  await expect(date, 'It stays, though it was written like the field itself').toHaveValue(day);
   await page.getByLabel('Use what was paid ahead: 62.19').check();
   await page.keyboard.press('Control+S');
   await saved(page);

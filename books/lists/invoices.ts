@@ -8,6 +8,7 @@ import {
   type InvoiceKindName,
   type ReturnKindName,
 } from '../records/documents/document-kinds.ts';
+import { writeOffLink } from '../records/documents/document-payments.ts';
 import { hasLeft, returnableOf } from '../records/documents/returned-bill.ts';
 import { dueDayOf, paymentStatus, statusOf } from '../records/money/settlement.ts';
 import type { Row } from '../../protocol/rows.ts';
@@ -61,6 +62,10 @@ export const paymentTags: Record<number, Tag> = {
   [paymentStatus.unpaid]: 'UNPAID',
   [paymentStatus.overdue]: 'OVERDUE',
 };
+/** Whoever filters finds it among the paid ones, as on every device; but not all of the money has come. */
+export const seenTag = (tag: Tag | undefined, links: () => readonly Row[]): Tag | undefined =>
+  tag === 'PAID' && links().some((link) => link['transactionLinkType'] === writeOffLink) ? 'GIVEN_UP' : tag;
+
 const returnTags: Record<number, Tag> = {
   [paymentStatus.partlyPaid]: 'RETURN_PARTLY_SETTLED',
   [paymentStatus.paid]: 'RETURN_SETTLED',
@@ -164,9 +169,7 @@ const invoiceList = (name: InvoiceKindName, partyKey: string): ListKind<InvoiceR
   stores: [name, returnsOf(name)!],
   rowOf: (store, record, source, wording) =>
     store === name ? documentRow(name, record, source, wording) : returnRow(returnsOf(name)!, record, source, wording),
-  // Whoever filters finds it among the paid ones, as on every device; but not all of the money has come.
-  seen: (row, source) =>
-    row.tag === 'PAID' && !row.isReturn && source.isNamed(row.key, 'writeOff') ? { ...row, tag: 'GIVEN_UP' } : row,
+  seen: (row, source) => ({ ...row, tag: seenTag(row.tag, () => source.naming(row.key, 'paymentLink')) }),
   columns: [
     documentColumns.day,
     documentColumns.number,

@@ -133,6 +133,8 @@ const textOf = (cell: Cells[string]): string =>
     .replace(/\r\n?/g, '\n')
     .trim();
 const folded = (cell: Cells[string]) => textOf(cell).toLowerCase();
+/** What spreadsheet programs write where a formula has come to nothing: no name, and no text to keep. */
+const failedFormula = /^#(N\/A|NAME\?|REF!|VALUE!|DIV\/0!|NUM!|NULL!)$/;
 export const nameOf = (kind: UploadKind, cells: Cells): string => textOf(cells[describe(kind).columns[0].field]);
 
 /**
@@ -158,6 +160,7 @@ export function uploadProblems(
     const isNamed = cells[columns[0].field] !== undefined;
     if (!name && (isNamed || !isUpdate)) return isUpdate ? 'ROW_WITHOUT_NAME' : null;
     if (figures.some(({ field }) => typeof cells[field] === 'string')) return 'ROW_WITH_NO_FIGURE';
+    if (columns.some(({ field }) => failedFormula.test(textOf(cells[field])))) return 'ROW_WITH_FAILED_FORMULA';
     const others = isNamed ? (byName.get(name) ?? []).filter((other) => other.key !== key) : [];
     return !others.length ? null : others.some(({ isLive }) => isLive) ? 'NAME_IS_TAKEN' : 'NAME_OF_DELETED';
   };

@@ -130,7 +130,7 @@ const ordersReport = ({ report, kind, partyKey, by, ways, gathers, gathersKey, m
       ordered && { ...figure, field: 'ordered', titleKey: 'ORDER_QTY' },
       pending && { ...figure, field: 'pending', titleKey: 'PENDING_QTY' },
       { field: 'unit', titleKey: 'MEASUREMENT_UNIT', kind: 'text', width: 70, weight: 'soft' },
-      !!books.office.settings.inventoryEnable && { ...figure, field: 'stock', titleKey: 'IN_STOCK' },
+      !!books.office.settings.inventoryEnable && { ...figure, field: 'stock', titleKey: 'IN_STOCK_NOW' },
     ];
     return {
       columns: columns.filter((column) => !!column),

@@ -46,9 +46,18 @@ function periodOf({ filters }: Report, { asOn }: ReportAnswer, { filter, wording
 /** To be taken along under the heading that came with it. */
 export const titled = (
   { titleKey, workbook: name, file }: Report,
-  { period, columns, rows }: ReportPart,
+  { period, remark, columns, rows }: ReportPart,
   say: Say,
-): TitledTable => ({ name, file, title: say(titleKey), period: said(period, say), columns, rows });
+): TitledTable => ({
+  name,
+  file,
+  title: say(titleKey),
+  period: said(period, say),
+  // What can be mended stands in a row of its own, too.
+  ...(remark && !remark.address && { remark: said(remark, say) }),
+  columns,
+  rows,
+});
 
 /** What stands in a closed group, or in a group within one, is not there. */
 function shownRows(

@@ -1,4 +1,4 @@
-import { dayNumber, dayNumbered, stampOf, today, type Day } from '../core/days/days.ts';
+import { dayNumber, dayNumbered, stampOf, today, unknownBeginning, type Day } from '../core/days/days.ts';
 import { moneyText, numberText } from '../core/money/money-text.ts';
 import { spanLabel } from '../core/days/periods.ts';
 import type { Column, ReportRow, Said, Wording } from '../core/tables/table.ts';
@@ -152,7 +152,7 @@ export const valuationByBatches: Report = {
       rows: [...rows, ...total(rows)],
       // Only what has moved is of the period that was chosen, so its name stands there.
       inside: (product) => [
-        ...(period ? [{ within: product, name: period }] : []),
+        ...(period ? [{ look: 'group' as const, within: product, name: period }] : []),
         ...[...stockSteps(books.movements(product), { ...batchRules(books), tellsBatches: true })]
           .filter(isIn)
           .map((step) => rowOf(product, step)),
@@ -202,7 +202,8 @@ function yearsOf(books: Source, product: string): AverageYear[] {
   return years[1]?.startDate === first.startDate ? years.slice(1) : [first, ...years.slice(1)];
 }
 
-const yearLabel = ({ startDate, endDate }: Pick<AverageYear, 'startDate' | 'endDate'>, wording: Wording): string => {
+const yearLabel = ({ startDate, endDate }: Pick<AverageYear, 'startDate' | 'endDate'>, wording: Wording) => {
+  if (startDate <= unknownBeginning) return { say: 'OPENING_STOCK' };
   const label = (day: Day) => dayLabel(day, wording.dateFormat === 1, wording.language);
   return spanLabel(2, startDate, endDate, wording) || `${label(startDate)} – ${label(endDate)}`;
 };

@@ -89,6 +89,8 @@ test('every list of money follows what is paid, matched, given up, written and d
     [
       'what nobody expects',
       () => {
+        // Of the whole balance first, and then of which invoice it was.
+        keep(savings.writeOff({ party: 'Ben', amount: 40, date }, office()));
         const form = { party: 'Ben', side: debit, record: 'sale 2', advances: [], paid: null };
         keep(savings.documentPayment({ ...form, writeOff: { date } }, office()));
       },

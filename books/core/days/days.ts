@@ -4,6 +4,9 @@
  */
 export type Day = string;
 
+/** The beginning of books that do not say when they began, after the stock that was there before all else. */
+export const unknownBeginning: Day = '1970-01-02';
+
 const msOfDay = 86_400_000;
 const names = new Map<number, Day>();
 

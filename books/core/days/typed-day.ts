@@ -1,4 +1,4 @@
-import { addDays, stampOf, today, type Day } from './days.ts';
+import { addDays, stampOf, today, unknownBeginning, type Day } from './days.ts';
 
 const namesIn = new Map<string, readonly string[]>();
 
@@ -27,11 +27,13 @@ export function shortDayLabel(day: Day, monthFirst: boolean, language: string): 
   return isMonthFirst(monthFirst, language) ? `${name} ${date}` : `${date} ${name}`;
 }
 
-/** "18 Apr 2026": the month as a word, so that nobody takes it for the day. */
+/** "18 Apr 2026": the month as a word, so that nobody takes it for the day. A beginning that nobody knows has no date. */
 export const dayLabel = (day: Day, monthFirst: boolean, language: string): string =>
-  shortDayLabel(day, monthFirst, language) +
-  (isMonthFirst(monthFirst, language) ? ', ' : ' ') +
-  Number(day.slice(0, 4));
+  day === unknownBeginning
+    ? ''
+    : shortDayLabel(day, monthFirst, language) +
+      (isMonthFirst(monthFirst, language) ? ', ' : ' ') +
+      Number(day.slice(0, 4));
 
 function monthNamed(text: string, language: string): number {
   const names = [...monthNames(language), ...monthNames('en')].map((name) => name.toLowerCase());

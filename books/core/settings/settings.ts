@@ -2,7 +2,7 @@
  * What an organisation has chosen for itself: `deviceSettings` for everything, `webSettings` for
  * printing. Both are stored as JSON texts in its row of the store `setting`.
  */
-import { dayOfMoment, stampOf } from '../days/days.ts';
+import { dayOfMoment, stampOf, unknownBeginning } from '../days/days.ts';
 import { isJsonString } from '../json-text.ts';
 import { financialYear } from '../days/years.ts';
 
@@ -246,13 +246,10 @@ function readSettings<T extends object>(stored: unknown, defaults: T): T {
   return settings;
 }
 
-/** After the stock that was there before all else. */
-const firstOfAllDays = stampOf('1970-01-02');
-
 export function readDeviceSettings(stored: unknown): DeviceSettings {
   const usual = defaultDeviceSettings(Date.now());
   // Who has settings has begun already: where they don't say when, nothing is too early for the books.
-  const begun = isEmpty(stored) ? usual : { ...usual, bookKeepingStartDate: firstOfAllDays };
+  const begun = isEmpty(stored) ? usual : { ...usual, bookKeepingStartDate: stampOf(unknownBeginning) };
   const settings = readSettings<DeviceSettings>(stored, begun);
   return { ...settings, invoicePaymentTracking: Number(settings.invoicePaymentTracking) };
 }

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
+import { dayOf } from '../days/days.ts';
+import { readDeviceSettings } from '../settings/settings.ts';
 import { cellText, type Column, type Wording } from './table.ts';
+import { translateName } from './translate-title.ts';
 
 const words = { OWES_US: '# लेना है', WE_OWE: '# देना है', WE_GET_BACK: 'we get back #', WE_OWE_TAX: 'we owe #' };
 const wording: Wording = { words, language: 'en', currencyFormat: 0, currencySymbol: '$', dateFormat: 0 };
@@ -12,4 +15,15 @@ test.each<[string, object, Partial<Column<{ balance: number }>>, string]>([
 ])('who owes what is said in words: %s', (_, row, more, text) => {
   const column = { field: 'balance', titleKey: '', kind: 'owed', ...more } as const;
   expect(cellText(row as { balance: number }, column, wording)).toBe(text);
+});
+
+test('books that do not say when they began tell no day of it', () => {
+  const { bookKeepingStartDate } = readDeviceSettings({ currencySymbol: '€' });
+  const column = { field: 'day', titleKey: '', kind: 'day' } as const;
+  expect(cellText({ day: dayOf(bookKeepingStartDate) }, column, wording)).toBe('');
+});
+
+test('an account that somebody has called like a kind of account keeps its name in every language', () => {
+  const names = ['Bank Account', 'Bank', 'Packing'].map((name) => translateName(name, (key) => key));
+  expect(names).toEqual(['BANK_ACCOUNT', 'Bank', 'PACKING']);
 });

@@ -114,6 +114,8 @@ export interface TitledTable<Row extends object = ReportRow> extends Table<Row> 
   title: string;
   /** From when to when, in words. */
   period: string;
+  /** What its readers should know of its figures. */
+  remark?: string;
 }
 
 /** What the tags mean, by their texts. */

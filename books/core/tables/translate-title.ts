@@ -1,4 +1,5 @@
 import { accountTypeList } from '../accounts/account-kinds.ts';
+import { getDefaultAccounts } from '../accounts/default-accounts.ts';
 import { transactionNoFormObj } from '../settings/numbering.ts';
 import { moneyKinds } from '../money/money-kinds.ts';
 
@@ -13,7 +14,12 @@ const charges: Record<string, string> = {
   Freight: 'FREIGHT',
   'Customs duty': 'CUSTOMS_DUTY',
 };
-export const chargeNames = Object.keys(charges);
+
+/** Names of accounts that the system brings along. */
+export const ownNames: ReadonlySet<string> = new Set([
+  ...getDefaultAccounts(0).map(({ nameOfAccount }) => nameOfAccount),
+  ...Object.keys(charges),
+]);
 
 /** Titles of the system's own that no other table gives a translation key. */
 const otherTitles: Record<string, string> = {
@@ -69,8 +75,12 @@ const keys = new Map<string, string>([
   ...Object.entries({ ...charges, ...otherTitles }),
 ]);
 
-/** The user's words for a title or an account that the system brought along; any other name comes back as it is. */
+/** The user's words for a title that the system brought along; any other comes back as it is. */
 export function translateTitle(title: string, translate: (key: string) => string): string {
   const key = keys.get(title);
   return key ? translate(key) : title;
 }
+
+/** The same for an account, a customer or a charge: somebody may have called his own one "Bank", and looks for that. */
+export const translateName = (name: string, translate: (key: string) => string): string =>
+  ownNames.has(name) ? translateTitle(name, translate) : name;

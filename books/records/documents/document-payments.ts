@@ -47,7 +47,7 @@ export interface Advance {
 export const keyOfAdvance = ({ payment, writeOff }: Pick<Advance, 'payment' | 'writeOff'>): string =>
   payment?.uniqueKeyPayment ?? writeOff?.uniqueKeyWriteOff ?? '';
 
-const writeOffLink = 26;
+export const writeOffLink = 26;
 
 /** Customers pay, and suppliers are paid. Money that goes the other way is given back, and no advance. */
 export const goesBack = (party: Account, side: Side): boolean => side !== getBalanceType(party.accountType);

@@ -5,7 +5,7 @@ import { customer, moneyTypes, supplier } from '../../../books/core/accounts/acc
 import type { Account } from '../../../books/core/accounts/accounts.ts';
 import { fold, type Choice } from '../../../books/core/tables/choices.ts';
 import { numberText } from '../../../books/core/money/money-text.ts';
-import { translateTitle } from '../../../books/core/tables/translate-title.ts';
+import { translateName } from '../../../books/core/tables/translate-title.ts';
 import type { Product, Side } from '../../../books/records/record-types.ts';
 import { Books } from '../core/books/books.ts';
 import { DISPLAY_SETTINGS } from '../core/services/display-settings.ts';
@@ -64,9 +64,9 @@ export class Lookups {
     return this.wordsFor(account.nameOfAccount);
   }
 
-  wordsFor(title: string): string {
+  wordsFor(name: string): string {
     const language = this.language();
-    return translateTitle(title, (key) => this.texts.translate(key, {}, language));
+    return translateName(name, (key) => this.texts.translate(key, {}, language));
   }
 
   private productsAt(rateField: 'rate' | 'purchaseRate'): readonly Choice[] {

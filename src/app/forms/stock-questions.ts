@@ -40,7 +40,9 @@ export type StockAnswers = Pick<
           </div>
         }
       </div>
-      <p class="note">{{ 'OPENING_DATE' | transloco: { date: openedOn() } }}</p>
+      @if (openedOn(); as date) {
+        <p class="note">{{ 'OPENING_DATE' | transloco: { date } }}</p>
+      }
     }
   `,
   styles: `

@@ -1,9 +1,8 @@
 import { computed, inject, Injectable } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { TranslocoService } from '@jsverse/transloco';
-import { getDefaultAccounts } from '../../../books/core/accounts/default-accounts.ts';
 import { moneyKinds } from '../../../books/core/money/money-kinds.ts';
-import { chargeNames, translateTitle } from '../../../books/core/tables/translate-title.ts';
+import { ownNames, translateName } from '../../../books/core/tables/translate-title.ts';
 import { amountPlace, rowWords, tagTones, type Wording } from '../../../books/core/tables/table.ts';
 import { Office } from '../../../books/records/office.ts';
 import type { Slice } from '../../../books/lists/lists.ts';
@@ -12,7 +11,6 @@ import type { AnswerTo, AskedFor, QuestionName } from '../../../books/reports/qu
 import { Books } from '../core/books/books.ts';
 
 const sentences = Object.values(moneyKinds).map(({ sentenceKey }) => sentenceKey);
-const accountNames = [...getDefaultAccounts(0).map(({ nameOfAccount }) => nameOfAccount), ...chargeNames];
 
 /** What is asked; the window adds its words. */
 export type Wanted<Name extends QuestionName> = Omit<AskedFor<Name>, 'wording'>;
@@ -34,7 +32,7 @@ export class Questions {
     const translate = (key: string) => this.texts.translate<string>(key, { amount: amountPlace }, language);
     const { currencyFormat, currencySymbol, dateFormat } = new Office(this.books).settings;
     const words = Object.fromEntries([
-      ...accountNames.map((name) => [name, translateTitle(name, translate)]),
+      ...[...ownNames].map((name) => [name, translateName(name, translate)]),
       ...[...Object.keys(tagTones), ...rowWords, ...sentences].map((key) => [key, translate(key)]),
     ]);
     return { language, words, currencyFormat, currencySymbol, dateFormat };

@@ -1,6 +1,6 @@
 import { read, utils } from '@e965/xlsx';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { newAccount, type Account } from '../../../books/core/accounts/accounts.ts';
+import { newAccount, newOpeningBalance, type Account } from '../../../books/core/accounts/accounts.ts';
 import { getDefaultAccounts } from '../../../books/core/accounts/default-accounts.ts';
 import { stampOf, type Day } from '../../../books/core/days/days.ts';
 import { defaultDeviceSettings } from '../../../books/core/settings/settings.ts';
@@ -34,6 +34,10 @@ const account = (key: string, accountType: number) => ({
   uniqueKeyFKOtherTable: `client ${key}`,
   clientEntity: accountType > 11 ? ({ uniqueKeyClient: `client ${key}` } as Account['clientEntity']) : null,
   taxDetailEntity: key === 'VAT' ? ({ taxType: 1 } as unknown as Account['taxDetailEntity']) : null,
+  accountOpeningBalance:
+    key === 'Anna'
+      ? newOpeningBalance({ uniqueKeyAccountEntity: key, openingBalance: 7, createDate: 0, crDrType: 1 })
+      : null,
 });
 const types = { till: 11, VAT: 8, goods: 1, bought: 3, rent: 5, Anna: 12, Bert: 13 };
 const accounts = [...getDefaultAccounts(1), ...Object.entries(types).map(([key, type]) => account(key, type))];
@@ -171,7 +175,10 @@ test.each<[string, Partial<ListFilter>, Partial<ListFilter>, Partial<ListFilter>
       const onPaper = [...body.html.matchAll(/<tr class="result">.*?<\/tr>/gs)].flatMap(([row]) =>
         [...row.matchAll(/<td class="figure">(.*?)<\/td>/gs)].map(([, text]) => text).filter(isAmount),
       );
-      expect([body.html.includes(`<p>${heading}</p>`), onPaper], name).toEqual([true, sums]);
+      // What is missing among the figures is told wherever they go: here it is Anna's opening balance.
+      const remark = screen.remark && !screen.remark.address ? said(screen.remark, say) : '';
+      const above = `<p>${heading}</p>${remark && `<p>${remark}</p>`}`;
+      expect([body.html.includes(above), onPaper], name).toEqual([true, sums]);
 
       const { Sheets, SheetNames } = read(await (await workbook(table, wording, say)).arrayBuffer());
       const lines = utils.sheet_to_json<(string | number)[]>(Sheets[SheetNames[0]], { header: 1 });
@@ -179,7 +186,8 @@ test.each<[string, Partial<ListFilter>, Partial<ListFilter>, Partial<ListFilter>
         .slice(-table.rows.length)
         .map((cells) => Object.fromEntries(table.columns.map(({ field }, place) => [field, cells[place + 1]])));
       const rows = inWorkbook.map((row, place): ReportRow => ({ ...row, look: table.rows[place].look }));
-      expect([lines[1][0], sumsIn({ columns: table.columns, rows })], name).toEqual([heading, sums]);
+      const head = [lines[1][0], lines[2][0] === remark];
+      expect([...head, sumsIn({ columns: table.columns, rows })], name).toEqual([heading, !!remark, sums]);
     }
   },
 );

@@ -1,5 +1,5 @@
 import writeXlsxFile, { type Cell, type SheetData } from 'write-excel-file/universal';
-import { stampOf, type Day } from '../../../books/core/days/days.ts';
+import { stampOf, unknownBeginning, type Day } from '../../../books/core/days/days.ts';
 import {
   cellText,
   hasSides,
@@ -43,7 +43,7 @@ function cellOf<Row extends object>(row: Row, column: Column<Row>, wording: Word
     const format = amountFormat(value, wording, decimals, sides);
     return { value, type: Number, format, align: 'right', alignVertical: 'center' };
   }
-  if (column.kind === 'day' && value) {
+  if (column.kind === 'day' && value && value !== unknownBeginning) {
     const format = wording.dateFormat === 1 ? 'mm-dd-yyyy' : 'dd-mm-yyyy';
     return { value: new Date(stampOf(value as Day)), type: Date, format, ...middle };
   }
@@ -75,7 +75,7 @@ export function workbook<Row extends object>(table: TitledTable<Row>, wording: W
   const head = { ...middle, backgroundColor: headColour };
   const numbers = numbersOf(rows);
   const data: SheetData = [
-    ...[table.title, table.period]
+    ...[table.title, table.period, table.remark]
       .filter(Boolean)
       .map((value) => [
         { value, columnSpan: columns.length + 1, fontWeight: 'bold', fontSize: 13, height: 20, ...head } as const,

@@ -4,7 +4,7 @@ import { dayLabel } from '../../../books/core/days/typed-day.ts';
 import { moneyText, numberText } from '../../../books/core/money/money-text.ts';
 import { roundToEven } from '../../../books/core/money/rounding.ts';
 import type { DeviceSettings } from '../../../books/core/settings/settings.ts';
-import { translateTitle } from '../../../books/core/tables/translate-title.ts';
+import { translateName } from '../../../books/core/tables/translate-title.ts';
 
 /** The printed labels; the organisation may have words of its own for them (`customFields`). */
 export const printedLabels = {
@@ -77,8 +77,8 @@ export class PaperWords {
   }
 
   /** The name of an account or a charge, which the system may have named itself. */
-  name(title: string): string {
-    return translateTitle(title, this.text);
+  name(name: string): string {
+    return translateName(name, this.text);
   }
 
   tax(name: string): string {

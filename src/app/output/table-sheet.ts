@@ -31,7 +31,7 @@ const fewLetters = 12;
 
 /** A list or a report as it is printed. */
 export function tableSheet<Row extends object>(
-  { title, period, columns, rows }: TitledTable<Row>,
+  { title, period, remark, columns, rows }: TitledTable<Row>,
   wording: Wording,
   say: Say,
   organisation: string,
@@ -58,7 +58,7 @@ export function tableSheet<Row extends object>(
   });
   const over = headingsOver(columns);
   const head = markup`
-    <section class="head"><h3>${organisation}</h3><h1>${title}</h1><p>${period}</p>
+    <section class="head"><h3>${organisation}</h3><h1>${title}</h1><p>${period}</p>${remark && markup`<p>${remark}</p>`}
       <small>${say('GENERATED_ON', { day: written })}</small></section>`;
   const headings = markup`<thead>${over.length ? markup`<tr>${numbers && markup`<th></th>`}${over.map(({ over: key, count }) => markup`<th class="over" colspan="${count}">${key && say(key)}</th>`)}</tr>` : ''}<tr>${numbers && markup`<th class="place">${say('SR_NO')}</th>`}${columns.map(
     (column, place) => markup`<th class="${kinds[place]}">${titleOf(column, say)}</th>`,

@@ -1,11 +1,13 @@
 import { CdkConnectedOverlay, CdkOverlayOrigin } from '@angular/cdk/overlay';
 import {
+  afterNextRender,
   booleanAttribute,
   Component,
   computed,
   DestroyRef,
   ElementRef,
   inject,
+  Injector,
   input,
   linkedSignal,
   output,
@@ -124,6 +126,7 @@ export class DayInput {
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
 
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly injector = inject(Injector);
 
   protected readonly isOpen = signal(false);
   protected readonly typed = linkedSignal<Day | null, string | null>({ source: this.value, computation: () => null });
@@ -153,8 +156,8 @@ export class DayInput {
     if (this.refused()) return;
     if (day || !this.required()) this.valueChange.emit(day!);
     this.typed.set(null);
-    // Quick fingers are done before what they typed was ever drawn: then Angular sees nothing to put back.
-    this.field().nativeElement.value = this.text();
+    // Angular sees nothing to put back where what was typed was never drawn, or is written like the day that counts.
+    afterNextRender(() => (this.field().nativeElement.value = this.text()), { injector: this.injector });
   }
 
   /** Enter leads nowhere from what is no day. */

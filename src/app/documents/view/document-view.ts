@@ -226,7 +226,7 @@ export class DocumentView {
   }
 
   protected money(row: DocumentRow, field: 'grandTotal' | 'balance'): string {
-    return cellText(row, { field, titleKey: '', kind: 'money' }, this.questions.wording());
+    return cellText(row, { field, titleKey: '', kind: 'money', isSummed: true }, this.questions.wording());
   }
 
   protected day(row: DocumentRow): string {

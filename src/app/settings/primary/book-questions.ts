@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
 import { withParts, type Chosen } from '../../../../books/core/settings/chosen.ts';
-import { dayOf, type Day } from '../../../../books/core/days/days.ts';
+import { dayOf, unknownBeginning, type Day } from '../../../../books/core/days/days.ts';
 import { monthOf } from '../../../../books/core/days/years.ts';
 import { currencyOf, yearBeginningIn } from '../../../../books/core/settings/setting-changes.ts';
 import type { DeviceSettings } from '../../../../books/core/settings/settings.ts';
@@ -43,8 +43,8 @@ export class BookQuestions {
   /** The opening day moves along with the financial year only when the user wants it. */
   async openWithYear(now: Chosen): Promise<Chosen | boolean> {
     const { bookKeepingStartDate, fyYearFromDate } = now.settings;
-    if (bookKeepingStartDate === fyYearFromDate) return true;
     const [opened, day] = [bookKeepingStartDate, fyYearFromDate].map((stamp) => dayOf(stamp));
+    if (opened === day || opened === unknownBeginning) return true;
     const moves = await this.dialogs.ask({
       title: this.text('BOOK_OPENING_DATE'),
       body: [

@@ -3,9 +3,9 @@ import { RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { thisDay } from '../../../core/today.ts';
 import { Questions } from '../../../lists/questions.ts';
-import type { DocumentRow } from '../../../../../books/lists/invoices.ts';
+import { documentColumns, type DocumentRow } from '../../../../../books/lists/invoices.ts';
 import { everything, type Query } from '../../../../../books/lists/prepared-list.ts';
-import { tagTones } from '../../../../../books/core/tables/table.ts';
+import { cellText, tagTones } from '../../../../../books/core/tables/table.ts';
 import { placeOf } from '../../document-screen.ts';
 import { OpenDocument } from '../open-document.ts';
 
@@ -26,7 +26,7 @@ const [titleHeight, rowHeight] = [20, 48];
       @for (row of shown(); track row.key) {
         <a [routerLink]="placeOf(open.kind.places.view, row.key)">
           <span class="cut">{{ row.about ?? row.partyName }}</span>
-          <span>{{ open.money(row.grandTotal) }}</span>
+          <span>{{ amountOf(row) }}</span>
           <small>{{ row.number }}</small>
           @if (row.tag; as tag) {
             <small [class]="tones[tag]">{{ tag | transloco }}</small>
@@ -85,6 +85,8 @@ export class TodaysDocuments {
   private readonly questions = inject(Questions);
   protected readonly tones = tagTones;
   protected readonly placeOf = placeOf;
+
+  protected amountOf = (row: DocumentRow): string => cellText(row, documentColumns.amount, this.questions.wording());
 
   protected readonly rows = resource({
     params: () => this.questions.version(),

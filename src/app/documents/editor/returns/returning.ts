@@ -7,7 +7,7 @@ import {
   type Returnable,
   type Returning as Changes,
 } from '../../../../../books/records/documents/returned-bill.ts';
-import { paymentTags } from '../../../../../books/lists/invoices.ts';
+import { paymentTags, seenTag } from '../../../../../books/lists/invoices.ts';
 import { dueDayOf, statusOf } from '../../../../../books/records/money/settlement.ts';
 import { OpenDocument } from '../open-document.ts';
 import { newLineKey } from '../start.ts';
@@ -45,7 +45,9 @@ export class Returning {
       key: form.key,
       number: form.number,
       day: form.createDate,
-      tag: paymentTags[statusOf(total, office.linksOf([form.key]).rest(form.key, total), dueDayOf(form))],
+      tag: seenTag(paymentTags[statusOf(total, office.linksOf([form.key]).rest(form.key, total), dueDayOf(form))], () =>
+        office.naming('paymentLink', form.key),
+      ),
       lines: form.lines
         .map((sold): ReturnableLine => {
           return { document: form.key, sold, left: left.get(sold.key)!, now: chosen.get(sold.key) };
