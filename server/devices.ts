@@ -125,7 +125,9 @@ export async function devicesShown(transaction: Transaction, { organisation, dev
   };
   return <Record extends Content>(record: Record): Record => {
     const names = ['editedOn', 'overruled'].filter((field) => shown.has(record[field]));
-    const lists = ['edits', 'yieldedOn'].filter((field) => record[field] && typeof record[field] === 'object');
+    const lists = ['edits', 'yieldedOn', 'deletedOn'].filter(
+      (field) => record[field] && typeof record[field] === 'object',
+    );
     return {
       ...record,
       ...Object.fromEntries(names.map((field) => [field, shown.get(record[field])])),

@@ -146,8 +146,12 @@ export async function pushRecords(
   joinsEdits = false,
 ): Promise<ReturnedRecord[]> {
   let time = await takeTimes(transaction, sender, records.length);
-  // Whatever the device says: this is what others may know of it.
-  const signed = (_: Content, sent: Content) => ({ ...sent, editedOn: fingerprint(sender.device) });
+  // Whatever the device says: this is what others may know of it, and who had deleted it.
+  const signed = ({ deletedOn }: Content, sent: Content) => ({
+    ...sent,
+    deletedOn,
+    editedOn: fingerprint(sender.device),
+  });
   const answers: ReturnedRecord[] = [];
   for (const { _uuid, syncFlag, rejectedFor: _, ...sent } of records) {
     const key = String(sent[entity.key] ?? '');
@@ -197,10 +201,12 @@ export async function deleteRecords(
       : standing && isChangedSince(standing, versions[index] ?? Infinity, sender);
     if (stays) staying.add(key);
     if (stays || repeated) continue;
+    const others = standing?.deleted ? JSON.parse(standing.content).deletedOn : {};
+    const content = JSON.stringify({ deletedOn: { ...others, [fingerprint(sender.device)]: time } });
     // Also of a record that is deleted already, or the repetition would undo what comes after it.
     const row = standing?.deleted
-      ? { ...standing, arrivals }
-      : { content: '{}', changed: time++, deleted: 1, arrivals };
+      ? { ...standing, content, arrivals }
+      : { content, changed: time++, deleted: 1, arrivals };
     await write(transaction, sender.organisation, entity.store, key, row);
   }
   return { staying, hasGrown };

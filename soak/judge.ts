@@ -7,7 +7,7 @@ import { fields, inVain } from './test-server.ts';
 
 /** Compares what matters of a record: not its marks, and in any order. */
 /** Each device is told its own name in what it has changed, and others another one. */
-const textOf = ({ syncFlag, uniqueKey, editedOn, overruled, edits, yieldedOn, made, ...record }: Row) =>
+const textOf = ({ syncFlag, uniqueKey, editedOn, overruled, edits, yieldedOn, deletedOn, made, ...record }: Row) =>
   JSON.stringify(Object.entries(record).sort(([a], [b]) => (a < b ? -1 : 1)));
 
 /** Every way in which the books fell apart, in words. Nothing when all is well. */

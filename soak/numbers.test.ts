@@ -1,43 +1,15 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { emptyDocument } from '../books/records/documents/document-form.ts';
 import { pictureIn } from '../books/records/people/profile-pictures.ts';
 import { booksServices } from '../books/services.ts';
-import { Session } from '../books/session.ts';
+import type { Session } from '../books/session.ts';
 import { png } from '../server/testing.ts';
-import { TestServer } from './test-server.ts';
+import { device, server } from './sessions.ts';
 
-let folder: string;
-let server: TestServer;
-let sessions: Session[];
-
-beforeEach(async () => {
-  vi.spyOn(console, 'log').mockReturnValue();
-  folder = await mkdtemp(join(tmpdir(), 'numbers-'));
-  server = new TestServer(folder, Math.random);
-  await server.start();
-  await server.signUp();
-  sessions = [];
-});
-afterEach(async () => {
-  vi.restoreAllMocks();
-  for (const session of sessions) await session.end();
-  await server.stop();
-  await rm(folder, { recursive: true });
-});
-
-async function device(name: string): Promise<Session> {
-  const session = new Session(
-    { folder: join(folder, name), server: `${server.address}/`, geolocationUrl: '', version: '1', facts: {} as never },
-    () => undefined,
-  );
-  sessions.push(session);
-  const { user } = await server.signIn(name, session.client);
-  await session.signIn(user.orgId, { isOnboardingCompleted: true });
-  await session.sync();
-  return session;
+async function levelDevices(): Promise<Session[]> {
+  const sessions = [await device('desk'), await device('till')];
+  for (const session of sessions) await session.sync();
+  return sessions;
 }
 
 async function sell(session: Session): Promise<string> {
@@ -52,7 +24,7 @@ async function sell(session: Session): Promise<string> {
 }
 
 test('two devices that are connected give no number twice, and nobody waits for a server that says nothing', async () => {
-  const [desk, till] = [await device('desk'), await device('till')];
+  const [desk, till] = await levelDevices();
   const given: string[] = [];
   for (const session of [desk, till, till, desk]) {
     given.push(await sell(session));
@@ -67,7 +39,7 @@ test('two devices that are connected give no number twice, and nobody waits for 
 });
 
 test('whoever asks for everything gets a new logo at once, and so does whoever looks at it', async () => {
-  const [desk, till] = [await device('desk'), await device('till')];
+  const [desk, till] = await levelDevices();
   // The server names its pictures by its public address.
   const straight = fetch;
   vi.spyOn(globalThis, 'fetch').mockImplementation((address, ...rest) =>

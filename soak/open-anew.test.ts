@@ -1,43 +1,14 @@
-import { cp, mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { cp, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { Session } from '../books/session.ts';
+import { expect, test, vi } from 'vitest';
+import type { Session } from '../books/session.ts';
 import { pictureIn, pictureKeys } from '../books/records/people/profile-pictures.ts';
 import { StoredBooks } from '../books/store/stored-books.ts';
 import { KeepingLevel } from '../books/sync/keeping-level.ts';
 import { paths } from '../protocol/wire.ts';
 import { png } from '../server/testing.ts';
-import { account, TestServer } from './test-server.ts';
-
-let folder: string;
-let server: TestServer;
-let sessions: Session[];
-
-beforeEach(async () => {
-  vi.spyOn(console, 'log').mockReturnValue();
-  folder = await mkdtemp(join(tmpdir(), 'anew-'));
-  server = new TestServer(folder, Math.random);
-  await server.start();
-  await server.signUp();
-  sessions = [];
-});
-afterEach(async () => {
-  for (const session of sessions) await session.end();
-  await server.stop();
-  await rm(folder, { recursive: true });
-});
-
-async function device(name: string): Promise<Session> {
-  const session = new Session(
-    { folder: join(folder, name), server: `${server.address}/`, geolocationUrl: '', version: '1', facts: {} as never },
-    () => undefined,
-  );
-  sessions.push(session);
-  const { user } = await server.signIn(name, session.client);
-  await session.signIn(user.orgId, { isOnboardingCompleted: true });
-  return session;
-}
+import { device, folder, server } from './sessions.ts';
+import { account } from './test-server.ts';
 
 function save({ books }: Session, key: string, productName: string): void {
   const mark = { syncFlag: books.row('product', key) ? 2 : 1, device_modified_on: Date.now() };

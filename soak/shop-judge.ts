@@ -1,11 +1,14 @@
 import { ownersOfPayments } from '../books/records/deletion.ts';
+import { returnsOf } from '../books/records/documents/document-kinds.ts';
+import { returnsAgainst } from '../books/records/documents/returned-lines.ts';
 import { bearsCopy, isPaidBy } from '../books/records/facts.ts';
 import { addressOf } from '../books/records/money/vouchers.ts';
 import { keepCounts } from '../books/store/counts-in-step.ts';
-import { entities } from '../protocol/entities.ts';
+import { entities, entityOfStore } from '../protocol/entities.ts';
 import type { Row } from '../protocol/rows.ts';
 import type { ReturnedRecord } from '../protocol/wire.ts';
 import { unbalanced, wrongRecords } from '../books/store/testing.ts';
+import { isContradicted } from '../books/sync/returned-apart.ts';
 import { nameOf } from '../books/sync/sync-exchange.ts';
 import { balancesAt, differences, settingsAt } from './judge.ts';
 import { isOdd } from './odd-records.ts';
@@ -73,6 +76,25 @@ function untold(tills: readonly Till[]): string[] {
   ];
 }
 
+/** Of what has come back and does not fit its document any more somebody has heard. */
+function unheard(tills: readonly Till[]): string[] {
+  const [{ office }] = tills;
+  const met = tills.flatMap((till) => till.met);
+  return (['sale', 'purchase'] as const).flatMap((store) => {
+    const wrong = office.books.rows(store).flatMap((row) => {
+      const returns = returnsAgainst(store, row[entityOfStore(store)!.key], office);
+      return returns.length && isContradicted({ store, row }, returns, office) ? [{ row, returns }] : [];
+    });
+    return wrong
+      .map(({ row, returns }) => [
+        addressOf(store, row, true),
+        ...returns.map((one) => addressOf(returnsOf(store)!, one, true)),
+      ])
+      .filter((all) => !met.some((one) => one.includes('RETURNED') && all.some((address) => one.includes(address!))))
+      .map((all) => `nobody was told of what came back: ${all.join(' ')}`);
+  });
+}
+
 /** Nobody takes extra fields away. */
 function lostFields(tills: readonly Till[]): string[] {
   const { userCustomFields } = tills[0].office.settings;
@@ -113,7 +135,8 @@ export function judgeShop(tills: readonly Till[], server: Map<string, ReturnedRe
     // All others hold the same.
     ...lost(tills),
     // Of a server that was put back everybody is told.
-    ...(isPutBack ? [] : [...forgotten(tills), ...untold(tills), ...lostFields(tills)]),
+    ...(isPutBack ? [] : [...forgotten(tills), ...untold(tills), ...unheard(tills)]),
+    ...lostFields(tills),
     ...wrongPayments(tills[0]),
     ...unbalanced(tills[0].books),
     ...wrongRecords(tills[0].books),

@@ -50,6 +50,8 @@ export class TestServer {
       if (isDone) this.note(request.url.slice(1), request.body, payload as Record<string, ReturnedRecord[]>);
       return payload;
     });
+    // One that is left from before a restart would break the next request.
+    this.app.addHook('onRequest', async (_, reply) => void reply.header('connection', 'close'));
     const port = Number(new URL(this.address || 'http://any:0').port);
     this.address = await this.app.listen({ host: '127.0.0.1', port });
   }

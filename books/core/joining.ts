@@ -13,6 +13,8 @@ const marks = new Set([
     'edits',
     'yieldedOn',
     'made',
+    'deletedOn',
+    'takenOff',
   ],
   ...['balance', 'deviceCreateDate', 'deviceCreatedDate', 'uniqueKeyLedgerEntry', 'uniqueLedgerEntry', 'pushFlag'],
   // A copy of the key, which the server does not keep.
@@ -67,6 +69,15 @@ const namedLists: Readonly<Partial<Record<string, { name?: string; place?: strin
   // As forms name them.
   customFields: { name: 'key' },
 };
+
+/** Choices without such lists: whatever either side has in them by now counts as added there, and nothing as taken out. */
+export function withoutLists<Value>(choices: Value): Value {
+  const parts = typeof choices === 'string' ? readJson(choices) : choices;
+  if (!isObject(parts)) return choices;
+  const others = Object.entries(parts).filter(([name]) => !namedLists[name]);
+  const without = Object.fromEntries(others.map(([name, value]) => [name, withoutLists(value)]));
+  return (parts === choices ? without : JSON.stringify(without)) as Value;
+}
 
 /** These repeat the note of their record, and sometimes its day, which is no change of money. */
 const repeating = ['ledgerEntity', 'accountOpeningBalance'];

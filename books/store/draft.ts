@@ -17,7 +17,7 @@ export type Changes = Map<StoreName, StoreChange>;
 /** What only says how a row stands with the server, whose answer to a save changes nothing else. */
 const withoutEnvelope = (row: Row): Row => {
   const { syncFlag, serverUpdatedTime, orgId, organizationId, uniqueKey, ...rest } = row;
-  const { editedOn, edits, yieldedOn, made, ...content } = rest;
+  const { editedOn, edits, yieldedOn, deletedOn, made, takenOff, ...content } = rest;
   return content;
 };
 

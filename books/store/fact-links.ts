@@ -14,6 +14,11 @@ const linkCode = codeOf('paymentLink');
 const anyRecord = `SELECT 1 FROM open WHERE key = ?1 UNION ALL
   ${entities.map(({ store }) => `SELECT 1 FROM ${store} WHERE key = ?1`).join(' UNION ALL ')} LIMIT 1`;
 
+/** Where an account, a customer, a supplier or a product is named. */
+const places = `SELECT store, uuid FROM named WHERE thing = ?1
+  UNION ALL SELECT store, uuid FROM entry WHERE account = ?1
+  UNION ALL SELECT store, uuid FROM movement WHERE product = ?1 AND sort != ${movementOrder.opening}`;
+
 /** Which record names which other one, what links settle, and what is left of a document or a payment. */
 export class FactLinks {
   /** Pairs of accounts that are just becoming one: what was posted on either is both's. */
@@ -55,16 +60,21 @@ export class FactLinks {
   placesOf(key: string, most = -1): [EntityStore, number][] {
     const id = numberOf(this.file, key);
     if (id === undefined) return [];
-    const places = `SELECT store, uuid FROM named WHERE thing = ?1
-      UNION ALL SELECT store, uuid FROM entry WHERE account = ?1
-      UNION ALL SELECT store, uuid FROM movement WHERE product = ?1 AND sort != ${movementOrder.opening} LIMIT ?2`;
-    const found = Map.groupBy(this.file.all(places, id, most) as [number, number][], ([code]) => code);
+    const found = Map.groupBy(this.file.all(`${places} LIMIT ?2`, id, most) as [number, number][], ([code]) => code);
     return [...found].flatMap(([code, all]) =>
       Array.from(
         new Set(all.map(([, uuid]) => uuid)),
         (uuid) => [storeNames[code] as EntityStore, uuid] as [EntityStore, number],
       ),
     );
+  }
+
+  /** Whether any record of some stores names an account, a customer, a supplier or a product. */
+  isHeldBy(key: string, stores: readonly StoreName[]): boolean {
+    const id = numberOf(this.file, key);
+    if (id === undefined) return false;
+    const sql = `SELECT 1 FROM (${places}) WHERE store IN (${stores.map(codeOf).join()}) LIMIT 1`;
+    return this.file.one(sql, id) !== undefined;
   }
 
   isNamed(key: string, store: StoreName): boolean {

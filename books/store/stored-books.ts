@@ -25,7 +25,7 @@ import { bearsCopy } from '../records/facts.ts';
 import { Refused } from '../records/money/voucher.ts';
 import type { HeldRecord, ReadableBooks } from '../records/office.ts';
 import type { PostedLine } from '../records/source.ts';
-import { rewritten } from '../records/row-shapes.ts';
+import { readable, rewritten } from '../records/row-shapes.ts';
 import { keepCounts } from './counts-in-step.ts';
 import { Draft, type Changes } from './draft.ts';
 import { Facts } from './facts.ts';
@@ -147,11 +147,10 @@ export class StoredBooks implements ReadableBooks {
     }));
   }
 
-  /** Those of the given records that are still unsent, by their keys, as they lie in the file. */
-  unsentTexts(store: StoreName, keys: readonly string[]): Map<string, string> {
-    const sql = `SELECT record FROM ${store} WHERE key = ? AND unsent`;
-    const texts = keys.map((key) => [key, this.file.one(sql, key)?.[0]] as const);
-    return new Map(texts.filter((entry): entry is [string, string] => entry[1] !== undefined));
+  /** The server's record from which an unsent one was made. */
+  baseOf(store: StoreName, key: string): Row | undefined {
+    const base = this.file.baseOf(store, key);
+    return base && readable(store, base);
   }
 
   /** When the server's version changed that is here; nothing for records that are not. */

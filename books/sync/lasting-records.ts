@@ -2,7 +2,6 @@
  * Accounts and products live as long as any record names them: money would stand on nothing without them. A device that
  * deletes one, or makes it one with another, cannot know what others are making with it.
  */
-import { setImmediate as breathe } from 'node:timers/promises';
 import { entities, entityOfStore, type Entity, type EntityStore, type StoreName } from '../../protocol/entities.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import type { Account } from '../core/accounts/accounts.ts';
@@ -31,34 +30,11 @@ function namesOf(books: StoredBooks, { key }: Entity, row: Row): string[] {
   return client && !books.rows('account').some(isOthers) ? [row[key], client] : [row[key]];
 }
 
-/**
- * Finds out which of these accounts or products are named. All books are gone through once, and saves go between: the
- * answer is to be asked for in the transaction that needs it, and knows what was saved until then.
- */
-export async function findNamed(books: StoredBooks, entity: Entity, rows: readonly Row[]): Promise<() => Set<string>> {
-  if (!rows.length) return () => new Set();
-  const names = rows.map((row) => [row[entity.key] as string, namesOf(books, entity, row)] as const);
-  const anyName = names.flatMap(([, all]) => all.map((name) => name.replace(/[^\w-]/g, '\\$&'))).join('|');
-  // Some fields hold JSON as a text.
-  const quoted = new RegExp(`"(${anyName})\\\\*"`, 'g');
-  const found = new Set<string>();
-  const look = (texts: Iterable<string>) => {
-    for (const text of texts) for (const [, name] of text.matchAll(quoted)) found.add(name);
-  };
-  for (const store of naming) {
-    for (const texts of books.texts(store)) {
-      look(texts);
-      await breathe();
-    }
-  }
-  return () => {
-    for (const store of naming) {
-      const unsent = books.unsent(store).map(({ key }) => key);
-      look(books.unsentTexts(store, unsent).values());
-    }
-    return new Set(names.filter(([, all]) => all.some((name) => found.has(name))).map(([key]) => key));
-  };
-}
+/** The keys of those accounts or products that any record names. */
+export const findNamed = (books: StoredBooks, entity: Entity, rows: readonly Row[]): Set<string> => {
+  const isNamed = (row: Row) => namesOf(books, entity, row).some((name) => books.facts.links.isHeldBy(name, naming));
+  return new Set(rows.filter(isNamed).map((row) => row[entity.key]));
+};
 
 /**
  * What there was of it when the books began, as far as whoever deleted it did not know: all else is deleted with it, or

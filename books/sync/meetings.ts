@@ -3,55 +3,46 @@
  * invoices. No save can prevent it. It shows when what others did arrives, and whoever came later is told.
  */
 import { entityOfStore, type Entity, type EntityStore } from '../../protocol/entities.ts';
-import { isUnsent, type Row } from '../../protocol/rows.ts';
+import type { Row } from '../../protocol/rows.ts';
 import { dayOf } from '../core/days/days.ts';
 import { moneyKindOf, moneyKinds, type MoneyKind } from '../core/money/money-kinds.ts';
 import { round2 } from '../core/money/rounding.ts';
-import { sumOf } from '../records/documents/amounts.ts';
 import { deliveryIn, deliveryOf, ordersDeliveredBy } from '../records/documents/deliveries.ts';
-import { partyOf } from '../records/documents/document-form.ts';
-import { documentKind, documentNames, kindOfStore, returnsOf } from '../records/documents/document-kinds.ts';
-import { givenFor, returnedLines, returnsAgainst } from '../records/documents/returned-lines.ts';
+import { kindOfStore } from '../records/documents/document-kinds.ts';
 import { bearsCopy } from '../records/facts.ts';
 import { addressOf } from '../records/money/vouchers.ts';
 import { worthOf } from '../records/money/worth.ts';
 import { Office } from '../records/office.ts';
-import type { Exchange, Place } from './sync-exchange.ts';
+import { baseOf, correctedAndReturned, returned } from './returned-apart.ts';
+import { keyOf, type Exchange, type Place } from './sync-exchange.ts';
 import { syncStateOf } from './sync-state.ts';
-import { isOwn, originOf } from './yielded.ts';
+import { latest, originOf, type Moment } from './yielded.ts';
 
-interface Meeting {
+export interface Meeting {
   textKey: string;
   records: [Place, Place];
-  /** What counts of the first is not when it was made, but when it was changed last. */
-  byChange?: true;
+  /** What counts of the first is not when it was made, but when it came to be wrong. */
+  since?: Moment;
 }
 
-/** What has arrived, as it was here before and as it is now. */
-interface Arrival extends Place {
-  before: Row | undefined;
+interface Earlier {
+  /** As it was here before. */
+  before?: Row | undefined;
+  /** Where that still had to be sent, the server's record from which it was made. */
+  base?: Row | undefined;
 }
 
-const nameOf = (store: EntityStore) => documentNames.find((name) => documentKind(name).store === store);
-const keyOf = ({ store, row }: Place): string => row[entityOfStore(store)!.key];
-
-const latest = (places: readonly Place[], device: string): Place | undefined =>
-  places.toSorted((a, b) => originOf(a.row, device).time - originOf(b.row, device).time).at(-1);
-
-/** When a record was changed last, and whether that was here. */
-function lastEditOf(row: Row, device: string): ReturnType<typeof originOf> {
-  const [time, editedOn] = isUnsent(row) ? [Infinity, device] : [row.serverUpdatedTime ?? 0, row['editedOn']];
-  return { time, isKnown: !!editedOn, isOwn: isOwn(editedOn, device) };
-}
+/** What has arrived, as it is now. */
+type Arrival = Place & Earlier;
 
 /** Phones don't tell who has made something, and nobody can tell them. */
-function isHeardHere({ records: [{ row: one }, { row: other }], byChange }: Meeting, device: string): boolean {
-  const moments = [(byChange ? lastEditOf : originOf)(one, device), originOf(other, device)];
+function isHeardHere({ records: [{ row: one }, { row: other }], since }: Meeting, device: string): boolean {
+  const moments = [since ?? originOf(one, device), originOf(other, device)];
   const [earlier, later] = moments.toSorted((a, b) => a.time - b.time);
   return (later.isKnown ? later : earlier).isOwn;
 }
 
-type Finder = (arrival: Arrival, office: Office, exchange: Exchange) => Meeting[];
+export type Finder = (arrival: Arrival, office: Office, exchange: Exchange) => Meeting[];
 
 const sameNumber: Finder = ({ store, row, before }, _, { books }) => {
   const { number: field } = entityOfStore(store)!;
@@ -63,57 +54,6 @@ const sameNumber: Finder = ({ store, row, before }, _, { books }) => {
     .map((other) => ({ store, row: other }))
     .filter((other) => keyOf(other) !== keyOf({ store, row }) && !bearsCopy(store, other.row))
     .map((other) => ({ textKey: 'NUMBER_GIVEN_TWICE', records: [{ store, row }, other] }));
-};
-
-/** Whether more has come back of an invoice or bill than it says, or from somebody else. */
-function isContradicted(store: EntityStore, document: Row, returns: readonly Row[], office: Office): boolean {
-  const name = nameOf(store)!;
-  const { names, line } = documentKind(name);
-  const key = keyOf({ store, row: document });
-  const back = returnsOf(name)!;
-  const lines = new Map(((document[names.lines] ?? []) as Row[]).map((row) => [row[line.key], row['qty'] as number]));
-  const hasLess = [...returnedLines(name, key, office, returns)].some(([at, { qty }]) => qty > (lines.get(at) ?? 0));
-  const given = round2(sumOf(returns, (row) => givenFor(key, row, back)));
-  const party = partyOf(documentKind(name), document, office);
-  const isOthers = (row: Row) => partyOf(documentKind(back), row, office) !== party;
-  return hasLess || given > document['amount'] || returns.some(isOthers);
-}
-
-const correctedAndReturned: Finder = ({ store, row, before }, office, { device }) => {
-  const name = nameOf(store);
-  const back = name && returnsOf(name);
-  const returns = back ? returnsAgainst(name, keyOf({ store, row }), office) : [];
-  if (!before || !returns.length || !isContradicted(store, row, returns, office)) return [];
-  if (isContradicted(store, before, returns, office)) return [];
-  const places = returns.map((other) => ({ store: documentKind(back!).store, row: other }));
-  return [{ textKey: 'CHANGED_AND_RETURNED', records: [{ store, row }, latest(places, device)!], byChange: true }];
-};
-
-const returned: Finder = ({ store, row, before }, office, { device }) => {
-  const { returns } = kindOfStore(store) ?? {};
-  if (!returns) return [];
-  const { store: from } = documentKind(returns.kind);
-  const documents = [
-    row[returns.whole],
-    ...((row[returns.mappings] ?? []) as Row[]).map((one) => one[returns.document]),
-  ];
-  return [...new Set(documents)].flatMap((key): Meeting[] => {
-    const document = office.record(from, key);
-    if (!document) return [];
-    const others = returnsAgainst(returns.kind, key, office).filter(
-      (other) => keyOf({ store, row: other }) !== keyOf({ store, row }),
-    );
-    const isWrong = (...some: Row[]) => isContradicted(from, document, some, office);
-    if (!isWrong(row, ...others) || (before && isWrong(before, ...others))) return [];
-    const place = { store, row };
-    if (isWrong(row))
-      return [{ textKey: 'CHANGED_AND_RETURNED', records: [{ store: from, row: document }, place], byChange: true }];
-    const other = latest(
-      others.map((one) => ({ store, row: one })),
-      device,
-    )!;
-    return [{ textKey: 'RETURNED_TWICE', records: [place, other] }];
-  });
 };
 
 /** What a document delivers of orders arrives before it. */
@@ -154,11 +94,15 @@ function takenFrom({ store, row }: Place): string | undefined {
 
 const takenTwice: Finder = ({ store, row, before }, office, { device }) => {
   const account = takenFrom({ store, row });
-  if (!account || (before && before['transactionAmount'] === row['transactionAmount'])) return [];
+  const hasTaken = before && takenFrom({ store, row: before }) === account;
+  const more = hasTaken && row['transactionAmount'] - before['transactionAmount'];
+  if (!account || more === 0) return [];
   const first = dayOf(office.settings.bookKeepingStartDate);
-  const isShort = (without?: string) => worthOf(account, first, office, without).free < 0;
+  const { free } = worthOf(account, first, office);
   const key = keyOf({ store, row });
-  if (!isShort() || isShort(key)) return [];
+  // Where it was too much before, somebody has been told.
+  const wasShort = more && round2(free + more) < 0;
+  if (free >= 0 || wasShort || worthOf(account, first, office, key).free < 0) return [];
   const others = [...new Set(office.postedOn(account).map(({ record }) => record))]
     .filter((other) => other !== key)
     .flatMap((other) => office.record(store, other) ?? [])
@@ -170,8 +114,16 @@ const takenTwice: Finder = ({ store, row, before }, office, { device }) => {
 
 const finders = [sameNumber, correctedAndReturned, returned, deliveredTwice, takenTwice];
 
-/** What has arrived of a kind, by its key, as it was here before. */
-export type Arrivals = ReadonlyMap<string, Row | undefined>;
+/** What arrives of a kind, by its key. */
+export type Arrivals = ReadonlyMap<string, Earlier | undefined>;
+
+export const arrivalsOf = ({ books }: Exchange, { store }: Entity, keys: readonly string[]): Arrivals =>
+  new Map(
+    keys.map((key) => {
+      const before = books.row(store, key);
+      return [key, { before, base: before && baseOf(books, { store, row: before }) }];
+    }),
+  );
 
 /** Tells of what is wrong together now that some records have arrived, if what came later was made here. */
 export function tellMeetings(exchange: Exchange, { store, number }: Entity, arrivals: Arrivals): void {
@@ -180,9 +132,9 @@ export function tellMeetings(exchange: Exchange, { store, number }: Entity, arri
   const { books, device } = exchange;
   const office = new Office(books);
   const told = new Set<string>();
-  for (const [key, before] of arrivals) {
+  for (const [key, here] of arrivals) {
     const row = books.row(store, key);
-    const found = row ? finders.flatMap((find) => find({ store, row, before }, office, exchange)) : [];
+    const found = row ? finders.flatMap((find) => find({ store, row, ...here }, office, exchange)) : [];
     for (const meeting of found.filter((one) => isHeardHere(one, device))) {
       const name = [meeting.textKey, ...meeting.records.map(keyOf).sort()].join(' ');
       if (told.has(name)) continue;

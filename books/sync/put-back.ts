@@ -2,11 +2,12 @@ import { setImmediate as breathe } from 'node:timers/promises';
 import { entities, singletonStores, type EntityStore } from '../../protocol/entities.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import type { ChangedKeys } from '../../protocol/wire.ts';
+import { withoutLists } from '../core/joining.ts';
 import { readJson } from '../core/json-text.ts';
 import type { Draft } from '../store/draft.ts';
 import { changedKeys } from './changed-keys.ts';
 import type { Exchange } from './sync-exchange.ts';
-import { changeSyncState, syncStateOf } from './sync-state.ts';
+import { changeSyncState, syncStateOf, type SyncState } from './sync-state.ts';
 
 /** Whether these books come from a version that knew of no marks: nobody can say what their server has lost since. */
 export function isUnmarked(exchange: Exchange): boolean {
@@ -30,12 +31,18 @@ export async function sendAgain(exchange: Exchange, isPutBack: boolean): Promise
     markUnsent(draft, lost);
     if (isPutBack) markUnsent(draft, overtaken, true);
     if (!isBehind) return;
+    const { known } = syncStateOf(exchange);
+    // What has been added here since that copy is missing there, which says nothing: nobody has taken it out.
+    const before: SyncState['known'] = { ...known };
     for (const store of singletonStores) {
       const row = draft.singleton(store);
-      if (row) draft.put(store, { ...row, syncFlag: 1 });
+      if (!row) continue;
+      const { serverUpdatedTime } = known?.[store] ?? {};
+      if (serverUpdatedTime) before[store] = { ...withoutLists(draft.beforeEdit(store, '') ?? row), serverUpdatedTime };
+      draft.put(store, { ...row, syncFlag: 1 });
     }
     // What has changed there since is looked for among everything: its times may be earlier than that.
-    changeSyncState(draft, exchange.orgId, () => ({ serverTime: 0 }));
+    changeSyncState(draft, exchange.orgId, () => ({ serverTime: 0, known: before }));
   });
   if (isBehind) exchange.tell('serverPutBack', true);
 }

@@ -6,9 +6,11 @@ import { isSameCount } from '../records/stock/counts.ts';
 import { isRefusal, only, postKnown } from './known-kinds.ts';
 import { isLasting } from './lasting-records.ts';
 import { tellMeetings } from './meetings.ts';
+import type { Draft } from '../store/draft.ts';
 import { fileOrSetAside } from './refused.ts';
 import { isSameSave, slices, type Exchange } from './sync-exchange.ts';
 import { levelRow } from './sync-push.ts';
+import { changeSyncState } from './sync-state.ts';
 
 const keyOf = (note: Row): string => note['uniqueKeyEntity'];
 
@@ -73,8 +75,10 @@ async function push(exchange: Exchange, notes: readonly Row[], isPending: (note:
       const { store } = entity;
       fileOrSetAside(exchange, draft, entity, [record], () => {
         const isThere = exchange.books.facts.links.isThere;
-        // Somebody may have made it anew meanwhile, or something else that it needs is deleted as well.
-        if (isThere(record.uniqueKey) || !keysNeededBy(store, record).every(isThere)) return;
+        // Somebody may have made it anew meanwhile.
+        if (isThere(record.uniqueKey)) return;
+        // Something else that it needs is deleted as well. Whether that stays so is told by the next fetch, which brings it.
+        if (!keysNeededBy(store, record).every(isThere)) return fetchFrom(exchange, draft, record);
         draft.upsert([[store, [levelRow(record)]]]);
         draft.drop('deleteRecord', record.uniqueKey);
       });
@@ -88,6 +92,12 @@ async function push(exchange: Exchange, notes: readonly Row[], isPending: (note:
     if (row) exchange.tellMet('DELETION_YIELDED', [{ store, row }]);
   }
 }
+
+const fetchFrom = (exchange: Exchange, draft: Draft, { serverUpdatedTime: changed = 0 }: ReturnedRecord): void =>
+  changeSyncState(draft, exchange.orgId, ({ serverTime }) => ({
+    serverTime: serverTime && Math.min(serverTime, changed - 1),
+    level: undefined,
+  }));
 
 type Standing = readonly [Entity, ReturnedRecord];
 

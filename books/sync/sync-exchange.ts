@@ -22,6 +22,8 @@ export interface Place {
   row: Row;
 }
 
+export const keyOf = ({ store, row }: Place): string => row[entityOfStore(store)!.key];
+
 /** By which people know a record; empty when it has no name. */
 export const nameOf = ({ number }: Entity, record: Row): string =>
   String(record[number ?? 'formatNo'] ?? record['nameOfAccount'] ?? record['productName'] ?? '');

@@ -11,7 +11,7 @@ import { isSameCount } from '../records/stock/counts.ts';
 import type { Draft } from '../store/draft.ts';
 import { changedKeys } from './changed-keys.ts';
 import { bringBack, findNamed, followDocuments, isLasting, keepUsed } from './lasting-records.ts';
-import { tellMeetings } from './meetings.ts';
+import { arrivalsOf, tellMeetings, type Arrivals } from './meetings.ts';
 import { dropSetAside, fileOrSetAside } from './refused.ts';
 import { slices, type Exchange } from './sync-exchange.ts';
 import { levelRow } from './sync-push.ts';
@@ -59,7 +59,7 @@ export async function pullChanges(exchange: Exchange, after: number): Promise<nu
   const place = ({ store }: Entity) => (isLasting(store) ? 2 : Number(staysForOthers(store)));
   for (const entity of entities.toSorted((a, b) => place(a) - place(b))) {
     for (const keys of slices(deletedIds[entity.entityId] ?? [], batch)) {
-      await deleteHere(exchange, entity, keys, changes.serverTime);
+      deleteHere(exchange, entity, keys, changes.serverTime);
       await breathe();
     }
   }
@@ -87,7 +87,11 @@ function takeOver(exchange: Exchange, entity: Entity, records: ReturnedRecord[],
     const here = record['yieldedOn'] && exchange.books.row(entity.store, record.uniqueKey);
     if (here && !isUnsent(here) && hasYielded(record, here, exchange.device)) exchange.tellYielded(entity, record);
   }
-  const arrivals = new Map(records.map(({ uniqueKey: key }) => [key, exchange.books.row(entity.store, key)]));
+  const arrivals = arrivalsOf(
+    exchange,
+    entity,
+    records.map(({ uniqueKey }) => uniqueKey),
+  );
   exchange.write((draft) => {
     const deleted = draft.deletedKeys();
     const isWanted = (record: Row, present: Row | undefined) =>
@@ -103,6 +107,17 @@ function takeOver(exchange: Exchange, entity: Entity, records: ReturnedRecord[],
     bringBack(exchange.books, draft, [[entity.store, others]]);
   });
   tellMeetings(exchange, entity, arrivals);
+  if (!isLasting(entity.store)) tellCameBack(exchange, entity, records, arrivals);
+}
+
+/** What was deleted here comes back when somebody changes it who had not heard of that. */
+function tellCameBack(exchange: Exchange, { store }: Entity, records: ReturnedRecord[], arrivals: Arrivals): void {
+  const { books, device } = exchange;
+  if (syncStateOf(exchange).serverTime === undefined) return;
+  for (const { uniqueKey: key, deletedOn } of records) {
+    const row = (deletedOn as Row | undefined)?.[device] && !arrivals.get(key)?.before && books.row(store, key);
+    if (row) exchange.tellMet('DELETION_YIELDED', [{ store, row }]);
+  }
 }
 
 const isNewer = (row: Row, other: Row) => (row.serverUpdatedTime ?? 0) > other.serverUpdatedTime!;
@@ -148,7 +163,7 @@ function keepReturned(exchange: Exchange, draft: Draft, { store, key }: Entity, 
  * product a change is not enough, it has to be used. What this device has made for the record meanwhile, such as its
  * payment's link, goes along; the server has to hear of that.
  */
-async function deleteHere(exchange: Exchange, entity: Entity, keys: string[], until: number): Promise<void> {
+function deleteHere(exchange: Exchange, entity: Entity, keys: string[], until: number): void {
   const { books } = exchange;
   const { store } = entity;
   const lasting = isLasting(store) ? keys.flatMap((key) => books.row(store, key) ?? []) : [];
@@ -156,7 +171,6 @@ async function deleteHere(exchange: Exchange, entity: Entity, keys: string[], un
     const theirs = books.rows('writeOff').filter((row) => keys.includes(row['uniqueKeyClientAccountEntity']));
     exchange.write((draft) => followDocuments(books, draft, theirs, keys));
   }
-  const namedNow = await findNamed(books, entity, lasting);
   exchange.write((draft) => {
     // What was sold after a count changes it, and is no reason to keep it.
     const hasOnlyFollowed = (row: Row, base?: Row) => store === 'reconcile' && isSameCount(base, row);
@@ -179,7 +193,7 @@ async function deleteHere(exchange: Exchange, entity: Entity, keys: string[], un
         .some((other) => bearsCopy('payment', other) && !gone.includes(other['uniqueKeyPayment']));
     const takesOwner = (owner: Row, payment: Row) => isPaidBy(owner, payment) && isOnly(payment);
     const deletion = deletionOf([[store, gone, true]], books, takesOwner);
-    const named = namedNow();
+    const named = findNamed(books, entity, lasting);
     const used = gone.filter((key) => {
       const row = isLasting(store) && draft.find(store, key);
       return row && keepUsed(books, draft, entity, row, draft.baseOf(store, key) ?? row, named.has(key));
@@ -205,10 +219,9 @@ export async function takeBack(exchange: Exchange, deletions: readonly Row[]): P
     for (const notes of slices(deleted, batch)) {
       const known = new Map(notes.map((note) => [note['uniqueKeyEntity'] as string, note['record'] as Row]));
       const records = await fetchRecords(exchange, entity, [...known.keys()]);
-      const namedNow = await findNamed(exchange.books, entity, records);
       const kept = new Map<string, undefined>();
       exchange.write((draft) => {
-        const named = namedNow();
+        const named = findNamed(exchange.books, entity, records);
         for (const record of records) {
           const row = levelRow(record);
           const key = row[entity.key];

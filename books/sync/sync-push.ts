@@ -9,10 +9,11 @@ import type { Draft } from '../store/draft.ts';
 import type { UnsentRecord } from '../store/stored-books.ts';
 import { isLasting } from './lasting-records.ts';
 import { isRefusal, only, postKnown } from './known-kinds.ts';
-import { tellMeetings } from './meetings.ts';
+import { arrivalsOf, tellMeetings } from './meetings.ts';
 import { fileOrSetAside, park, tellSupport } from './refused.ts';
 import { isSameSave, largestRequest, slices, SyncFailure, type Exchange } from './sync-exchange.ts';
-import { hasYielded, signed, yieldedOn } from './yielded.ts';
+import { takenOff } from './taken-off.ts';
+import { hasYielded, notedSince, signed, yieldedOn } from './yielded.ts';
 
 /** So many records of one save go at once. */
 const mostTogether = 5 * batch;
@@ -120,9 +121,13 @@ export async function pushRecords(
   for (let request = due.shift(); request; request = due.shift()) {
     const sent = noteSent(exchange, request);
     if (!sent.length) continue;
-    const recordsOf = (texts: ReadonlyMap<string, string>) =>
-      [...texts.values()].map((text) => signed(withoutMarks(JSON.parse(text)), exchange.device));
-    const body = Object.fromEntries(sent.map(({ entity, texts }) => [entity.entityName, recordsOf(texts)]));
+    const recordsOf = ({ store }: Entity, texts: ReadonlyMap<string, string>) =>
+      Array.from(texts, ([key, text]) => {
+        const record = withoutMarks(JSON.parse(text));
+        const off = takenOff(store, record, exchange.books.baseOf(store, key), exchange.device);
+        return { ...signed(record, exchange.device), ...(off && { takenOff: off }) };
+      });
+    const body = Object.fromEntries(sent.map(({ entity, texts }) => [entity.entityName, recordsOf(entity, texts)]));
     const some = (lists: readonly string[]) => only(body, lists);
     const reply = await postKnown<Record<string, ReturnedRecord[]>>(exchange, paths.add, Object.keys(body), some, {
       edits: 'joined',
@@ -183,8 +188,11 @@ async function settle(
   const accepted = returned.filter((record) => !record.rejectedFor);
   const standing = refused.length ? await standingRecords(exchange, entity, refused) : new Map();
 
-  const outdated = accepted.filter((record) => record.outdated);
-  const arrivals = new Map(outdated.map(({ uniqueKey: key }) => [key, exchange.books.row(entity.store, key)]));
+  const arrivals = arrivalsOf(
+    exchange,
+    entity,
+    accepted.map(({ uniqueKey }) => uniqueKey),
+  );
   exchange.write((draft) => {
     const isAsSent = (key: string) => draft.textOf(entity.store, key) === sent.get(key);
     draft.answered(entity.store, sent.keys());
@@ -218,7 +226,9 @@ function join(exchange: Exchange, draft: Draft, entity: Entity, record: Returned
   const [here, there] = [edit, theirs].map((version) => Number(version['device_modified_on']) || 0);
   // Also when it says nothing new: by the time of the last save others know which edit is later.
   if (isOurs || here > there) {
-    const verdict = yielded === 'theirs' && base && { yieldedOn: yieldedOn(theirs, base.serverUpdatedTime) };
+    const giving = yielded === 'theirs' && base ? yieldedOn(theirs, base.serverUpdatedTime) : theirs['yieldedOn'];
+    const noted = { ...giving, ...notedSince(base, edit, theirs) };
+    const verdict = Object.keys(noted).length && { yieldedOn: noted };
     draft.rebase(entity.store, { ...row, device_modified_on: Math.max(here, there), ...verdict }, theirs);
   } else draft.upsert([[entity.store, [theirs]]]);
   if (yielded === 'ours') keepPayment(exchange, draft, row, key);

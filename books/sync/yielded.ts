@@ -23,22 +23,43 @@ export const signed = (record: Row, device: string): Row => ({
 });
 
 /** No device learns the name of another one. */
-const markOf = (device: string): string => device && hash('sha256', device, 'base64').slice(0, 16);
+export const markOf = (device: string): string => device && hash('sha256', device, 'base64').slice(0, 16);
 
 /** Where a record comes from, and when the server heard of it first, which only the next edit can say. */
 const madeOf = ({ made, serverUpdatedTime }: Row, device: string): Row | undefined =>
   made ? { at: serverUpdatedTime, ...made } : serverUpdatedTime ? undefined : { by: markOf(device) };
 
-/** When the server heard of a record, and whether it was made on this device; what it has not heard of is the latest. */
-export function originOf(record: Row, device: string): { time: number; isKnown: boolean; isOwn: boolean } {
+/** When the server heard of something, and whether it was done on this device; what it has not heard of is the latest. */
+export interface Moment {
+  time: number;
+  isKnown: boolean;
+  isOwn: boolean;
+}
+
+/** When a record was made. */
+export function originOf(record: Row, device: string): Moment {
   const { at = record.serverUpdatedTime, by = '' } = madeOf(record, device) ?? {};
   return { time: at || Infinity, isKnown: !!by, isOwn: !!by && by === markOf(device) };
 }
+
+export const latest = <Place extends { row: Row }>(places: readonly Place[], device: string): Place | undefined =>
+  places.toSorted((a, b) => originOf(a.row, device).time - originOf(b.row, device).time).at(-1);
 
 /** Notes that all edits give way that the server has taken after a time; without one it is the last. */
 export function yieldedOn(record: Row, after = (record.serverUpdatedTime ?? 0) - 1): Edits {
   const later = Object.entries(editsOf(record) ?? {}).filter(([, time]) => time > after);
   return { ...record['yieldedOn'], ...Object.fromEntries(later) };
+}
+
+/**
+ * What was noted in an edit that still has to be sent, once a newer record takes the place of the one that it was made
+ * from: whoever has saved that one meanwhile had not heard of it.
+ */
+export function notedSince(base: Row | undefined, edit: Row, newer: Row): Edits {
+  const edits = editsOf(newer) ?? {};
+  const noted = Object.entries((edit['yieldedOn'] ?? {}) as Edits);
+  const since = noted.filter(([name, time]) => base?.['yieldedOn']?.[name] !== time);
+  return Object.fromEntries(since.map(([name, time]) => [name, Math.max(time, edits[name] ?? 0)]));
 }
 
 /** Whether an edit that was made on this device has given way since the record was as it is `here`. */
