@@ -1,6 +1,6 @@
 import { chmodSync, copyFileSync, globSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { findCups } from '../scripts/ensure-cups.ts';
 import { findBrowser } from './browser.ts';
 import { Paper } from './paper.ts';
@@ -85,6 +85,7 @@ test.skipIf(!findCups())(
   async () => {
     const printer = new TrialPrinter();
     await printer.start();
+    onTestFinished(() => printer.stop());
     vi.stubEnv('CUPS_SERVER', printer.socket);
     const print = (name: string, lines: number) =>
       link.ask('thermal-print', {
@@ -95,12 +96,12 @@ test.skipIf(!findCups())(
     const [width, length] = await printer.printed();
     expect(width).toBe(80);
     expect(length).toBeLessThan(80);
-    await print('Counter', 80);
+    // Nobody has to choose the only one.
+    expect(await print('', 80)).toEqual({ state: 'printed', printer: 'Counter' });
     expect((await printer.printed())[1]).toBeGreaterThan(297);
     printer.pause();
     expect(await print('Counter', 2)).toEqual({ state: 'paused', printer: 'Counter' });
     expect(await print('Old counter', 2)).toEqual({ state: 'gone', printer: 'Old counter' });
-    await printer.stop();
   },
 );
 

@@ -78,10 +78,12 @@ export class Paper {
 
   /** Prints without a question, where there is a printer for it. */
   async printReceipt({ htmlContent, templateData }: ThermalPrintRequest): Promise<PrintedReceipt> {
-    const { printer = '', thermalPrintSettings } = templateData;
+    const { printer: chosen, thermalPrintSettings } = templateData;
     const width = Number(thermalPrintSettings) === 2 ? 58 : 80;
     const html = receipt(htmlContent, width);
     const known = await printerNames();
+    // Where there is but one, the system may not call it the usual one.
+    const printer = chosen || (known?.length === 1 ? known[0] : '');
     if (!printer && known?.length === 0) return { state: 'none', printer };
     if (printer && known?.length && !known.includes(printer)) return { state: 'gone', printer };
     if (isOnPath('lp')) {

@@ -201,6 +201,10 @@ test('an amount comes back in parts, and no more is refunded than it is worth', 
     await page.getByRole('menuitem', { name: 'Return something' }).click();
   };
 
+  const other = await page.context().newPage();
+  await other.goto(new URL('/sales/INV-1/editInvoice', page.url()).href);
+  await other.getByLabel('Amount').fill('10');
+
   await begin();
   await expect(amount).toHaveValue('1,000.00');
   await amount.fill('100');
@@ -230,4 +234,13 @@ test('an amount comes back in parts, and no more is refunded than it is worth', 
   await amount.fill('900');
   await save(page);
   expect(stored<SaleReturn>(page, 'saleReturn').map((row) => row.amount)).toEqual([80, 900]);
+
+  // Whoever was lowering the invoice meanwhile takes that back, and keeps what else was written.
+  await other.getByLabel('Notes').fill('Call first');
+  await other.keyboard.press('Control+s');
+  await expect(other.getByText('Something was returned from this.')).toBeVisible();
+  await other.getByLabel('Amount').fill('1000');
+  await other.keyboard.press('Control+s');
+  await other.waitForURL(/viewToday/);
+  expect(stored(page, 'sale')).toMatchObject([{ amount: 1000, notes: 'Call first' }]);
 });

@@ -19,6 +19,8 @@ export const status = {
   alreadyVerified: 502,
   /** The server has no mail server to send with. */
   noMail: 501,
+  /** The mail server says that nobody can be reached at the address. */
+  addressRefused: 550,
   accountDeleted: 424,
   /** A device that cannot be given up, and one that keeps its name. */
   deviceStays: 416,

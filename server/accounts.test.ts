@@ -257,6 +257,19 @@ test.each([
   },
 );
 
+test('whoever has mistyped the address hears that no mail gets there', async () => {
+  const mailServer = createMailServer((caller) => {
+    caller.write('220 Ready.\r\n');
+    caller.on('data', (said) => caller.write(String(said).startsWith('RCPT') ? '550 Nobody.\r\n' : '250 Yes.\r\n'));
+  });
+  await new Promise<void>((ready) => mailServer.listen(0, '127.0.0.1', ready));
+  const small = await testServer({ smtp: `smtp://127.0.0.1:${(mailServer.address() as AddressInfo).port}` });
+  const owner = await small.organisation('onwer@shop.example');
+  expect(await owner.get('resendEmailVerificationForWeb')).toMatchObject({ status: 550 });
+  mailServer.close();
+  await small.close();
+});
+
 test('until an address is verified, its books may only grow so far', async () => {
   const stranger = await server.organisation('endless@shop.example');
   const photo = Buffer.concat([png, Buffer.alloc(4_900_000)]);

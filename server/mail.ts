@@ -29,7 +29,11 @@ export function mailer({ smtp, mailSender, dataFolder }: Settings): SendMail {
     try {
       await transport.sendMail(mail);
     } catch (error) {
-      console.error('The mail server refused a mail:', (error as Error).message);
+      const { message, command, responseCode = 0 } = error as Error & { command?: string; responseCode?: number };
+      console.error('The mail server refused a mail:', message);
+      // Trying again helps with everything else.
+      if (command === 'RCPT TO' && responseCode >= 500)
+        throw new Refusal(status.addressRefused, 'The mail server does not take this address.');
       throw new Refusal(503, 'The e-mail could not be sent. Please try again later.');
     }
   };

@@ -53,6 +53,7 @@ const refusedAnyway: Readonly<Record<number, string>> = {
   [status.unknown]: 'UNKNOWN_EMAIL',
   [status.taken]: 'EMAIL_TAKEN',
   [status.alreadyVerified]: 'EMAIL_IS_ALREADY_VERIFIED',
+  [status.addressRefused]: 'EMAIL_ADDRESS_REFUSED',
   429: 'TOO_MANY_ATTEMPTS',
   503: 'SERVER_CANNOT_NOW',
 };

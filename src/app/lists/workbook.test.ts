@@ -74,5 +74,5 @@ test('a row is as high as its notes, and a sheet bears no apostrophe at its ends
   const { Sheets, SheetNames } = read(await file.arrayBuffer(), { cellStyles: true });
   expect(SheetNames).toEqual(['Girls']);
   const heights = Sheets['Girls']['!rows']!;
-  expect([heights[1]?.hpt, heights[2]?.hpt]).toEqual([20, undefined]);
+  expect([heights[1]?.hpt, heights[2]?.hpt]).toEqual([20, 105]);
 });

@@ -28,8 +28,16 @@ const sheetName = (name: string) =>
     .replace(/[\\/?*[\]:]/g, ' ')
     .slice(0, 31)
     .replace(/^'+|'+$/g, '');
-/** Of a row whose notes take no more than a line; others are as high as their text. */
-const rowHeight = 20;
+/** In letters. */
+const noteWidth = 40;
+/** In points; the last is as high as a row can be. */
+const [rowHeight, lineHeight, highest] = [20, 15, 409];
+
+/** Not every spreadsheet program makes a row as high as its notes when it opens a file. */
+function heightFor(notes: readonly string[]): number {
+  const lines = notes.map((text) => sumOf(text.split('\n'), ({ length }) => Math.ceil(length / noteWidth) || 1));
+  return Math.min(Math.max(rowHeight, ...lines.map((count) => count * lineHeight)), highest);
+}
 
 /** Amounts and days stay what they are, so that they can be added up and sorted; the format makes them look as on screen. */
 function cellOf<Row extends object>(row: Row, column: Column<Row>, wording: Wording, say: Say): Cell {
@@ -84,14 +92,14 @@ export function workbook<Row extends object>(table: TitledTable<Row>, wording: W
     ...headings(table, say).map((row) => row.map((cell) => cell && { ...cell, ...head })),
     ...rows.map((row, index): Cell[] => {
       const cells = columns.map((column) => cellOf(row, column, wording, say));
-      const hasNotes = columns.some(({ isLong, field }) => isLong && row[field]);
-      const height = hasNotes ? undefined : rowHeight;
+      const notes = columns.filter(({ isLong }) => isLong).map((column) => cellText(row, column, wording, say));
+      const height = heightFor(notes);
       const number = { value: numbers[index], height, ...middle };
       if (!lookOf(row)) return [number, ...cells];
       const look = { fontWeight: 'bold', backgroundColor: sumColour } as const;
       return [{ ...number, ...look }, ...cells.map((cell) => ({ ...(cell as object), ...look }) as Cell)];
     }),
   ];
-  const widths = [{ width: 15 }, ...columns.map(({ isLong }) => ({ width: isLong ? 40 : 30 }))];
+  const widths = [{ width: 15 }, ...columns.map(({ isLong }) => ({ width: isLong ? noteWidth : 30 }))];
   return writeXlsxFile(data, { sheet: sheetName(table.name), columns: widths }).toBlob();
 }

@@ -80,7 +80,7 @@ export class PaperService {
       return state !== 'gone';
     } catch (error) {
       console.error(error);
-      this.notices.error('RECEIPT_NOT_PRINTED', true);
+      this.notices.error('RECEIPT_NOT_PRINTED', true, {}, printerSettings);
       return false;
     }
   }
@@ -96,7 +96,7 @@ export class PaperService {
       const receipt = (await this.books.dossier({ records: [['receipt', key]] })).rows.receipt ?? [];
       const payments = receipt.map((row) => ['payment', row['uniqueKeyFKPayment']] as const);
       const { rows } = await this.books.dossier({ records: payments });
-      const books = withDossier(this.books, new HeldBooks(null, { payment: rows.payment, receipt }));
+      const books = withDossier(this.books, new HeldBooks(null, { ...rows, receipt }));
       return {
         sheet: receiptSheet(key, books, await this.words()),
         heading: this.heading((words) => `${words.label('receipt')} ${books.row('receipt', key)?.receiptNo ?? ''}`),

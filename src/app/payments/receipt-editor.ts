@@ -14,7 +14,7 @@ import { Records } from '../forms/services/records.ts';
 import { UnsavedEntries } from '../forms/unsaved-entries.ts';
 import { PaperService } from '../output/paper-service.ts';
 import type { PaperWords } from '../output/paper-words.ts';
-import { receiptLeftBehind, receiptLetter } from './receipt-letter.ts';
+import { isInOwnWords, receiptLeftBehind, receiptLetter } from '../output/receipt-letter.ts';
 
 /** The letter that thanks a customer for a payment. It is written already, and can be written otherwise. */
 @Component({
@@ -169,11 +169,9 @@ export class ReceiptEditor {
     const [payment, words] = [this.payment(), this.words()];
     return payment && words ? receiptLetter(payment, this.office(), words) : '';
   });
-  /** The letter follows its payment until somebody has put it in other words. */
   protected readonly text = computed(() => {
     const stored = this.stored();
-    const isOwn = stored && stored.description !== stored.proposal;
-    return this.written().text ?? (isOwn ? stored.description : this.fresh());
+    return this.written().text ?? (stored && isInOwnWords(stored) ? stored.description : this.fresh());
   });
   protected readonly isOther = computed(() => this.text() !== this.fresh());
   protected readonly isOutdated = computed(() => {

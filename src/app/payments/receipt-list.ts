@@ -6,7 +6,7 @@ import { Records } from '../forms/services/records.ts';
 import { ListFrame } from '../lists/list-frame.ts';
 import type { ListScreen } from '../lists/list-screen.ts';
 import { PaperService } from '../output/paper-service.ts';
-import { receiptLeftBehind } from './receipt-letter.ts';
+import { receiptLeftBehind } from '../output/receipt-letter.ts';
 
 /** What was written to customers about the money that they have paid. */
 @Component({

@@ -41,6 +41,9 @@ export const BEGUN_WITH = new InjectionToken<(form: DocumentForm, office: Office
   'how a document begins',
 );
 
+/** What a return was made of: all that makes up the money, and whose it is. */
+const returnedParts = ['party', 'lines', 'typedAmount', 'discount', 'taxes', 'charges', 'roundOff'] as const;
+
 /**
  * The document that is open in an editor: what the user has entered, in one signal, and every figure that follows
  * from it. Nothing but the user changes what was entered; the figures also follow the books.
@@ -126,8 +129,17 @@ export class OpenDocument extends Payable {
   });
   /** Whether what is open of it is told. */
   readonly isSettled = computed(() => this.isOwed() && this.office().linksPayments);
-  /** What was returned is part of its return: goods, taxes and discounts stay as they are. */
-  readonly isLocked = computed(() => this.isStored && isReturned(this.name, this.form().key, this.office()));
+  /**
+   * What was returned is part of its return: goods, taxes and discounts stay as they are. Who had changed them before
+   * the return came can take that back.
+   */
+  readonly isLocked = computed(
+    () => this.isStored && isReturned(this.name, this.form().key, this.office()) && !this.isRepriced(),
+  );
+  private isRepriced(): boolean {
+    const [now, before] = [this.form(), this.start!].map((form) => returnedParts.map((part) => form[part]));
+    return JSON.stringify(now) !== JSON.stringify(before);
+  }
 
   /** The number that it bears, or will get when nobody else takes it before. */
   readonly number = computed(() => this.form().number ?? this.proposed(this.kind.series));

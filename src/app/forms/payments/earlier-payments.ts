@@ -18,20 +18,26 @@ export class EarlierPayments {
     const say = (textKey: string) => this.texts.translate<string>(textKey);
     const [summary] = await this.books.summariesOf([[store, [key]]]);
     const paid = isPaidNow ? (summary?.paid ?? []) : [];
-    const losses = this.records.writeOffsGone(summary?.givenUp ?? []);
+    const losses = this.records.writeOffsGone(summary?.givenUp ?? [], 'WRITE_OFFS_GO_WITH_DEBT');
     if (!paid.length) {
       const agrees = !losses.length || (await this.dialogs.confirm({ text: losses, danger: true }));
       return agrees ? [] : null;
     }
-    // What pays something else as well stays in any case.
-    const same = paid.filter(({ others }) => !others.length).map((payment) => payment.key);
-    const listed = paid.map((payment) => (same.includes(payment.key) ? { ...payment, ahead: 0 } : payment));
+    const paidAlone = paid.filter(({ others }) => !others.length).map((payment) => ({ ...payment, ahead: 0 }));
+    const paidWithOthers = paid.filter(({ others }) => others.length);
+    const same = paidAlone.map((payment) => payment.key);
     const keys = await this.dialogs.ask<readonly string[] | null>({
       title: say('IS_SAME_MONEY'),
-      body: [say('PAID_FOR_IT_ALREADY'), this.records.listed(listed), say('IS_SAME_MONEY_TXT'), ...losses],
+      body: [
+        ...(same.length ? [say('PAID_FOR_IT_ALREADY'), this.records.listed(paidAlone), say('IS_SAME_MONEY_TXT')] : []),
+        ...(paidWithOthers.length
+          ? [say('PAYS_OTHERS_TOO'), this.records.listed(paidWithOthers), say('LOWER_SAME_MONEY')]
+          : []),
+        ...losses,
+      ],
       buttons: [
         { text: say('CANCEL'), result: null },
-        { text: say('OTHER_MONEY'), result: [] },
+        { text: say(same.length ? 'OTHER_MONEY' : 'SAVE'), result: [] },
         ...(same.length ? [{ text: say('YES_DELETE_IT'), result: same, main: 'danger' as const }] : []),
       ],
     });

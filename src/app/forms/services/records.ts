@@ -80,9 +80,9 @@ export class Records {
   }
 
   /** That write-offs go, too. */
-  writeOffsGone(going: RecordSummary['givenUp']): string[] {
+  writeOffsGone(going: RecordSummary['givenUp'], textKey = 'WRITE_OFFS_GO_TOO'): string[] {
     const names = firstNames(going.map(this.named), 5).join('; ');
-    return names ? [this.texts.translate<string>('WRITE_OFFS_GO_TOO', { names })] : [];
+    return names ? [this.texts.translate<string>(textKey, { names })] : [];
   }
 
   private money = (amount: number): string => moneyText(amount, this.office().settings).trim();

@@ -130,11 +130,13 @@ export class AccountAddEditComponent implements OnInit {
 
   protected async leave(saving: Promise<Account | null>): Promise<void> {
     const account = await saving;
-    if (account && !this.router.currentNavigation()) this.goBack(account.uniqueKeyOfAccount);
+    if (account && !this.router.currentNavigation()) this.goBack(account);
   }
 
-  protected goBack(accountUniqueKey?: string): void {
-    const list = this.party() ? `/clients/${this.clientType()}` : (lists[this.formType()!] ?? '/accounts');
-    void this.router.navigateByUrl(list, { state: { accountUniqueKey } });
+  protected goBack(account?: Account): void {
+    // A supplier that was deleted stays one, though it was brought back in the form for customers.
+    const type = account ? (account.accountType === supplier ? 2 : 1) : this.clientType();
+    const list = this.party() ? `/clients/${type}` : (lists[this.formType()!] ?? '/accounts');
+    void this.router.navigateByUrl(list, { state: { accountUniqueKey: account?.uniqueKeyOfAccount } });
   }
 }

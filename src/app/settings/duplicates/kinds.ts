@@ -1,6 +1,7 @@
 import { customer, supplier, tax } from '../../../../books/core/accounts/account-types.ts';
 import { accountTypeList } from '../../../../books/core/accounts/account-kinds.ts';
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
+import { purchaseTax } from '../../../../books/core/accounts/tax-accounts.ts';
 import { balanceOf, signed } from '../../../../books/records/money/balances.ts';
 import type { Office } from '../../../../books/records/office.ts';
 import { accountFormOf, productFormOf } from '../../../../books/records/opened-forms.ts';
@@ -43,6 +44,14 @@ export interface NamedKind<Row = never> {
 const typeKeys = new Map(accountTypeList().map(({ id, translated_key }) => [id, translated_key]));
 const alwaysAlike = [customer, supplier, tax];
 
+/** One tax is often charged and paid under the same name, and those two can only be told apart by this. */
+const typeKeyOf = ({ accountType, taxDetailEntity }: Account) =>
+  accountType !== tax
+    ? typeKeys.get(accountType)
+    : taxDetailEntity?.['taxType'] === purchaseTax
+      ? 'TAX_PAID_ON_PURCHASES'
+      : 'TAX_CHARGED_ON_SALES';
+
 const accounts: NamedKind<Account> = {
   titleKey: 'ACCOUNTS',
   countKey: 'ACCOUNTS_WITH_SAME_NAME_DETECTED',
@@ -50,7 +59,7 @@ const accounts: NamedKind<Account> = {
   keyOf: ({ uniqueKeyOfAccount }) => uniqueKeyOfAccount,
   nameOf: ({ nameOfAccount }) => nameOfAccount,
   facts: (account, moved) => [
-    { titleKey: 'TYPE', textKey: typeKeys.get(account.accountType) },
+    { titleKey: 'TYPE', textKey: typeKeyOf(account) },
     { titleKey: 'OPENING_BALANCE', amount: signed(balanceOf(account)) },
     { titleKey: 'DEBIT', price: (moved?.debit ?? 0) / 100 },
     { titleKey: 'CREDIT', price: (moved?.credit ?? 0) / 100 },

@@ -4,11 +4,15 @@ import { sumOf } from '../../../books/records/documents/amounts.ts';
 import { goesBack } from '../../../books/records/documents/document-payments.ts';
 import type { Office } from '../../../books/records/office.ts';
 import { settledStores } from '../../../books/records/money/open-items.ts';
-import type { Payment, PaymentLink, RecordStore } from '../../../books/records/record-types.ts';
-import type { PaperWords } from '../output/paper-words.ts';
+import type { Payment, PaymentLink, Receipt, RecordStore } from '../../../books/records/record-types.ts';
+import type { PaperWords } from './paper-words.ts';
 
 /** Asked about a receipt whose payment is gone: it can only go, too. */
 export const receiptLeftBehind = 'PAYMENT_OF_THIS_RECEIPT_IS_NOT_PRESENT_DO_YOU_WANT_TO_DELETE';
+
+/** A letter follows its payment until somebody has put it in other words. */
+export const isInOwnWords = ({ description, proposal }: Pick<Receipt, 'description' | 'proposal'>): boolean =>
+  description !== proposal;
 
 /** What the receipt of a payment says: thanks, what was paid for, and what stays to the customer's credit. */
 export function receiptLetter(payment: Payment, office: Office, words: PaperWords): string {
