@@ -133,7 +133,7 @@ test('goods come back and go back; stock, taxes, balances and profit follow, and
   await begin(page, 'Sales', 'New sale return', 'Harbour Cafe', 'INV-1');
   await page.keyboard.type('9');
   await expect(page.getByText('That is more than can be returned.')).toBeVisible();
-  const [now, rate] = ['returned now', 'rate'].map((field) => page.getByLabel(`Desk lamp, ${field}`));
+  const [now, rate] = ['returned now', 'price'].map((field) => page.getByLabel(`Desk lamp, ${field}`));
   await rate.fill('80');
   // Whoever empties a quantity to type another one has said nothing about the rate.
   for (const typed of ['', '1']) await now.fill(typed);
