@@ -45,6 +45,13 @@ test('a picker works by keyboard alone', async ({ page }) => {
   await page.keyboard.press('Escape');
   await expect(customer(page)).toHaveValue('Lindqvist Interiors');
 
+  // Whoever opens the list and agrees keeps what is chosen, though there are thousands before it.
+  await customer(page).fill('customer 4999');
+  await page.keyboard.press('Enter');
+  await customer(page).click();
+  await page.keyboard.press('Enter');
+  await expect(customer(page)).toHaveValue('Customer 4999');
+
   await customer(page).fill('Wax Ltd');
   await page.keyboard.press('Enter');
   await expect(state(page)).toContainText('create Wax Ltd');

@@ -91,7 +91,12 @@ export class AmountInput {
   protected readonly hint = computed(() => (/^[0.]+$/.test(this.placeholder()) ? this.shownAs(0) : this.placeholder()));
 
   constructor() {
-    const { host, unread } = this;
+    const { host } = this;
+    // Whoever leaves by a key is still in the field.
+    const unread = () => {
+      const typed = this.typed();
+      return typed !== null && this.read(typed) === undefined ? typed : this.unread();
+    };
     const refusalKey = () => (this.whole() ? 'NOT_WHOLE' : 'NOT_AN_AMOUNT');
     inject(DestroyRef).onDestroy(this.amounts.watch({ host, unread, refusalKey, focus: () => this.focus() }));
   }

@@ -19,6 +19,7 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { type Choice, choiceFinder, sameName } from '../../../../books/core/tables/choices.ts';
 import { Icon } from './icon.ts';
 import { LeadsOn } from './leads-on.ts';
+import { markedRow } from './marked-row.ts';
 
 const mostShown = 50;
 /** More than there is room for. The others are drawn once someone goes there: the first letter must not wait for them. */
@@ -57,7 +58,6 @@ export class Picker {
   protected readonly isOpen = signal(false);
   /** How wide the field is, and with it the list. */
   protected readonly width = signal(0);
-  protected readonly marked = signal(0);
   /** Until something else is looked for; the same choices may be given anew at any time. */
   protected readonly isScrolled = linkedSignal({
     source: () => `${this.isOpen()} ${this.term()}`,
@@ -72,7 +72,17 @@ export class Picker {
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
   private readonly finder = computed(() => choiceFinder(this.choices()));
   protected readonly term = computed(() => this.typed()?.trim() ?? '');
-  protected readonly list = computed(() => this.finder()(this.term(), mostShown));
+  /** As long as nothing is typed, what is chosen is among them: whoever opens the list and agrees keeps it. */
+  protected readonly list = computed(() => {
+    const { found, total } = this.finder()(this.term(), mostShown);
+    const chosen = this.isTypedIn() ? undefined : this.chosen();
+    return { total, found: chosen && !found.includes(chosen) ? [chosen, ...found] : found };
+  });
+  /** What Enter takes. */
+  protected readonly marked = markedRow(
+    () => this.list().found,
+    ({ key }) => key,
+  );
   protected readonly drawn = computed(() => {
     const { found } = this.list();
     return this.isScrolled() || this.marked() >= mostSeen ? found : found.slice(0, mostSeen);
@@ -97,16 +107,22 @@ export class Picker {
 
   protected open(): void {
     if (this.isOpen() || this.disabled()) return;
-    const place = this.list().found.findIndex(({ key }) => key === this.value());
-    this.marked.set(Math.max(0, place));
+    this.markChosen();
     this.show();
     this.field().nativeElement.select();
   }
 
   protected search(text: string): void {
-    this.typed.set(text);
-    this.marked.set(0);
+    // The name of what is chosen looks for nothing else; what a scanner types into it is taken back.
+    this.typed.set(text === this.chosen()?.name ? null : text);
+    if (this.isTypedIn()) this.marked.set(0);
+    else this.markChosen();
     if (!this.isOpen()) this.show();
+  }
+
+  private markChosen(): void {
+    const place = this.list().found.findIndex(({ key }) => key === this.value());
+    this.marked.set(Math.max(0, place));
   }
 
   protected take(place: number, goesOn = true): void {

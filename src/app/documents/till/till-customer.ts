@@ -73,12 +73,11 @@ export class TillCustomer {
   );
   protected readonly name = computed(() => this.lookups.nameOf(this.open.party()));
   protected readonly choices = computed(() => {
-    const [walkIn, party] = [this.walkIn(), this.open.party()];
-    const known = this.lookups.withChosen(
-      this.lookups.partyChoices(this.open.side),
-      party === walkIn ? undefined : party,
-    );
-    return walkIn ? [{ key: walkIn.uniqueKeyOfAccount, name: this.lookups.nameOf(walkIn) }, ...known] : known;
+    const walkIn = this.walkIn();
+    const known = this.lookups.withChosen(this.lookups.partyChoices(this.open.side), this.open.party());
+    if (!walkIn) return known;
+    const key = walkIn.uniqueKeyOfAccount;
+    return [{ key, name: this.lookups.nameOf(walkIn) }, ...known.filter((choice) => choice.key !== key)];
   });
 
   begin(): void {

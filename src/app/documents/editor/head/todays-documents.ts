@@ -1,10 +1,11 @@
-import { Component, computed, DestroyRef, ElementRef, inject, resource, signal } from '@angular/core';
+import { Component, computed, DestroyRef, ElementRef, inject, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { thisDay } from '../../../core/today.ts';
+import { AskedSlice } from '../../../lists/asked-slice.ts';
 import { Questions } from '../../../lists/questions.ts';
 import { documentColumns, type DocumentRow } from '../../../../../books/lists/invoices.ts';
-import { everything, type Query } from '../../../../../books/lists/prepared-list.ts';
+import { everything } from '../../../../../books/lists/prepared-list.ts';
 import { cellText, tagTones } from '../../../../../books/core/tables/table.ts';
 import { placeOf } from '../../document-screen.ts';
 import { OpenDocument } from '../open-document.ts';
@@ -88,18 +89,14 @@ export class TodaysDocuments {
 
   protected amountOf = (row: DocumentRow): string => cellText(row, documentColumns.amount, this.questions.wording());
 
-  protected readonly rows = resource({
-    params: () => this.questions.version(),
-    loader: () => {
-      const part = this.open.kind.returns ? 'returns' : '';
-      const query: Query = { ...everything, part, modifiedSince: thisDay() };
-      return this.questions.rows<DocumentRow>({ list: this.open.kind.rows, query, from: 0, to: most });
-    },
-  });
+  private readonly slice = new AskedSlice(
+    () => ({ ...everything, part: this.open.kind.returns ? 'returns' : '', modifiedSince: thisDay() }),
+    (questions, query) => questions.rows<DocumentRow>({ list: this.open.kind.rows, query, from: 0, to: most }),
+  ).slice;
   private readonly room = signal(0);
   protected readonly shown = computed(() => {
     const fitting = Math.max(0, Math.floor((this.room() - titleHeight) / rowHeight));
-    return this.rows.value()?.rows?.slice(0, fitting) ?? [];
+    return this.slice()?.rows.slice(0, fitting) ?? [];
   });
 
   constructor() {

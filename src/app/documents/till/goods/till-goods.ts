@@ -7,7 +7,6 @@ import {
   inject,
   Injector,
   input,
-  linkedSignal,
   output,
   signal,
   viewChild,
@@ -18,6 +17,7 @@ import type { Product, ProductCategory } from '../../../../../books/records/reco
 import { Books } from '../../../core/books/books.ts';
 import { initialsOf } from '../../../core/initials.ts';
 import { Icon } from '../../../core/look/icon.ts';
+import { markedRow } from '../../../core/look/marked-row.ts';
 import { SearchField } from '../../../core/look/search-field.ts';
 import { Notices } from '../../../core/services/notices.ts';
 import { Counter } from '../counter.ts';
@@ -67,9 +67,9 @@ export class TillGoods {
   protected readonly isEmpty = computed(() => !this.shelves().length);
 
   private readonly size = signal({ width: 0, height: 0 });
-  protected readonly scrolled = linkedSignal({ source: this.products, computation: () => 0 });
+  protected readonly scrolled = signal(0);
   /** The tile that the keys are at; Tab leads to it, and past all others. */
-  protected readonly marked = linkedSignal({ source: this.products, computation: () => 0 });
+  protected readonly marked = markedRow(this.products, ({ uniqueKeyProduct }) => uniqueKeyProduct);
   protected readonly columns = computed(() => Math.max(2, Math.floor((this.size().width + gap) / (tileWidth + gap))));
   /** The last tile makes a new product. */
   protected readonly height = computed(() => Math.ceil((this.products().length + 1) / this.columns()) * rowHeight);
@@ -168,7 +168,10 @@ export class TillGoods {
     afterNextRender(focus, { injector: this.injector });
   }
 
+  /** Other goods: what was gone to is not among them. */
   private backToTop(): void {
     this.shelfElement().nativeElement.scrollTop = 0;
+    this.scrolled.set(0);
+    this.marked.set(0);
   }
 }
