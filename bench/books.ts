@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setImmediate as breathe } from 'node:timers/promises';
 import type { Account } from '../books/core/accounts/accounts.ts';
-import { dayNumber, stampOf } from '../books/core/days/days.ts';
+import { dayNumber, stampOf, today } from '../books/core/days/days.ts';
 import { usualFilter } from '../books/core/tables/list-filter.ts';
 import { Lists } from '../books/lists/lists.ts';
 import { everything } from '../books/lists/prepared-list.ts';
@@ -88,24 +88,22 @@ async function measureAccounts(device: Device): Promise<void> {
   books.close();
 }
 
-/** Each report, with everything in it closed; of all time, or of the month that a day book shows. */
+/** The first opening of each report, with everything in it closed; of all time, or of the month that a day book shows. */
 async function measureReports(device: Device): Promise<void> {
-  const reader = new Reader(device.path);
   const month = { from: '2020-03-01', to: '2020-03-31', stepDuration: 5 };
-  reader.stockHistory.getReady();
-  const prepared = new PreparedReport(reader, () => undefined, reportNamed);
   for (const name of Object.keys(reports)) {
     const { titleKey, filters } = reportNamed(name);
     const filter = { ...usualFilter(), moneyAccounts: ['account-bank'], ...(filters.groupDurationOptions && month) };
     const times: number[] = [];
     for (let round = 0; round < 5; round++) {
-      prepared.forget();
+      const reader = new Reader(device.path);
+      const prepared = new PreparedReport(reader, () => undefined, reportNamed);
       times.push(await timed(() => prepared.part({ report: name, filter, wording, view: { from: 0, to: 40 } })));
+      reader.close();
     }
-    const most = device.invoices > 50_000 ? device.invoices / 200 : 300;
+    const most = Math.max(150, 0.0025 * device.invoices);
     await device.report(`the report ${titleKey.toLowerCase().replaceAll('_', ' ')}`, median(times), most);
   }
-  reader.close();
 }
 
 /** An invoice with its payment, beside a bare transaction that writes the same three records. */
@@ -115,11 +113,9 @@ async function measureSaves({ path, orgId, program }: Device): Promise<void> {
   bare.exec('PRAGMA page_size = 8192; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL');
   bare.exec('CREATE TABLE record (text TEXT)');
   const insert = bare.prepare('INSERT INTO record VALUES (?)');
-  const known = JSON.stringify([
-    books.row('sale', 'Sale-2'),
-    books.row('payment', 'Payment-2'),
-    books.row('paymentLink', 'Link-2'),
-  ]);
+  const first = [books.row('sale', 'Sale-2'), books.row('payment', 'Payment-2'), books.row('paymentLink', 'Link-2')];
+  // Written today, as nearly all are.
+  const known = JSON.stringify(first).replaceAll(String(first[0]!['createDate']), String(stampOf(today())));
   const [bareTimes, times]: number[][] = [[], []];
   for (let round = 0; round < 400; round++) {
     const [sale, payment, link] = JSON.parse(known.replaceAll(/(Sale|Payment|Link)-2\b/g, `$1-again-${round}`));

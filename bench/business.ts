@@ -1,6 +1,7 @@
-import type { StoreName } from '../protocol/entities.ts';
-import { addDays, stampOf } from '../books/core/days/days.ts';
+import { entityOfStore, type StoreName } from '../protocol/entities.ts';
+import { addDays, dayOf, stampOf } from '../books/core/days/days.ts';
 import { round2 } from '../books/core/money/rounding.ts';
+import { documentKinds } from '../books/records/documents/document-kinds.ts';
 import type { Row } from '../protocol/rows.ts';
 
 /** A busy shop after ten years. */
@@ -72,10 +73,132 @@ const accountKeys = {
   tax: 'account-tax',
   bank: 'account-bank',
 };
+const costs = ['Wages', 'Freight', 'Rent', 'Fees'];
+
+type Lists = Partial<Record<StoreName, Row[]>>;
+
+/** What was ordered before it was delivered; of every fifth order half is still to come. */
+function orderOf(orgId: number, kind: 'sale' | 'purchase', at: number, document: Row): Lists {
+  const { names, mapping, madeFrom } = documentKinds[kind];
+  const order = documentKinds[madeFrom.order];
+  const [line]: Row[] = document[names.lines];
+  const key = `${document['uniqueKey']}-order`;
+  const common = envelope(orgId, document['createDate']);
+  return {
+    [order.store]: [
+      {
+        ...common,
+        [entityOfStore(order.store)!.key]: key,
+        uniqueKey: key,
+        [order.names.number]: `ORD-${at}`,
+        [order.names.created]: document['createDate'],
+        createDate: document['createDate'],
+        amount: line['total'],
+        uniqueFKClient: document['uniqueKeyFKClient'],
+        orderStatus: 1,
+        [order.names.lines]: [{ ...line, [order.line.key]: `${key}-0`, uniqueFKProduct: line['uniqueKeyFKProduct'] }],
+      },
+    ],
+    [mapping.store]: [
+      {
+        ...common,
+        [mapping.key]: `${key}-delivered`,
+        [mapping.order]: key,
+        [mapping.document]: document['uniqueKey'],
+        [mapping.line]: line['uniqueKeyInvoiceProduct'],
+        uniqueOrderLineItemId: `${key}-0`,
+        [mapping.quantity]: at % 5 ? line['qty'] : line['qty'] / 2,
+      },
+    ],
+  };
+}
+
+/** The first goods of a document come back after a week. */
+function returnOf(orgId: number, kind: 'saleReturn' | 'purchaseReturn', at: number, document: Row): Lists {
+  const { names, line: own, returns, store, voucher: posts } = documentKinds[kind];
+  const [line]: Row[] = document[documentKinds[returns.kind].names.lines];
+  const key = `${document['uniqueKey']}-return`;
+  const time = stampOf(addDays(dayOf(document['createDate']), 7));
+  const [isSale, total] = [kind === 'saleReturn', line['total']];
+  const goods = round2(line['qty'] * line['rate']);
+  return {
+    [store]: [
+      {
+        ...document,
+        ...envelope(orgId, time),
+        [entityOfStore(store)!.key]: key,
+        uniqueKey: key,
+        [names.number]: `RET-${at}`,
+        [names.created]: time,
+        [names.hasLines]: true,
+        createDate: time,
+        amount: total,
+        productAmount: goods,
+        [names.lines]: [{ ...line, [own.key]: `${key}-0` }],
+        [returns.mappings]: [
+          {
+            [returns.mappedLine]: `${key}-0`,
+            [returns.document]: document['uniqueKey'],
+            [returns.sourceLine]: line['uniqueKeyInvoiceProduct'],
+            returnedQuantity: line['qty'],
+          },
+        ],
+        ledgerEntity: voucher(orgId, `L-${key}`, posts.ledgerType, `RET-${at}`, time, [
+          [isSale ? accountKeys.sale : accountKeys.purchase, isSale ? 1 : 2, goods],
+          ...(isSale ? [[accountKeys.tax, 1, round2(total - goods)] as [string, 1 | 2, number]] : []),
+          [document['uniqueKeyFKAccount'], isSale ? 2 : 1, total],
+        ]),
+      },
+    ],
+  };
+}
+
+/** A supplier's bill for something that nobody sells. */
+function expenseOf(orgId: number, at: number, time: number): Row {
+  const [key, amount] = [`Expense-${at}`, 20 + (at % 700)];
+  const [account, party] = [`account-${costs[(at / 5) % costs.length]}`, (at * 4) % size.parties];
+  return {
+    ...envelope(orgId, time),
+    uniqueKeyExpensesEntity: key,
+    uniqueKey: key,
+    expenseFormatNo: `EXP-${at}`,
+    createDate: time,
+    deviceCreateDate: time,
+    uniqueKeyClientEntity: `client-${party}`,
+    amount,
+    grossAmount: amount,
+    expenseChildList: [
+      { uniqueKeyExpensesDetailEntity: `${key}-0`, uniqueKeyExpensesAccountEntity: account, amount, narration: '' },
+    ],
+    taxList: [],
+    narration: '',
+    ledgerEntity: voucher(orgId, `L-${key}`, 3, `EXP-${at}`, time, [
+      [account, 1, amount],
+      [`party-${party}`, 2, amount],
+    ]),
+  };
+}
+
+/** Every tenth sale was ordered, every twentieth comes back, and so on. */
+function* around(
+  orgId: number,
+  first: number,
+  { sale, purchase }: Record<'sale' | 'purchase', Row[]>,
+): Generator<Lists> {
+  for (const [place, document] of sale.entries()) {
+    const at = first + place;
+    if (at % 10 === 2) yield orderOf(orgId, 'sale', at, document);
+    if (at % 20 === 3) yield returnOf(orgId, 'saleReturn', at, document);
+    if (at % 20 === 4) yield orderOf(orgId, 'purchase', at, purchase[place]);
+    if (at % 50 === 5) yield returnOf(orgId, 'purchaseReturn', at, purchase[place]);
+    if (at % 5 === 0) yield { expense: [expenseOf(orgId, at, document['createDate'])] };
+  }
+}
 
 /**
  * A business's books, batch by batch: invoices of two lines, each with a payment and its
- * link, and a purchase for every invoice, so that there is always something to sell.
+ * link, and a purchase for every invoice, so that there is always something to sell. Beside
+ * them there are orders, returns and expenses.
  */
 export function* business(orgId: number, invoices: number): Generator<{ store: StoreName; rows: Row[] }> {
   const random = seeded(7);
@@ -103,6 +226,7 @@ export function* business(orgId: number, invoices: number): Generator<{ store: S
         },
       }),
       account(accountKeys.bank, 'Bank Account', 7),
+      ...costs.map((name, place) => account(`account-${name}`, name, place < 2 ? 5 : 9)),
       ...Array.from({ length: size.parties }, (_, party) =>
         account(`party-${party}`, `${party % 4 ? 'Customer' : 'Supplier'} ${party}`, party % 4 ? 12 : 13, {
           uniqueKeyFKOtherTable: `client-${party}`,
@@ -282,5 +406,8 @@ export function* business(orgId: number, invoices: number): Generator<{ store: S
       }
     }
     for (const [store, list] of Object.entries(rows)) yield { store: store as StoreName, rows: list };
+    for (const lists of around(orgId, from, rows)) {
+      for (const [store, list] of Object.entries(lists)) yield { store: store as StoreName, rows: list };
+    }
   }
 }

@@ -73,6 +73,8 @@ export class Device {
       books.write((draft) => draft.upsert([[store, rows]]), { outlivesPowerCut: false });
       await otherWork();
     }
+    // As at every start of the program.
+    while (books.facts.closeYear());
     books.close();
   }
 }

@@ -187,11 +187,12 @@ export class Lists {
     else if (['rows', 'keys'].includes(name)) yield* this.making(asked as ListQuestion);
   }
 
-  /** Makes one more long list before anybody asks for it; answers whether there was one to make. */
+  /** Makes one more long list ready before anybody asks for it, or searches it; answers whether there was one. */
   *workAhead(): Generator<void, boolean> {
     const { wording } = this;
     if (!wording) return false;
-    const list = longLists.find((name) => this.kept.get(name)?.made !== madeFor(wording));
+    const isReady = (kept?: Kept) => kept?.made === madeFor(wording) && kept.list.isReady;
+    const list = longLists.find((name) => !isReady(this.kept.get(name)));
     if (list) yield* this.readying({ list, wording });
     return !!list;
   }

@@ -165,6 +165,8 @@ export class PreparedList<R extends ListRow> {
   /** What was asked for lately, the newest at the end. */
   private readonly asked = new Map<string, View<R>>();
   private readonly days = new Map<Day, string>();
+  /** Whether the first search waits for nothing. */
+  isReady = false;
 
   constructor(kind: ListKind<R>, source: Source, wording: Wording, of = '') {
     this.kind = kind;
@@ -294,6 +296,7 @@ export class PreparedList<R extends ListRow> {
       entry.text ??= this.textOf(entry.row);
       if (++count % 1000 === 0) yield;
     }
+    this.isReady = true;
   }
 
   private search({ term, part, party, status, from, to, modifiedSince, sort }: Query): View<R> {

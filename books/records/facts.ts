@@ -86,7 +86,18 @@ export interface MovementFact {
   party: string;
   /** Of goods that customers brought back: the sale that they come from, if it is known. */
   returned: string | null;
+  /** By which the file knows the record among its kind, and the party; only there. */
+  numbers?: readonly [record: number, party: number];
 }
+
+/** What the lines of an expense were for. */
+export const spentOn = (store: StoreName, row: Row): Pick<EntryFact, 'account' | 'cents'>[] =>
+  store === 'expense'
+    ? ((row['expenseChildList'] ?? []) as Row[]).map((line) => ({
+        account: line['uniqueKeyExpensesAccountEntity'] ?? '',
+        cents: cents(line['amount']),
+      }))
+    : [];
 
 /** The goods of a line at their own rate; never negative, whichever way they went. */
 export const worthInCents = ({ qty, rate }: Pick<MovementFact, 'qty' | 'rate'>): number => cents(Math.abs(qty) * rate);

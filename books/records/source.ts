@@ -97,6 +97,27 @@ export interface PostedLine extends EntryFact {
   moved: number;
 }
 
+/** A line of an expense. */
+export interface Spent {
+  /** The number under which the file knows the expense, and the line's place in it. */
+  number: number;
+  place: number;
+  day: number;
+  account: string;
+  cents: number;
+}
+
+/** A voucher, told in a few numbers. */
+export interface Posting extends Sums {
+  /** The record that bears it, and the number under which the file knows that. */
+  store: StoreName;
+  number: number;
+  day: number;
+  /** Its `ledgerType`. */
+  kind: number;
+  lines: number;
+}
+
 export type RecordPlace = readonly [store: StoreName, key: string];
 
 /** So many lines of a ledger, from some place on. */
@@ -118,6 +139,9 @@ export interface Source {
   /** The same in parts, between which others can be answered. */
   parts(store: StoreName): Iterable<Iterable<Row>>;
   record(store: StoreName, key: string): Row | undefined;
+  /** The key of a record, and of a customer's or supplier's account, by the numbers under which movements know them. */
+  keyAt(store: StoreName, number: number): string;
+  accountAt(number: number): string;
   /** What no link has settled of a record. */
   restOf(key: string): number;
   /** The rows of a store that name the record. */
@@ -154,8 +178,10 @@ export interface Source {
   ): readonly DocumentFact[];
   /** The places of at least so many of the newest documents or payments of a period, or of all that there are. */
   newest(stores: readonly StoreName[], from: Day | '', to: Day | '', count: number): readonly RecordPlace[];
-  /** The records that bear a voucher of a period, in the order of its days. */
-  postingBetween(from: Day | '', to: Day | ''): readonly { store: StoreName; record: Row }[];
+  /** What was spent in a period, expense by expense. */
+  spentBetween(from: Day | '', to: Day | ''): readonly Spent[];
+  /** The vouchers of a period, in the order of its days. */
+  postingBetween(from: Day | '', to: Day | ''): readonly Posting[];
   /** What was posted on an account in a period, line by line, in the order of its days. */
   postedOn(account: string, from?: Day | '', to?: Day | '', part?: LedgerPart): readonly PostedLine[];
   countPosted(account: string, from: Day | '', to: Day | ''): number;

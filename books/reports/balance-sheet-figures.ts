@@ -16,7 +16,7 @@ import type { Stock } from '../records/stock/stock.ts';
 import { netProfit } from './period-profits.ts';
 import { costsTaxes, incomeAndCosts, type Span } from './profit-loss.ts';
 import { debitOf, toCents } from './profit-sections.ts';
-import { trackedByName } from './tracked-products.ts';
+import { trackedByName, trackedProducts } from './tracked-products.ts';
 
 export interface SheetRow {
   name: string | Said;
@@ -96,11 +96,12 @@ function accountItems(books: Source, accounts: readonly Account[], to: Day | '')
 /** The state at the end of a period, and what the period has earned. */
 export function balanceSheet(books: Source, { from, to }: Span): BalanceSheet {
   const accounts = books.office.rows('account') as readonly Account[];
-  const earned = netProfit(books, { from, to });
-  const earnedInAll = netProfit(books, { from: '', to });
+  const products = trackedProducts(books);
+  const earned = netProfit(books, { from, to }, products);
+  const earnedInAll = from > books.firstDay ? netProfit(books, { from: '', to }, products) : earned;
   // Income and costs from before the books began are profit that the business has kept.
   const kept = accounts.filter((account) => incomeAndCosts.includes(account.accountType) || isCostlyTax(account));
-  const tracked = trackedByName(books);
+  const tracked = trackedByName(books, products);
   const days = tracked.length ? [addDays(books.firstDay, -1), to] : [];
   const [begun, now] = books.stockHistory.at(days);
   const worth = (stocks: ReadonlyMap<string, Stock>, product: string) => toCents(stocks.get(product)?.value ?? 0);

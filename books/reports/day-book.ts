@@ -1,10 +1,11 @@
-import { dayNumber, dayOf } from '../core/days/days.ts';
+import { dayOf } from '../core/days/days.ts';
 import type { ReportRow } from '../core/tables/table.ts';
 import { nameOf, titleOf } from '../lists/ledger.ts';
 import { sumOf } from '../records/documents/amounts.ts';
 import { debit, type Voucher } from '../records/record-types.ts';
+import type { Posting } from '../records/source.ts';
+import { linesOf } from './line-by-line.ts';
 import { countedFrom } from './profit-loss.ts';
-import { toCents } from './profit-sections.ts';
 import type { Report } from './report.ts';
 
 const aDay = 8;
@@ -31,15 +32,31 @@ export const dayBook: Report = {
   },
   make(books, { filter, wording }) {
     const isByType = filter.stepDuration === aDay || filter.bookOrder === 'byType';
-    const vouchers = books
-      .postingBetween(countedFrom(books, filter), filter.to)
-      .map(({ record }) => record['ledgerEntity'] as Voucher);
+    const vouchers = [...books.postingBetween(countedFrom(books, filter), filter.to)];
     // Whatever is of one kind stays in the order of its days.
-    if (isByType)
-      vouchers.sort((a, b) => a.ledgerType - b.ledgerType || dayNumber(a.createDate) - dayNumber(b.createDate));
-    const sides = (lines: Voucher['ledgerDetailList'], side: number) =>
-      sumOf(lines, (line) => (line.drCrType === side ? toCents(line.amount) : 0)) / 100;
-    const all = vouchers.flatMap(({ ledgerDetailList }) => ledgerDetailList);
+    if (isByType) vouchers.sort((a, b) => a.kind - b.kind || a.day - b.day);
+    const rowsOf = ({ store, number }: Posting, at: number): ReportRow[] => {
+      const voucher: Voucher = books.record(store, books.keyAt(store, number))!['ledgerEntity'];
+      // Debit stands first, whatever was written first.
+      return voucher.ledgerDetailList
+        .toSorted((a, b) => a.drCrType - b.drCrType)
+        .map((line, place) => ({
+          ...(!place && {
+            day: dayOf(voucher.createDate),
+            type: titleOf(voucher),
+            number: voucher.transactionNo ?? '',
+            place: at + 1,
+          }),
+          account: nameOf(books.office.account(line.uniqueKeyAccount), wording),
+          [line.drCrType === debit ? 'debit' : 'credit']: line.amount,
+        }));
+    };
+    const result: ReportRow = {
+      look: 'result',
+      type: { say: 'ENTRIES_IN_ALL', of: { count: vouchers.length } },
+      debit: sumOf(vouchers, (voucher) => voucher.debit) / 100,
+      credit: sumOf(vouchers, (voucher) => voucher.credit) / 100,
+    };
     return {
       columns: [
         { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
@@ -49,33 +66,12 @@ export const dayBook: Report = {
         { field: 'debit', titleKey: 'DEBIT', kind: 'money', width: 120 },
         { field: 'credit', titleKey: 'CREDIT', kind: 'money', width: 120 },
       ],
-      rows: [
-        ...vouchers.flatMap((voucher, at) =>
-          // Debit stands first, whatever was written first.
-          voucher.ledgerDetailList
-            .toSorted((a, b) => a.drCrType - b.drCrType)
-            .map((line, place): ReportRow => ({
-              ...(!place && {
-                day: dayOf(voucher.createDate),
-                type: titleOf(voucher),
-                number: voucher.transactionNo ?? '',
-                place: at + 1,
-              }),
-              account: nameOf(books.office.account(line.uniqueKeyAccount), wording),
-              [line.drCrType === debit ? 'debit' : 'credit']: line.amount,
-            })),
-        ),
-        ...(vouchers.length
-          ? [
-              {
-                look: 'result' as const,
-                type: { say: 'ENTRIES_IN_ALL', of: { count: vouchers.length } },
-                debit: sides(all, debit),
-                credit: sides(all, 3 - debit),
-              },
-            ]
-          : []),
-      ],
+      rows: [],
+      lines: linesOf(
+        vouchers.map(({ lines }) => lines),
+        (at) => rowsOf(vouchers[at], at),
+        vouchers.length ? [result] : [],
+      ),
     };
   },
 };

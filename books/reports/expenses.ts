@@ -1,38 +1,20 @@
 import { expense, indirectExpense } from '../core/accounts/account-types.ts';
-import { dayNumber, dayOf, type Day } from '../core/days/days.ts';
+import { dayNumbered } from '../core/days/days.ts';
 import type { Column, ReportRow, Said, Wording } from '../core/tables/table.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { nameOf } from '../lists/ledger.ts';
 import { sumOf } from '../records/documents/amounts.ts';
-import type { Source } from '../records/source.ts';
+import type { Source, Spent } from '../records/source.ts';
 import { groupedBy, shownBy } from './choices.ts';
 import { firstColumn, partyName } from './dealings.ts';
 import { gathered } from './gathered.ts';
 import { countedFrom, type Span } from './profit-loss.ts';
-import { toCents } from './profit-sections.ts';
 import type { Report } from './report.ts';
 import { dayLabel } from '../core/days/typed-day.ts';
 
-/** A line of an expense on an account that is there. */
-interface Spent {
-  voucher: Row;
-  line: Row;
-  day: Day;
-  account: string;
-  cents: number;
-}
-
-function spentIn(books: Source, span: Span): Spent[] {
-  const first = countedFrom(books, span);
-  return [...books.records('expense')].flatMap((voucher) => {
-    const day = dayOf(voucher['createDate']);
-    if (day < first || (span.to && day > span.to)) return [];
-    return ((voucher['expenseChildList'] ?? []) as Row[]).flatMap((line) => {
-      const account = line['uniqueKeyExpensesAccountEntity'];
-      return books.office.account(account) ? [{ voucher, line, day, account, cents: toCents(line['amount']) }] : [];
-    });
-  });
-}
+/** Only on accounts that are there. */
+const spentIn = (books: Source, span: Span): Spent[] =>
+  books.spentBetween(countedFrom(books, span), span.to).filter(({ account }) => books.office.account(account));
 
 /** What was spent, by time or by what it was for. */
 export const expenseReport: Report = {
@@ -49,11 +31,7 @@ export const expenseReport: Report = {
   make(books, { filter, wording }) {
     const { groupBy } = filter;
     const isByTime = filter.expensesBy === 'byTime';
-    const spent = spentIn(books, filter).map(({ voucher, account: thing, cents }) => ({
-      day: dayNumber(voucher['createDate']),
-      thing,
-      figures: [cents],
-    }));
+    const spent = spentIn(books, filter).map(({ day, account: thing, cents }) => ({ day, thing, figures: [cents] }));
     return {
       columns: [
         firstColumn(groupBy, isByTime, 'EXPENSE'),
@@ -73,14 +51,16 @@ export const expenseReport: Report = {
 const types: Record<number, Said> = { [expense]: { say: 'DIRECT' }, [indirectExpense]: { say: 'INDIRECT' } };
 const { compare } = new Intl.Collator(undefined, { numeric: true });
 
+const voucherOf = (books: Source, { number }: Spent): Row => books.record('expense', books.keyAt('expense', number))!;
+
 /** What makes the groups of the detailed report: their keys, by which they stand in order, and their names. */
 const groupings: Record<string, { titleKey: string; of(spent: Spent, books: Source, wording: Wording): string }> = {
-  byTime: { titleKey: 'DAILY', of: ({ day }) => day },
+  byTime: { titleKey: 'DAILY', of: ({ day }) => dayNumbered(day) },
   byExpense: {
     titleKey: 'EXPENSE',
     of: ({ account }, books, wording) => nameOf(books.office.account(account), wording),
   },
-  byVoucher: { titleKey: 'VOUCHER', of: ({ voucher }) => voucher['expenseFormatNo'] ?? '' },
+  byVoucher: { titleKey: 'VOUCHER', of: (spent, books) => voucherOf(books, spent)['expenseFormatNo'] ?? '' },
 };
 
 /** Every line of every expense. */
@@ -99,7 +79,7 @@ export const detailedExpenseReport: Report = {
     const { titleKey, of } = groupings[filter.expenseDetailsBy];
     const isByVoucher = filter.expenseDetailsBy === 'byVoucher';
     const spent = spentIn(books, filter);
-    const groups = [...Map.groupBy(spent, (one) => of(one, books, wording))].sort(([a], [b]) => compare(a, b));
+    const groups = new Map([...Map.groupBy(spent, (one) => of(one, books, wording))].sort(([a], [b]) => compare(a, b)));
     const accountName = ({ account }: Spent) => nameOf(books.office.account(account), wording);
     const inOrder = (own: readonly Spent[]) =>
       own.toSorted((a, b) =>
@@ -119,27 +99,29 @@ export const detailedExpenseReport: Report = {
         ...(isByVoucher ? [notes] : []),
       ],
       rows: [
-        ...groups.flatMap(([group, own], at): ReportRow[] => [
-          {
-            look: 'group',
-            key: `${group} `,
-            name: labelOf(group),
-            amount: sum(own),
-            place: at + 1,
-            notes: own[0].voucher['narration'] ?? '',
-          },
-          ...inOrder(own).map((one) => ({
-            within: `${group} `,
-            name: one.voucher['expenseFormatNo'] ?? '',
-            day: one.day,
+        ...Array.from(groups, ([group, own], at): ReportRow => ({
+          look: 'group',
+          key: `${group} `,
+          name: labelOf(group),
+          amount: sum(own),
+          place: at + 1,
+          ...(isByVoucher && { notes: voucherOf(books, own[0])['narration'] ?? '' }),
+        })),
+        ...(spent.length ? [{ look: 'result' as const, name: { say: 'SUB_TOT_LABEL' }, amount: sum(spent) }] : []),
+      ],
+      inside: (within) =>
+        inOrder(groups.get(within.slice(0, -1))!).map((one) => {
+          const voucher = voucherOf(books, one);
+          return {
+            within,
+            name: voucher['expenseFormatNo'] ?? '',
+            day: dayNumbered(one.day),
             account: accountName(one),
             type: types[books.office.account(one.account)!.accountType] ?? '',
             amount: one.cents / 100,
-            notes: one.line['narration'] ?? '',
-          })),
-        ]),
-        ...(spent.length ? [{ look: 'result' as const, name: { say: 'SUB_TOT_LABEL' }, amount: sum(spent) }] : []),
-      ],
+            notes: voucher['expenseChildList'][one.place]['narration'] ?? '',
+          };
+        }),
     };
   },
 };

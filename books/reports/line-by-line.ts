@@ -13,7 +13,7 @@ import {
 import type { DocumentFact, Source } from '../records/source.ts';
 import { partyName } from './dealings.ts';
 import { countedFrom } from './profit-loss.ts';
-import type { Report } from './report.ts';
+import type { Report, ReportAnswer } from './report.ts';
 
 interface Detailed {
   report: Pick<Report, 'titleKey' | 'windowTitle' | 'workbook' | 'file' | 'group'>;
@@ -84,6 +84,27 @@ function rowsOf(books: Source, kind: DocumentKind, { store, key }: DocumentFact,
   });
 }
 
+/** The rows of many records, of which only those in view are read; each is known to have so many. */
+export function linesOf(
+  counts: readonly number[],
+  rowsAt: (place: number) => readonly ReportRow[],
+  last: readonly ReportRow[] = [],
+): NonNullable<ReportAnswer['lines']> {
+  /** The place of the first row of each record. */
+  const places = new Int32Array(counts.length + 1);
+  for (const [at, count] of counts.entries()) places[at + 1] = places[at] + count;
+  return {
+    count: places[counts.length] + last.length,
+    rows(from, to) {
+      const rows: ReportRow[] = [];
+      let at = places.findLastIndex((place) => place <= from);
+      const skipped = from - places[at];
+      for (; at < counts.length && places[at] < to; at++) rows.push(...rowsAt(at));
+      return [...rows, ...last].slice(skipped, skipped + to - from);
+    },
+  };
+}
+
 /** Every line of every document, and what concerns each as a whole. */
 const lineByLine = ({ report, name, numberKey, partyKey, qtyKey, rateKey }: Detailed): Report => {
   const kind = documentKind(name);
@@ -99,10 +120,6 @@ const lineByLine = ({ report, name, numberKey, partyKey, qtyKey, rateKey }: Deta
     filters: { showDurationList: true, ...(kind.returns && { turns: [withDocuments] }) },
     make(books, { filter, wording }) {
       const documents = books.documentsBetween([kind.store], countedFrom(books, filter), filter.to);
-      /** The place of the first line of each document. */
-      const places = new Int32Array(documents.length + 1);
-      for (const [at, { lines }] of documents.entries()) places[at + 1] = places[at] + lines;
-      const count = places[documents.length];
       return {
         columns: [
           { field: 'day', titleKey: 'DATE', kind: 'day', width: 90, weight: 'soft' },
@@ -120,17 +137,10 @@ const lineByLine = ({ report, name, numberKey, partyKey, qtyKey, rateKey }: Deta
             : []),
         ],
         rows: [],
-        lines: {
-          count,
-          rows(from, to) {
-            const rows: ReportRow[] = [];
-            let at = places.findLastIndex((place) => place <= from);
-            const skipped = from - places[at];
-            for (; at < documents.length && places[at] < to; at++)
-              rows.push(...rowsOf(books, kind, documents[at], wording));
-            return rows.slice(skipped, skipped + to - from);
-          },
-        },
+        lines: linesOf(
+          documents.map(({ lines }) => lines),
+          (at) => rowsOf(books, kind, documents[at], wording),
+        ),
       };
     },
   };

@@ -35,15 +35,27 @@ interface Ordered {
   pending: number;
 }
 
+/** After so many orders it is faster to read everything that was delivered than to look for that of each. */
+const mostSingle = 1000;
+
 function orderedLines(books: Source, name: Orders['kind'], span: Span): Ordered[] {
   const { store, names, parts } = documentKinds[name];
   const first = countedFrom(books, span);
-  return [...books.records(store)].flatMap((order) => {
+  const orders = [...books.records(store)].filter((order) => {
+    const day = dayOf(order['createDate']);
+    return day >= first && (!span.to || day <= span.to);
+  });
+  const { mapping } = documentKinds[name === 'saleOrder' ? 'sale' : 'purchase'];
+  const delivered =
+    orders.length > mostSingle ? Map.groupBy(books.records(mapping.store), (row) => row[mapping.order]) : undefined;
+  return orders.flatMap((order) => {
     const day = dayOf(order['createDate']);
     const party = books.office.accountOfClient(order[parts.client])?.uniqueKeyOfAccount;
-    if (!party || day < first || (span.to && day > span.to)) return [];
-    const key = order[name === 'saleOrder' ? 'uniqueSaleOrderId' : 'uniquePurchaseOrderId'];
-    const { lines } = deliveryOf(store, order, (other) => books.naming(key, other));
+    if (!party) return [];
+    const key = order[mapping.order];
+    const { lines } = deliveryOf(store, order, (other) =>
+      delivered ? (delivered.get(key) ?? []) : books.naming(key, other),
+    );
     return lines.map(({ line, qty }) => ({
       product: line[parts.product],
       party,
@@ -85,7 +97,7 @@ const ordersReport = ({ report, kind, partyKey, by, ways, gathers, gathersKey, m
       party: partyName(books, wording as Wording),
     };
     const [outer, inner] = isByProduct ? (['product', 'party'] as const) : (['party', 'product'] as const);
-    const tracked = trackedProducts(books);
+    const tracked = trackedProducts(books, [...products.values()]);
     const stocks = tracked.size ? books.stocks() : new Map<string, typeof noStock>();
     const ofProduct = (key: string) => ({
       unit: products.get(key)!.unit,
@@ -100,6 +112,7 @@ const ordersReport = ({ report, kind, partyKey, by, ways, gathers, gathersKey, m
         .map(([key, its]) => ({ key, its, name: names[by](key) }))
         .sort((a, b) => compare(a.name, b.name));
 
+    const groups = new Map(named(lines, outer).map((group) => [group.key, group]));
     const rowsIn = (key: string, own: readonly Ordered[]): ReportRow[] =>
       isGathered
         ? named(own, inner).map(({ key: other, its, name }) => ({
@@ -134,10 +147,15 @@ const ordersReport = ({ report, kind, partyKey, by, ways, gathers, gathersKey, m
     ];
     return {
       columns: columns.filter((column) => !!column),
-      rows: named(lines, outer).flatMap(({ key, its, name }, at): ReportRow[] => [
-        { look: 'group', key, name, place: at + 1, ...sums(its), ...(isByProduct && ofProduct(key)) },
-        ...rowsIn(key, its),
-      ]),
+      rows: Array.from(groups.values(), ({ key, its, name }, at): ReportRow => ({
+        look: 'group',
+        key,
+        name,
+        place: at + 1,
+        ...sums(its),
+        ...(isByProduct && ofProduct(key)),
+      })),
+      inside: (key) => rowsIn(key, groups.get(key)!.its),
     };
   },
 });

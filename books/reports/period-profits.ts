@@ -1,8 +1,9 @@
 import { expense, indirectExpense, otherIncome, purchase, sale, tax } from '../core/accounts/account-types.ts';
 import type { Account } from '../core/accounts/accounts.ts';
-import { dayNumber, dayNumbered, stampOf, type Day } from '../core/days/days.ts';
+import { addDays, dayNumber, dayNumbered, stampOf, type Day } from '../core/days/days.ts';
 import { isCostlyTax } from '../core/accounts/tax-accounts.ts';
 import { sumOf } from '../records/documents/amounts.ts';
+import type { Product } from '../records/record-types.ts';
 import { nothingMoved, type Source, type Sums } from '../records/source.ts';
 import {
   costsTaxes,
@@ -13,7 +14,7 @@ import {
   saleReturnVoucher,
   type Span,
 } from './profit-loss.ts';
-import { creditOf, debitOf } from './profit-sections.ts';
+import { creditOf, debitOf, toCents } from './profit-sections.ts';
 import { trackedProducts } from './tracked-products.ts';
 
 /** What one period has earned, in cents. */
@@ -96,8 +97,17 @@ export const otherResult = (books: Source, span: Span): { income: number; expens
   expense: sumOfTypes(books, span, [indirectExpense], debitOf),
 });
 
+/** By how much the stock of tracked products is worth more at the end of a span than before it, in cents. */
+function stockChange(books: Source, { from, to }: Span, tracked: ReadonlyMap<string, Product>): number {
+  const days = tracked.size ? [addDays(from, -1), to] : [];
+  const [before = 0, after = 0] = books.stockHistory
+    .at(days)
+    .map((stocks) => sumOf([...stocks], ([product, { value }]) => (tracked.has(product) ? toCents(value) : 0)));
+  return after - before;
+}
+
 /** What is left of it all in the end, without telling how: in cents. */
-export function netProfit(books: Source, span: Span): number {
+export function netProfit(books: Source, span: Span, tracked = trackedProducts(books)): number {
   const { from, to } = counted(books, span);
   const accounts = books.office.rows('account') as readonly Account[];
   const taxes = accounts.filter(isCostlyTax).map((account) => account.uniqueKeyOfAccount);
@@ -105,6 +115,6 @@ export function netProfit(books: Source, span: Span): number {
   return (
     sumOfTypes(books, span, incomeAndCosts, creditOf) -
     sumOf(taxed, debitOf) +
-    sumOf(stockChanges(books, { from, to }), ([, cents]) => cents)
+    stockChange(books, { from, to }, tracked)
   );
 }

@@ -8,12 +8,11 @@ import { partyName } from './dealings.ts';
 import { countedFrom, profitAndLoss, type ProfitAndLoss, type Span } from './profit-loss.ts';
 import { toCents, type ProfitRow } from './profit-sections.ts';
 import type { Report } from './report.ts';
-import { trackedProducts } from './tracked-products.ts';
 
 /** What something has earned before expenses, in cents. */
-interface Earned {
-  key: string;
-  name: string | Said;
+interface Earned extends Partial<Sold> {
+  key?: string;
+  name?: string | Said;
   sale: number;
   back: number;
   cost: number;
@@ -50,26 +49,31 @@ function byProduct(profit: ProfitAndLoss): Earned[] {
   return [...products.values()].filter(({ sale, back, cost }) => sale || back || cost).sort(byName);
 }
 
-const soldIn = (books: Source, span: Span) =>
-  books.stockHistory.sold(countedFrom(books, span), span.to, trackedProducts(books));
+const soldIn = (books: Source, by: 'document' | 'customer', span: Span, { tracked }: ProfitAndLoss) =>
+  books.stockHistory.sold(by, countedFrom(books, span), span.to, tracked);
 
-const earnedBy = ({ worth, cost }: Sold) => ({ sale: Math.max(0, worth), back: Math.max(0, -worth), cost });
+/** The newest first. */
+const byDocument = (books: Source, span: Span, _: Wording, profit: ProfitAndLoss): Earned[] =>
+  soldIn(books, 'document', span, profit).sort((one, other) => other.day - one.day);
 
-/** The newest first; keys begin with the moment in which they were made. */
-const byDocument = (books: Source, span: Span): Earned[] =>
-  Array.from(soldIn(books, span), ([key, sold]) => ({ key, name: '', day: sold.day, ...earnedBy(sold) })).sort(
-    (one, other) => other.day - one.day || (one.key < other.key ? 1 : -1),
-  );
+const kindOf = ({ isReturn }: Earned) => documentKinds[isReturn ? 'saleReturn' : 'sale'];
 
-function byCustomer(books: Source, span: Span, wording: Wording): Earned[] {
+/** Those of one day, too, as soon as one of them is seen: their keys begin with the moment in which they were made. */
+function putInOrder(books: Source, rows: Earned[], place: number): void {
+  if (rows[place].key) return;
+  const isOther = (row: Earned) => row.day !== rows[place].day;
+  const from = rows.findLastIndex((row, at) => at < place && isOther(row)) + 1;
+  const end = rows.findIndex((row, at) => at > place && isOther(row));
+  const own = rows.slice(from, end < 0 ? rows.length : end);
+  for (const row of own) row.key = books.keyAt(kindOf(row).store, row.number!);
+  rows.splice(from, own.length, ...own.sort((one, other) => (one.key! < other.key! ? 1 : -1)));
+}
+
+function byCustomer(books: Source, span: Span, wording: Wording, profit: ProfitAndLoss): Earned[] {
   const customers = new Map<string, Earned>();
   const nameOf = partyName(books, wording);
-  const sold = soldIn(books, span);
-  for (const { key, party } of books.documentsBetween(['sale', 'saleReturn'], countedFrom(books, span), span.to)) {
-    const own = sold.get(key);
-    if (!own) continue;
-    const { sale, back, cost } = earnedBy(own);
-    const account = books.office.accountOfClient(party)?.uniqueKeyOfAccount ?? '';
+  for (const { number, sale, back, cost } of soldIn(books, 'customer', span, profit)) {
+    const account = books.office.account(books.accountAt(number))?.uniqueKeyOfAccount ?? '';
     const known = customers.get(account) ?? { key: account, name: nameOf(account), sale: 0, back: 0, cost: 0 };
     known.sale += sale;
     known.back += back;
@@ -84,7 +88,7 @@ interface Kind {
   nameKey: string;
   rows(books: Source, span: Span, wording: Wording, profit: ProfitAndLoss): Earned[];
   /** What only the record tells of a row: asked for those that are seen. */
-  more?(books: Source, key: string, wording: Wording): Partial<ReportRow>;
+  more?(books: Source, rows: Earned[], place: number, wording: Wording): Partial<ReportRow>;
   columns?: readonly Column[];
 }
 
@@ -125,10 +129,11 @@ const profitBy = ({ report, nameKey, rows, more, columns = [] }: Kind): Report =
     ];
     const isEmpty = !known.length && !last.some((row) => row['profit'] || row['sale'] || row['cost']);
     const rowAt = (place: number): ReportRow => {
+      if (place >= known.length) return last[place - known.length];
+      const own = more?.(books, known, place, wording);
       const row = known[place];
-      if (!row) return last[place - known.length];
       const marks = row.isShort && { marks: ['LESS_THAN_NONE'] as const };
-      return { name: row.name, ...figures(row), ...more?.(books, row.key, wording), ...marks };
+      return { name: row.name, ...figures(row), ...own, ...marks };
     };
     const money = (field: string, titleKey: string): Column => ({
       field,
@@ -180,9 +185,10 @@ export const profitByInvoice = profitBy({
     { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
     { field: 'party', titleKey: 'CUSTOMER', kind: 'text' },
   ],
-  more(books, key, wording) {
-    const kind = books.record('sale', key) ? documentKinds.sale : documentKinds.saleReturn;
-    const record = books.record(kind.store, key)!;
+  more(books, rows, place, wording) {
+    putInOrder(books, rows, place);
+    const kind = kindOf(rows[place]);
+    const record = books.record(kind.store, rows[place].key!)!;
     return {
       name: record[kind.names.number],
       day: dayOf(record['createDate']),

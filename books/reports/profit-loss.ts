@@ -37,6 +37,8 @@ export interface ProfitAndLoss {
   otherIncome: ProfitSection;
   otherExpense: ProfitSection;
   net: number;
+  /** The products whose stock counts. */
+  tracked: ReadonlySet<string>;
   /** The products of which more has left by the end than there was. */
   short: ReadonlySet<string>;
 }
@@ -159,6 +161,7 @@ class Statements {
       },
       gross: gross / 100,
       net: (gross + centsOf(rows.otherIncome) - centsOf(rows.otherExpense)) / 100,
+      tracked: this.tracked,
       short: new Set([...this.tracked].filter((product) => after.get(product)?.wasShort)),
     };
   }

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import type { Row } from '../../protocol/rows.ts';
 import { newAccount, newOpeningBalance, type Account } from '../core/accounts/accounts.ts';
 import { addDays, dayNumber, stampOf, type Day } from '../core/days/days.ts';
@@ -87,6 +87,8 @@ class Business {
       bookKeepingStartDate: stampOf(firstDay),
       inventoryEnable: true,
       inventoryValuationMethod: byAverage ? 1 : 0,
+      // Its year may end amid these days.
+      fyYearFromDate: stampOf(pick([firstDay, '2026-03-01'])),
     };
     this.books.write((draft) => draft.put('setting', { deviceSettings: JSON.stringify(settings) }));
     this.books.storeMultipleDataToDB({
@@ -103,6 +105,13 @@ class Business {
     this.reader = new Reader(this.books.path);
     this.books.onChange((_, touched) => this.reader.refresh([], touched));
     opened.push(this.reader, this.books);
+  }
+
+  /** As when the program starts on some day, even by a clock that is wrong. */
+  close(): void {
+    vi.useFakeTimers({ now: stampOf(day()), toFake: ['Date'] });
+    while (this.books.facts.closeYear());
+    vi.useRealTimers();
   }
 
   grow(): void {
@@ -387,6 +396,7 @@ test(
       for (let step = 0; step < 50; step++) {
         if (chance(0.9)) business.grow();
         else business.shrink();
+        if (chance(0.1)) business.close();
         const cut = day();
         check(business, [cut, addDays(cut, 1 + upTo(40))]);
       }

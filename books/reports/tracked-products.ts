@@ -21,5 +21,5 @@ export function trackedProducts(books: Source, all?: readonly Product[]): Readon
 
 const { compare } = new Intl.Collator(undefined, { numeric: true });
 
-export const trackedByName = (books: Source): Product[] =>
-  [...trackedProducts(books).values()].sort((a, b) => compare(a.productName, b.productName));
+export const trackedByName = (books: Source, tracked = trackedProducts(books)): Product[] =>
+  [...tracked.values()].sort((a, b) => compare(a.productName, b.productName));

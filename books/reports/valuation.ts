@@ -18,7 +18,6 @@ import {
   type Stock,
   type StockStep,
 } from '../records/stock/stock.ts';
-import { StockHistory } from '../records/stock/stock-history.ts';
 import { financialYear } from '../core/days/years.ts';
 import { countedFrom } from './profit-loss.ts';
 import type { Report } from './report.ts';
@@ -44,11 +43,7 @@ const batchRules = (books: Source) => ({ ...stockRules(books.office.settings), b
 /** What is there now, valued by batches even where the balance sheet has averages. */
 function stocksByBatches(books: Source): ReadonlyMap<string, Stock> {
   if (!stockRules(books.office.settings).byAverage) return books.stocks();
-  const history = new StockHistory(
-    (product) => books.movements(product),
-    () => batchRules(books),
-  );
-  return history.at([''])[0];
+  return books.stockHistory.byBatches().at([''])[0];
 }
 
 /** The list of what there is has no past; goods that are to come already count. */

@@ -1,5 +1,5 @@
+import type { SQLInputValue } from 'node:sqlite';
 import { storeNames, type StoreName } from '../../protocol/entities.ts';
-import type { Row } from '../../protocol/rows.ts';
 import { movementOrder, type MovementFact, type MovementOrder } from '../records/facts.ts';
 import {
   nothingMoved,
@@ -8,24 +8,38 @@ import {
   type DocumentFact,
   type LedgerPart,
   type Posted,
+  type Posting,
   type PostedLine,
   type RecordPlace,
+  type Spent,
   type Sums,
   type Traded,
   type Turnover,
 } from '../records/source.ts';
 import { quantity } from '../records/stock/stock.ts';
+import type { StockEnds } from '../records/stock/stock-end.ts';
 import { codeOf, numberOf } from './fact-tables.ts';
 import type { BooksFile } from './file.ts';
+import { endsIn } from './stock-ends.ts';
+import { always, sumsIn } from './year-sums.ts';
 
 /** On one day goods come before the money for them: purchases, sales, expenses, payments, and then all others. */
 const placeInDay = 'CASE kind WHEN 2 THEN 0 WHEN 1 THEN 1 WHEN 3 THEN 2 WHEN 5 THEN 3 WHEN 6 THEN 4 ELSE 5 END';
 
+/** Beyond so many names it is faster to read them all. */
+const mostSingle = 1000;
+
 /** The numbers of some records, whose keys are given as JSON. */
 const these = 'SELECT id FROM name WHERE key IN (SELECT value FROM json_each(?))';
 
+/** The products that have moved since the newest end of any by the rules in ?1, or have none of that day. */
+const newestEnd = '(SELECT max(last) FROM stock_end WHERE rules = ?1)';
+const unended = `SELECT product AS id FROM movement_sum WHERE last = ${always} AND product NOT IN (
+  SELECT product FROM stock_end WHERE rules = ?1 AND last = ${newestEnd}
+) UNION SELECT product FROM movement INDEXED BY movement_of_day WHERE day > coalesce(${newestEnd}, -1e9)`;
+
 /** What lists and reports ask of the facts: sums over vouchers, movements and documents. */
-export class FactSums {
+export class FactSums implements StockEnds {
   private readonly file: BooksFile;
 
   constructor(file: BooksFile) {
@@ -34,44 +48,61 @@ export class FactSums {
 
   /** What all vouchers of a period move on every account. */
   all(from = -Infinity, to = Infinity): Map<string, Sums> {
-    // Of many days all lines are gone through, and account by account that takes a third of the time.
-    const index = to - from > 366 ? 'entry_of_account' : 'entry_of_day';
+    const [query, ...values] = sumsIn(this.file, 'entry', [from, to]);
     const found = this.file.all(
       `SELECT name.key, debit, credit FROM name JOIN (
-         SELECT account, sum(iif(side = 1, cents, 0)) AS debit, sum(iif(side = 2, cents, 0)) AS credit
-         FROM entry INDEXED BY ${index} WHERE day BETWEEN ? AND ? GROUP BY account
+         SELECT account, sum(debit) AS debit, sum(credit) AS credit FROM (${query}) GROUP BY account
        ) ON account = name.id`,
-      ...[Math.max(from, -1e9), Math.min(to, 1e9)],
+      ...values,
     );
     return new Map(
       found.map(([key, debit, credit]) => [key as string, { debit: debit as number, credit: credit as number }]),
     );
   }
 
-  /** The records that bear the vouchers of a period, in its order. */
-  posting(from: number, to: number): { store: StoreName; record: Row }[] {
+  /** What was spent in a period, expense by expense. */
+  spent(from: number, to: number): Spent[] {
     const found = this.file.all(
-      `SELECT DISTINCT day, ${placeInDay}, store, uuid FROM entry WHERE day BETWEEN ? AND ? ORDER BY 1, 2, 3, 4`,
+      `SELECT uuid, place, day, key, cents FROM spent JOIN name ON id = account WHERE day BETWEEN ? AND ?
+       ORDER BY uuid, place`,
+      ...[Math.max(from, -1e9), Math.min(to, 1e9)],
+    );
+    return found.map(([number, place, day, account, cents]) => ({ number, place, day, account, cents })) as Spent[];
+  }
+
+  /** The vouchers of a period, in its order. */
+  posting(from: number, to: number): Posting[] {
+    const found = this.file.all(
+      `SELECT day, ${placeInDay}, store, uuid, kind, count(*), sum(iif(side = 1, cents, 0)), sum(iif(side = 2, cents, 0))
+       FROM entry WHERE day BETWEEN ? AND ? GROUP BY 1, 2, 3, 4`,
       ...[Math.max(from, -1e9), Math.min(to, 1e9)],
     ) as number[][];
-    return found.map(([, , code, uuid]) => {
-      const store = storeNames[code];
-      return { store, record: this.file.rowsBy(store, '_uuid = ?', uuid)[0] };
-    });
+    return found.map(([day, , code, number, kind, lines, debit, credit]) => ({
+      store: storeNames[code],
+      number,
+      day,
+      kind,
+      lines,
+      debit,
+      credit,
+    }));
   }
 
   /** The same for some accounts, in the parts that reports tell apart; `daily` keeps the days apart as well. */
   posted(accounts: readonly string[], from: number, to: number, daily: boolean): Posted[] {
     const ids = accounts.map((key) => numberOf(this.file, key)).filter((id) => id !== undefined);
+    const [query, ...values] = sumsIn(this.file, 'entry', [from, to], {
+      where: 'account IN (SELECT value FROM json_each(?1))',
+      given: [JSON.stringify(ids)],
+      index: 'entry_of_account',
+      daily,
+    });
     const found = this.file.all(
       `SELECT name.key, kind, itemised, day, debit, credit FROM name JOIN (
-         SELECT account, kind, itemised, ${daily ? 'day' : '0 AS day'},
-           sum(iif(side = 1, cents, 0)) AS debit, sum(iif(side = 2, cents, 0)) AS credit
-         FROM entry INDEXED BY entry_of_account
-         WHERE account IN (SELECT value FROM json_each(?)) AND day BETWEEN ? AND ?
-         GROUP BY account, kind, itemised${daily ? ', day' : ''}
+         SELECT account, kind, itemised, ${daily ? 'day' : '0'} AS day, sum(debit) AS debit, sum(credit) AS credit
+         FROM (${query}) GROUP BY account${daily ? ', day' : ''}, kind, itemised
        ) ON account = name.id`,
-      ...[JSON.stringify(ids), Math.max(from, -1e9), Math.min(to, 1e9)],
+      ...values,
     );
     return found.map(([account, kind, itemised, day, debit, credit]) => ({
       account,
@@ -85,23 +116,28 @@ export class FactSums {
 
   /** What a period has moved of each product, by what has moved it. */
   traded(from: number, to: number, { days, things }: Apart, orders: readonly MovementOrder[]): Traded[] {
-    const nameOf = this.names();
     // What it is grouped by stands first in the index, so that days need no sorting.
     const parts = [days && 'day', 'sort', things && 'product'].filter(Boolean).join();
+    const wanted = [orders.length && `sort IN (${orders.join()})`, from > 0 && `sort != ${movementOrder.opening}`];
+    const [query, ...values] = sumsIn(this.file, 'movement', [from, to], {
+      where: wanted.filter(Boolean).join(' AND ') || 'true',
+      daily: days,
+    });
     const found = this.file.all(
-      `SELECT ${things ? 'product' : '0'}, sort, ${days ? 'day' : '0'}, sum(qty), sum(worth), sum(total)
-       FROM movement INDEXED BY movement_of_day WHERE day BETWEEN ? AND ?
-       ${orders.length ? `AND sort IN (${orders.join()})` : ''} GROUP BY ${parts}`,
-      ...[Math.max(from, -1e9), Math.min(to, 1e9)],
-    ) as number[][];
+      `SELECT ${things ? 'key' : "''"}, sort, day, qty, worth, total FROM (
+         SELECT product, sort, ${days ? 'day' : '0'} AS day,
+           sum(units) / 10000.0 AS qty, sum(worth) AS worth, sum(total) AS total FROM (${query}) GROUP BY ${parts}
+       ) ${things ? 'JOIN name ON name.id = product' : ''}`,
+      ...values,
+    );
     return found.map(([product, order, day, qty, cents, total]) => ({
-      product: things ? nameOf(product) : '',
-      order: order as MovementOrder,
+      product,
+      order,
       day,
       qty,
       cents,
       total,
-    }));
+    })) as Traded[];
   }
 
   /** What documents, and payments with people, of some kinds come to. */
@@ -201,14 +237,14 @@ export class FactSums {
   }
 
   /** What all vouchers from a day on have moved on one account. */
-  sumsOf(account: string, from = -1e9): Sums {
-    const sums = this.file.all(
-      'SELECT side, sum(cents) FROM entry WHERE account = ? AND day >= ? GROUP BY side',
-      ...[numberOf(this.file, account) ?? 0, from],
-    );
-    if (!sums.length) return nothingMoved;
-    const of = (side: number) => (sums.find(([other]) => other === side)?.[1] ?? 0) as number;
-    return { debit: of(1), credit: of(2) };
+  sumsOf(account: string, from = -Infinity): Sums {
+    const [query, ...values] = sumsIn(this.file, 'entry', [from, Infinity], {
+      where: 'account = ?1',
+      given: [numberOf(this.file, account) ?? 0],
+      index: 'entry_of_account',
+    });
+    const [debit, credit] = this.file.one(`SELECT sum(debit), sum(credit) FROM (${query})`, ...values)! as number[];
+    return debit === null ? nothingMoved : { debit, credit };
   }
 
   /** What is on the shelf of one product: what was counted last, and what has moved since, from the first day on. */
@@ -258,29 +294,57 @@ export class FactSums {
     const id = product === undefined ? undefined : numberOf(this.file, product);
     // It may be the key of anything that has changed.
     if (product !== undefined && id === undefined) return;
-    const rows = this.file.each(
-      `SELECT product, record, day, sort, created, qty, rate, total, party, returned FROM movement
-       ${id === undefined ? '' : 'WHERE product = ?'} ORDER BY product, day, sort, created, store, uuid, place`,
-      ...(id === undefined ? [] : [id]),
+    yield* this.movementsFrom(
+      `movement ${id === undefined ? '' : 'WHERE product = ?'}
+       ORDER BY product, day, sort, created, store, uuid, place`,
+      id === undefined ? [] : [id],
     );
+  }
+
+  private *movementsFrom(source: string, values: readonly SQLInputValue[], hasParties = true): Iterable<MovementFact> {
+    const columns = 'movement.product, record, day, sort, created, qty, rate, total, party, returned, uuid';
     const nameOf = this.names();
-    for (const [thing, record, day, order, created, qty, rate, total, party, returned] of rows) {
+    const partyOf = hasParties ? nameOf : () => '';
+    for (const row of this.file.each(`SELECT ${columns} FROM ${source}`, ...values)) {
+      const [thing, record, day, order, created, qty, rate, total, party, returned, uuid] = row;
       const fact = { record, day, order, created, qty, rate, returned } as MovementFact;
       fact.total = (total as number) / 100;
       fact.product = nameOf(thing as number);
-      fact.party = nameOf(party as number);
+      fact.party = partyOf(party as number);
+      fact.numbers = [uuid as number, party as number];
       yield fact;
     }
   }
 
-  /** Looks up what a number stands for, each of them once. */
-  private names(): (named: number) => string {
+  ends: StockEnds['ends'] = (rules, product) => endsIn(this.file, rules, product ? this.idOf(product) : undefined);
+
+  /** Product by product, each in order; thousands of people are not named, because nobody asks for them there. */
+  movementsSince: StockEnds['movementsSince'] = (rules, product) =>
+    this.movementsFrom(
+      `(${product ? 'SELECT ?2 AS id' : unended}) AS moved
+       LEFT JOIN stock_end ON stock_end.product = moved.id AND rules = ?1
+       CROSS JOIN movement ON movement.product = moved.id AND day > coalesce(last, -1e9)`,
+      [rules, ...(product ? [this.idOf(product)] : [])],
+      false,
+    );
+
+  productsAmong: StockEnds['productsAmong'] = (keys) =>
+    this.file
+      .all(`${these} AND EXISTS (SELECT 1 FROM movement WHERE product = id)`, JSON.stringify([...keys]))
+      .map(([id]) => this.nameOf(id as number));
+
+  private idOf = (key: string): number => numberOf(this.file, key) ?? 0;
+
+  /** Looks up what a number stands for, each of them once; where many are wanted, all of them. */
+  names(): (named: number) => string {
     const names = new Map<number, string>();
     return (named) => {
       let name = names.get(named);
-      if (name === undefined) {
-        name = this.file.one('SELECT key FROM name WHERE id = ?', named)![0] as string;
-        names.set(named, name);
+      if (name !== undefined) return name;
+      if (names.size < mostSingle) names.set(named, (name = this.nameOf(named)));
+      else {
+        for (const [id, key] of this.file.all('SELECT id, key FROM name')) names.set(id as number, key as string);
+        name = names.get(named)!;
       }
       return name;
     };
@@ -292,14 +356,19 @@ export class FactSums {
     const announced = this.file.all('SELECT store, key FROM announced WHERE day <= ?', day);
     const atTheShelves = `SELECT record FROM movement WHERE day <= ? AND sort >= ${movementOrder.loss}`;
     return [
-      ...(posted as number[][]).map(([code, uuid]): RecordPlace => [storeNames[code], this.keyAt(code, uuid)]),
+      ...(posted as number[][]).map(([code, uuid]): RecordPlace => [
+        storeNames[code],
+        this.keyAt(storeNames[code], uuid),
+      ]),
       ...announced.map(([code, key]): RecordPlace => [storeNames[code as number], key as string]),
       ...this.file.all(atTheShelves, day).map(([key]): RecordPlace => ['reconcile', key as string]),
     ];
   }
 
-  private keyAt = (code: number, uuid: number): string =>
-    this.file.one(`SELECT key FROM ${storeNames[code]} WHERE _uuid = ?`, uuid)![0] as string;
+  keyAt = (store: StoreName, uuid: number): string =>
+    this.file.one(`SELECT key FROM ${store} WHERE _uuid = ?`, uuid)![0] as string;
+
+  private nameOf = (named: number): string => this.file.one('SELECT key FROM name WHERE id = ?', named)![0] as string;
 
   /** How many lines of a period were posted on an account. */
   countPosted(account: string, from: number, to: number): number {
@@ -321,7 +390,16 @@ export class FactSums {
       ...[numberOf(this.file, account) ?? 0, Math.max(from, -1e9), Math.min(to, 1e9), count, skip],
     ) as number[][];
     return lines.map(([code, uuid, day, kind, side, cents, moved]) => {
-      return { store: storeNames[code], record: this.keyAt(code, uuid), account, day, kind, side, cents, moved };
+      return {
+        store: storeNames[code],
+        record: this.keyAt(storeNames[code], uuid),
+        account,
+        day,
+        kind,
+        side,
+        cents,
+        moved,
+      };
     });
   }
 }

@@ -1,9 +1,11 @@
 import { storeNames, type StoreName } from '../../protocol/entities.ts';
 import { movementOrder } from '../records/facts.ts';
 import type { BooksFile } from './file.ts';
+import { stockTables } from './stock-ends.ts';
+import { sumTableNames, sumTables } from './year-sums.ts';
 
 /** To be raised whenever facts are worked out otherwise: each file then makes its own anew. */
-const version = 15;
+const version = 16;
 
 export const codeOf = (store: StoreName): number => storeNames.indexOf(store);
 
@@ -29,7 +31,7 @@ export const tables = `
     itemised INTEGER NOT NULL,
     PRIMARY KEY (store, uuid, place)
   ) STRICT, WITHOUT ROWID;
-  CREATE INDEX entry_of_account ON entry (account, day, side, cents, kind, itemised);
+  CREATE INDEX entry_of_account ON entry (account, day, kind, itemised, side, cents);
   CREATE INDEX entry_of_day ON entry (day, account, side, cents);
   -- A row for each thing that changes stock or is sold, as stock is worked out: product by product, in order.
   CREATE TABLE movement (
@@ -54,10 +56,28 @@ export const tables = `
   CREATE TABLE announced (
     key TEXT PRIMARY KEY, store INTEGER NOT NULL, day INTEGER NOT NULL, cents INTEGER NOT NULL, status INTEGER NOT NULL
   ) STRICT, WITHOUT ROWID;
+  -- A row for each line of an expense.
+  CREATE TABLE spent (
+    uuid INTEGER NOT NULL, place INTEGER NOT NULL, account INTEGER NOT NULL, day INTEGER NOT NULL, cents INTEGER NOT NULL,
+    PRIMARY KEY (uuid, place)
+  ) STRICT, WITHOUT ROWID;
   -- What links claim beyond what there is for them: two devices have used the same money, or changed whose it is.
-  CREATE TABLE cut (uuid INTEGER PRIMARY KEY, cents INTEGER NOT NULL) STRICT;`;
+  CREATE TABLE cut (uuid INTEGER PRIMARY KEY, cents INTEGER NOT NULL) STRICT;
+  ${sumTables} ${stockTables}`;
 
-export const tableNames = ['name', 'mention', 'named', 'entry', 'movement', 'open', 'announced', 'cut'];
+export const tableNames = [
+  'name',
+  'mention',
+  'named',
+  'entry',
+  'movement',
+  'open',
+  'announced',
+  'spent',
+  'cut',
+  ...sumTableNames,
+  'stock_end',
+];
 
 /** The number under which facts know an account, a product, a customer or a supplier. */
 export const numberOf = (file: BooksFile, key: string): number | undefined =>

@@ -1,5 +1,6 @@
 import { storeNames, type StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
+import { readDeviceSettings } from '../core/settings/settings.ts';
 import { announcementOf, ordersDeliveredBy } from '../records/documents/deliveries.ts';
 import { announcedNames } from '../records/documents/document-kinds.ts';
 import {
@@ -8,16 +9,20 @@ import {
   hasLocalDay,
   isPaidBy,
   movementsOf,
+  spentOn,
   linkedCents,
   whenAndHow,
   worthInCents,
   worthOf,
 } from '../records/facts.ts';
 import { keysNamedBy, thingsNamedBy } from '../records/references.ts';
+import { stockRules } from '../records/stock/stock.ts';
 import { FactLinks } from './fact-links.ts';
 import { FactSums } from './fact-sums.ts';
 import { codeOf, madeAs, numberOf, tableNames, tables } from './fact-tables.ts';
 import { fileStores, keyOf, type BooksFile, type Stored } from './file.ts';
+import { endStock } from './stock-ends.ts';
+import { closeYear, wrongSums } from './year-sums.ts';
 
 /** After so many records other work may go on, a few hundredths of a second later. */
 const step = 500;
@@ -84,6 +89,16 @@ export class Facts {
     }
   }
 
+  /** Works out a part of what is not known yet of years and quarters that are over. Answers whether there may be more. */
+  closeYear(): boolean {
+    const rules = stockRules(readDeviceSettings(this.file.rows('setting')[0]?.['deviceSettings']));
+    // One report tells batches, however all others value.
+    const all = rules.byAverage ? [rules, { ...rules, byAverage: false }] : [rules];
+    return (
+      closeYear(this.file, rules.firstMonth) || endStock(this.file, all, (product) => this.sums.movements(product))
+    );
+  }
+
   /** What an earlier version took, and nobody can count, keeps nobody from the others. */
   private countAnew(store: StoreName, uuids: readonly number[]): void {
     const isDone = this.file.attempt(() => {
@@ -108,6 +123,8 @@ export class Facts {
       `SELECT key, store, ${named('party')}, cents, rest, day, side, goods, lines FROM open`,
       'SELECT key, store, day, cents, status FROM announced',
       'SELECT uuid, cents FROM cut',
+      `SELECT uuid, place, ${named('account')}, day, cents FROM spent`,
+      ...wrongSums,
     ];
     return queries.flatMap((query) => this.file.all(query).map(String)).sort();
   }
@@ -147,6 +164,7 @@ export class Facts {
     if (row['ledgerEntity']) this.file.run('DELETE FROM entry WHERE store = ? AND uuid = ?', code, uuid);
     if (movementsOf(store, row).length) this.file.run('DELETE FROM movement WHERE store = ? AND uuid = ?', code, uuid);
     if (store === 'paymentLink') this.file.run('DELETE FROM cut WHERE uuid = ?', uuid);
+    if (store === 'expense') this.file.run('DELETE FROM spent WHERE uuid = ?', uuid);
     if (worthOf(store, row)) {
       this.file.run('DELETE FROM open WHERE key = ?', keyOf(store, row));
       touched.add(keyOf(store, row));
@@ -177,6 +195,10 @@ export class Facts {
           worthInCents(fact),
         ],
       );
+    }
+    for (const [place, { account, cents }] of spentOn(store, row).entries()) {
+      const { day } = whenAndHow(store, row);
+      this.file.run('INSERT INTO spent VALUES (?, ?, ?, ?, ?)', uuid, place, this.idOf(account), day, cents);
     }
     const worth = worthOf(store, row);
     if (worth) {

@@ -13,6 +13,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test, vi } from 'vitest';
+import { Facts } from './facts.ts';
 import { Library } from './library.ts';
 
 test('what only damaged books had is still found when there was no room to mend them at first', async () => {
@@ -75,5 +76,29 @@ test('of an account that is removed nothing stays, copies of damaged books neith
   library.remove(1);
   expect(readdirSync(folder).filter((name) => /^1\D/.test(name))).toEqual([]);
   expect(library.has(12)).toBe(true);
+  rmSync(folder, { recursive: true });
+});
+
+test('years that are over are closed when the books open next, and a busy file opens all the same', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quirewell-library-'));
+  const library = new Library(folder);
+  const begun = await library.open(1);
+  const saleProductList = [{ uniqueKeyFKProduct: 'tea', qty: 1, rate: 2, total: 2 }];
+  begun.storeMultipleDataToDB({
+    saleList: [{ uniqueKeySales: 'a', createDate: Date.UTC(2020, 4, 1), saleProductList }],
+  });
+  begun.close();
+  const closing = vi.spyOn(Facts.prototype, 'closeYear').mockImplementationOnce(() => {
+    throw new Error('The database is locked');
+  });
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  const unclosed = await library.open(1);
+  closing.mockRestore();
+  log.mockRestore();
+  expect(unclosed.facts.closeYear()).toBe(true);
+  unclosed.close();
+  const books = await library.open(1);
+  expect(books.facts.closeYear()).toBe(false);
+  books.close();
   rmSync(folder, { recursive: true });
 });

@@ -240,6 +240,8 @@ test('long lists are made before anybody asks, and again on another day', () => 
   lists.getReady({ wording });
   expect(madeAhead()).toBe(2);
   vi.setSystemTime(new Date(2026, 3, 21, 12));
+  // Whoever has opened one has not searched it yet.
+  rowsFor({}, 'purchases');
   expect(madeAhead()).toBe(3);
 });
 

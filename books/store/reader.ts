@@ -58,11 +58,9 @@ export class Reader implements Source {
   private readonly file: BooksFile;
   private readonly accounts: KeptRows;
   private books: Office | null = null;
+  private names: ((named: number) => string) | null = null;
   private readonly periods = new Map<string, ReadonlyMap<string, Sums>>();
-  readonly stockHistory = new StockHistory(
-    (product) => this.movements(product),
-    () => stockRules(this.office.settings),
-  );
+  readonly stockHistory: StockHistory;
   private readonly stockDays = new Map<Day | '', ReadonlyMap<string, Stock>>();
   private readonly balances = new Figures(
     (account) => this.facts.sums.sumsOf(account, dayNumber(stampOf(this.firstDay))),
@@ -74,6 +72,7 @@ export class Reader implements Source {
     this.file = new BooksFile(path, { readOnly: true });
     this.facts = new Facts(this.file);
     this.accounts = new KeptRows(this.file.rows('account'), (row) => keyOf('account', row));
+    this.stockHistory = new StockHistory(this.movements, () => stockRules(this.office.settings), this.facts.sums);
   }
 
   close(): void {
@@ -105,6 +104,7 @@ export class Reader implements Source {
   refresh(accounts: Iterable<string> = [], touched?: Iterable<string>): void {
     this.stockHistory.forget(touched);
     this.periods.clear();
+    this.names = null;
     this.balances.forget();
     this.stockDays.clear();
     for (const key of accounts) {
@@ -138,6 +138,9 @@ export class Reader implements Source {
     return this.file.find(store, key)?.row;
   }
 
+  keyAt = (store: StoreName, number: number): string => this.facts.sums.keyAt(store, number);
+  accountAt = (number: number): string => (this.names ??= this.facts.sums.names())(number);
+
   restOf = (key: string): number => this.facts.links.restOf(key);
   naming = (key: string, store: StoreName): Row[] => this.facts.links.naming(store, key);
   isNamed = (key: string, store: StoreName): boolean => this.facts.links.isNamed(key, store);
@@ -153,12 +156,7 @@ export class Reader implements Source {
   movedBetween(from: Day | '', to: Day | ''): ReadonlyMap<string, Sums> {
     const name = `${from} ${to}`;
     let sums = this.periods.get(name);
-    if (!sums) {
-      const [posted, [first, last]] = [this.facts.sums.postedDays() ?? [0, 0], bounds(from, to)];
-      // An end beyond everything is none: all of it is summed up faster than most of it.
-      const ends = [first <= posted[0] ? -Infinity : first, last >= posted[1] ? Infinity : last] as const;
-      this.periods.set(name, (sums = this.facts.sums.all(...ends)));
-    }
+    if (!sums) this.periods.set(name, (sums = this.facts.sums.all(...bounds(from, to))));
     return sums;
   }
 
@@ -171,6 +169,7 @@ export class Reader implements Source {
   documentsBetween: Source['documentsBetween'] = (stores, from, to, parties) =>
     this.facts.sums.documents(stores, ...bounds(from, to), parties);
   newest: Source['newest'] = (stores, from, to, count) => this.facts.sums.newest(stores, ...bounds(from, to), count);
+  spentBetween: Source['spentBetween'] = (from, to) => this.facts.sums.spent(...bounds(from, to));
   postingBetween: Source['postingBetween'] = (from, to) => this.facts.sums.posting(...bounds(from, to));
   turnoverBetween = (from: Day | '', to: Day | ''): Turnover[] => this.facts.sums.turnover(...bounds(from, to));
 

@@ -7,8 +7,9 @@ export function roundToEven(value: number | string | null | undefined, places?: 
   if (places === undefined || Number.isNaN(places) || places! < 0 || Number.isNaN(number)) return value as number;
   const scale = 10 ** (places ?? 0);
   const exact = number * scale;
-  // Most values have no more places than they may; the way through a text is slow.
-  const scaled = Number.isInteger(exact) ? exact : Number(exact.toFixed(8));
+  // Most values have no more places than they may, or are far from any tie; the way through a text is slow.
+  if (Math.abs(exact - Math.floor(exact) - 0.5) > 1e-3) return Math.round(exact) / scale;
+  const scaled = Number(exact.toFixed(8));
   const floor = Math.floor(scaled);
   const rest = scaled - floor;
   // Binary fractions are the coarser the larger a number is. Still, what is a thousandth off is no tie.

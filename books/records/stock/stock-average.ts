@@ -22,9 +22,12 @@ export interface AverageYear {
   average: number;
 }
 
-/** The financial years in which a product has moved. */
-export function* averageYears(steps: readonly StockStep<Moved>[], firstMonth: number): Generator<AverageYear> {
-  let brought = { qty: 0, worth: 0 };
+/** The financial years in which a product has moved, after those that brought something along. */
+export function* averageYears(
+  steps: readonly StockStep<Moved>[],
+  firstMonth: number,
+  brought = { qty: 0, worth: 0 },
+): Generator<AverageYear> {
   for (let from = 0; from < steps.length;) {
     const { startDate, endDate } = financialYear(firstMonth, dayNumbered(steps[from].movement.day));
     const lastDay = dayNumber(stampOf(endDate));
@@ -46,8 +49,12 @@ export function* averageYears(steps: readonly StockStep<Moved>[], firstMonth: nu
 }
 
 /** All goods of a financial year cost the same: the average of what was there and of what came in. */
-export function averageCost(steps: readonly StockStep<Moved>[], firstMonth: number): void {
-  for (const { steps: year, brought, average } of averageYears(steps, firstMonth)) {
+export function averageCost(
+  steps: readonly StockStep<Moved>[],
+  firstMonth: number,
+  before?: AverageYear['brought'],
+): void {
+  for (const { steps: year, brought, average } of averageYears(steps, firstMonth, before)) {
     // What left the year before without having come in is taken from what comes now.
     let used = Math.max(-brought.qty, 0);
     let bought = brought.worth;

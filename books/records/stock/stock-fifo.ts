@@ -1,8 +1,8 @@
-import { movementOrder } from '../facts.ts';
+import { movementOrder, type MovementFact } from '../facts.ts';
 import { perUnit, type StockStep } from './stock-steps.ts';
 
 /** What came in at one price, and what is left of it. */
-interface Batch {
+export interface Batch {
   units: number;
   readonly rate: number;
   readonly isOpening: boolean;
@@ -15,26 +15,37 @@ interface Part {
 }
 
 /** What had left before it came in: the next goods that arrive are those. */
-interface Missing {
-  readonly step: StockStep;
+export interface Missing {
+  readonly step: Pick<StockStep, 'spent' | 'taken'> & { movement: Pick<MovementFact, 'record'> };
   units: number;
 }
 
-/** What came in first leaves first. `tells` has each step say from which purchases, which takes its time. */
-export function firstInFirstOut(steps: readonly StockStep[], tells = false): void {
-  const batches: Batch[] = [];
+/** How things stand after some steps: others can go on from there. */
+export interface Shelf {
+  batches: Batch[];
+  missing: Missing[];
+  /** What the goods on it have cost, not rounded yet. */
+  worth: number;
+}
+
+/**
+ * What came in first leaves first. `tells` has each step say from which purchases, which takes its time. Nothing comes
+ * back that left `before`. Answers how things stand then.
+ */
+export function firstInFirstOut(steps: readonly StockStep[], tells = false, before?: Shelf): Shelf {
+  const batches: Batch[] = before?.batches ?? [];
   /** All batches before this one are empty. */
   let first = 0;
-  const missing: Missing[] = [];
+  const missing: Missing[] = before?.missing ?? [];
   /** All before this one have come in since. */
   let firstMissing = 0;
-  let worth = 0;
+  let worth = before?.worth ?? 0;
   /** What the documents took that something came back of. */
   const taken = new Map<string, Part[]>();
   for (const { movement } of steps) if (movement.returned) taken.set(movement.returned, []);
 
   /** Answers how much there was not. */
-  const take = (step: StockStep, wanted: number, fromSupplier = false): number => {
+  const take = (step: Missing['step'], wanted: number, fromSupplier = false): number => {
     const parts = taken.get(step.movement.record);
     let rest = wanted;
     for (let place = first; place < batches.length && rest; place++) {
@@ -91,6 +102,7 @@ export function firstInFirstOut(steps: readonly StockStep[], tells = false): voi
   };
 
   for (const step of steps) {
+    if (tells) [step.taken, step.left] = [[], []];
     const { order, rate } = step.movement;
     const units = Math.round(step.change * perUnit);
     if (units < 0) {
@@ -112,4 +124,6 @@ export function firstInFirstOut(steps: readonly StockStep[], tells = false): voi
     if (!tells) continue;
     for (const { units, rate } of batches.slice(first)) if (units) step.left.push({ qty: units / perUnit, rate });
   }
+  const isThere = ({ units }: { units: number }) => units > 0;
+  return { batches: batches.filter(isThere), missing: missing.filter(isThere), worth };
 }

@@ -1,30 +1,20 @@
 import { dayNumber, stampOf, type Day } from '../../core/days/days.ts';
 import { round2 } from '../../core/money/rounding.ts';
-import { movementOrder, worthInCents, type MovementFact, type MovementOrder } from '../facts.ts';
-import { noStock, quantity, stockSteps, type Stock, type StockRules } from './stock.ts';
+import { movementOrder, type MovementFact, type MovementOrder } from '../facts.ts';
+import { noStock, productSteps, quantity, type Stock, type StockRules } from './stock.ts';
 import { averageCost } from './stock-average.ts';
+import { Continued, numbersOf, width, type StockEnd, type StockEnds, type Steps } from './stock-end.ts';
 import { StockStep, type Moved } from './stock-steps.ts';
 
-/** One movement as numbers, so that those of ten years are small enough to be kept. */
-const numbersOf = ({ movement, change, qty, value, cost }: StockStep, record: number) => [
-  movement.day,
-  movement.order,
-  change,
-  qty,
-  value,
-  cost,
-  record,
-  worthInCents(movement),
-  movement.rate,
-];
-const width = 9;
-type Steps = Float64Array;
-
-/** What a document has sold, in cents: without taxes and before discounts, and what that had cost. */
+/** What was sold with documents, or what came back, in cents: without taxes and before discounts. */
 export interface Sold {
+  /** By which the file knows the document or the customer. */
+  number: number;
+  isReturn: boolean;
   day: number;
-  worth: number;
-  /** Only of products that are wanted: of others nobody knows. */
+  sale: number;
+  back: number;
+  /** What that had cost, only of products that are wanted: of others nobody knows. */
   cost: number;
 }
 
@@ -32,8 +22,6 @@ const { sale, saleReturn } = movementOrder;
 
 /** After changes of so many products all is worked out anew. */
 const mostSingle = 500;
-/** It takes a moment, too, to see that something else is no product. */
-const mostKeys = 20_000;
 
 const numberOf = (day: Day | '', open: number) => (day ? dayNumber(stampOf(day)) : open);
 
@@ -51,6 +39,17 @@ function stockAfter(steps: Steps, last: number): Stock | null {
   return { ...stock, received: quantity(stock.received), issued: quantity(stock.issued) };
 }
 
+/** An end may go while it is read, because something earlier has changed: it counts until all is asked for again. */
+function* unknown(movements: Iterable<MovementFact>, ends: ReadonlyMap<string, StockEnd>): Iterable<MovementFact> {
+  for (const movement of movements) if (movement.day > (ends.get(movement.product)?.last ?? -Infinity)) yield movement;
+}
+
+/** Whether something comes back that was sold before these steps: it lies where it was taken from. */
+function bringsBackOlder(steps: readonly StockStep[]): boolean {
+  const own = new Set(steps.map(({ movement }) => movement.record));
+  return steps.some(({ movement: { returned } }) => returned && !own.has(returned));
+}
+
 /** The stock of every product on every day. It is worked out once, and again only for what has changed. */
 export class StockHistory {
   private readonly movements: (product?: string) => Iterable<MovementFact>;
@@ -58,19 +57,24 @@ export class StockHistory {
   private readonly products = new Map<string, Steps>();
   private readonly changed = new Set<string>();
   private workedOutBy = '';
-  /** Sales and what came back of them, each known by a number. */
-  private readonly documents: string[] = [];
-  private readonly places = new Map<string, number>();
+  private readonly known: StockEnds | undefined;
 
-  constructor(movements: StockHistory['movements'], rules: StockHistory['rules']) {
+  /** What is known of years that are over is not worked out again. */
+  constructor(movements: StockHistory['movements'], rules: StockHistory['rules'], known?: StockEnds) {
     this.movements = movements;
     this.rules = rules;
+    this.known = known;
   }
 
   /** Something has changed about these records, among them perhaps products; without their keys, about any. */
   forget(touched?: Iterable<string>): void {
     if (touched) for (const key of touched) this.changed.add(key);
     else this.workedOutBy = '';
+  }
+
+  /** The same where the goods that came first leave first. */
+  byBatches(): StockHistory {
+    return new StockHistory(this.movements, () => ({ ...this.rules(), byAverage: false }), this.known);
   }
 
   /** Before anybody asks. */
@@ -109,27 +113,34 @@ export class StockHistory {
     return losses;
   }
 
-  /** What each sale of a period has brought and cost, and each return taken back: by their keys, negative for returns. */
-  sold(from: Day | '', to: Day | '', wanted: Pick<ReadonlySet<string>, 'has'>): Map<string, Sold> {
+  /** What the sales of a period have brought and cost, and returns taken back, document by document or by customer. */
+  sold(by: 'document' | 'customer', from: Day | '', to: Day | '', wanted: Pick<ReadonlySet<string>, 'has'>): Sold[] {
     const [first, last] = [numberOf(from, -Infinity), numberOf(to, Infinity)];
     const products = this.steps();
-    // Numbers side by side: an object for each of many thousand documents takes several times as long.
-    const [days, worths, costs] = Array.from({ length: 3 }, () => new Float64Array(this.documents.length));
+    const field = by === 'document' ? 6 : 7;
+    let most = 0;
+    for (const steps of products.values())
+      for (let at = field; at < steps.length; at += width) most = Math.max(most, steps[at]);
+    // Numbers side by side, sales and returns by turns: with an object for each line it takes several times as long.
+    const [days, worths, costs] = Array.from({ length: 3 }, () => new Float64Array(2 * most + 2));
     days.fill(NaN);
     for (const [product, steps] of products) {
       const isWanted = wanted.has(product);
       for (let at = 0; at < steps.length; at += width) {
         const [day, order] = [steps[at], steps[at + 1]];
         if ((order !== sale && order !== saleReturn) || day < first || day > last) continue;
-        const place = steps[at + 6];
+        const place = 2 * steps[at + field] + (order === sale ? 0 : 1);
         days[place] = day;
-        worths[place] += order === sale ? steps[at + 7] : -steps[at + 7];
+        worths[place] += steps[at + 8];
         if (isWanted) costs[place] += Math.round(steps[at + 5] * 100);
       }
     }
-    const sold = new Map<string, Sold>();
-    for (const [place, day] of days.entries()) {
-      if (!Number.isNaN(day)) sold.set(this.documents[place], { day, worth: worths[place], cost: costs[place] });
+    const sold: Sold[] = [];
+    for (let place = 0; place < days.length; place++) {
+      if (Number.isNaN(days[place])) continue;
+      const [isReturn, worth] = [place % 2 === 1, worths[place]];
+      const [sale, back] = isReturn ? [0, worth] : [worth, 0];
+      sold.push({ number: place >> 1, isReturn, day: days[place], sale, back, cost: costs[place] });
     }
     return sold;
   }
@@ -139,7 +150,7 @@ export class StockHistory {
     const numbers = this.steps().get(product) ?? [];
     const steps: StockStep<Moved>[] = [];
     for (let at = 0; at < numbers.length; at += width) {
-      const movement = { day: numbers[at], order: numbers[at + 1] as MovementOrder, rate: numbers[at + 8] };
+      const movement = { day: numbers[at], order: numbers[at + 1] as MovementOrder, rate: numbers[at + 9] };
       steps.push(new StockStep(movement, numbers[at + 2], numbers[at + 3]));
     }
     averageCost(steps, this.rules().firstMonth);
@@ -165,39 +176,45 @@ export class StockHistory {
     const rules = this.rules();
     const name = JSON.stringify(rules);
     const known = [...this.changed].filter((key) => this.products.has(key));
-    if (name !== this.workedOutBy || known.length > mostSingle || this.changed.size > mostKeys) {
+    if (name !== this.workedOutBy || known.length > mostSingle) {
       this.products.clear();
-      this.workOut(this.movements(), rules);
-    } else {
-      // Of whatever else has changed there are no movements.
-      for (const product of this.changed) {
-        this.products.delete(product);
-        this.workOut(this.movements(product), rules);
-      }
+      this.workOut(rules);
+    } else if (this.changed.size) {
+      for (const product of known) this.products.delete(product);
+      for (const product of this.known?.productsAmong(this.changed) ?? this.changed) this.workOut(rules, product);
     }
     this.workedOutBy = name;
     this.changed.clear();
     return this.products;
   }
 
-  private placeOf({ order, record }: MovementFact): number {
-    if (order !== sale && order !== saleReturn) return -1;
-    let place = this.places.get(record);
-    if (place === undefined) this.places.set(record, (place = this.documents.push(record) - 1));
-    return place;
+  /** All products or one. */
+  private workOut(rules: StockRules, product?: string): void {
+    const name = JSON.stringify(rules);
+    const ends = new Map<string, StockEnd>();
+    for (const end of this.known?.ends(name, product) ?? []) {
+      ends.set(end.product, end);
+      if (end.steps.length) this.products.set(end.product, end.steps);
+    }
+    let continued: Continued | undefined;
+    const standing = (own: string) => {
+      const end = ends.get(own);
+      continued = end?.steps.length ? new Continued(end) : undefined;
+      return continued?.before;
+    };
+    const movements = this.known?.movementsSince(name, product) ?? this.movements(product);
+    for (const { steps } of productSteps(unknown(movements, ends), rules, standing)) {
+      const own = steps[0].movement.product;
+      const all = continued?.with(steps) ?? numbersOf(steps);
+      this.products.set(
+        own,
+        continued && !rules.byAverage && bringsBackOlder(steps) ? this.fromTheBeginning(own, rules) : all,
+      );
+    }
   }
 
-  private workOut(movements: Iterable<MovementFact>, rules: StockRules): void {
-    let product = '';
-    let numbers: number[] = [];
-    const keep = () => void (numbers.length && this.products.set(product, new Float64Array(numbers)));
-    for (const step of stockSteps(movements, rules)) {
-      if (step.movement.product !== product) {
-        keep();
-        [product, numbers] = [step.movement.product, []];
-      }
-      numbers.push(...numbersOf(step, this.placeOf(step.movement)));
-    }
-    keep();
+  private fromTheBeginning(product: string, rules: StockRules): Steps {
+    const [{ steps }] = productSteps(this.movements(product), rules);
+    return numbersOf(steps);
   }
 }

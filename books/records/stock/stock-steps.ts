@@ -11,6 +11,9 @@ export interface Priced {
   rate: number;
 }
 
+/** Of most steps nobody wants to know that, and there are many of them. */
+const nothing: Priced[] = [];
+
 /** What averages are made of. */
 export type Moved = Pick<MovementFact, 'day' | 'order' | 'rate'>;
 
@@ -26,9 +29,9 @@ export class StockStep<Movement extends Moved = MovementFact> {
   /** What the goods that left have cost, not rounded yet. */
   spent = 0;
   /** Where somebody wants to know: from which purchases that was taken or, of returns, to which it went back. */
-  taken: Priced[] = [];
+  taken = nothing;
   /** The same of what is left of them afterwards. */
-  left: Priced[] = [];
+  left = nothing;
 
   constructor(movement: Movement, change: number, qty: number) {
     this.movement = movement;
@@ -50,9 +53,8 @@ export class StockStep<Movement extends Moved = MovementFact> {
   }
 }
 
-/** The movements of one product with its running stock. */
-export function runningStock(movements: readonly MovementFact[]): StockStep[] {
-  let qty = 0;
+/** The movements of one product with its running stock, of which there was some before. */
+export function runningStock(movements: readonly MovementFact[], qty = 0): StockStep[] {
   return movements.map((movement) => {
     const change = quantity(movement.order === movementOrder.count ? movement.qty - qty : movement.qty);
     qty = quantity(qty + change);

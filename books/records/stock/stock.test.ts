@@ -1,10 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { dayNumber, stampOf, today, type Day } from '../../core/days/days.ts';
+import { dayNumber, dayNumbered, stampOf, today, type Day } from '../../core/days/days.ts';
 import { round2 } from '../../core/money/rounding.ts';
 import type { Row } from '../../../protocol/rows.ts';
 import type { StoreName } from '../../../protocol/entities.ts';
 import { movementOrder, movementsOf, type MovementFact } from '../facts.ts';
 import { stockSteps, type StockRules } from './stock.ts';
+import { stockEnds, type StockEnds } from './stock-end.ts';
 import { StockHistory } from './stock-history.ts';
 import { listsOf, officeWith, seededRandom } from '../testing.ts';
 import { productDeletion } from './product-records.ts';
@@ -311,6 +312,43 @@ test.each([
     expect(found, JSON.stringify(history)).toEqual(plain(history));
   }
 });
+
+test.each([january, average])(
+  'what follows the end of a year is valued as if all were worked out anew: %j',
+  (rules) => {
+    const random = seededRandom(11);
+    // All lines of a document are of one day.
+    const dayOf = ({ order, record, day }: MovementFact) =>
+      order === movementOrder.sale ? january.firstDay + 160 * Number(record.slice('sale '.length)) : day;
+    for (let round = 0; round < 3000; round++) {
+      const history = randomHistory(random)
+        .map((fact) => ({ ...fact, day: dayOf(fact) }))
+        .sort(inOrder);
+      const last = dayNumber(stampOf(`${2024 + Math.floor(random() * 3)}-12-31`));
+      const known: StockEnds = {
+        ends: () => stockEnds(history, rules, last),
+        movementsSince: () => history.filter(({ day }) => day > last),
+        productsAmong: (keys) => keys,
+      };
+      const [continued, anew] = [known, undefined].map((ends) => {
+        const stock = new StockHistory(
+          () => history,
+          () => rules,
+          ends,
+        );
+        const days = history.map(({ day }) => dayNumbered(day));
+        const [wanted, from] = [new Set(['tea']), days[Math.floor(days.length / 3)]];
+        return [
+          stock.at(days),
+          stock.losses(from, ''),
+          stock.changes(wanted),
+          stock.sold('document', from, '', wanted),
+        ];
+      });
+      expect(continued, JSON.stringify(history)).toEqual(anew);
+    }
+  },
+);
 
 test('what was paid is either still there or has gone with a document', () => {
   const random = seededRandom(9);

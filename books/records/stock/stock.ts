@@ -15,7 +15,7 @@ import { monthOf } from '../../core/days/years.ts';
 import type { DeviceSettings } from '../../core/settings/settings.ts';
 import { movementOrder, type MovementFact } from '../facts.ts';
 import { averageCost } from './stock-average.ts';
-import { firstInFirstOut } from './stock-fifo.ts';
+import { firstInFirstOut, type Shelf } from './stock-fifo.ts';
 import { runningStock, type StockStep } from './stock-steps.ts';
 
 export { quantity, type Priced, type StockStep } from './stock-steps.ts';
@@ -61,14 +61,25 @@ const inOrder = (a: MovementFact, b: MovementFact): number =>
   a.created - b.created ||
   Number(a.record > b.record) - Number(a.record < b.record);
 
-/** Product by product, as the movements come. */
-function* productSteps(movements: Iterable<MovementFact>, rules: StockRules): Generator<readonly StockStep[]> {
+/** How a product stands at the end of a year. */
+export interface Standing extends Shelf {
+  qty: number;
+}
+
+/** Product by product, as the movements come; of some it is known how they stood before. */
+export function* productSteps(
+  movements: Iterable<MovementFact>,
+  rules: StockRules,
+  standing: (product: string) => Standing | undefined = () => undefined,
+): Generator<{ steps: readonly StockStep[]; after: Standing }> {
   let together: MovementFact[] = [];
-  const valued = (): StockStep[] => {
-    const steps = runningStock(together.sort(inOrder));
-    if (rules.byAverage) averageCost(steps, rules.firstMonth);
-    else firstInFirstOut(steps, rules.tellsBatches);
-    return steps;
+  const valued = () => {
+    const before = standing(together[0].product);
+    const steps = runningStock(together.sort(inOrder), before?.qty);
+    const { qty } = steps.at(-1)!;
+    if (!rules.byAverage) return { steps, after: { ...firstInFirstOut(steps, rules.tellsBatches, before), qty } };
+    averageCost(steps, rules.firstMonth, before);
+    return { steps, after: { batches: [], missing: [], worth: steps.at(-1)!.worth, qty } };
   };
   for (const movement of movements) {
     if (movement.day < rules.firstDay && movement.order !== movementOrder.opening) continue;
@@ -83,5 +94,5 @@ function* productSteps(movements: Iterable<MovementFact>, rules: StockRules): Ge
 
 /** Every movement that counts, with what it has cost and the stock after it. */
 export function* stockSteps(movements: Iterable<MovementFact>, rules: StockRules): Generator<StockStep> {
-  for (const steps of productSteps(movements, rules)) yield* steps;
+  for (const { steps } of productSteps(movements, rules)) yield* steps;
 }
