@@ -113,7 +113,7 @@ export class OpenBooks {
   private take(books: StoredBooks): void {
     const mend = () => this.onDamage(books);
     books.onDamage = mend;
-    const reading = new Reading(books.path, mend, (share) => this.tell('reporting', share));
+    const reading = new Reading(books.path, mend);
     this.open = { books, reading };
     books.onChange((changes, touched) => {
       const kept = keptChanges(changes);

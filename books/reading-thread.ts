@@ -12,13 +12,14 @@ import { Reader } from './store/reader.ts';
 
 const { path, isQuick, isForWhole } = workerData as ReadingPart;
 const reader = new Reader(path);
-/** What the present answer is made of. */
+/** The question that is being answered, and what the answer is made of. */
+let present = 0;
 let reads = new Set<string>();
 const read = (what: string) => void reads.add(what);
 const lists = new Lists(reader, read);
 const books = watched(reader, read);
 const accounts = new AccountLists(reader);
-const report = new PreparedReport(reader, read, reportNamed, (share) => isForWhole && tell({ share }));
+const report = new PreparedReport(reader, read, reportNamed, (share) => tell({ id: present, share }));
 const shelves: Shelves = { books, lists, accounts, report, read };
 const tell = (reply: ReadingReply) => parentPort!.postMessage(reply);
 reader.onDamage = () => tell({ isDamaged: true });
@@ -52,7 +53,7 @@ function workAhead(): void {
 async function answer({ id, name, asked }: ReadingQuestion): Promise<void> {
   try {
     if (isQuick) await inSteps(lists.preparing(name, asked as never));
-    reads = new Set();
+    [present, reads] = [id, new Set()];
     const answer = reader.atOnce(() => questions[name](shelves, asked as never));
     tell({ id, text: `{"answer":${JSON.stringify(answer) ?? 'null'},"reads":${JSON.stringify([...reads])}}` });
   } catch (error) {
@@ -64,6 +65,9 @@ async function answer({ id, name, asked }: ReadingQuestion): Promise<void> {
   report.forget();
 }
 
+/** What was saved while one was worked out is heard of before the next: what is remembered of the books goes with it. */
+let others = Promise.resolve();
+
 parentPort!.on('message', (order: ReadingOrder) => {
   if ('touched' in order) {
     reader.refresh(order.accounts, isQuick ? undefined : order.touched);
@@ -73,5 +77,6 @@ parentPort!.on('message', (order: ReadingOrder) => {
     lists.follow(new Set(order.touched), new Set(order.accounts));
     return;
   }
-  void answer(order);
+  if (isQuick) void answer(order);
+  else others = others.then(() => breathe()).then(() => answer(order));
 });

@@ -22,29 +22,39 @@ test('a thread that ended leaves no question without an answer, and the next one
   rmSync(folder, { recursive: true });
 });
 
-test('a whole report tells how far it is, also the second one, and holds the books as they are then', async () => {
+test('a whole report tells whoever waits for it how far it is, and holds the books as they are when it begins', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quirewell-reading-'));
   const books = new StoredBooks(join(folder, 'books.db'), 1);
-  const shares: number[] = [];
-  const reading = new Reading(
-    books.path,
-    () => undefined,
-    (share) => shares.push(share),
-  );
+  const reading = new Reading(books.path, () => undefined);
+  let follow = (): void => undefined;
+  books.onChange((...change) => (follow = () => reading.follow(...change)));
   const wording = { language: 'en', words: {}, currencyFormat: 0, currencySymbol: '$', dateFormat: 0 };
-  const asked = { report: 'detailed-sales-report', filter: usualFilter(), wording };
-  for (const count of [600, 1200]) {
-    const saleList = Array.from({ length: count }, (_, at) => ({
-      uniqueKeySales: `s${at}`,
-      amount: 5,
-      createDate: stampOf(today()),
-    }));
+  const ask = async (report: string) => {
+    const shares: number[] = [];
+    const asked = { report, filter: usualFilter(), wording };
+    const { text } = await reading.ask('report', asked, (share) => shares.push(share));
+    return { shares, rows: JSON.parse(text).answer.rows };
+  };
+  const sell = (from: number, to: number) => {
+    const [createDate, uniqueKeyAccount] = [stampOf(today()), 'goods'];
+    const saleList = Array.from({ length: to - from }, (_, at) => {
+      const ledgerDetailList = [{ uniqueKeyAccount, drCrType: 2, amount: 5 }];
+      const ledgerEntity = { uniqueKeyLedger: `l${from + at}`, createDate, ledgerDetailList };
+      return { uniqueKeySales: `s${from + at}`, amount: 5, createDate, ledgerEntity };
+    });
     books.storeMultipleDataToDB({ saleList });
-    shares.length = 0;
-    const { answer } = JSON.parse((await reading.ask('report', asked)).text);
-    expect(answer.rows).toHaveLength(count);
-    expect(shares).toEqual(Array.from({ length: Math.ceil(count / 500) }, (_, at) => (at * 500) / count));
-  }
+  };
+  books.storeMultipleDataToDB({ accountList: [{ uniqueKeyOfAccount: 'goods', accountType: 1 }] });
+  sell(0, 600);
+  expect((await ask('trial-balance')).rows[0]).toMatchObject({ credit: 3000 });
+  sell(600, 1200);
+  const both = [ask('detailed-sales-report'), ask('trial-balance')];
+  // The thread hears of it while it makes the first one.
+  follow();
+  const [sales, balance] = await Promise.all(both);
+  expect(sales.rows).toHaveLength(1200);
+  expect([sales.shares, balance.shares]).toEqual([[0, 500 / 1200, 1000 / 1200], []]);
+  expect(balance.rows[0]).toMatchObject({ credit: 6000 });
   await reading.close();
   books.close();
   rmSync(folder, { recursive: true });

@@ -13,7 +13,7 @@ export interface ReadingQuestion {
 export type ReadingOrder =
   ReadingQuestion | { touched: readonly string[]; accounts: readonly string[]; hasSettings: boolean };
 export type ReadingReply =
-  { share: number } | { id: number; text: string } | { id: number; error: string } | { isDamaged: true };
+  { id: number; share: number } | { id: number; text: string } | { id: number; error: string } | { isDamaged: true };
 
 /**
  * Lists are asked for while somebody types, and again after every save: they have a thread of their own, in which no
@@ -35,27 +35,31 @@ export interface ReadingPart {
   isForWhole?: true;
 }
 
+interface Waiting {
+  resolve(answer: JsonText): void;
+  reject(reason: Error): void;
+  hear?: ((share: number) => void) | undefined;
+}
+
 /** A thread and what it has been asked. When it has ended, whyever, the next question begins another. */
 class ReadingThread {
   private readonly part: ReadingPart;
   private readonly onDamage: () => void;
-  private readonly hearShare: (share: number) => void;
-  private readonly waiting = new Map<number, { resolve(answer: JsonText): void; reject(reason: Error): void }>();
+  private readonly waiting = new Map<number, Waiting>();
   private thread: Worker | null;
   private lastId = 0;
 
-  constructor(part: ReadingPart, onDamage: () => void, hearShare: (share: number) => void = () => undefined) {
+  constructor(part: ReadingPart, onDamage: () => void) {
     this.part = part;
     this.onDamage = onDamage;
-    this.hearShare = hearShare;
     this.thread = part.isForWhole ? null : this.begin();
   }
 
-  ask(name: QuestionName, asked: object): Promise<JsonText> {
+  ask(name: QuestionName, asked: object, hear?: Waiting['hear']): Promise<JsonText> {
     this.thread ??= this.begin();
     const id = ++this.lastId;
     return new Promise((resolve, reject) => {
-      this.waiting.set(id, { resolve, reject });
+      this.waiting.set(id, { resolve, reject, hear });
       this.tell({ id, name, asked });
     });
   }
@@ -85,8 +89,8 @@ class ReadingThread {
 
   private hear(reply: ReadingReply): void {
     if ('isDamaged' in reply) return this.onDamage();
-    if ('share' in reply) return this.hearShare(reply.share);
     const request = this.waiting.get(reply.id);
+    if ('share' in reply) return request?.hear?.(reply.share);
     this.waiting.delete(reply.id);
     if ('text' in reply) request?.resolve(new JsonText(reply.text));
     else request?.reject(new Error(reply.error));
@@ -99,14 +103,15 @@ export class Reading {
   private readonly slow: ReadingThread;
   private readonly whole: ReadingThread;
 
-  constructor(path: string, onDamage: () => void, hearShare: (share: number) => void = () => undefined) {
+  constructor(path: string, onDamage: () => void) {
     this.quick = new ReadingThread({ path, isQuick: true }, onDamage);
     this.slow = new ReadingThread({ path, isQuick: false }, onDamage);
-    this.whole = new ReadingThread({ path, isQuick: false, isForWhole: true }, onDamage, hearShare);
+    this.whole = new ReadingThread({ path, isQuick: false, isForWhole: true }, onDamage);
   }
 
-  ask(name: QuestionName, asked: object): Promise<JsonText> {
-    if (isWhole(name, asked)) return this.whole.ask(name, asked);
+  /** Whoever waits for a whole report hears how much of it is done. */
+  ask(name: QuestionName, asked: object, hear?: (share: number) => void): Promise<JsonText> {
+    if (isWhole(name, asked)) return this.whole.ask(name, asked, hear);
     return (isQuick(name, asked) ? this.quick : this.slow).ask(name, asked);
   }
 

@@ -36,9 +36,19 @@ export function renameAhead(
   hear: (share: number) => void,
 ): Promise<void> | undefined {
   const successors = successorsOf(kind, form, new Office(books));
+  if (isJoining(books, successors)) return afterOthers();
   const places = successors.flatMap(([key]) => books.facts.links.placesOf(key));
   return places.length > portion ? rename(books, successors, places, hear) : undefined;
+
+  /** Of three that become one, two do so first: nothing may get the name of one that goes meanwhile. */
+  async function afterOthers(): Promise<void> {
+    while (isJoining(books, successors)) await breathe();
+    await renameAhead(books, kind, form, hear);
+  }
 }
+
+const isJoining = ({ facts }: StoredBooks, successors: readonly Successor[]): boolean =>
+  [...facts.links.joining].some((pair) => successors.flat().some((key) => pair.includes(key)));
 
 async function rename(
   books: StoredBooks,
@@ -65,7 +75,8 @@ async function rename(
     });
 
   const [pair] = successors;
-  links.joining.add(pair);
+  let isDone = false;
+  links.beginJoining(pair);
   try {
     let waiting: HeldRecord[] = [];
     for (const [at, [store, uuid]] of inOrder.entries()) {
@@ -81,7 +92,8 @@ async function rename(
       hear(at / inOrder.length);
       await breathe();
     }
+    isDone = true;
   } finally {
-    links.joining.delete(pair);
+    links.endJoining(pair, isDone);
   }
 }

@@ -259,19 +259,40 @@ test('customers with many documents go in portions, at once: others save between
     return services().save({ id, kind: 'mergedAccounts', form });
   };
   const asha = office().account(party)!;
-  // The second time because the answer was lost.
-  const all = [merge('1', asha, ben), merge('1', asha, ben), merge('2', dora, cleo)];
+  // The second time because the answer was lost. The last one names whom another merge is still giving its invoices to.
+  const all = [merge('1', asha, ben), merge('1', asha, ben), merge('2', dora, cleo), merge('3', asha, dora)];
   sell(ben, 'late');
   const between = new Set<number>();
   books.onChange(() => {
     between.add(books.holding(ben.uniqueKeyOfAccount).length);
     expect.soft(open()).toBe(before);
   });
-  expect(await Promise.all(all)).toMatchObject([{ status: 200 }, { status: 200 }, { status: 200 }]);
+  expect(await Promise.all(all)).toMatchObject(all.map(() => ({ status: 200 })));
   expect(between.size).toBeGreaterThan(2);
-  expect(books.row('account', ben.uniqueKeyOfAccount)).toBeUndefined();
-  expect(books.row('sale', 'late')).toMatchObject({ uniqueKeyFKAccount: party });
+  for (const { uniqueKeyOfAccount: gone } of [ben, cleo, dora]) expect(books.row('account', gone)).toBeUndefined();
+  expect(new Set(books.rows('sale').map((row) => row['uniqueKeyFKAccount']))).toEqual(new Set([party]));
   expect(open()).toBe(before);
+  const facts = books.facts.dump();
+  books.facts.makeAnew();
+  expect(books.facts.dump()).toEqual(facts);
+});
+
+test('a merge that is cut off leaves figures that are the same on every device', async () => {
+  const ben = save('account', {
+    accountName: 'Ben',
+    accountType: 12,
+    narration: '',
+    balanceType: 1,
+  }) as never as Account;
+  const bill = { ...emptyDocument('sale'), party: ben.uniqueKeyOfAccount, goodsAccount: invoice().goodsAccount };
+  for (let place = 0; place < 120; place++)
+    save('sale', { ...bill, key: `s${place}`, createDate: date, typedAmount: 10, paidNow: place % 9 ? [] : paid(85) });
+  save('mapping', { side: 1, parties: [ben.uniqueKeyOfAccount] }, undefined, 'paymentLinkList');
+  const form = { kept: accountFormOf(office().account(party)!, ben), duplicate: ben.uniqueKeyOfAccount };
+  void Promise.resolve(services().save({ id: 'm', kind: 'mergedAccounts', form })).catch(() => undefined);
+  books.close();
+  books = new StoredBooks(join(folder, '1.db'), 1);
+  expect(books.holding(party).length).toBeGreaterThan(9);
   const facts = books.facts.dump();
   books.facts.makeAnew();
   expect(books.facts.dump()).toEqual(facts);

@@ -16,6 +16,7 @@ import type { QuestionName } from './reports/questions.ts';
 import { summariesOf } from './records/summaries.ts';
 import { Refused } from './records/money/voucher.ts';
 import { stayingRefusal } from './records/money/vouchers.ts';
+import type { Tell } from './open-books.ts';
 import { renameAhead } from './renaming.ts';
 import type { Session } from './session.ts';
 import type { Failure, SaveResult } from './store/stored-books.ts';
@@ -29,9 +30,11 @@ import { bringBack } from './sync/lasting-records.ts';
 import { nameOf } from './sync/sync-exchange.ts';
 import { isOwn, yieldedOn } from './sync/yielded.ts';
 
+/** How far a long work is hears only the window that waits for it: `tell` is the way there. */
 export type Services = {
   [Name in keyof BooksRequests]: (
     asked: Asked<BooksRequests, Name>,
+    tell?: Tell,
   ) => Answered<BooksRequests, Name> | JsonText | Promise<Answered<BooksRequests, Name> | JsonText>;
 };
 
@@ -74,7 +77,7 @@ export function booksServices(
   surroundings: { geolocationUrl: string; hearOthers?: () => Promise<void> },
 ): Services {
   /** A record that is refused is a failed save; why stands in the message, as the key of a text. */
-  function save(id: string, make: (office: Office) => Saving, finish: (draft: Draft) => void): SaveResult {
+  function save(id: string, make: (office: Office) => Saving, finish: (draft: Draft) => void, tell: Tell): SaveResult {
     const { books } = session;
     const known = books.answerTo(id);
     if (known) return known;
@@ -93,7 +96,7 @@ export function booksServices(
         bringBack(books, draft, saved, true);
         finish(draft);
       };
-      const hear = (share: number) => session.tell('saving', share);
+      const hear = (share: number) => tell('saving', share);
       const result = books.storeMultipleDataToDB(build, remove, id, complete, hear);
       if (result.status === 200 && counted.length) tellCounted(counted, office);
       return result;
@@ -157,14 +160,14 @@ export function booksServices(
     }
   }
 
-  function saveForm(asked: SavedForm): Answered<BooksRequests, 'save'> {
+  function saveForm(asked: SavedForm, tell: Tell): Answered<BooksRequests, 'save'> {
     let overtaken: Overtaken | undefined;
     const build = (office: Office) => {
       const made = savingOf(asked, office);
       overtaken = made.overtaken;
       return made.saving;
     };
-    const saved = save(asked.id, build, (draft) => overtaken && markYielded(draft, overtaken));
+    const saved = save(asked.id, build, (draft) => overtaken && markYielded(draft, overtaken), tell);
     if (saved.status === 200) {
       if (overtaken) tellOvertaken(overtaken);
       // The windows have heard of thousands of records already; nobody waits to read them once more.
@@ -176,18 +179,20 @@ export function booksServices(
   }
 
   return {
-    save(asked) {
+    save(asked, tell = session.tell) {
       if (!Object.hasOwn(savings, asked.kind)) throw new Error(`Nothing is saved as "${asked.kind}".`);
       const { books, login } = session;
       const { hearOthers } = surroundings;
-      const hear = (share: number) => session.tell('saving', share);
+      const hear = (share: number) => tell('saving', share);
       const renaming = books.answerTo(asked.id) ? undefined : renameAhead(books, asked.kind, asked.form, hear);
-      const waiting = renaming ?? (hearOthers && takesNumbers(session, asked) ? hearOthers() : undefined);
-      if (!waiting) return saveForm(asked);
+      // What was cut off because the books are opened anew is done in them.
+      const renamed = renaming?.catch(() => session.whenOpen());
+      const waiting = renamed ?? (hearOthers && takesNumbers(session, asked) ? hearOthers() : undefined);
+      if (!waiting) return saveForm(asked, tell);
       return waiting.then(() => {
         // Others may have been opened while this one waited.
         if (session.login?.user.orgId !== login?.user.orgId) throw new Error(notOpen);
-        return saveForm(asked);
+        return saveForm(asked, tell);
       });
     },
     delete(records) {
@@ -200,7 +205,8 @@ export function booksServices(
     dossier: (question) => dossier(session.books, question),
     'is-given': ({ series, number }) => session.books.isGiven(series as Series, number),
     summaries: (records) => summariesOf(records, session.books),
-    ask: ({ name, asked }) => session.reading.ask(name as QuestionName, asked),
+    ask: ({ name, asked }, tell = session.tell) =>
+      session.reading.ask(name as QuestionName, asked, (share) => tell('reporting', share)),
 
     async request({ method, path, headers, body, file, isOwn, hasDevice }) {
       const { client, device, login } = session;

@@ -144,6 +144,20 @@ test('what a window saves while the books are opened anew, after a flight, waits
   expect(new Date(2027, 0, 1).getTimezoneOffset()).toBe(-14 * 60);
 });
 
+test('a merge in portions goes on when the books are opened anew meanwhile', async () => {
+  vi.stubEnv('TZ', 'Europe/Berlin');
+  const saleList = Array.from({ length: 200 }, (_, place) => ({
+    uniqueKeySales: `s${place}`,
+    saleProductList: [{ uniqueKeyFKProduct: 'chai' }],
+  }));
+  session.books.storeMultipleDataToDB({ productList: [{ uniqueKeyProduct: 'chai' }], saleList });
+  const form = { kept: { uniqueKeyProduct: 'tea', productName: 'Tea' }, duplicate: 'chai' };
+  const merge = booksServices(session, { geolocationUrl: '' }).save({ id: 'm', kind: 'mergedProducts', form });
+  const [saved] = await Promise.all([merge, session.moveTo('Pacific/Kiritimati')]);
+  expect(saved).toMatchObject({ status: 200 });
+  expect([session.books.holding('tea').length, session.books.row('product', 'chai')]).toEqual([200, undefined]);
+});
+
 test.each([
   ['another machine', 'new laptop', false],
   ['the same machine', 'old laptop', true],

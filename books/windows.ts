@@ -12,6 +12,11 @@ export type Knock = Pick<IncomingMessage, 'headers' | 'method' | 'url'>;
 /** Keeps the page's own frames small enough for whole books that are taken over. */
 const largest = 64 * 1024 * 1024;
 
+const tellTo =
+  (socket: WebSocket): Tell =>
+  (channel, payload) =>
+    socket.send(newsFrame(channel, payload), () => {});
+
 /** The open windows, each at the other end of a socket. */
 export class Windows {
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: largest });
@@ -47,14 +52,14 @@ export class Windows {
       this.sockets.handleUpgrade(knock as IncomingMessage, connection, Buffer.alloc(0), (socket) => {
         socket.on('error', () => socket.terminate());
         socket.on('message', (data) => void this.answer(socket, String(data)));
-        resolve((channel, payload) => socket.send(newsFrame(channel, payload), () => {}));
+        resolve(tellTo(socket));
       });
     });
   }
 
   private async answer(socket: WebSocket, text: string): Promise<void> {
     try {
-      socket.send(await replyTo(text, this.services, undefined, this.admit), () => {});
+      socket.send(await replyTo(text, this.services, tellTo(socket), this.admit), () => {});
     } catch (error) {
       console.error(error);
       socket.terminate();

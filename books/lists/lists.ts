@@ -67,7 +67,7 @@ export interface Slice<R> {
 export const everyRow = Number.MAX_SAFE_INTEGER;
 
 interface Kept {
-  /** The day and the language that the rows were made for. */
+  /** The day and the words that the rows were made for. */
   made: string;
   list: PreparedList<ListRow>;
   /** What its rows were made of. */
@@ -101,7 +101,8 @@ function chosenOf(entries: Found<ListRow>['entries'], wanted: string): Slice<Lis
   return { wanted, key: entries[place]?.row.key ?? '', place };
 }
 
-const madeFor = ({ language }: Wording) => `${today()} ${language}`;
+const madeFor = ({ language, currencyFormat, currencySymbol, dateFormat }: Wording) =>
+  [today(), language, currencyFormat, currencySymbol, dateFormat].join(' ');
 
 /** All lists of an organisation. Each is made when somebody first asks for it, and follows the books from then on. */
 export class Lists {
@@ -230,13 +231,14 @@ export class Lists {
 
   private *making(question: Wished): Generator<void> {
     const [place, made] = [placeOf(question), madeFor(question.wording)];
+    // At midnight, or when the language changes, two are made side by side.
+    const name = `${place} ${made}`;
     while (this.kept.get(place)?.made !== made) {
-      let begun = this.begun.get(place);
-      if (begun?.made !== made) this.begun.set(place, (begun = this.begin(question)));
+      const begun = this.begun.get(name) ?? this.begin(question, made);
       // One that fails is begun anew by whoever asks next.
-      this.begun.delete(place);
+      this.begun.delete(name);
       if (!begun.steps.next().done) {
-        this.begun.set(place, begun);
+        this.begun.set(name, begun);
         yield;
         continue;
       }
@@ -247,18 +249,16 @@ export class Lists {
     }
   }
 
-  private begin({ list: name, of = '', wording }: Wished): Begun {
+  private begin({ list: name, of = '', wording }: Wished, made: string): Begun {
     const reads = new Set<string>(listKinds[name].stores);
     if (listKinds[name].needsAll) reads.add(anything);
-    const { currencyFormat, currencySymbol, dateFormat } = this.source.office.settings;
-    // They stand in the wording.
-    const settings = new Map<string, unknown>(Object.entries({ currencyFormat, currencySymbol, dateFormat }));
+    const settings = new Map<string, unknown>();
     const source = withSettings(
       watched(this.source, (what) => reads.add(what)),
       (name, value) => settings.set(name, value),
     );
     const list = new PreparedList(listKinds[name] as never, source, wording, of) as PreparedList<ListRow>;
     const nothingYet = { touched: new Set<string>(), accounts: new Set<string>() };
-    return { made: madeFor(wording), list, reads, settings, steps: list.fill(), ...nothingYet };
+    return { made, list, reads, settings, steps: list.fill(), ...nothingYet };
   }
 }

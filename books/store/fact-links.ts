@@ -5,7 +5,7 @@ import { bearsCopy, entriesOf, isOthers, linkedCents, movementOrder } from '../r
 import { openingSideOf } from '../records/money/settlement.ts';
 import type { HeldRecord } from '../records/office.ts';
 import { keysNamedBy } from '../records/references.ts';
-import { codeOf, numberOf } from './fact-tables.ts';
+import { codeOf, madeAs, numberOf } from './fact-tables.ts';
 import { keyOf, type BooksFile } from './file.ts';
 
 const linkCode = codeOf('paymentLink');
@@ -23,10 +23,23 @@ const places = `SELECT store, uuid FROM named WHERE thing = ?1
 export class FactLinks {
   /** Pairs of accounts that are just becoming one: what was posted on either is both's. */
   readonly joining = new Set<readonly string[]>();
+  private isCutOff = false;
   private readonly file: BooksFile;
 
   constructor(file: BooksFile) {
     this.file = file;
+  }
+
+  /** What is open holds for whoever knows of the pair: should it be cut off, the file makes its facts anew. */
+  beginJoining(pair: readonly string[]): void {
+    this.file.run('UPDATE state SET version = ?', 'joining');
+    this.joining.add(pair);
+  }
+
+  endJoining(pair: readonly string[], isDone: boolean): void {
+    this.joining.delete(pair);
+    this.isCutOff ||= !isDone;
+    if (!this.joining.size && !this.isCutOff) this.file.run('UPDATE state SET version = ?', madeAs);
   }
 
   /** The rows of a store that name a record. */
@@ -51,9 +64,11 @@ export class FactLinks {
   holding = (key: string, most?: number): HeldRecord[] =>
     this.placesOf(key, most).flatMap(([store, uuid]) => this.recordAt(store, uuid) ?? []);
 
+  /** Of a damaged one there is only its key. */
   recordAt(store: EntityStore, uuid: number): HeldRecord | undefined {
-    const [row] = this.file.rowsBy(store, '_uuid = ?', uuid);
-    return row && { store, row };
+    const [key] = this.file.one(`SELECT key FROM ${store} WHERE _uuid = ?`, uuid) ?? [];
+    const found = this.file.find(store, key as string);
+    return found && { store, row: found.row };
   }
 
   /** Where they stand in the file. */

@@ -310,6 +310,21 @@ test('a list is made anew for those settings alone that its rows read', () => {
   expect(isMadeAnewFor({ inventoryEnable: true, invoicePaymentTracking: 0 })).toBe(true);
 });
 
+test('windows that want a list in two languages, or on both sides of midnight, all get it', () => {
+  const asked = (language: string) => ({ ...question(), wording: { ...wording, language } });
+  const waiting = new Set(['en', 'hi'].map((language) => lists.preparing('rows', asked(language))));
+  for (let step = 0; step < 20; step++) {
+    for (const steps of waiting) if (steps.next().done) waiting.delete(steps);
+    if (!step) vi.setSystemTime(new Date(2026, 3, 21, 12));
+    if (!step) waiting.add(lists.preparing('rows', asked('en')));
+  }
+  expect(waiting.size).toBe(0);
+  // One that has not heard of another setting yet asks in the old words.
+  const find = (term: string, dateFormat: number) =>
+    lists.rows({ ...question({ term }), wording: { ...wording, dateFormat }, from: 0, to: 9 }).found;
+  expect([find('12 apr', 0), find('apr 12', 1)]).toEqual([1, 1]);
+});
+
 test('the first rows of a long list are there before the others', () => {
   const asked = { ...question({}), from: 0, to: 3 };
   const first = lists.newestRows(asked)!;

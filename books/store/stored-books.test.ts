@@ -218,12 +218,14 @@ test('rows of other programs have their shape when they are read, and lie in the
   expect(books.row('sale', 'a')!['notes'], 'a text, not nothing').toBe('0');
 });
 
-test('a record whose text is damaged keeps no other from being sent', () => {
-  books.storeMultipleDataToDB({ saleList: ['a', 'b'].map((key) => ({ ...sale(key), syncFlag: 1 })) });
+test('a record whose text is damaged keeps no other from being sent, and whom it names from being deleted', () => {
+  const mark = { syncFlag: 1, uniqueKeyFKAccount: 'asha' };
+  books.storeMultipleDataToDB({ saleList: ['a', 'b'].map((key) => ({ ...sale(key), ...mark })) });
   const file = new DatabaseSync(path());
   file.exec(`UPDATE sale SET record = substr(record, 1, 20) WHERE key = 'a'`);
   file.close();
   expect(books.unsent('sale').map(({ key }) => key)).toEqual(['b']);
+  expect(books.holding('asha', 1)).toHaveLength(1);
 });
 
 test('a later version may have more kinds of records, wherever it lists them', async () => {

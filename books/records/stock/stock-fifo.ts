@@ -74,13 +74,13 @@ export function firstInFirstOut(steps: readonly StockStep[], tells = false, befo
     batches.push({ units, rate, isOpening });
     worth += (units / perUnit) * rate;
   };
+  /** What they took that was not there. */
+  const missed = new Map(Array.from(taken.keys(), (record) => [record, [] as Missing[]]));
   /** Answers how much of it nobody knows the price of. */
   const bringBack = (step: StockStep, wanted: number): number => {
     const sale = step.movement.returned;
     let rest = wanted;
-    for (let place = firstMissing; place < missing.length && rest; place++) {
-      const entry = missing[place];
-      if (entry.step.movement.record !== sale) continue;
+    for (const entry of (sale && missed.get(sale)) || []) {
       const neverLeft = Math.min(rest, entry.units);
       entry.units -= neverLeft;
       rest -= neverLeft;
@@ -90,6 +90,8 @@ export function firstInFirstOut(steps: readonly StockStep[], tells = false, befo
       const units = Math.min(rest, part.units);
       part.units -= units;
       part.batch.units += units;
+      const place = batches.lastIndexOf(part.batch, first);
+      if (place >= 0) first = place;
       rest -= units;
       if (tells) step.taken.push({ qty: units / perUnit, rate: part.batch.rate });
       const amount = (units / perUnit) * part.batch.rate;
@@ -97,7 +99,6 @@ export function firstInFirstOut(steps: readonly StockStep[], tells = false, befo
       worth += amount;
       if (!part.units) parts.pop();
     }
-    first = 0;
     return rest;
   };
 
@@ -109,7 +110,9 @@ export function firstInFirstOut(steps: readonly StockStep[], tells = false, befo
       // Suppliers get back what they have delivered, as long as there is any of it.
       const rest = order === movementOrder.purchaseReturn ? take(step, -units, true) : -units;
       const short = take(step, rest);
-      if (short) missing.push({ step, units: short });
+      const entry = { step, units: short };
+      if (short) missing.push(entry);
+      if (short) missed.get(step.movement.record)?.push(entry);
     } else if (units > 0) {
       if (order === movementOrder.saleReturn) {
         const unknown = bringBack(step, units);

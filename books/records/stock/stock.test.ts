@@ -365,17 +365,19 @@ test('what was paid is either still there or has gone with a document', () => {
   }
 });
 
-test('goods of which more is sold than bought take about as long as others', () => {
-  const msFor = (bought: number): number => {
-    const history = Array.from({ length: 40_000 }, (_, day): MovementFact => {
+test('goods of which more is sold than bought, and some comes back, take about as long as others', () => {
+  const msFor = (bought: number, comesBack = false): number => {
+    const history = Array.from({ length: 80_000 }, (_, day): MovementFact => {
+      const returned = comesBack && day % 10 === 5 ? `${day - 1}` : null;
+      const moved = { product: 'tea', record: `${day}`, day: january.firstDay + day, created: 0, returned };
       const [order, qty] = day % 10 ? [movementOrder.sale, -1] : [movementOrder.purchase, bought];
-      const moved = { product: 'tea', record: `${day}`, day: january.firstDay + day, created: 0 };
-      return { ...moved, order, qty, rate: 2, total: 0, party: '', returned: null };
+      const back = returned && { order: movementOrder.saleReturn, qty: 1 };
+      return { ...moved, order, qty, rate: 2, total: 0, party: '', ...back };
     });
     const start = performance.now();
-    expect([...stockSteps(history, january)]).toHaveLength(40_000);
+    expect([...stockSteps(history, january)]).toHaveLength(80_000);
     return performance.now() - start;
   };
   msFor(10);
-  expect(msFor(5)).toBeLessThan(10 * msFor(10));
+  expect(msFor(5, true)).toBeLessThan(10 * msFor(10));
 });

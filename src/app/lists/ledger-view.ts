@@ -120,9 +120,8 @@ export abstract class LedgerView<Row extends Line, Answer extends LedgerPart<Row
     this.period.emit(filter);
   }
 
-  protected async tickAll(isTicked: boolean): Promise<void> {
-    this.ticks.setAll(isTicked ? await this.askKeys(this.question()) : []);
-  }
+  protected tickAll = (isTicked: boolean): Promise<void> =>
+    this.ticks.turnAll(isTicked, () => this.askKeys(this.question()));
 
   protected async removeTicked(): Promise<void> {
     if (await this.remove([...this.ticks.keys()])) this.ticks.setAll([]);

@@ -216,9 +216,8 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
     this.ticks().setAll([]);
   }
 
-  protected async tickAll(isTicked: boolean): Promise<void> {
-    this.ticks().setAll(isTicked ? await this.questions.ask('keys', this.wanted()) : []);
-  }
+  protected tickAll = (isTicked: boolean): Promise<void> =>
+    this.ticks().turnAll(isTicked, () => this.questions.ask('keys', this.wanted()));
 
   protected async handle(run: (keys: readonly string[]) => Promise<void>): Promise<void> {
     const ticks = this.ticks();

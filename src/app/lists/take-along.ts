@@ -27,7 +27,7 @@ type Form = (typeof ways)[number]['form'];
         class="btn bare"
         [attr.aria-label]="name"
         [attr.title]="name"
-        [loadingBtn]="taking() === way.form"
+        [loadingBtn]="taking().includes(way.form)"
         [loadingText]="isLedger() ? '' : share()"
         (click)="take(way.form)"
       >
@@ -49,8 +49,8 @@ export class TakeAlong<Row extends object> {
   private readonly paper = inject(PaperService);
   private readonly texts = inject(TranslocoService);
   protected readonly ways = ways;
-  /** The form in which it is being written. */
-  protected readonly taking = signal<Form | null>(null);
+  /** The forms in which it is being written. */
+  protected readonly taking = signal<readonly Form[]>([]);
 
   /** How far a whole report is. */
   protected readonly share = computed(() =>
@@ -60,7 +60,7 @@ export class TakeAlong<Row extends object> {
   /** A long list takes its time. Nothing is written when there is nothing to write. */
   protected async take(form: Form): Promise<void> {
     this.books.reporting.set(0);
-    this.taking.set(form);
+    this.taking.update((forms) => [...forms, form]);
     try {
       const whole = await this.whole()();
       const table = { ...whole, columns: whole.columns.filter(({ onlyIn = form }) => onlyIn === form) };
@@ -71,7 +71,7 @@ export class TakeAlong<Row extends object> {
       console.error(error);
       this.notices.error('SOMETHING_WENT_WRONG', true);
     }
-    this.taking.set(null);
+    this.taking.update((forms) => forms.filter((other) => other !== form));
   }
 
   private async saveWorkbook(table: TitledTable<Row>): Promise<void> {

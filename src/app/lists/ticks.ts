@@ -21,6 +21,22 @@ export class Ticks {
     this.isAll.set(false);
   }
 
+  /**
+   * By the box above them. In a long list it takes a moment until their keys are known: if something else is ticked by
+   * then, or other rows are shown, they are not wanted any more.
+   */
+  async turnAll(isTicked: boolean, ask: () => Promise<readonly string[]>): Promise<void> {
+    if (!isTicked) return this.setAll([]);
+    const before = this.keys();
+    this.isAll.set(true);
+    let keys: readonly string[] = [];
+    try {
+      keys = await ask();
+    } finally {
+      if (this.keys() === before) this.setAll(keys);
+    }
+  }
+
   setAll(keys: readonly string[]): void {
     this.keys.set(new Set(keys));
     this.isAll.set(keys.length > 0);

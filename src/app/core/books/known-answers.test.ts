@@ -14,3 +14,10 @@ test('whoever comes back to the dashboard waits for nothing but what has changed
   await look(...dashboard);
   expect(ask.mock.calls).toEqual([['stock']]);
 });
+
+test('what somebody takes along of a long list does not stay in memory', async () => {
+  const answers = new KnownAnswers();
+  const ask = vi.fn((count: number) => Promise.resolve({ answer: { rows: Array(count).fill(0) }, reads: [] }));
+  for (const count of [40, 50_000, 40, 50_000]) await answers.find(String(count), () => ask(count));
+  expect(ask.mock.calls).toEqual([[40], [50_000], [50_000]]);
+});

@@ -8,6 +8,10 @@ interface Known {
 
 /** So many answers are kept for whoever comes back to a screen: the dashboard and the bell alone ask ten questions. */
 const mostKept = 24;
+/** What is taken along has tens of thousands of rows: a few such answers would fill a window's memory. */
+const mostRows = 2000;
+const isHuge = (answer: unknown): boolean =>
+  ((answer as { rows?: readonly unknown[] } | null)?.rows?.length ?? 0) > mostRows;
 
 /** The same question has the same answer, until something changes of which the answer was made. */
 export class KnownAnswers {
@@ -23,13 +27,15 @@ export class KnownAnswers {
 
   private asked<Answer>(question: string, ask: () => Promise<{ answer: Answer; reads: readonly string[] }>): Known {
     const known: Known = { answer: Promise.resolve(), reads: null };
+    const drop = () => void (this.answers.get(question) === known && this.answers.delete(question));
     known.answer = ask().then(
       ({ answer, reads }) => {
         known.reads = new Set(reads);
+        if (isHuge(answer)) drop();
         return answer;
       },
       (error) => {
-        if (this.answers.get(question) === known) this.answers.delete(question);
+        drop();
         throw error;
       },
     );
