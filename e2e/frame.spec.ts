@@ -60,6 +60,14 @@ test('keys open screens, but a letter that is typed stays where it is typed', as
   await expect(keys).toBeHidden();
   await expect(dashboard(page)).toBeVisible();
 
+  // However far one was scrolled, the next screen begins at its top.
+  await page.getByRole('main').evaluate((main) => main.scrollTo(0, main.scrollHeight));
+  await expect(dashboard(page)).not.toBeInViewport();
+  await page.getByRole('navigation').getByRole('link', { name: 'Settings' }).click();
+  await expect(page.getByRole('heading', { level: 1 })).toBeInViewport({ ratio: 1 });
+  await page.goBack();
+  await expect(dashboard(page)).toBeVisible();
+
   // What has the focus goes with its screen: the keys go on in the next one.
   await page.keyboard.press('Alt+S');
   await expect(page.getByLabel('Customer', { exact: true })).toBeFocused();

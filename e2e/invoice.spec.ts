@@ -269,12 +269,13 @@ test('an impatient hand on the keys saves an invoice once, and as it was typed',
   await expect(page.getByRole('button', { name: 'Add Enter', exact: true })).toBeInViewport({ ratio: 1 });
   await page.keyboard.press('Control+S');
   await expect(page.getByRole('alert')).toHaveText('Please add this payment first, or cancel it.');
-  await type(page, page.getByLabel('Amount', { exact: true }), '10');
+  // What was typed counts without its own button.
+  await page.getByLabel('Amount', { exact: true }).fill('10');
   await page.getByLabel('Customer', { exact: true }).focus();
   await type(page, page.getByLabel('Customer', { exact: true }), 'walk');
   await page.getByRole('button', { name: 'Enter only an amount' }).click();
-  await page.getByLabel('Amount', { exact: true }).fill('10');
-  const date = page.getByLabel('Date', { exact: true });
+  await page.getByLabel('Amount', { exact: true }).first().fill('10');
+  const date = page.getByLabel('Date', { exact: true }).first();
   await date.fill('');
   await date.press('Tab');
   await expect(date).not.toHaveValue('');

@@ -131,7 +131,7 @@ test('each report of the menu opens, is narrowed, and is taken along', async ({ 
       if (!(await lines.nth(1).isVisible())) await earlier.click();
     } else if (await period.isVisible()) {
       await period.selectOption('7');
-      await expect(page.getByText('Shown: all time')).toBeHidden();
+      await expect(page.locator('h1 + p'), 'names its days').toContainText(/\d/);
       await period.selectOption('1');
     }
     await expect(lines.nth(1), name).toBeVisible();

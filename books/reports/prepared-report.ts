@@ -142,7 +142,10 @@ export class PreparedReport {
     }
     const { rows } = this.folded;
     const found = lines?.count ?? rows.length;
-    const from = Math.max(0, Math.min(view.from, found - 1));
+    // What can be looked through at a glance comes whole, with what it all comes to.
+    const isShort = found <= mostOpen;
+    const from = isShort ? 0 : Math.max(0, Math.min(view.from, found - 1));
+    const to = isShort ? found : view.to;
     return {
       ...rest,
       from,
@@ -150,7 +153,7 @@ export class PreparedReport {
       isClosed,
       isAllOpen: rows.every(({ isOpen }) => isOpen !== false),
       hasGroups: rows.some(({ isOpen }) => isOpen !== undefined),
-      rows: lines ? lines.rows(from, Math.min(view.to, found)) : rows.slice(from, view.to),
+      rows: lines ? lines.rows(from, Math.min(to, found)) : rows.slice(from, to),
     };
   }
 

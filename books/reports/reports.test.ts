@@ -93,8 +93,8 @@ const vouchers = (...rows: [Day, number, string, string, number][]): Row[] =>
   }));
 
 /** A report as it is read: every row as one line of text. */
-function reads(report: ReportName, filter: Partial<ListFilter> = {}): string[] {
-  const question = { report, filter: { ...usualFilter(), ...filter }, wording };
+function reads(report: ReportName, filter: Partial<ListFilter> = {}, view?: { from: number; to: number }): string[] {
+  const question = { report, filter: { ...usualFilter(), ...filter }, wording, view };
   const { columns, rows } = new PreparedReport(reader, () => undefined, reportNamed).part(question);
   return rows.map((row) =>
     columns
@@ -509,6 +509,8 @@ test('profit day by day, with what was earned beside it', () => {
   ]);
   const year = { duration: 3, from: '2024-01-01', to: '2024-12-31' };
   expect(reads('profit-loss/1', year), 'There were no books the year before').toContain('NET_PROFIT 372.00');
+  const atGlance = reads('profit-loss/1', year, { from: 0, to: 2 });
+  expect(atGlance.at(-1), 'What it all comes to is there without scrolling').toBe('NET_PROFIT 372.00');
   const byStock = reads('profit-loss-date-wise-closing-stock', { ...march, groupBy: 'monthly' });
   expect(byStock[0], 'with the profit before expenses').toBe('March 2024 1,200.00 100.00 700.00 400.00 50.00 350.00');
 });

@@ -41,8 +41,9 @@ export class FormPage {
   constructor() {
     const page: HTMLElement = inject(ElementRef).nativeElement;
     afterNextRender(() => {
-      // A page may know better where to begin.
-      if (!page.contains(document.activeElement)) page.querySelector<HTMLElement>('input:not([type])')?.focus();
+      // A page may know better where to begin, and shows its top in any case.
+      if (page.contains(document.activeElement)) return;
+      page.querySelector<HTMLElement>('input:not([type])')?.focus({ preventScroll: true });
     });
   }
 }

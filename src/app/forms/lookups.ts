@@ -93,7 +93,9 @@ export class Lookups {
           .filter((row) => row.accountType === type && row.systemAccountKey !== walkInOf[side])
           .map((row) => {
             const { contactPersonName, number } = row.clientEntity ?? {};
-            return { ...this.choice(row), note: [kind, contactPersonName, number].filter(Boolean).join(' · ') };
+            // Those who buy in passing are their own contact, in the language that they are stored in.
+            const contact = contactPersonName === row.nameOfAccount ? '' : contactPersonName;
+            return { ...this.choice(row), note: [kind, contact, number].filter(Boolean).join(' · ') };
           }),
       );
     return [...named(first, ''), ...named(second, kindOf)];

@@ -62,6 +62,10 @@ export const stockTake: ShelfWork = {
   next: '/inventory/inventory-status',
 };
 
+const isTooMuch = ({ qty }: ShelfRow, typed: Typed): boolean => amountIn(typed, 'lost')! > qty;
+const lacksReason = (row: ShelfRow, typed: Typed): boolean =>
+  !row.closedKey && !isTooMuch(row, typed) && !textIn(typed, 'reason');
+
 export const stockLoss: ShelfWork = {
   titleKey: 'STOCK_LOSS',
   hintKey: 'STOCK_LOSS_HINT',
@@ -71,7 +75,13 @@ export const stockLoss: ShelfWork = {
   field: 'lost',
   columns: (say) => [
     { field: 'there', titleKey: 'IN_STOCK', width: 100, kind: 'figure', value: ({ qty }) => qty },
-    { field: 'lost', titleKey: 'LOST', width: 100, kind: 'amount' },
+    {
+      field: 'lost',
+      titleKey: 'LOST',
+      width: 100,
+      kind: 'amount',
+      isWrong: (row, typed) => !lacksReason(row, typed),
+    },
     {
       field: 'left',
       titleKey: 'LEFT_OVER',
@@ -85,13 +95,14 @@ export const stockLoss: ShelfWork = {
       width: 200,
       kind: 'text',
       waits: (_, typed) => !amountIn(typed, 'lost'),
+      isWrong: lacksReason,
       offers: () => recordLossObj().map(({ reasonTitle }) => say(reasonTitle)),
     },
     { ...comment, waits: (_, typed) => !amountIn(typed, 'lost') },
   ],
   closedKey: (qty) => (qty > 0 ? undefined : 'NOTHING_TO_LOSE'),
-  problemOf: ({ qty }, typed) =>
-    amountIn(typed, 'lost')! > qty ? 'MORE_LOST_THAN_THERE' : textIn(typed, 'reason') ? null : 'LOSS_NEEDS_REASON',
+  problemOf: (row, typed) =>
+    isTooMuch(row, typed) ? 'MORE_LOST_THAN_THERE' : lacksReason(row, typed) ? 'LOSS_NEEDS_REASON' : null,
   formOf: (typed, say) => {
     const reason = textIn(typed, 'reason');
     // The usual reasons are stored in one language, so that everybody reads them in his own.

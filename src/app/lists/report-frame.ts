@@ -83,7 +83,12 @@ export class ReportFrame {
   protected readonly switches = computed(() =>
     new Office(this.books).settings.inventoryEnable ? (this.report().switches ?? []) : [],
   );
-  protected readonly period = computed(() => said(this.answer()?.period ?? '\u00a0', this.say));
+  /** That it is of all time is said by the choice of the period. */
+  protected readonly period = computed(() => {
+    const period = this.answer()?.period;
+    const isAll = typeof period === 'object' && period.say === 'SHOWING_FOR_ALL_TIME';
+    return said(!period || (isAll && this.report().filters.showDurationList) ? '\u00a0' : period, this.say);
+  });
   /** Where what the report remarks can be mended, if there is such a screen. */
   protected readonly remedy = computed(() => {
     const address = this.answer()?.remark?.address;

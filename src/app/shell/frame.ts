@@ -42,6 +42,7 @@ export class PrivateLayoutComponent {
   protected readonly isFolded = signal(LocalCache.getLocalCache(foldedKey) !== null);
   /** A screen that needs the width asks for it, until the next one opens. */
   protected readonly isGivenAway = signal(false);
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly content = viewChild.required<ElementRef<HTMLElement>>('content');
 
   constructor() {
@@ -53,7 +54,7 @@ export class PrivateLayoutComponent {
         filter((event) => event instanceof ActivationStart),
         takeUntilDestroyed(),
       )
-      .subscribe({ next: () => this.isGivenAway.set(false), complete: stop });
+      .subscribe({ next: () => this.turnPage(), complete: stop });
     const injector = inject(Injector);
     this.router.events
       .pipe(
@@ -61,6 +62,12 @@ export class PrivateLayoutComponent {
         takeUntilDestroyed(),
       )
       .subscribe(() => afterNextRender(() => this.keepPlace(), { injector }));
+  }
+
+  /** However far the last page was scrolled, the next one begins at its top. */
+  private turnPage(): void {
+    this.isGivenAway.set(false);
+    this.host.querySelector('main')?.scrollTo(0, 0);
   }
 
   /** What had the focus went with its screen: the keys go on in the next one, not at the top of the window. */

@@ -143,9 +143,11 @@ export class Picker {
     afterNextRender(() => document.activeElement === field && field.select(), { injector: this.injector });
   }
 
+  /** Mostly to choose something else: the sign stands where other fields have the arrow. */
   protected clear(): void {
     this.close(null);
     this.focus();
+    this.open();
   }
 
   /** What was being typed when a question came up goes on after it. */

@@ -106,6 +106,9 @@ export class Delivering {
 
   protected figure = (value: number, decimals = 0): string => numberText(value, this.office().settings, decimals);
 
+  /** More than was ordered can be delivered, but not by mistake. */
+  protected surplus = (open: number, taken?: Taken): number => quantity(Math.max(0, (taken?.qty ?? 0) - open));
+
   /** A ticked line takes all that is open, until something else is typed. */
   protected tick(lines: readonly (Taken & { key: string })[], isTicked: boolean): void {
     this.entries.update((entries) => {

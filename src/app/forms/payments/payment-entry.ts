@@ -160,7 +160,7 @@ export class PaymentEntry {
     this.left.emit();
   }
 
-  protected add(): void {
+  add(): void {
     if (this.amounts.hold(this.host)) return;
     const payment = { ...this.payment(), amount: round2(this.payment().amount) };
     this.problem.set(this.problemOf(payment));

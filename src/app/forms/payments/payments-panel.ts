@@ -78,11 +78,12 @@ export class PaymentsPanel {
     this.adding()?.nativeElement.focus();
   }
 
-  /** Money counts only when it was added: whoever saves before is asked to decide. */
+  /** What was typed for a payment counts, as a line does; of one that only stands open the user is asked to decide. */
   finish(): boolean {
-    if (this.edited() === null) return true;
-    this.entry()?.remind();
-    return false;
+    const entry = this.entry();
+    if (entry?.isTyped()) entry.add();
+    else entry?.remind();
+    return this.edited() === null;
   }
 
   protected nameOf = (account: string) => this.lookups.nameOf(this.open.office().account(account));
@@ -91,7 +92,7 @@ export class PaymentsPanel {
     this.edited.set(this.open.form().paidNow.length);
   }
 
-  /** What is being typed for another payment is added or given up first. */
+  /** What is being typed for another payment is added first. */
   private isFree(): boolean {
     return !this.entry()?.isTyped() || this.finish();
   }

@@ -76,10 +76,11 @@ export class TaxQuestions {
   private readonly settings = inject(DISPLAY_SETTINGS);
   private readonly rateFields = viewChildren(AmountInput);
   protected readonly lacksPercent = signal(false);
+  protected readonly isForPurchases = computed(() => this.rules().taxType === purchaseTax);
   protected readonly choices = computed(() =>
     choices.filter(({ field }) => {
       if (field === 'taxType') return this.asksType();
-      if (field === 'taxCredit') return this.asksCredit() && this.rules().taxType === purchaseTax;
+      if (field === 'taxCredit') return this.asksCredit() && this.isForPurchases();
       return true;
     }),
   );

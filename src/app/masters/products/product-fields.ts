@@ -15,7 +15,7 @@ import { Records } from '../../forms/services/records.ts';
 import { StockQuestions } from '../../forms/stock-questions.ts';
 import { AddEditProductCategoryComponent, type CategoryDialogData } from './category-dialog.ts';
 import { OpenProduct } from './open-product.ts';
-import { inCategory } from './product-form.ts';
+import { inCategory, withStock } from './product-form.ts';
 import { ProductPicture } from './product-picture.ts';
 
 /** What is asked about a product or a service, in a dialog as on a page. Only the name is needed. */
@@ -37,6 +37,7 @@ export class ProductFields {
   private readonly name = viewChild.required(NameField);
 
   protected readonly form = this.open.form;
+  protected readonly withStock = withStock;
   protected readonly isPosMode = inject(TillMode).isPosModeEnabled;
   protected readonly settings = computed(() => this.records.office().settings);
   /** The organisation's own words for products and their codes. */

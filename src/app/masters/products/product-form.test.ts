@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { categoryDeletion } from '../../../../books/records/stock/product-records.ts';
 import type { Product, ProductCategory } from '../../../../books/records/record-types.ts';
 import { listsOf, officeWith } from '../../../../books/records/testing.ts';
-import { categoryProblem, inCategory, productNameProblem } from './product-form.ts';
+import { categoryProblem, inCategory, productNameProblem, withStock } from './product-form.ts';
 
 const stored = (productName: string, enable = 0) => ({ uniqueKeyProduct: productName, productName, enable }) as Product;
 const products = [stored('Widget A'), stored('Old Lamp', 1), stored('Shelf')];
@@ -43,4 +43,14 @@ test('a category locks the unit of its products, and its deletion leaves them as
     { uniqueKeyProduct: 'Apple', uniqueFKCategory: '', categoryName: '', unit: 'kg', syncFlag: 2 },
   ]);
   expect(deletion.remove).toEqual({ productCategoryIdList: ['f'] });
+});
+
+test.each([
+  ['the first pieces bring the purchase price along', 0, 4, 0, 210],
+  ['a cost that was typed stays', 0, 4, 195, 195],
+  ['a cost that was taken away stays away', 4, 45, 0, 0],
+])('%s', (_, before, openingStockQty, openingStockRate, cost) => {
+  const form = { productName: 'Bicycle', purchaseRate: 210, openingStockQty: before };
+  const stock = { inventoryEnable: true, openingStockQty, openingStockRate, minStockQty: 0 };
+  expect(withStock(form, stock)).toMatchObject({ openingStockQty, openingStockRate: cost });
 });

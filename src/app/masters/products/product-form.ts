@@ -3,6 +3,7 @@ import { productNamed, sameName } from '../../../../books/records/people/names.t
 import { productFormOf } from '../../../../books/records/opened-forms.ts';
 import type { CategoryForm, ProductForm } from '../../../../books/records/stock/product-records.ts';
 import type { Product, ProductCategory } from '../../../../books/records/record-types.ts';
+import type { StockAnswers } from '../../forms/stock-questions.ts';
 
 export const emptyProductForm = (
   { inventoryEnable }: Pick<DeviceSettings, 'inventoryEnable'>,
@@ -23,6 +24,14 @@ export const emptyProductForm = (
   isFractionEnabled: false,
   isUnitEditable: true,
   imagePath: '',
+});
+
+/** What was there when the books began has cost what it costs now, unless somebody says otherwise. */
+export const withStock = (form: ProductForm, stock: StockAnswers): Partial<ProductForm> => ({
+  ...stock,
+  ...(stock.openingStockQty &&
+    !form.openingStockQty &&
+    !stock.openingStockRate && { openingStockRate: Number(form.purchaseRate) }),
 });
 
 /** A category brings its unit along, and may insist on it. */

@@ -5,6 +5,7 @@ import { generateUUID } from '../../../../books/core/keys.ts';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { IconButton } from '../../core/look/icon-button.ts';
+import { UnreadAmounts } from '../../core/services/unread-amounts.ts';
 import { moneyText } from '../../../../books/core/money/money-text.ts';
 import { AccountEntry } from '../entry/account-entry.ts';
 import { EntryField } from '../entry/entry-field.ts';
@@ -18,6 +19,7 @@ import { FirstSteps } from './first-steps.ts';
   styleUrls: ['./steps.css', './money-step.css'],
 })
 export class MoneyStep {
+  private readonly amounts = inject(UnreadAmounts);
   private readonly entry = inject(AccountEntry);
   private readonly texts = inject(TranslocoService);
   private readonly field = viewChild.required(EntryField);
@@ -56,6 +58,7 @@ export class MoneyStep {
   }
 
   protected addCashBankAccounts(): void {
+    if (this.amounts.hold()) return;
     const isKept = this.keep();
     this.steps.problem.set(isKept ? null : this.entry.problem('PLEASE_ENTER_ACCOUNT_NAME', 'account'));
     if (!isKept) return;

@@ -2,13 +2,14 @@ import { booleanAttribute, Component, computed, inject, input, model } from '@an
 import { TranslocoPipe } from '@jsverse/transloco';
 import { customFieldsOf, customFieldsText } from '../../../../../books/records/documents/document-form.ts';
 import { withAllFields } from '../../../../../books/records/opened-forms.ts';
+import { Icon } from '../../../core/look/icon.ts';
 import { Records } from '../../../forms/services/records.ts';
 import { ExtraFields } from '../../../forms/extra-fields.ts';
 
 /** The organisation's own fields of a line, and the way to name more of them. */
 @Component({
   selector: 'app-line-fields',
-  imports: [TranslocoPipe],
+  imports: [Icon, TranslocoPipe],
   template: `
     @for (field of fields(); track field.key) {
       <label class="field">
@@ -18,7 +19,7 @@ import { ExtraFields } from '../../../forms/extra-fields.ts';
     }
     @if (fields().length || offersMore()) {
       <button type="button" class="btn bare" (click)="extraFields.edit('LIST_ITEM')">
-        {{ 'CUSTON_FIELD_SETTING' | transloco }}
+        <app-icon name="add" /> {{ 'CUSTON_FIELD_SETTING' | transloco }}
       </button>
     }
   `,

@@ -42,6 +42,8 @@ import type { Discount } from '../../../../../books/records/documents/amounts.ts
     .btn {
       height: calc(var(--control) - 8px);
       padding: 0 6px;
+      /* The sign behind the rate of a tax is only read; this one can be changed. */
+      border: 1px solid var(--line-strong);
     }
   `,
 })

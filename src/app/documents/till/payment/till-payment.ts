@@ -29,6 +29,13 @@ export class TillPayment {
 
   /** What was typed for an account and is more than is still to be paid. */
   protected readonly tooMuch = signal<{ account: string; amount: number } | null>(null);
+  /** Mostly a note from the customer's purse: what of it stays, and what goes back. */
+  protected readonly change = computed(() => {
+    const typed = this.tooMuch();
+    if (!typed) return null;
+    const most = this.sale.mostInto(typed.account);
+    return { kept: this.open.money(most), change: this.open.money(round2(typed.amount - most)) };
+  });
   protected readonly earliest = earliestDay(this.open.office());
   protected readonly day = computed(() => dayOf(this.open.form().createDate));
   protected readonly paid = computed(() => round2(sumOf(this.open.form().paidNow, ({ amount }) => amount)));
