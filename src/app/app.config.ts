@@ -7,6 +7,8 @@ import {
   withRouterConfig,
 } from '@angular/router';
 import { routes } from './app.routes.ts';
+import { provideKeptPlace } from './core/look/kept-place.ts';
+import { provideListKeys } from './core/look/list-keys.ts';
 import { provideToldProblems } from './core/look/told-problems.ts';
 import { DISPLAY_SETTINGS } from './core/services/display-settings.ts';
 import { provideTexts } from './core/services/language.ts';
@@ -35,6 +37,8 @@ export const appConfig: ApplicationConfig = {
     provideQuickCreate(),
     provideQuickHands(),
     provideToldProblems(),
+    provideListKeys(),
+    provideKeptPlace(),
     { provide: DISPLAY_SETTINGS, useFactory: () => inject(Navigation).settings },
   ],
 };

@@ -12,6 +12,7 @@ import { hasScreen } from '../core/built-places.ts';
 import { Icon } from '../core/look/icon.ts';
 import { colourOf, PartsChart } from '../core/look/parts-chart.ts';
 import { isWanted, placeNamed } from '../core/places.ts';
+import { keysText } from '../core/pressed-keys.ts';
 import { SyncState } from '../core/sync/sync-state.ts';
 import { SyncStatus } from '../core/sync/sync-status.ts';
 import { TillMode } from '../forms/services/till-mode.ts';
@@ -91,8 +92,9 @@ export class DashboardComponent {
   protected readonly newRecords = computed(() =>
     begun
       .filter((place) => this.has(place.address) && isWanted(place, this.settings()))
-      .map(({ address, titleKey }) => ({
+      .map(({ address, titleKey, keys }) => ({
         titleKey,
+        keys: keysText(keys),
         address: this.till.beginningAt(address),
       })),
   );

@@ -25,12 +25,14 @@ class OpenForm {
   readonly isSaving = signal(false);
   isDone = false;
   saving: Promise<unknown> = Promise.resolve();
-  private takeBack = (): void => undefined;
+  /** What was refused while something was typed, or when it was saved before. */
+  private takeBack: () => void;
 
   constructor(isUnsaved: () => boolean, amounts: UnreadAmounts, notices: Notices) {
     this.isUnsaved = isUnsaved;
     this.amounts = amounts;
     this.notices = notices;
+    this.takeBack = notices.errorsFromNow();
   }
 
   /** Pressed twice, it saves once. `store` answers whether the form has done its work, or what came of it. */

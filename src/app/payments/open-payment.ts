@@ -182,7 +182,9 @@ export class OpenPayment {
     const wishes = new Map(this.takes());
     if (amount > 0) wishes.set(record, round2(amount));
     else wishes.delete(record);
-    this.change({ wishes, last: record });
+    // Where nothing was typed yet and nothing is ticked any more, nobody has said anything.
+    const isNone = this.draft().amount === null && !wishes.size;
+    this.change({ wishes: isNone ? null : wishes, last: record });
   }
 
   /** Something else was done for the customer, and is stored: without an amount or a note nothing was written here. */

@@ -16,7 +16,7 @@ import { leadToProblem } from './told-problems.ts';
   selector: 'app-form-dialog',
   imports: [DialogFrame, LoadingBtn, TranslocoPipe],
   template: `
-    <form novalidate (submit)="$event.preventDefault(); submit()" (keydown)="press($event)">
+    <form novalidate (submit)="$event.preventDefault(); submit($event.target)" (keydown)="press($event)">
       <app-dialog [heading]="heading()">
         <ng-content />
         @if (problem(); as key) {
@@ -61,7 +61,7 @@ export class FormDialog {
   protected readonly dialog = inject(MatDialogRef);
   protected readonly leadsOn = inject(LeadsOn, { optional: true });
   private readonly notices = inject(Notices);
-  private takeBack = (): void => undefined;
+  private takeBack = this.notices.errorsFromNow();
 
   protected press(event: KeyboardEvent): void {
     if (pressedKeys(event) !== 'Ctrl+S') return;
@@ -71,12 +71,12 @@ export class FormDialog {
     // The field that is being typed in takes what it holds.
     button.focus();
     button.click();
-    leadToProblem(form);
   }
 
-  protected submit(): void {
+  protected submit(form: EventTarget | null): void {
     this.takeBack();
     this.takeBack = this.notices.errorsFromNow();
     this.save.emit();
+    leadToProblem(form as Element);
   }
 }

@@ -37,9 +37,12 @@ export const provideToldProblems = () =>
     document.addEventListener('focusin', ({ target }) => setTimeout(() => tell(target as Element)));
   });
 
-/** Whoever saves by key stands at the button: when that is refused, the first field that is wrong comes next. */
+/**
+ * Whoever saves by key stands at the button, or at a choice: when that is refused, the first field that is wrong comes
+ * next.
+ */
 export const leadToProblem = (place: Element): void =>
   void setTimeout(() => {
-    if (!document.activeElement?.matches('body, [type=submit]')) return;
+    if (!document.activeElement?.matches('body, [type=submit], [type=radio], [type=checkbox]')) return;
     place.querySelector<HTMLElement>('[aria-invalid=true]:not(:disabled)')?.focus();
   });

@@ -39,8 +39,9 @@ export interface Question {
   danger?: boolean;
 }
 
-/** Where typing starts in a dialog; without a field, the button that Enter presses. */
-const firstField = ':is(input, select, textarea):not(:disabled, [readonly]), footer .btn:is(.main, .danger)';
+/** Where typing starts in a dialog, or the choice that holds; without a field, the button that Enter presses. */
+const firstField =
+  ':is(input, select, textarea):not(:disabled, [readonly], [type=radio]:not(:checked)), footer .btn:is(.main, .danger)';
 
 /** Many people double-click every button; clicks closer together than this, in milliseconds, are one to them. */
 export const doubleClick = 500;
@@ -193,6 +194,11 @@ export class Dialogs {
       exitAnimationDuration: 0,
       restoreFocus: false,
       ...config,
+    });
+    // One that only shows something has neither a field nor a button to begin at.
+    dialog.afterOpened().subscribe(() => {
+      const layer = document.getElementById(dialog.id);
+      if (this.material.openDialogs.at(-1) === dialog && !layer?.contains(document.activeElement)) layer?.focus();
     });
     const goBack = () => this.goBack();
     // A drawer would keep the focus until it is out of sight.

@@ -89,10 +89,10 @@ export class DocumentEditor {
     return this.open.isStored ? this.open.kind.texts.edit : this.open.kind.texts.new;
   }
 
-  /** Enter leads on from the goods. */
+  /** Enter leads on from the goods, to the payment as long as anything is left to pay. */
   protected leaveLines(): void {
     const payments = this.payments();
-    if (payments) payments.focus();
+    if (payments && this.open.settlement().balance > 0) payments.focus();
     else this.focusSave();
   }
 

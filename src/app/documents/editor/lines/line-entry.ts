@@ -175,7 +175,10 @@ export class LineEntry {
     (this.qty() ?? this.rate()).focus();
   }
 
-  /** Enter always goes the same way, so that nobody has to look: the product, how many, at what rate, the next line. */
+  /**
+   * Enter always goes the same way, so that nobody has to look: the product, how many, at what rate, with what discount
+   * where lines have one, the next line.
+   */
   protected goOn(event: Event): void {
     const field = event.target as HTMLElement;
     if (event.defaultPrevented || (event as KeyboardEvent).isComposing || !field.matches('input')) return;
@@ -184,6 +187,7 @@ export class LineEntry {
     if (isProduct && !this.draft().productName) this.done.emit();
     else if (isProduct) this.goOnFromName();
     else if (field.closest('.qty')) this.rate().focus();
+    else if (field.closest('.rate') && this.discount()) this.discount()!.focus();
     else this.add();
   }
 

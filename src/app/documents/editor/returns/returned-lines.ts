@@ -88,7 +88,10 @@ export class ReturnedLines {
       if (party() && isEmpty) void this.choose();
       else (this.amount() ?? this.host.querySelector<HTMLElement>('td.now input, .way'))?.focus();
     };
-    afterNextRender(goOn, { injector: this.injector });
+    const begin = () => void (this.host.isConnected && afterNextRender(goOn, { injector: this.injector }));
+    // What a stored return brings back is drawn anew as soon as it is known where that comes from.
+    if (this.open.isStored && !this.returning.documents().length) void this.open.whenKnown().then(begin);
+    else begin();
   }
 
   /** There is no line that is still being written. */
@@ -129,11 +132,20 @@ export class ReturnedLines {
 
   /** Enter leads down the column, and from its end to the refund. */
   protected goOn(event: Event): void {
-    event.preventDefault();
+    if (this.holds(event)) return;
     const fields = [...this.host.querySelectorAll<HTMLInputElement>('td.now input')];
     const next = fields[fields.indexOf(event.target as HTMLInputElement) + 1];
     if (next) next.focus();
     else this.done.emit();
+  }
+
+  /** Enter leads nowhere from more than can come back: what can stands there instead, to be looked at. */
+  protected holds(event: Event): boolean {
+    event.preventDefault();
+    if (!this.excess()) return false;
+    this.excess.set(null);
+    afterNextRender(() => (event.target as HTMLInputElement).select(), { injector: this.injector });
+    return true;
   }
 
   protected async edit(line: ReturnableLine): Promise<void> {

@@ -59,6 +59,10 @@ export class DiscountInput {
   protected readonly isTooMuch = computed(() => (this.value()?.value ?? 0) > (this.isFlat() ? this.from() : 100));
   private readonly amount = viewChild.required<AmountInput>('amount');
 
+  focus(): void {
+    this.amount().focus();
+  }
+
   clear(): void {
     this.amount().clear();
   }

@@ -1,4 +1,4 @@
-import { afterNextRender, Component, computed, ElementRef, inject, Injector, signal } from '@angular/core';
+import { afterNextRender, Component, computed, ElementRef, inject, Injector, output, signal } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { Account } from '../../../../../books/core/accounts/accounts.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
@@ -19,8 +19,12 @@ import { TaxTicks } from './tax-ticks.ts';
   imports: [AmountInput, DiscountInput, IconButton, LongFigureNote, TaxTicks, TranslocoPipe],
   templateUrl: './document-totals.html',
   styleUrl: './document-totals.css',
+  host: { '(keydown.enter)': 'goOn($event)' },
 })
 export class DocumentTotals {
+  /** A discount, a tax or a charge stands: Enter leads on to the payment. */
+  readonly done = output<void>();
+
   protected readonly open = inject(OpenDocument);
   protected readonly lookups = inject(Lookups);
   private readonly dialogs = inject(Dialogs);
@@ -36,6 +40,12 @@ export class DocumentTotals {
   protected readonly hasCharges = computed(() => this.hasGoods && this.open.settings().fieldVisibility.showOtherCharge);
 
   protected readonly long = computed(() => longFigure(this.open.form(), this.open.settings()));
+
+  protected goOn(event: Event): void {
+    if (event.defaultPrevented || !(event.target as HTMLElement).matches('input')) return;
+    event.preventDefault();
+    this.done.emit();
+  }
 
   protected addDiscount(): void {
     this.asksDiscount.set(true);
