@@ -3,10 +3,9 @@ import { existsSync, readFileSync, statSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { afterAll, expect, test } from 'vitest';
+import { listen } from './free-port.ts';
 import { signInWithGoogle } from './google.ts';
 
-const issuer = 'http://127.0.0.1:4433';
-const google = { clientId: 'app', clientSecret: 's', signInPage: `${issuer}/auth`, tokenAddress: `${issuer}/token` };
 const never = new AbortController().signal;
 
 /** Hands out a code for a challenge, and a token to whoever brings both the code and the word behind it. */
@@ -23,7 +22,9 @@ const host = createServer(async (request, response) => {
   const sent = new URLSearchParams(await text(request));
   const good = challenges.get(sent.get('code')!) === hash('sha256', sent.get('code_verifier')!, 'base64url');
   response.writeHead(good ? 200 : 400).end(JSON.stringify(good ? { id_token: 'who-it-is' } : {}));
-}).listen(4433, '127.0.0.1');
+});
+const issuer = `http://127.0.0.1:${await listen(host, 0)}`;
+const google = { clientId: 'app', clientSecret: 's', signInPage: `${issuer}/auth`, tokenAddress: `${issuer}/token` };
 afterAll(() => host.close());
 
 /** Where the page leads that the browser was given. */

@@ -5,13 +5,19 @@ import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { listen } from './free-port.ts';
 import { LocalServer } from './local-server.ts';
 import { settingsFrom } from './settings.ts';
 
-const port = 4435;
+let port: number;
 let folder: string;
 let server: LocalServer | undefined;
-beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'quirewell-local-'))));
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'quirewell-local-'));
+  const free = createServer();
+  port = await listen(free, 0);
+  free.close();
+});
 afterEach(async () => {
   await server?.stop();
   rmSync(folder, { recursive: true });
@@ -29,7 +35,8 @@ test.skipIf(process.platform === 'win32')('whoever waits for the server to end c
   await once(stranger, 'listening');
   server = await start();
   const { address } = server;
-  expect(new URL(address).port).toBe(String(port + 1));
+  const other = Number(new URL(address).port);
+  expect(other).not.toBe(port);
   expect((await health(address)).status).toBe(200);
 
   const [running] = execFileSync('pgrep', ['-P', String(process.pid), '-f', 'run-server'])
@@ -37,7 +44,7 @@ test.skipIf(process.platform === 'win32')('whoever waits for the server to end c
     .split('\n');
   process.kill(Number(running), 'SIGKILL');
   stranger.close();
-  const attempt = createServer().listen(port + 1, '127.0.0.1');
+  const attempt = createServer().listen(other, '127.0.0.1');
   expect((await once(attempt, 'error'))[0]).toMatchObject({ code: 'EADDRINUSE' });
   await vi.waitFor(async () => expect((await health(address)).status).toBe(200), 30_000);
 });

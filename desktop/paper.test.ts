@@ -7,7 +7,7 @@ import { Paper } from './paper.ts';
 import { TrialShell } from './testing.ts';
 import { TrialPrinter } from '../scripts/throwaway-cups.ts';
 
-const shell = new TrialShell(4434);
+const shell = new TrialShell();
 const link = shell.link();
 const fonts = join(import.meta.dirname, '../node_modules/@fontsource');
 beforeAll(() => {

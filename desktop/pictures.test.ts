@@ -3,11 +3,12 @@ import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { listen } from './free-port.ts';
 import { Pictures } from './pictures.ts';
 
 const png = (content: string) => Buffer.concat([Buffer.from('89504e470d0a1a0a', 'hex'), Buffer.from(content)]);
 const picked = (content: string) => `data:image/png;base64,${png(content).toString('base64')}`;
-const server = 'http://127.0.0.1:4432/';
+const server = 'http://127.0.0.1:1/';
 
 let folder: string;
 let pictures: Pictures;
@@ -65,13 +66,20 @@ test('a removed picture is remembered only as long as the server has it', () => 
 
 test('the server’s picture is fetched once, and never from anywhere else', async () => {
   let visits = 0;
-  const host = createServer((_, response) => response.end(png(`visit ${++visits}`))).listen(4432, '127.0.0.1');
+  const host = createServer((_, response) => response.end(png(`visit ${++visits}`)));
+  const server = `http://127.0.0.1:${await listen(host, 0)}/`;
+  pictures = new Pictures(folder, server);
   const download = (file: string) => pictures.download('7', 'cake', server + file, 'completed');
   await Promise.all([download('cake.png'), download('cake.png')]);
   expect([visits, content()]).toEqual([1, 'visit 1']);
 
   pictures.store('7', 'cake', picked('picked here'), 'new', 'cake.png');
   await download('cake.png');
+  expect(content()).toBe('picked here');
+  // It is reached at another address by now, and has what it had.
+  const moved = server.replace('127.0.0.1', 'localhost');
+  await new Pictures(folder, moved).download('7', 'cake', `${moved}cake.png`, 'completed');
+  pictures = new Pictures(folder, server);
   expect(content()).toBe('picked here');
   await download('newer.png');
   expect([shown(), content()]).toEqual([[['completed', 'newer.png']], 'visit 2']);

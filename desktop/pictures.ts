@@ -51,8 +51,8 @@ export class Pictures {
   download(orgId: string, product: string, address: string, status: PictureStatus): Promise<void> {
     if (!address.startsWith(this.server)) throw new Error('Pictures come from the server only.');
     const download = this.downloads.then(async () => {
-      // A picture picked here stands until the server has another than the one it replaces.
-      if (this.entry(orgId, product)?.source === address) return;
+      // A picture picked here stands until the server has another than the one it replaces, at whatever address it is.
+      if (this.entry(orgId, product)?.source?.endsWith(address.slice(this.server.length))) return;
       const reply = await fetch(address, { signal: AbortSignal.timeout(30_000), redirect: 'error' });
       if (!reply.ok) throw new Error(`The server answered ${reply.status} for a picture.`);
       const fileName = new URL(address).pathname.split('/').pop()!;

@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { chmodSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { connect, createServer } from 'node:net';
+import { type AddressInfo, connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -10,9 +10,12 @@ import { prepareFolder } from './only-one.ts';
 import { openPorch } from './porch.ts';
 import { TrialShell } from './testing.ts';
 
-const shell = new TrialShell(4431);
-const { address } = shell;
-beforeAll(() => shell.start());
+const shell = new TrialShell();
+let address: string;
+beforeAll(async () => {
+  await shell.start();
+  ({ address } = shell);
+});
 afterAll(async () => {
   await shell.stop();
   shell.clean();
@@ -38,20 +41,21 @@ test('only its own page with this run’s key speaks with the shell', async () =
 
 test('whoever is refused and hangs up at once does not end the shell', async () => {
   const request = 'GET /shell HTTP/1.1\r\nHost: localhost\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n';
-  const stranger = connect(4431, '127.0.0.1').on('error', () => {});
+  const stranger = connect(shell.port, '127.0.0.1').on('error', () => {});
   stranger.write(request, () => stranger.resetAndDestroy());
   await once(stranger, 'close');
   expect((await fetch(address)).status).toBe(200);
 });
 
 test('nobody else listens where a browser may be led', async () => {
-  const stranger = createServer().listen(4436, '::1');
+  const stranger = createServer().listen(0, '::1');
   if (await once(stranger, 'listening').catch(() => null)) {
-    const { door, close } = await openPorch(4436);
-    expect(door.address).toBe('http://127.0.0.1:4437');
+    const { port } = stranger.address() as AddressInfo;
+    const { door, close } = await openPorch(port);
+    expect(door.address).not.toBe(`http://127.0.0.1:${port}`);
     close();
     stranger.close();
-    expect((await fetch('http://[::1]:4431')).status).toBe(200);
+    expect((await fetch(`http://[::1]:${shell.port}`)).status).toBe(200);
   }
 });
 
@@ -66,7 +70,7 @@ test('an invitation tells one browser the key, once, and what the key guards is 
   const invitation = shell.door.invite();
   expect(invitation).not.toContain(key);
   // Of what a browser has kept from an earlier run, or from whoever listened here since, nothing answers.
-  expect(invitation).toMatch(/^http:\/\/[\da-f]{32}\.localhost:4431\/\?key=/);
+  expect(invitation).toMatch(new RegExp(`^http://[\\da-f]{32}\\.localhost:${shell.port}/\\?key=`));
   expect(new Door(address).guestAddress).not.toBe(shell.door.guestAddress);
   expect(await Promise.all([`${address}/?key=é`, `${address}/?key=${key}`].map(visit))).toEqual([false, false]);
   expect([await visit(invitation), await visit(invitation)]).toEqual([true, false]);
@@ -85,7 +89,7 @@ test('the page runs only its own scripts, and styles that carry this answer’s 
   const { policy, nonce } = await pageAt('/sale/order/list/1');
   expect(policy).toContain(`style-src 'self' 'nonce-${nonce}'; `);
   expect(policy).toContain("default-src 'none'; script-src 'self'; ");
-  expect(policy).toContain("connect-src 'self' ws://127.0.0.1:4431; ");
+  expect(policy).toContain(`connect-src 'self' ws://127.0.0.1:${shell.port}; `);
   expect((await pageAt('/')).nonce).not.toBe(nonce);
 });
 

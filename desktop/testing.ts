@@ -11,13 +11,11 @@ import { type Shell, startShell } from './shell.ts';
 /** A shell over a few stand-in pages, with the sockets that a browser's pages would open. */
 export class TrialShell {
   readonly folder = mkdtempSync(join(tmpdir(), 'quirewell-shell-'));
-  readonly address: string;
-  private readonly port: number;
+  /** Any that is free, and the same one whenever it starts again. */
+  port = 0;
   private running!: Shell;
 
-  constructor(port: number) {
-    this.port = port;
-    this.address = `http://127.0.0.1:${port}`;
+  constructor() {
     for (const part of ['data', 'pages/assets']) mkdirSync(join(this.folder, part), { recursive: true });
     writeFileSync(join(this.folder, 'pages/index.html'), '<app-root></app-root>');
     for (const name of ['main-ABCD1234', 'chunk--w1E_5Bx']) {
@@ -26,6 +24,9 @@ export class TrialShell {
     writeFileSync(join(this.folder, 'pages/assets/en.json'), '{}');
   }
 
+  get address() {
+    return `http://127.0.0.1:${this.port}`;
+  }
   get door() {
     return this.running.door;
   }
@@ -36,7 +37,9 @@ export class TrialShell {
       QUIREWELL_BROWSER: process.env['QUIREWELL_BROWSER'],
       QUIREWELL_SERVER: 'http://127.0.0.1:1',
     });
-    this.running = await startShell(settings, await openPorch(this.port), join(this.folder, 'pages'), () => false);
+    const porch = await openPorch(this.port);
+    this.port = Number(new URL(porch.door.address).port);
+    this.running = await startShell(settings, porch, join(this.folder, 'pages'), () => false);
     await this.running.ready;
   }
 

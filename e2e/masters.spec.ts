@@ -111,6 +111,12 @@ test('what was typed stays until it is saved or given up', async ({ page, progra
     await expect(question).toBeHidden();
   }
   await expect(products).toBeVisible();
+
+  // What was taken back is nothing to be asked about.
+  await page.keyboard.press('Alt+I');
+  for (const text of ['Wax polish', '']) await name(page).fill(text);
+  await page.keyboard.press('Escape');
+  await expect(products).toBeVisible();
 });
 
 test('a product with a category made on the way, and a picture that stays when the price changes', async ({

@@ -55,6 +55,7 @@ test.each<[string, string | undefined, UploadKind, Cells, string?]>([
   ['a customer of that name', 'NAME_IS_TAKEN', 'customer', { accountName: 'asha' }],
   ['a price that is none', 'ROW_WITH_NO_FIGURE', 'product', { productName: 'Lamp', rate: 'twelve' }],
   ['a text that a formula has failed to find', 'ROW_WITH_FAILED_FORMULA', 'product', { productName: '#N/A' }],
+  ['the same in a Spanish CSV file', 'ROW_WITH_FAILED_FORMULA', 'product', { productName: '#¡VALOR!' }],
   ['a record under its own name', undefined, 'product', { productName: 'shelf' }, 'shelf'],
   ['a record that is gone', 'ROW_OF_NO_RECORD', 'product', { productName: 'Shelf' }, 'gone'],
   ['a name that two have already', 'NAME_IS_TAKEN', 'product', { productName: 'Polish' }, 'one'],

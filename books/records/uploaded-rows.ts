@@ -133,8 +133,11 @@ const textOf = (cell: Cells[string]): string =>
     .replace(/\r\n?/g, '\n')
     .trim();
 const folded = (cell: Cells[string]) => textOf(cell).toLowerCase();
-/** What spreadsheet programs write where a formula has come to nothing: no name, and no text to keep. */
-const failedFormula = /^#(N\/A|NAME\?|REF!|VALUE!|DIV\/0!|NUM!|NULL!)$/;
+/**
+ * What spreadsheet programs write where a formula has come to nothing: no name, and no text to keep. A CSV file has it in
+ * the language of the program.
+ */
+const failedFormula = /^#(N\/[AD]|(NAME|¿NOMBRE|NOME)\?|¡?(REF|VALUE|VALOR|DIV\/0|N[UÚ]M|NULL|NULO)!)$/;
 export const nameOf = (kind: UploadKind, cells: Cells): string => textOf(cells[describe(kind).columns[0].field]);
 
 /**

@@ -105,7 +105,7 @@ export class TaxTransactionComponent {
       const stored = this.stored();
       const kind = this.what();
       untracked(() => {
-        if (!stored || this.form() !== this.start()) return;
+        if (!stored || this.entries.isUnsaved()) return;
         const { uniqueKeyTaxTransaction: key, formatNo: number, createdDate, narration, ledgerEntity } = stored;
         const sides = rowsOf(kind, ledgerEntity);
         this.start.set({ key, number, date: createdDate, notes: narration ?? '', sides });

@@ -1,6 +1,7 @@
 import { computed, inject, Injectable, signal } from '@angular/core';
 import { ActivatedRoute, type ActivatedRouteSnapshot } from '@angular/router';
 import type { Dossier } from '../../../protocol/books.ts';
+import { same } from '../../../books/core/json-text.ts';
 import { generateUUID } from '../../../books/core/keys.ts';
 import { moneyText } from '../../../books/core/money/money-text.ts';
 import { round2 } from '../../../books/core/money/rounding.ts';
@@ -84,7 +85,7 @@ export class OpenPayment {
   readonly draft = signal<PaymentDraft>(this.start);
   /** The draft as it stood when nothing was to be lost. */
   private readonly safe = signal(this.start);
-  readonly isTouched = computed(() => this.draft() !== this.safe());
+  readonly isTouched = computed(() => !same(told(this.draft()), told(this.safe())));
 
   readonly party = computed(() => this.office().account(this.draft().party));
   private readonly ownLinks = computed(() =>
@@ -251,6 +252,9 @@ export class OpenPayment {
     return { ...draft, wishes };
   }
 }
+
+/** A map is no part of a text. */
+const told = ({ last, wishes, ...draft }: PaymentDraft) => ({ ...draft, wishes: wishes && [...wishes] });
 
 const draftOf = ({ settles, ...form }: ReturnType<typeof paymentFormOf>): PaymentDraft => ({
   ...form,

@@ -1,6 +1,6 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
-import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import { TranslocoPipe } from '@jsverse/transloco';
 import type { Account } from '../../../books/core/accounts/accounts.ts';
 import { moneyText } from '../../../books/core/money/money-text.ts';
 import type { OpenItem } from '../../../books/records/money/open-items.ts';
@@ -79,7 +79,6 @@ export class WriteOffDialog {
   private readonly books = inject(Books);
   private readonly notices = inject(Notices);
   private readonly office = inject(Records).office();
-  private readonly texts = inject(TranslocoService);
 
   /** The oldest is the one that nobody expects any more. */
   protected readonly record = signal(this.question.items[0]?.record ?? '');
@@ -125,7 +124,7 @@ export class WriteOffDialog {
     if (saved.status !== 200) return this.notices.error(saved.refusal ?? 'SOMETHING_WENT_WRONG', true, saved.of);
     // What was given up before, without a document, may have been enough.
     const amount = this.question.items.find((item) => item.record === this.record())?.open ?? this.amount();
-    this.notices.success(this.texts.translate('WRITTEN_OFF', { amount: this.money(amount!) }));
+    this.notices.success('WRITTEN_OFF', true, { amount: this.money(amount!) });
     this.dialog.close();
   }
 }

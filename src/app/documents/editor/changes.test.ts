@@ -4,6 +4,7 @@ import { defaultDeviceSettings } from '../../../../books/core/settings/settings.
 import type { Discount, Tax } from '../../../../books/records/documents/amounts.ts';
 import { emptyDocument, type DocumentForm } from '../../../../books/records/documents/document-form.ts';
 import {
+  asBefore,
   changedLine,
   lineFrom,
   withChangedTax,
@@ -97,4 +98,12 @@ test('lines keep their places when they change, and an empty document uses no ad
   ]);
   expect(withoutLine(changed, 'a').useAdvances).toBe(true);
   expect(withoutLine(withoutLine(changed, 'a'), 'b').useAdvances).toBe(false);
+});
+
+test('a line that is put back is the one that was taken off, and no other', () => {
+  const [tea, cups] = ['tea', 'cups'].map((product) => ({ ...line(product, 1, 1, null), product }));
+  const before = { ...emptyDocument('sale'), lines: [tea, cups] };
+  const keyOf = (product: string) =>
+    asBefore({ ...line('new', 2, 1, null), product }, withoutLine(before, 'tea'), before).key;
+  expect(['tea', 'cups'].map(keyOf)).toEqual(['tea', 'new']);
 });

@@ -61,6 +61,13 @@ export function withLine(document: DocumentForm, line: DocumentLine): DocumentFo
   return { ...document, lines, typedAmount: null };
 }
 
+/** What is put back after it was taken off is the same line: whatever came back of it since belongs to it. */
+export function asBefore(line: DocumentLine, now: DocumentForm, before: DocumentForm): DocumentLine {
+  const present = new Set(now.lines.map(({ key }) => key));
+  const known = before.lines.find(({ key, product }) => product === line.product && !present.has(key));
+  return known ? { ...line, key: known.key } : line;
+}
+
 /** Without lines there is nothing that advances could pay for. */
 export function withoutLine(document: DocumentForm, key: string): DocumentForm {
   const lines = document.lines.filter((line) => line.key !== key);

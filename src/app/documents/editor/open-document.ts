@@ -27,7 +27,7 @@ import { followDay, redated } from '../../forms/services/first-date.ts';
 import { Payable } from '../../forms/payments/payable.ts';
 import { forgetChosen } from '../delivering/chosen-lines.ts';
 import { DOCUMENT_SCREEN, type OpenKind } from '../document-screen.ts';
-import { dated } from './changes.ts';
+import { asBefore, dated } from './changes.ts';
 import { FIRST_DOSSIER, recordsOf, sourceOf } from './first-dossier.ts';
 import { DocumentStock } from './lines/document-stock.ts';
 import { LineChoices } from './lines/line-choices.ts';
@@ -199,6 +199,9 @@ export class OpenDocument extends Payable {
   emptyLine(): LineDraft {
     return emptyLine(newLineKey(this.kind), this.taxes.usualOnLines());
   }
+
+  /** A line that is added, which may have been on the stored document. */
+  added = (line: DocumentLine): DocumentLine => (this.isStored ? asBefore(line, this.form(), this.start!) : line);
 
   /** The next number of a series, as the save will take it. */
   proposed = (series: Series, ahead = 0): string => this.asked.dossier().numbers[series]?.[ahead] ?? '';

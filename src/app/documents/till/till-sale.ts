@@ -79,7 +79,8 @@ export class TillSale {
       this.newest.set({ key: known.key });
       return this.step(known, 1);
     }
-    const line = lineFrom(entered({ ...open.emptyLine(), ...ofProduct(product, product.rate) }), open.decimals());
+    const draft = { ...open.emptyLine(), ...ofProduct(product, product.rate) };
+    const line = open.added(lineFrom(entered(draft), open.decimals()));
     if (!line.gross) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);
     this.put(line);
     this.newest.set({ key: line.key });

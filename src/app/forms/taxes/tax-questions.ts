@@ -93,7 +93,7 @@ export class TaxQuestions {
     const [price, net, tax] = [100, taxable, round2(100 - taxable)].map((amount) =>
       numberText(amount, this.settings(), 2),
     );
-    return { rate, price, taxable: net, tax };
+    return { rate: numberText(rate, this.settings()), price, taxable: net, tax };
   });
 
   protected set<Field extends keyof TaxRules>(field: Field, value: TaxRules[Field]): void {

@@ -1,6 +1,7 @@
 import { inject, Injectable, signal } from '@angular/core';
 import { sale } from '../../../../books/core/accounts/account-types.ts';
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
+import { same } from '../../../../books/core/json-text.ts';
 import { Notices } from '../../core/services/notices.ts';
 import type { AccountForm } from '../../../../books/records/people/accounts.ts';
 import { Books } from '../../core/books/books.ts';
@@ -19,7 +20,7 @@ export class OpenAccount {
   /** The key of an account that this one takes in. */
   readonly joined = signal<string | null>(null);
 
-  readonly isUnsaved = (): boolean => this.form() !== this.start();
+  readonly isUnsaved = (): boolean => !same(this.form(), this.start());
   private readonly entries = inject(UnsavedEntries).watch(this.isUnsaved);
   readonly isSaving = this.entries.isSaving;
 

@@ -1,5 +1,6 @@
 import { inject, Injectable, signal } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
+import { same } from '../../../../books/core/json-text.ts';
 import { numberText } from '../../../../books/core/money/money-text.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
@@ -29,7 +30,7 @@ export class OpenProduct {
   readonly joined = signal<string | null>(null);
 
   private readonly entries = inject(UnsavedEntries).watch(
-    () => this.form() !== this.start() || this.picture.isChanged(),
+    () => !same(this.form(), this.start()) || this.picture.isChanged(),
   );
   readonly isSaving = this.entries.isSaving;
 

@@ -227,7 +227,7 @@ export class LineEntry {
       if (!line) this.putBack(draft);
     }
     if (!line) return;
-    const added = lineFrom(entered(line), this.open.decimals());
+    const added = this.open.added(lineFrom(entered(line), this.open.decimals()));
     const long = longFigure(line, this.open.decimals());
     // Quick hands have not read it while they wrote.
     if (long) this.notices.warn('FIGURE_TOO_LONG', true, longFigureTexts(long, this.open.settings()));
