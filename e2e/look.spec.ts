@@ -55,9 +55,21 @@ test('a picker works by keyboard alone', async ({ page }) => {
   await customer(page).fill('Wax Ltd');
   await page.keyboard.press('Enter');
   await expect(state(page)).toContainText('create Wax Ltd');
-  await customer(page).fill('');
-  await page.keyboard.press('Tab');
-  await expect(state(page)).not.toContainText('c0');
+  // Whoever empties it has chosen nobody, also where a stranger stands first in the list.
+  const empty = () => customer(page).fill('');
+  const clear = () => page.locator('app-picker').getByTitle('Clear').first().click();
+  for (const [forget, key] of [
+    [empty, 'Enter'],
+    [empty, 'Tab'],
+    [clear, 'Enter'],
+  ] as const) {
+    await customer(page).fill('harb');
+    await page.keyboard.press('Enter');
+    await expect(state(page)).toContainText('c1');
+    await forget();
+    await page.keyboard.press(key);
+    await expect(state(page)).not.toContainText(/c\d/);
+  }
 });
 
 test('days and amounts are taken as people type them, and only when they are some', async ({ page }) => {

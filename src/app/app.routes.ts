@@ -5,6 +5,7 @@ import { routes as capitalRoutes } from './capital/routes.ts';
 import { askAhead, DashboardComponent } from './dashboard/dashboard.ts';
 import { routes as devicesRoutes } from './devices/routes.ts';
 import { routes as documentRoutes } from './documents/routes.ts';
+import { asksAboutDialogs } from './forms/unsaved-entries.ts';
 import { routes as inventoryRoutes } from './inventory/routes.ts';
 import { routes as mastersRoutes } from './masters/routes.ts';
 import { routes as openingBalancesRoutes } from './opening-balances/routes.ts';
@@ -43,6 +44,7 @@ export const routes: Routes = [
   {
     path: '',
     component: PublicLayoutComponent,
+    ...asksAboutDialogs,
     children: [
       { path: '', children: aboutRoutes },
       {
@@ -72,10 +74,11 @@ export const routes: Routes = [
       },
     ],
   },
-  { path: '', canActivateChild: [PublicPageGuard], children: onboardingRoutes },
+  { path: '', canActivateChild: [PublicPageGuard], ...asksAboutDialogs, children: onboardingRoutes },
   {
     path: '',
     canActivateChild: [LoggedInGuard],
+    ...asksAboutDialogs,
     children: [
       {
         path: 'syncing',

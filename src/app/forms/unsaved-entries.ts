@@ -96,6 +96,7 @@ export class UnsavedEntries {
 
   /** Whether the screen may close: nothing is lost, or the user gives it up. */
   async mayLeave(): Promise<boolean> {
+    await this.dialogs.saving;
     const saving = [...this.forms].filter(({ isSaving }) => isSaving());
     if (saving.length) {
       await Promise.all(saving.map((form) => form.saving));
@@ -104,6 +105,7 @@ export class UnsavedEntries {
     }
     if (!this.isInDanger()) return true;
     const leaves = await (this.asking ??= this.ask().finally(() => (this.asking = null)));
+    if (leaves) this.dialogs.closeWithScreen();
     if (leaves && this.router.currentNavigation()) for (const form of this.forms) this.givenUp.add(form);
     if (!leaves && this.written?.isConnected) this.written.focus();
     return leaves;
@@ -123,7 +125,7 @@ export class UnsavedEntries {
 
   isInDanger(): boolean {
     const forms = [...this.forms].filter((form) => !form.isDone && !this.givenUp.has(form));
-    return forms.some((form) => form.isUnsaved() || this.amounts.isAny());
+    return this.dialogs.hasTyped() || forms.some((form) => form.isUnsaved() || this.amounts.isAny());
   }
 }
 
@@ -131,4 +133,10 @@ export class UnsavedEntries {
 export const asksBeforeLeaving = {
   canDeactivate: [() => inject(UnsavedEntries).mayLeave()],
   runGuardsAndResolvers: 'always',
+} satisfies Partial<Route>;
+
+/** For what stands around the screens: each of them can have a dialog in front of it in which something was typed. */
+export const asksAboutDialogs = {
+  canDeactivate: [() => !inject(Dialogs).hasTyped() || inject(UnsavedEntries).mayLeave()],
+  runGuardsAndResolvers: () => inject(Dialogs).hasTyped(),
 } satisfies Partial<Route>;

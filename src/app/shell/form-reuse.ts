@@ -3,6 +3,7 @@ import { type ActivatedRouteSnapshot, BaseRouteReuseStrategy } from '@angular/ro
 /** Lists and reports follow their address. A form belongs to one: what was entered in it must not go on to another. */
 export class FormReuse extends BaseRouteReuseStrategy {
   override shouldReuseRoute(next: ActivatedRouteSnapshot, present: ActivatedRouteSnapshot): boolean {
-    return super.shouldReuseRoute(next, present) && !next.routeConfig?.canDeactivate;
+    const isForm = !!next.routeConfig?.canDeactivate && !next.routeConfig.children;
+    return super.shouldReuseRoute(next, present) && !isForm;
   }
 }

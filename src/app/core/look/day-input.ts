@@ -171,6 +171,7 @@ export class DayInput {
   protected pick(day: Day): void {
     this.typed.set(this.labelOf(day));
     this.finish();
+    this.field().nativeElement.dispatchEvent(new Event('change', { bubbles: true }));
     this.close();
   }
 

@@ -1,7 +1,8 @@
-import { booleanAttribute, Component, inject, input, output } from '@angular/core';
+import { booleanAttribute, Component, effect, inject, input, output } from '@angular/core';
 import { MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { pressedKeys } from '../pressed-keys.ts';
+import { Dialogs } from '../services/dialogs.ts';
 import { Notices } from '../services/notices.ts';
 import { DialogFrame } from './dialog-frame.ts';
 import { LeadsOn } from './leads-on.ts';
@@ -62,6 +63,11 @@ export class FormDialog {
   protected readonly leadsOn = inject(LeadsOn, { optional: true });
   private readonly notices = inject(Notices);
   private takeBack = this.notices.errorsFromNow();
+
+  constructor() {
+    const dialogs = inject(Dialogs);
+    effect((whenOver) => this.isSaving() && whenOver(dialogs.beginSaving()));
+  }
 
   protected press(event: KeyboardEvent): void {
     if (pressedKeys(event) !== 'Ctrl+S') return;

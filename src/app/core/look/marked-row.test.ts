@@ -8,6 +8,7 @@ test.each<[string, number, string, number]>([
   ['where it is gone there is the next one', 1, 'ac', 1],
   ['the last one is gone', 2, 'ab', 1],
   ['what stands behind them all stays there', 3, 'abcd', 4],
+  ['none stays none', -1, 'xabc', -1],
 ])('the marked row stays the same: %s', (_, place, now, expected) => {
   const rows = signal([...'abc']);
   const marked = markedRow(rows, (row) => row);

@@ -28,7 +28,8 @@ let pickers = 0;
 
 /**
  * A field that finds one of thousands by typing. Enter, Tab or a click elsewhere takes the marked choice, Escape
- * keeps what was chosen before, an emptied field means nothing is chosen.
+ * keeps what was chosen before, an emptied field means nothing is chosen: until somebody types or goes there, none is
+ * marked.
  */
 @Component({
   selector: 'app-picker',
@@ -115,14 +116,13 @@ export class Picker {
   protected search(text: string): void {
     // The name of what is chosen looks for nothing else; what a scanner types into it is taken back.
     this.typed.set(text === this.chosen()?.name ? null : text);
-    if (this.isTypedIn()) this.marked.set(0);
+    if (this.isTypedIn()) this.marked.set(this.term() ? 0 : -1);
     else this.markChosen();
     if (!this.isOpen()) this.show();
   }
 
   private markChosen(): void {
-    const place = this.list().found.findIndex(({ key }) => key === this.value());
-    this.marked.set(Math.max(0, place));
+    this.marked.set(this.list().found.findIndex(({ key }) => key === this.value()));
   }
 
   protected take(place: number, goesOn = true): void {
@@ -174,9 +174,14 @@ export class Picker {
     // Upwards from a closed list there may be another row.
     if (step && (this.isOpen() || step > 0)) {
       event.preventDefault();
-      if (!this.isOpen()) this.open();
-      else if (this.rows()) this.marked.update((place) => (place + step + this.rows()) % this.rows());
+      // What is chosen is shown first.
+      const goes = this.isOpen() || !this.chosen();
+      this.open();
+      const from = Math.max(this.marked(), step > 0 ? -1 : 0);
+      if (goes && this.rows()) this.marked.set((from + step + this.rows()) % this.rows());
     } else if (this.isOpen() && event.key === 'Enter') {
+      // Nobody is chosen: the key goes on as from any other field.
+      if (this.marked() < 0) return this.close(this.isTypedIn() ? null : undefined);
       event.preventDefault();
       if (this.rows()) this.take(this.marked());
     } else if (this.isOpen() && event.key === 'Escape') {
@@ -202,9 +207,11 @@ export class Picker {
   private close(key = this.value()): void {
     this.isOpen.set(false);
     this.typed.set(null);
+    const isOther = key !== this.value();
     this.value.set(key);
     // Quick fingers are done before the typed text was ever drawn: then Angular sees nothing to put back.
     this.write();
+    if (isOther) this.field().nativeElement.dispatchEvent(new Event('change', { bubbles: true }));
   }
 
   private write(): void {

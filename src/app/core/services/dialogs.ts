@@ -1,4 +1,5 @@
 import type { ComponentType } from '@angular/cdk/portal';
+import { Location } from '@angular/common';
 import { inject, Injectable, type Injector } from '@angular/core';
 import { MatDialog, type MatDialogConfig, MatDialogState } from '@angular/material/dialog';
 import { TranslocoService } from '@jsverse/transloco';
@@ -56,7 +57,10 @@ export class Dialogs {
   private readonly texts = inject(TranslocoService);
   /** Those in which something was typed. */
   private readonly typedIn = new WeakSet<object>();
+  /** Those that stay when the screen behind them goes. */
+  private readonly lasting = new WeakSet<object>();
   private last = { openedAt: 0, says: '' };
+  saving: Promise<void> = Promise.resolve();
 
   /** Where the focus stood last: on the screen, and in each dialog by its container. Menus come and go. */
   private readonly places = new Map<Element | null, HTMLElement>();
@@ -77,13 +81,18 @@ export class Dialogs {
       event.stopPropagation();
     };
     document.addEventListener('click', ignore, { capture: true });
-    document.addEventListener('input', ({ target }) => this.keepTyped(target as HTMLInputElement));
+    // What is chosen from a list or a calendar is written by no hand.
+    for (const entered of ['input', 'change']) {
+      document.addEventListener(entered, ({ target }) => this.keepTyped(target as HTMLInputElement));
+    }
+    // Where something was typed, somebody is asked first.
+    inject(Location).subscribe(() => this.closeWithScreen((dialog) => !this.typedIn.has(dialog)));
   }
 
   /** A click beside a dialog is easily a slip: once something was typed there, only Escape and its buttons close it. */
   private keepTyped(field: HTMLInputElement): void {
     const dialog = this.material.getDialogById(field.closest(container)?.id ?? '');
-    if (!dialog || field.type === 'search') return;
+    if (!dialog || field.type === 'search' || this.lasting.has(dialog)) return;
     this.typedIn.add(dialog);
     if (dialog.disableClose) return;
     dialog.disableClose = true;
@@ -111,9 +120,22 @@ export class Dialogs {
   hasDialog = (): boolean => this.material.openDialogs.some((dialog) => dialog.getState() === MatDialogState.OPEN);
 
   /** Whether something was typed in one that is open. */
-  hasTyped = (): boolean => this.material.openDialogs.some((dialog) => this.typedIn.has(dialog));
+  hasTyped = (): boolean =>
+    this.material.openDialogs.some((dialog) => this.typedIn.has(dialog) && dialog.getState() === MatDialogState.OPEN);
+
+  /** What is typed in one is being saved, until the answer is called. */
+  beginSaving(): () => void {
+    const { promise, resolve } = Promise.withResolvers<void>();
+    this.saving = promise;
+    return resolve;
+  }
 
   closeAll = (): void => this.material.closeAll();
+
+  closeWithScreen(goes: (dialog: object) => boolean = () => true): void {
+    const going = this.material.openDialogs.filter((dialog) => !this.lasting.has(dialog) && goes(dialog));
+    for (const dialog of going.toReversed()) dialog.close();
+  }
 
   /** Whether something stands open in front of the screen. */
   isCovered = (): boolean => this.hasDialog() || !!document.querySelector('select:open');
@@ -194,6 +216,7 @@ export class Dialogs {
       exitAnimationDuration: 0,
       restoreFocus: false,
       ...config,
+      closeOnNavigation: false,
     });
     // One that only shows something has neither a field nor a button to begin at.
     dialog.afterOpened().subscribe(() => {
@@ -203,6 +226,7 @@ export class Dialogs {
     const goBack = () => this.goBack();
     // A drawer would keep the focus until it is out of sight.
     (config.exitAnimationDuration ? dialog.beforeClosed() : dialog.afterClosed()).subscribe(goBack);
+    if (config.closeOnNavigation === false) this.lasting.add(dialog);
     return { result: firstValueFrom(dialog.afterClosed()), close: (result) => dialog.close(result) };
   }
 }

@@ -24,6 +24,7 @@ import { walkInCustomer } from './begun-sale.ts';
         (create)="create($event)"
         (picked)="leave()"
         (touch)="leave()"
+        (keydown.enter)="$event.defaultPrevented || leave()"
       />
     } @else {
       @let lock = sale.partyLock();

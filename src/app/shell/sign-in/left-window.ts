@@ -25,7 +25,7 @@ export class LeftWindow {
   private async look(): Promise<void> {
     if (!this.session.isLeft()) return this.uncover();
     if (this.curtain) return;
-    if (!this.entries.isInDanger() && !this.dialogs.hasTyped()) return this.session.follow();
+    if (!this.entries.isInDanger()) return this.session.follow();
     const { SignInAgain } = await import('../../onboarding/sign-in/sign-in-again.ts');
     if (!this.session.isLeft()) return;
     const options = {

@@ -29,6 +29,7 @@ import { taxFrom, type OfferedTax } from './taxes.ts';
         </label>
         @if (carried(tax); as mine) {
           <app-amount-input
+            class="growing"
             [label]="'TAX_RATE_OF' | transloco: { name: tax.name }"
             [value]="mine.rate"
             [decimals]="0"
