@@ -84,7 +84,6 @@ test('by key alone nobody types into nothing, and a long list is one place', asy
   await expect(due).toBeFocused();
 
   await keys('Escape');
-  await page.getByRole('button', { name: 'Leave' }).click();
   await keys('Alt+T');
   await expect(page.getByLabel('Amount')).toBeFocused();
   await keys('Shift+Tab', 'Shift+Tab', 'Shift+Tab');
