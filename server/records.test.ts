@@ -272,12 +272,33 @@ test('a record names the device that changed it as the list of devices does, and
     await laptop.post('add', { saleList: [sale('named', 2, { editedOn: other, overruled })] });
     expect([(await pull(desk))[1], (await pull(laptop))[1]]).toEqual([own, shown]);
   }
-  await laptop.post('add', { saleList: [sale('named', 3, { edits: { [own]: 5 }, yieldedOn: { [shown]: 5 } })] });
+  const edit = { edits: { [own]: 5 }, yieldedOn: { [shown]: 5 }, serverUpdatedTime: Number.MAX_SAFE_INTEGER };
+  await laptop.post('add', { saleList: [sale('named', 3, edit)] }, { edits: 'joined' });
   const [atDesk, atLaptop] = await Promise.all(
     [desk, laptop].map(async (device) => (await device.post('pull/records', { saleIdList: ['named'] })).saleList[0]),
   );
   expect([atDesk.edits, atDesk.yieldedOn]).toEqual([{ [own]: 5 }, { [own]: 5 }]);
   expect([atLaptop.edits, atLaptop.yieldedOn]).toEqual([{ [shown]: 5 }, { [shown]: 5 }]);
+});
+
+test('a phone hands on what devices have noted of each other, and whoever it has not heard of has given way', async () => {
+  const phone = await server.signIn('desk@shop.example');
+  const [own, other] = [desk.login['uuid'], (await laptop.get('devices'))['currentUuid']];
+  const joined = { edits: 'joined' };
+  const notes = { made: { by: 'desk' }, takenOff: [{ by: 'desk', amount: 9 }] };
+  const send = async (device: typeof desk, more: object, headers = {}) =>
+    (await device.post('add', { saleList: [sale('handed on', 1, more)] }, headers)).saleList[0];
+  const { serverUpdatedTime: first } = await send(desk, notes, joined);
+  const edit = { ...notes, edits: { [own]: first }, yieldedOn: { [own]: first }, serverUpdatedTime: first };
+  const { serverUpdatedTime: at } = await send(laptop, edit, joined);
+  await send(phone, { takenOff: 'nothing', made: null, serverUpdatedTime: first });
+  const [atDesk] = (await desk.post('pull/records', { saleIdList: ['handed on'] })).saleList;
+  expect(atDesk).toMatchObject({
+    made: { at, by: 'desk' },
+    takenOff: [{ at, by: 'desk', amount: 9 }],
+    edits: { [own]: first, [other]: at },
+    yieldedOn: { [own]: first, [other]: at },
+  });
 });
 
 test('no device makes a counter fall, whatever prefix it still knows', async () => {

@@ -1,6 +1,7 @@
 import { hash } from 'node:crypto';
 import { parties } from '../books/core/accounts/account-types.ts';
 import type { Entity } from '../protocol/entities.ts';
+import { withoutNotes, type Row } from '../protocol/rows.ts';
 import { refusal, type ReturnedRecord } from '../protocol/wire.ts';
 import type { Transaction } from './database/database.ts';
 import { leaveMark } from './marks.ts';
@@ -137,6 +138,24 @@ function verdict(entity: Entity, record: Content, organisation: number, size: nu
   return field && !record[field] ? code! : refusal.accepted;
 }
 
+/**
+ * What devices have noted of each other's edits. Phones hand none of it on, and put their record in the place of whatever
+ * has come since they heard of it: those edits give way.
+ */
+function notesAfter(standing: Row, sent: Content): Row {
+  const { editedOn, serverUpdatedTime: at, made, takenOff, yieldedOn } = standing;
+  if (!editedOn) return {};
+  const edits: Record<string, number> = { ...standing['edits'], [editedOn]: at };
+  const known = Number(sent['serverUpdatedTime']) || Infinity;
+  const since = Object.entries(edits).filter(([, time]) => time > known);
+  return {
+    edits,
+    made: made && { at, ...made },
+    takenOff: takenOff?.map((one: Row) => ({ at, ...one })),
+    yieldedOn: since.length ? { ...yieldedOn, ...Object.fromEntries(since) } : yieldedOn,
+  };
+}
+
 /** Stores a device's records; each comes back whole, with the verdict on it. */
 export async function pushRecords(
   transaction: Transaction,
@@ -147,9 +166,9 @@ export async function pushRecords(
 ): Promise<ReturnedRecord[]> {
   let time = await takeTimes(transaction, sender, records.length);
   // Whatever the device says: this is what others may know of it, and who had deleted it.
-  const signed = ({ deletedOn }: Content, sent: Content) => ({
-    ...sent,
-    deletedOn,
+  const signed = (standing: Content, sent: Content) => ({
+    ...(joinsEdits ? sent : { ...withoutNotes(sent), ...notesAfter(standing, sent) }),
+    deletedOn: standing['deletedOn'],
     editedOn: fingerprint(sender.device),
   });
   const answers: ReturnedRecord[] = [];

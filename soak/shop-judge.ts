@@ -9,7 +9,7 @@ import type { Row } from '../protocol/rows.ts';
 import type { ReturnedRecord } from '../protocol/wire.ts';
 import { unbalanced, wrongRecords } from '../books/store/testing.ts';
 import { isContradicted } from '../books/sync/returned-apart.ts';
-import { nameOf } from '../books/sync/sync-exchange.ts';
+import { isOpened, nameOf } from '../books/sync/sync-exchange.ts';
 import { balancesAt, differences, settingsAt } from './judge.ts';
 import { isOdd } from './odd-records.ts';
 import type { Till } from './till.ts';
@@ -95,6 +95,24 @@ function unheard(tills: readonly Till[]): string[] {
   });
 }
 
+/** Whoever has deleted something that is there all the same hears of it once, and of nothing else. */
+function unsaid({ name: till, books, dropped, cameBack }: Till): string[] {
+  const times = (all: readonly string[], name: string) => all.filter((one) => one === name).length;
+  const names = dropped.map(({ name }) => name);
+  const isBack = ({ store, key }: (typeof dropped)[number]) => {
+    const row = books.row(store, key);
+    return !!row && isOpened(store, row);
+  };
+  return [
+    ...dropped
+      .filter((one) => one.name && isBack(one) && !cameBack.includes(one.name))
+      .map(({ key, name }) => `${till}: ${name} is back without a word: ${key}`),
+    ...[...new Set(cameBack)]
+      .filter((name) => times(cameBack, name) > times(names, name))
+      .map((name) => `${till}: ${times(cameBack, name)} times was said that ${name} is back`),
+  ];
+}
+
 /** Nobody takes extra fields away. */
 function lostFields(tills: readonly Till[]): string[] {
   const { userCustomFields } = tills[0].office.settings;
@@ -135,7 +153,7 @@ export function judgeShop(tills: readonly Till[], server: Map<string, ReturnedRe
     // All others hold the same.
     ...lost(tills),
     // Of a server that was put back everybody is told.
-    ...(isPutBack ? [] : [...forgotten(tills), ...untold(tills), ...unheard(tills)]),
+    ...(isPutBack ? [] : [...forgotten(tills), ...untold(tills), ...unheard(tills), ...tills.flatMap(unsaid)]),
     ...lostFields(tills),
     ...wrongPayments(tills[0]),
     ...unbalanced(tills[0].books),

@@ -10,6 +10,7 @@ import { customer, deposit, fixedAsset, supplier } from '../books/core/accounts/
 import { sumOf } from '../books/records/documents/amounts.ts';
 import { addParty, addProduct, deeds } from './deeds.ts';
 import { writeOddly } from './odd-records.ts';
+import { Phone } from './phone.ts';
 import { ServerPair } from './server-pair.ts';
 import { ServerProcess } from './server-process.ts';
 import { judgeShop } from './shop-judge.ts';
@@ -35,8 +36,9 @@ export async function keepShop(steps: number, seed: number, isPutBack = false, d
   const server = database ? new ServerPair(folder, database) : new ServerProcess(folder);
   await server.start();
   await server.signUp();
-  const phone = await server.signIn('phone');
+  const { access_token: phoneToken } = await server.signIn('phone');
   const world = new World(seed, begins);
+  const phone = new Phone(() => `${server.address}/`, phoneToken, world);
   const { random, chance, pick } = world;
   const tills = ['desk', 'home', 'shop'].map((name) => new Till(name, world, folder, server, begins));
   const offline = new Set<string>();
@@ -73,7 +75,8 @@ export async function keepShop(steps: number, seed: number, isPutBack = false, d
     [5, onDevice('has a line', (name) => offline.delete(name))],
     [1, onDevice('has another time', (name) => world.clocks.set(name, wrongTime()))],
     [database ? 10 : 1, onServer('is killed', () => server.fall())],
-    [2, onServer('is told something odd', () => writeOddly(server.address, phone.access_token, world))],
+    [2, onServer('is told something odd', () => writeOddly(server.address, phoneToken, world))],
+    [4, onServer('is told something by a phone', () => phone.use())],
     [isPutBack ? 1 : 0, onServer('is copied', () => server.keepCopy())],
     [isPutBack ? 1 : 0, onServer('is put back to that copy', () => server.putBack())],
   ];

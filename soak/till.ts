@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { entityOfList, type EntityStore } from '../protocol/entities.ts';
+import { entityOfList, entityOfStore, type EntityStore } from '../protocol/entities.ts';
 import type { NamedRecord, SyncNews } from '../protocol/books.ts';
 import type { Row } from '../protocol/rows.ts';
 import { dayOfMoment, stampOf } from '../books/core/days/days.ts';
@@ -11,6 +11,7 @@ import { StoredBooks } from '../books/store/stored-books.ts';
 import { firstData } from '../books/sync/first-data.ts';
 import { repairBooks } from '../books/sync/repairs.ts';
 import { ServerClient } from '../books/sync/server-client.ts';
+import { nameOf } from '../books/sync/sync-exchange.ts';
 import { SyncRun, type SyncEnd } from '../books/sync/sync-run.ts';
 import type { TestServer } from './test-server.ts';
 import type { World } from './world.ts';
@@ -45,6 +46,9 @@ export class Till {
   /** The keys of all that was saved here, and of all that was deleted here. */
   readonly made = new Set<string>();
   readonly deleted = new Set<string>();
+  /** What somebody has deleted here, and what was said to be there all the same. */
+  readonly dropped: { store: EntityStore; key: string; name: string }[] = [];
+  readonly cameBack: string[] = [];
   readonly edits: Edit[] = [];
   /** The names of extra fields that were added here. */
   readonly fields: string[] = [];
@@ -94,7 +98,11 @@ export class Till {
   }
 
   private hearMet({ textKey, records }: SyncNews['met']): void {
-    if (textKey === 'DELETION_YIELDED') return;
+    if (textKey === 'DELETION_YIELDED') {
+      this.world.note(`hears that it is back: ${records[0].name}`, this.name);
+      this.cameBack.push(records[0].name);
+      return;
+    }
     const places = records.map(({ name, address }) => address ?? name).sort();
     this.met.push([textKey, ...places].join(' '));
     this.world.note(`hears: ${this.met.at(-1)}`, this.name);
@@ -151,6 +159,8 @@ export class Till {
 
   delete(store: EntityStore, key: string): void {
     this.world.note(`deletes ${store} ${key}`);
+    const name = nameOf(entityOfStore(store)!, this.books.row(store, key)!);
     this.services.delete([[store, [key]]] as never);
+    if (!this.books.row(store, key)) this.dropped.push({ store, key, name });
   }
 }

@@ -70,15 +70,6 @@ const namedLists: Readonly<Partial<Record<string, { name?: string; place?: strin
   customFields: { name: 'key' },
 };
 
-/** Choices without such lists: whatever either side has in them by now counts as added there, and nothing as taken out. */
-export function withoutLists<Value>(choices: Value): Value {
-  const parts = typeof choices === 'string' ? readJson(choices) : choices;
-  if (!isObject(parts)) return choices;
-  const others = Object.entries(parts).filter(([name]) => !namedLists[name]);
-  const without = Object.fromEntries(others.map(([name, value]) => [name, withoutLists(value)]));
-  return (parts === choices ? without : JSON.stringify(without)) as Value;
-}
-
 /** These repeat the note of their record, and sometimes its day, which is no change of money. */
 const repeating = ['ledgerEntity', 'accountOpeningBalance'];
 
@@ -104,6 +95,24 @@ function entriesIn(field: string, value: unknown): Entries | null {
   const inOrder = place ? list.toSorted((a, b) => a?.[place] - b?.[place]) : list;
   const entries = new Map(inOrder.map((entry) => [String(nameOf(entry) ?? ''), entry]));
   return entries.size === list.length && !entries.has('') ? entries : null;
+}
+
+/**
+ * What was there before two edits, when the server has lost what came after an earlier copy: nobody has taken out what is
+ * missing in such a list `there`.
+ */
+export function withoutLost<Value>(before: Value, there: unknown, field = ''): Value {
+  const [was, their] = [before, there].map((value) => entriesIn(field, value));
+  const [parts, theirs] = [before, there].map((value) => (typeof value === 'string' ? readJson(value) : value));
+  const left =
+    was && their
+      ? [...was].flatMap(([name, entry]) => (their.has(name) ? [entry] : []))
+      : isObject(parts) &&
+        isObject(theirs) &&
+        Object.fromEntries(
+          Object.entries(parts).map(([name, value]) => [name, withoutLost(value, theirs[name], name)]),
+        );
+  return (left ? (parts === before ? left : JSON.stringify(left)) : before) as Value;
 }
 
 /**

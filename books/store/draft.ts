@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import { keyColumn, type Entity, type SingletonStore, type StoreName } from '../../protocol/entities.ts';
-import { isUnsent, type Row } from '../../protocol/rows.ts';
+import { isUnsent, withoutNotes, type Row } from '../../protocol/rows.ts';
 import { readable } from '../records/row-shapes.ts';
 import { entriesOf, movementsOf } from '../records/facts.ts';
 import { keysNamedBy } from '../records/references.ts';
@@ -16,8 +16,7 @@ export type Changes = Map<StoreName, StoreChange>;
 
 /** What only says how a row stands with the server, whose answer to a save changes nothing else. */
 const withoutEnvelope = (row: Row): Row => {
-  const { syncFlag, serverUpdatedTime, orgId, organizationId, uniqueKey, ...rest } = row;
-  const { editedOn, edits, yieldedOn, deletedOn, made, takenOff, ...content } = rest;
+  const { syncFlag, serverUpdatedTime, orgId, organizationId, uniqueKey, ...content } = withoutNotes(row);
   return content;
 };
 

@@ -23,17 +23,18 @@ export const isLasting = (store: string): boolean => lasting.includes(store as E
 /** What the online store offers is a copy that goes its own way. */
 const naming = entities.map(({ store }) => store).filter((store) => !isLasting(store) && store !== 'ecommProduct');
 
-/** Its own key, and that of the customer or supplier that is nobody else's. */
-function namesOf(books: StoredBooks, { key }: Entity, row: Row): string[] {
+/** Whether it is named by its own key, or by that of the customer or supplier that is nobody else's. */
+function isHeld(books: StoredBooks, { key }: Entity, row: Row, isNamed: (name: string) => boolean): boolean {
+  if (isNamed(row[key])) return true;
   const client = row['uniqueKeyFKOtherTable'];
   const isOthers = (account: Row) => account[key] !== row[key] && account['uniqueKeyFKOtherTable'] === client;
-  return client && !books.rows('account').some(isOthers) ? [row[key], client] : [row[key]];
+  return !!client && isNamed(client) && !books.rows('account').some(isOthers);
 }
 
 /** The keys of those accounts or products that any record names. */
 export const findNamed = (books: StoredBooks, entity: Entity, rows: readonly Row[]): Set<string> => {
-  const isNamed = (row: Row) => namesOf(books, entity, row).some((name) => books.facts.links.isHeldBy(name, naming));
-  return new Set(rows.filter(isNamed).map((row) => row[entity.key]));
+  const isNamed = (name: string) => books.facts.links.isHeldBy(name, naming);
+  return new Set(rows.filter((row) => isHeld(books, entity, row, isNamed)).map((row) => row[entity.key]));
 };
 
 /**
@@ -141,7 +142,7 @@ export function bringBack(
   const named = new Set(JSON.stringify(records).match(/[^"\\]+/g));
   for (const { entityType, uniqueKeyEntity: key, record } of gone) {
     const entity = entityOfStore(entityType)!;
-    if (!namesOf(books, entity, record).some((name) => named.has(name))) continue;
+    if (!isHeld(books, entity, record, (name) => named.has(name))) continue;
     if (!draft.find(entity.store, key)) keepUsed(books, draft, entity, record, record, true);
     draft.drop('deleteRecord', key);
   }

@@ -3,37 +3,19 @@
  * invoices. No save can prevent it. It shows when what others did arrives, and whoever came later is told.
  */
 import { entityOfStore, type Entity, type EntityStore } from '../../protocol/entities.ts';
-import type { Row } from '../../protocol/rows.ts';
 import { dayOf } from '../core/days/days.ts';
 import { moneyKindOf, moneyKinds, type MoneyKind } from '../core/money/money-kinds.ts';
 import { round2 } from '../core/money/rounding.ts';
 import { deliveryIn, deliveryOf, ordersDeliveredBy } from '../records/documents/deliveries.ts';
 import { kindOfStore } from '../records/documents/document-kinds.ts';
 import { bearsCopy } from '../records/facts.ts';
-import { addressOf } from '../records/money/vouchers.ts';
 import { worthOf } from '../records/money/worth.ts';
 import { Office } from '../records/office.ts';
+import type { Earlier, Finder, Meeting } from './meeting.ts';
 import { baseOf, correctedAndReturned, returned } from './returned-apart.ts';
-import { keyOf, type Exchange, type Place } from './sync-exchange.ts';
+import { isOpened, keyOf, type Exchange, type Place } from './sync-exchange.ts';
 import { syncStateOf } from './sync-state.ts';
-import { latest, originOf, type Moment } from './yielded.ts';
-
-export interface Meeting {
-  textKey: string;
-  records: [Place, Place];
-  /** What counts of the first is not when it was made, but when it came to be wrong. */
-  since?: Moment;
-}
-
-interface Earlier {
-  /** As it was here before. */
-  before?: Row | undefined;
-  /** Where that still had to be sent, the server's record from which it was made. */
-  base?: Row | undefined;
-}
-
-/** What has arrived, as it is now. */
-type Arrival = Place & Earlier;
+import { latest, originOf } from './yielded.ts';
 
 /** Phones don't tell who has made something, and nobody can tell them. */
 function isHeardHere({ records: [{ row: one }, { row: other }], since }: Meeting, device: string): boolean {
@@ -42,13 +24,10 @@ function isHeardHere({ records: [{ row: one }, { row: other }], since }: Meeting
   return (later.isKnown ? later : earlier).isOwn;
 }
 
-export type Finder = (arrival: Arrival, office: Office, exchange: Exchange) => Meeting[];
-
 const sameNumber: Finder = ({ store, row, before }, _, { books }) => {
   const { number: field } = entityOfStore(store)!;
   const number = field && row[field];
-  // What cannot be changed keeps its number, and payments that belong to a record are called like it.
-  if (!number || before?.[field] === number || !addressOf(store, row, true) || bearsCopy(store, row)) return [];
+  if (!number || before?.[field] === number || !isOpened(store, row)) return [];
   return books
     .numbered(store, String(number))
     .map((other) => ({ store, row: other }))

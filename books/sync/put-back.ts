@@ -2,7 +2,6 @@ import { setImmediate as breathe } from 'node:timers/promises';
 import { entities, singletonStores, type EntityStore } from '../../protocol/entities.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import type { ChangedKeys } from '../../protocol/wire.ts';
-import { withoutLists } from '../core/joining.ts';
 import { readJson } from '../core/json-text.ts';
 import type { Draft } from '../store/draft.ts';
 import { changedKeys } from './changed-keys.ts';
@@ -38,7 +37,8 @@ export async function sendAgain(exchange: Exchange, isPutBack: boolean): Promise
       const row = draft.singleton(store);
       if (!row) continue;
       const { serverUpdatedTime } = known?.[store] ?? {};
-      if (serverUpdatedTime) before[store] = { ...withoutLists(draft.beforeEdit(store, '') ?? row), serverUpdatedTime };
+      if (serverUpdatedTime)
+        before[store] = { ...(draft.beforeEdit(store, '') ?? row), serverUpdatedTime, hasLost: true };
       draft.put(store, { ...row, syncFlag: 1 });
     }
     // What has changed there since is looked for among everything: its times may be earlier than that.
@@ -67,7 +67,7 @@ function markUnsent(draft: Draft, places: readonly Place[], onlyEdits = false): 
     const row = readJson<Row>(draft.textOf(store, key));
     if (!row || isUnsent(row)) continue;
     const before = draft.beforeEdit(store, key);
-    if (before) draft.rebase(store, row, before);
+    if (before) draft.rebase(store, row, { ...before, hasLost: true });
     else if (!onlyEdits) draft.put(store, { ...row, syncFlag: 2 });
   }
 }

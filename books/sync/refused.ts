@@ -1,5 +1,5 @@
 import { entityOfStore, type Entity } from '../../protocol/entities.ts';
-import type { Row } from '../../protocol/rows.ts';
+import { withoutNotes, type Row } from '../../protocol/rows.ts';
 import { batch, paths, refusal, type ReturnedRecord } from '../../protocol/wire.ts';
 import { generateUUID } from '../core/keys.ts';
 import { canMend, setAsideHere } from '../records/refused-records.ts';
@@ -75,10 +75,12 @@ export function fileOrSetAside(
   exchange.tell('recordsRefused', { [entity.store]: 1 });
 }
 
-/** For the people who mend such records. */
+/** For the people who mend such records, whom it does not concern by which name the server knows this device. */
 export async function tellSupport(exchange: Exchange, refused: readonly { entity: Entity; record: Row }[]) {
   const lists = Map.groupBy(refused, ({ entity }) => entity.entityName);
-  const body = Object.fromEntries([...lists].map(([list, rows]) => [list, rows.map(({ record }) => record)]));
+  const body = Object.fromEntries(
+    [...lists].map(([list, rows]) => [list, rows.map(({ record }) => withoutNotes(record))]),
+  );
   await exchange.post(paths.reportRefused, body);
 }
 

@@ -7,9 +7,9 @@ import { documentKind, documentNames, kindOfStore, returnsOf } from '../records/
 import { givenFor, returnedLines, returnsAgainst } from '../records/documents/returned-lines.ts';
 import type { Office } from '../records/office.ts';
 import type { StoredBooks } from '../store/stored-books.ts';
-import type { Finder, Meeting } from './meetings.ts';
+import type { Finder, Meeting } from './meeting.ts';
 import { keyOf, type Exchange, type Place } from './sync-exchange.ts';
-import { standingOf, whoseIs, wrongSince, type Standing } from './taken-off.ts';
+import { standingOf, whoseIs, wrongSince } from './taken-off.ts';
 import { latest, originOf, type Moment } from './yielded.ts';
 
 const nameOf = (store: EntityStore) => documentNames.find((name) => documentKind(name).store === store);
@@ -39,8 +39,11 @@ function changedSince(
   { books, device }: Exchange,
 ): Moment | undefined {
   const { store, row } = place;
-  const isWrong = (standing: Standing) => isContradicted(place, returns, office, standing);
-  return wrongSince(store, row, baseOf(books, place), device, isWrong);
+  const back = documentKind(returnsOf(nameOf(store)!)!).store;
+  const since = (some: readonly Row[]) =>
+    wrongSince(store, row, baseOf(books, place), device, (standing) => isContradicted(place, some, office, standing));
+  // A return may have been made another customer's here, too, which others have yet to hear of.
+  return since(returns) ?? since(returns.map((one) => baseOf(books, { store: back, row: one }) ?? one));
 }
 
 export const baseOf = (books: StoredBooks, { store, row }: Place) =>
@@ -60,9 +63,10 @@ function contradicting(place: Place, returns: readonly Row[], office: Office): (
 export const correctedAndReturned: Finder = ({ store, row, before, base }, office, exchange) => {
   const name = nameOf(store);
   const back = name && returnsOf(name);
-  if (!before || !back) return [];
   const place = { store, row };
-  return contradicting(place, returnsAgainst(name, keyOf(place), office), office).flatMap((some): Meeting[] => {
+  const returns = before && back ? returnsAgainst(name, keyOf(place), office) : [];
+  if (!before || !back || !returns.length) return [];
+  return contradicting(place, returns, office).flatMap((some): Meeting[] => {
     const since = changedSince(place, some, office, exchange);
     if (since && isToBeSent(since)) return [];
     const wasTold = [before, base ?? before].every((version) => {

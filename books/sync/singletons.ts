@@ -3,7 +3,7 @@ import { paths } from '../../protocol/wire.ts';
 import { furthest, goOnFrom, reachedIn, readNumbering, type ReachedNumbers } from '../core/settings/numbering.ts';
 import { isDamaged, isWhole } from '../core/settings/settings.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
-import { joinChoices } from '../core/joining.ts';
+import { joinChoices, withoutLost } from '../core/joining.ts';
 import { same } from '../core/json-text.ts';
 
 /** How the one row of a settings store travels. */
@@ -41,6 +41,7 @@ const notChosen = new Set([
   'pushFlag',
   'recordVersion',
   'reached',
+  'hasLost',
 ]);
 const choicesOf = (row: Row | undefined) =>
   row && Object.fromEntries(Object.entries(row).filter(([name]) => !notChosen.has(name)));
@@ -58,11 +59,9 @@ const mended = (row: Row, other: Row | undefined): Row =>
 export function joinRows(known: Row | undefined, stored: Row | undefined, told: Row): Row {
   const ours = stored && (Object.fromEntries(Object.entries(stored).filter(isWhole)) as Row);
   const theirs = mended(told, ours);
-  const choices = joinChoices(
-    choicesOf(ours && isUnsent(ours) ? known : ours),
-    choicesOf(ours),
-    choicesOf(theirs),
-  ) as Row;
+  const before = choicesOf(ours && isUnsent(ours) ? known : ours);
+  const base = known?.['hasLost'] ? withoutLost(before, choicesOf(theirs)) : before;
+  const choices = joinChoices(base, choicesOf(ours), choicesOf(theirs)) as Row;
   const isNumbering = choices['formatNameSettings'] && !isDamaged(choices);
   const joined = { ...told, ...choices, ...(isNumbering && countOn(choices, ours, theirs)) };
   const isLevel = same(choicesOf(joined), choicesOf(told)) && !(isNumbering && isFurther(joined['reached'], told));

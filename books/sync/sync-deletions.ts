@@ -87,10 +87,7 @@ async function push(exchange: Exchange, notes: readonly Row[], isPending: (note:
   for (const [entity, { uniqueKey }] of [...staying, ...along]) {
     tellMeetings(exchange, entity, new Map([[uniqueKey, undefined]]));
   }
-  for (const [{ store }, { uniqueKey }] of staying) {
-    const row = exchange.books.row(store, uniqueKey);
-    if (row) exchange.tellMet('DELETION_YIELDED', [{ store, row }]);
-  }
+  for (const [entity, { uniqueKey }] of staying) exchange.tellStays(entity, uniqueKey);
 }
 
 const fetchFrom = (exchange: Exchange, draft: Draft, { serverUpdatedTime: changed = 0 }: ReturnedRecord): void =>

@@ -2,6 +2,7 @@ import type { NamedRecord, SyncNews } from '../../protocol/books.ts';
 import { entityOfStore, type Entity, type EntityStore } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { paths, status, type Headers, type Reply, type ReturnedRecord } from '../../protocol/wire.ts';
+import { bearsCopy } from '../records/facts.ts';
 import { addressOf } from '../records/money/vouchers.ts';
 import { Office } from '../records/office.ts';
 import type { StoredBooks } from '../store/stored-books.ts';
@@ -27,6 +28,10 @@ export const keyOf = ({ store, row }: Place): string => row[entityOfStore(store)
 /** By which people know a record; empty when it has no name. */
 export const nameOf = ({ number }: Entity, record: Row): string =>
   String(record[number ?? 'formatNo'] ?? record['nameOfAccount'] ?? record['productName'] ?? '');
+
+/** All else goes along with something, and is changed with it: write-offs, and payments that are called like their record. */
+export const isOpened = (store: EntityStore, row: Row): boolean =>
+  !!addressOf(store, row, true) && !bearsCopy(store, row);
 
 /** Ends a run: the server's status, 0 when nobody answered, or -1 when this device could not store. */
 export class SyncFailure extends Error {
@@ -125,6 +130,12 @@ export class Exchange {
   tellMet(textKey: string, places: readonly Place[]): void {
     const records = places.map((place) => this.named(place));
     if (records.every(({ name }) => name)) this.tell('met', { textKey, records });
+  }
+
+  /** What was deleted here is there all the same, for what others have done with it. */
+  tellStays({ store }: Entity, key: string): void {
+    const row = this.books.row(store, key);
+    if (row && isOpened(store, row)) this.tellMet('DELETION_YIELDED', [{ store, row }]);
   }
 
   private named({ store, row }: Place): NamedRecord {

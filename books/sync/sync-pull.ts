@@ -111,12 +111,11 @@ function takeOver(exchange: Exchange, entity: Entity, records: ReturnedRecord[],
 }
 
 /** What was deleted here comes back when somebody changes it who had not heard of that. */
-function tellCameBack(exchange: Exchange, { store }: Entity, records: ReturnedRecord[], arrivals: Arrivals): void {
-  const { books, device } = exchange;
+function tellCameBack(exchange: Exchange, entity: Entity, records: ReturnedRecord[], arrivals: Arrivals): void {
   if (syncStateOf(exchange).serverTime === undefined) return;
   for (const { uniqueKey: key, deletedOn } of records) {
-    const row = (deletedOn as Row | undefined)?.[device] && !arrivals.get(key)?.before && books.row(store, key);
-    if (row) exchange.tellMet('DELETION_YIELDED', [{ store, row }]);
+    if ((deletedOn as Row | undefined)?.[exchange.device] && !arrivals.get(key)?.before)
+      exchange.tellStays(entity, key);
   }
 }
 
@@ -168,7 +167,13 @@ function deleteHere(exchange: Exchange, entity: Entity, keys: string[], until: n
   const { store } = entity;
   const lasting = isLasting(store) ? keys.flatMap((key) => books.row(store, key) ?? []) : [];
   if (store === 'account' && lasting.length) {
-    const theirs = books.rows('writeOff').filter((row) => keys.includes(row['uniqueKeyClientAccountEntity']));
+    const { links } = books.facts;
+    const theirs = keys.flatMap((key) =>
+      links
+        .placesOf(key)
+        .flatMap(([from, uuid]) => (from === 'writeOff' ? (links.recordAt(from, uuid)?.row ?? []) : []))
+        .filter((row) => row['uniqueKeyClientAccountEntity'] === key),
+    );
     exchange.write((draft) => followDocuments(books, draft, theirs, keys));
   }
   exchange.write((draft) => {
@@ -240,6 +245,7 @@ export async function takeBack(exchange: Exchange, deletions: readonly Row[]): P
         }
       });
       tellMeetings(exchange, entity, kept);
+      if (!isLasting(entity.store)) for (const key of kept.keys()) exchange.tellStays(entity, key);
     }
   }
 }

@@ -1,7 +1,7 @@
 import { entities, type Entity } from '../../protocol/entities.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import { batch, paths, refusal, status, type ReturnedRecord } from '../../protocol/wire.ts';
-import { joinEdits } from '../core/joining.ts';
+import { joinEdits, withoutLost } from '../core/joining.ts';
 import { sumOf } from '../records/documents/amounts.ts';
 import { readable } from '../records/row-shapes.ts';
 import { bearsCopy, isPaidBy } from '../records/facts.ts';
@@ -171,8 +171,11 @@ async function report(exchange: Exchange, refused: { entity: Entity; records: Re
   await tellSupport(exchange, all).catch(() => undefined);
 }
 
-/** Earlier versions have left a verdict in it that names a device. */
-const withoutMarks = ({ syncFlag, overruled, ...record }: Row): Row => record;
+/**
+ * Earlier versions have left a verdict in it that names a device. Who has deleted it the server knows by itself, and an
+ * older one would tell others by which name it knows this device.
+ */
+const withoutMarks = ({ syncFlag, overruled, deletedOn, ...record }: Row): Row => record;
 
 /**
  * The server's copy takes the place of a row, joined with what was changed here since, or while somebody else had
@@ -222,7 +225,8 @@ function join(exchange: Exchange, draft: Draft, entity: Entity, record: Returned
   // An edit is made from what was read: a field that it has only filled in is none that it has changed.
   const read = (version: Row) => readable(entity.store, version);
   const edit = read(JSON.parse(ours));
-  const { row, isOurs, yielded } = joinEdits(base && read(base), edit, read(theirs));
+  const before = base?.['hasLost'] ? withoutLost(read(base), read(theirs)) : base && read(base);
+  const { row, isOurs, yielded } = joinEdits(before, edit, read(theirs));
   const [here, there] = [edit, theirs].map((version) => Number(version['device_modified_on']) || 0);
   // Also when it says nothing new: by the time of the last save others know which edit is later.
   if (isOurs || here > there) {

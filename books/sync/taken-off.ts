@@ -33,7 +33,8 @@ const most = 10;
 const canComeBack = (store: StoreName): boolean =>
   documentNames.some((name) => documentKind(name).store === store && !!returnsOf(name));
 
-export const whoseIs = (store: StoreName, row: Row): string => markOf(row[kindOfStore(store)!.parts.client] ?? '');
+export const whoseIs = (store: StoreName, row: Row): string =>
+  markOf(String(row[kindOfStore(store)!.parts.client] ?? ''));
 
 export function standingOf(store: StoreName, row: Row): Standing {
   const { names, line } = kindOfStore(store)!;

@@ -58,6 +58,8 @@ export function addressOf(store: StoreName, record: Row, linksPayments: boolean)
   const kind = documentNames.find((name) => documentKind(name).store === store);
   const key = record[keyColumn(store)!];
   if (kind) return editorOf(kind, key, record['isFromPOSMode']);
+  // It tells of a payment, and posts nothing.
+  if (store === 'receipt') return `/receipts/${key}/editReceipt`;
   return voucherOwners[store]?.editor?.(record, linksPayments)?.replace(':', key);
 }
 
