@@ -27,6 +27,8 @@ export class FetchingAnew {
     const { orgId } = books;
     const coming = library.beginComing(orgId);
     const hasCome = await level.fetchInto(coming);
+    // Nobody waits for that when they open.
+    if (hasCome) await coming.facts.closeYears();
     return present.next(async () => {
       const isReady = hasCome && (await this.hasSentAll(books));
       if (isReady) {

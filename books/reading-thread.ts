@@ -30,7 +30,7 @@ const quiet = 300;
 
 async function inSteps<Answer>(steps: Generator<void, Answer>): Promise<Answer> {
   for (;;) {
-    const { done, value } = steps.next();
+    const { done, value } = reader.atOnce(() => steps.next());
     if (done) return value;
     await breathe();
   }
@@ -39,7 +39,7 @@ async function inSteps<Answer>(steps: Generator<void, Answer>): Promise<Answer> 
 async function makeAhead(): Promise<void> {
   try {
     if (isQuick && (await inSteps(lists.workAhead()))) workAhead();
-    if (!isQuick && reader.office.settings.inventoryEnable) reader.stockHistory.getReady();
+    if (!isQuick && reader.office.settings.inventoryEnable) reader.atOnce(() => reader.stockHistory.getReady());
   } catch (error) {
     console.error(error);
   }

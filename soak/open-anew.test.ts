@@ -78,6 +78,25 @@ test('a device that begins anew goes on with its books until all are there, and 
   expect(desk.books.rows('account')).toHaveLength(17);
 });
 
+test('books that have come are closed up to the present year, whether for the first time or anew', async () => {
+  const desk = await device('desk');
+  save(desk, 'tea', 'Tea');
+  const tea = { ...desk.books.row('product', 'tea'), openingStockQty: 5 };
+  desk.books.storeMultipleDataToDB({ productList: [tea] });
+  await desk.sync();
+  const home = await device('home');
+  await home.sync();
+  await vi.waitFor(() => expect(home.books.facts.hasClosed()).toBe(true));
+  const taking = vi.spyOn(home.library, 'takeComing').mockImplementationOnce((orgId) => {
+    const coming = new StoredBooks(`${home.library.pathOf(orgId)}.coming`, orgId);
+    expect([coming.facts.hasClosed(), coming.facts.closeYear()]).toEqual([true, false]);
+    coming.close();
+    home.library.takeComing(orgId);
+  });
+  expect(await home.beginAnew()).toBe(true);
+  expect(taking).toHaveBeenCalledTimes(2);
+});
+
 test('what is sent while the books are fetched anew is in them', async () => {
   const desk = await device('desk');
   save(desk, 'tea', 'Tea');

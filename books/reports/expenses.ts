@@ -119,7 +119,7 @@ export const detailedExpenseReport: Report = {
             account: accountName(one),
             type: types[books.office.account(one.account)!.accountType] ?? '',
             amount: one.cents / 100,
-            notes: voucher['expenseChildList'][one.place]['narration'] ?? '',
+            notes: voucher['expenseChildList']?.[one.place]['narration'] ?? '',
           };
         }),
     };

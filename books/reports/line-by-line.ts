@@ -84,7 +84,7 @@ function rowsOf(books: Source, kind: DocumentKind, { store, key }: DocumentFact,
   });
 }
 
-/** The rows of many records, of which only those in view are read; each is known to have so many. */
+/** The rows of many records, of which only those in view are read; each is known to have so many, even a broken one. */
 export function linesOf(
   counts: readonly number[],
   rowsAt: (place: number) => readonly ReportRow[],
@@ -93,13 +93,21 @@ export function linesOf(
   /** The place of the first row of each record. */
   const places = new Int32Array(counts.length + 1);
   for (const [at, count] of counts.entries()) places[at + 1] = places[at] + count;
+  const rowsOrNothing = (at: number): readonly ReportRow[] => {
+    try {
+      return rowsAt(at);
+    } catch (error) {
+      console.error('A record is left empty in its report:', error);
+      return Array.from({ length: counts[at] }, () => ({}));
+    }
+  };
   return {
     count: places[counts.length] + last.length,
     rows(from, to) {
       const rows: ReportRow[] = [];
       let at = places.findLastIndex((place) => place <= from);
       const skipped = from - places[at];
-      for (; at < counts.length && places[at] < to; at++) rows.push(...rowsAt(at));
+      for (; at < counts.length && places[at] < to; at++) rows.push(...rowsOrNothing(at));
       return [...rows, ...last].slice(skipped, skipped + to - from);
     },
   };

@@ -14,7 +14,7 @@ import {
   saleReturnVoucher,
   type Span,
 } from './profit-loss.ts';
-import { creditOf, debitOf, toCents } from './profit-sections.ts';
+import { creditOf, debitOf } from './profit-sections.ts';
 import { trackedProducts } from './tracked-products.ts';
 
 /** What one period has earned, in cents. */
@@ -100,9 +100,7 @@ export const otherResult = (books: Source, span: Span): { income: number; expens
 /** By how much the stock of tracked products is worth more at the end of a span than before it, in cents. */
 function stockChange(books: Source, { from, to }: Span, tracked: ReadonlyMap<string, Product>): number {
   const days = tracked.size ? [addDays(from, -1), to] : [];
-  const [before = 0, after = 0] = books.stockHistory
-    .at(days)
-    .map((stocks) => sumOf([...stocks], ([product, { value }]) => (tracked.has(product) ? toCents(value) : 0)));
+  const [before = 0, after = 0] = books.stockHistory.worth(days, tracked);
   return after - before;
 }
 

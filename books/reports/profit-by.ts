@@ -1,4 +1,4 @@
-import { dayOf } from '../core/days/days.ts';
+import { dayNumbered } from '../core/days/days.ts';
 import type { Column, ReportRow, Said, Wording } from '../core/tables/table.ts';
 import { sumOf } from '../records/documents/amounts.ts';
 import { documentKinds } from '../records/documents/document-kinds.ts';
@@ -190,8 +190,8 @@ export const profitByInvoice = profitBy({
     const kind = kindOf(rows[place]);
     const record = books.record(kind.store, rows[place].key!)!;
     return {
-      name: record[kind.names.number],
-      day: dayOf(record['createDate']),
+      name: record[kind.names.number] ?? '',
+      day: dayNumbered(rows[place].day!),
       party: partyName(books, wording)(record['uniqueKeyFKAccount']),
     };
   },

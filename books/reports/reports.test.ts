@@ -1,3 +1,4 @@
+import { DatabaseSync } from 'node:sqlite';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { entityOfStore } from '../../protocol/entities.ts';
 import type { RecordLists, Row } from '../../protocol/rows.ts';
@@ -445,6 +446,21 @@ test('a line says what is taxable as its invoice does, and no quantity becomes n
   expect(reads('detailed-sales-report')).toEqual([
     '4 Mar 2024 sale 2024-03-04 Anna Pen 0.25 161.02 1.65 38.61 – 38.61',
   ]);
+});
+
+test('a record whose text is damaged leaves its own rows empty, and no report', () => {
+  const [voucher] = vouchers(['2024-03-04', 1, 'bank', 'sales', 9]);
+  const saleList = ['2024-03-04', '2024-03-05'].map((day) =>
+    document(['sale', 'Anna'], day, 9, { ...voucher, saleProductList: [pens(1, 9)] }),
+  );
+  keep({ productList: [pen], saleList, expenseList: [spent('E1', '2024-03-04', ['rent', 5])] }, {});
+  const file = new DatabaseSync(books.path);
+  file.exec(`UPDATE expense SET record = '{'; UPDATE sale SET record = '{' WHERE key = 'sale 2024-03-04'`);
+  file.close();
+  expect(reads('detailed-sales-report')).toEqual(['5 Mar 2024 sale 2024-03-05 Anna Pen 1 9.00 – 9.00 – 9.00', '']);
+  expect(reads('invoice-wise-profit-loss', march).join()).toContain('4 Mar 2024');
+  expect(reads('detailed-expense-report').join()).toContain('5.00');
+  expect(reads('day-book-report').join()).toContain('9.00');
 });
 
 test('what came back is worth what it had cost, under the name of its period; the list of stock is of today', () => {

@@ -1,3 +1,4 @@
+import { setImmediate as breathe } from 'node:timers/promises';
 import { storeNames, type StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { readDeviceSettings } from '../core/settings/settings.ts';
@@ -20,7 +21,7 @@ import { stockRules } from '../records/stock/stock.ts';
 import { FactLinks } from './fact-links.ts';
 import { FactSums } from './fact-sums.ts';
 import { codeOf, madeAs, numberOf, tableNames, tables } from './fact-tables.ts';
-import { fileStores, keyOf, type BooksFile, type Stored } from './file.ts';
+import { fileStores, isDamaged, keyOf, type BooksFile, type Stored } from './file.ts';
 import { endStock } from './stock-ends.ts';
 import { closeYear, wrongSums } from './year-sums.ts';
 
@@ -89,6 +90,22 @@ export class Facts {
     }
   }
 
+  /**
+   * Closes all that is over, in portions between which others save. Without it reports take longer, and nothing else: a
+   * full disk or a busy file keeps nobody from the books.
+   */
+  async closeYears(): Promise<void> {
+    try {
+      while (this.file.isOpen && this.closeYear()) await breathe();
+    } catch (error) {
+      if (isDamaged(error)) throw error;
+      console.error(error);
+    }
+  }
+
+  /** Whether any year is closed: books that have just been fetched have none. */
+  hasClosed = (): boolean => this.file.one('SELECT 1 FROM year LIMIT 1') !== undefined;
+
   /** Works out a part of what is not known yet of years and quarters that are over. Answers whether there may be more. */
   closeYear(): boolean {
     const rules = stockRules(readDeviceSettings(this.file.rows('setting')[0]?.['deviceSettings']));
@@ -152,8 +169,16 @@ export class Facts {
     this.ids.clear();
   }
 
-  private forget(store: StoreName, { uuid, row }: Stored, touched: Set<string>): void {
+  private forget(store: StoreName, { uuid, row, isBroken }: Stored, touched: Set<string>): void {
     const code = codeOf(store);
+    if (isBroken) {
+      // It does not say any more what follows from it.
+      const settled = this.file.all('DELETE FROM mention WHERE store = ? AND uuid = ? RETURNING key', code, uuid);
+      for (const [key] of settled) touched.add(key as string);
+      for (const table of ['named', 'entry', 'movement']) {
+        this.file.run(`DELETE FROM ${table} WHERE store = ? AND uuid = ?`, code, uuid);
+      }
+    }
     for (const key of keysNamedBy(store, row)) {
       this.file.run('DELETE FROM mention WHERE key = ? AND store = ? AND uuid = ?', key, code, uuid);
       if (store === 'paymentLink') touched.add(key);
@@ -165,7 +190,7 @@ export class Facts {
     if (movementsOf(store, row).length) this.file.run('DELETE FROM movement WHERE store = ? AND uuid = ?', code, uuid);
     if (store === 'paymentLink') this.file.run('DELETE FROM cut WHERE uuid = ?', uuid);
     if (store === 'expense') this.file.run('DELETE FROM spent WHERE uuid = ?', uuid);
-    if (worthOf(store, row)) {
+    if (isBroken || worthOf(store, row)) {
       this.file.run('DELETE FROM open WHERE key = ?', keyOf(store, row));
       touched.add(keyOf(store, row));
     }
@@ -179,8 +204,7 @@ export class Facts {
       if (store === 'paymentLink') touched.add(key);
     }
     for (const key of thingsBeside(store, row)) {
-      // What a record named before its text was damaged stands there still.
-      this.file.run('INSERT OR IGNORE INTO named VALUES (?, ?, ?)', this.idOf(key), code, uuid);
+      this.file.run('INSERT INTO named VALUES (?, ?, ?)', this.idOf(key), code, uuid);
     }
     for (const [place, fact] of movementsOf(store, row).entries()) {
       this.file.run(

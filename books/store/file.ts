@@ -45,6 +45,8 @@ const patience = 5000;
 export interface Stored {
   uuid: number;
   row: Row;
+  /** Only its key is known: its text is damaged. */
+  isBroken?: boolean;
 }
 
 /** A broken record is named in the log, and keeps nobody from the others. */
@@ -82,6 +84,10 @@ export class BooksFile {
       this.connection.close();
       throw error;
     }
+  }
+
+  get isOpen(): boolean {
+    return this.connection.isOpen;
   }
 
   close(): void {
@@ -194,8 +200,8 @@ export class BooksFile {
     // Where others name a record, anything may stand.
     if (typeof key !== 'string') return undefined;
     const found = this.one(`SELECT _uuid, record FROM ${store} WHERE key = ?`, key);
-    const [row = { [keyColumn(store) ?? '']: key }] = found ? parsed(store, found[1]) : [];
-    return found && { uuid: found[0] as number, row };
+    const [row] = found ? parsed(store, found[1]) : [];
+    return found && { uuid: found[0] as number, row: row ?? { [keyColumn(store) ?? '']: key }, isBroken: !row };
   }
 
   /** All rows, in the order in which they came. */

@@ -44,16 +44,6 @@ function drop(path: string): void {
   for (const part of parts) whenLetGo(() => rmSync(path + part, { force: true }));
 }
 
-/** Without it reports take longer, and nothing else: a full disk or a busy file keeps nobody from the books. */
-async function closeYears(facts: Facts): Promise<void> {
-  try {
-    while (facts.closeYear()) await breathe();
-  } catch (error) {
-    if (isDamaged(error)) throw error;
-    console.error(error);
-  }
-}
-
 /** What became of a damaged file: where it lies now, if there was anything in it, and what only this device had. */
 export interface Mended {
   file: string | null;
@@ -98,7 +88,7 @@ export class Library {
           await breathe();
         }
       }
-      await closeYears(facts);
+      await facts.closeYears();
     } finally {
       file.close();
     }

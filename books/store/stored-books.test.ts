@@ -245,6 +245,25 @@ test('a later version may have more kinds of records, wherever it lists them', a
   expect([books.naming('paymentLink', 'a').length, books.facts.links.restOf('a')]).toEqual([1, 6]);
 });
 
+test('a record whose text is damaged gives way to a whole one, or goes, with all that follows from it', () => {
+  const saleProductList = [{ uniqueKeyFKProduct: 'tea', qty: 1, rate: 10, total: 10 }];
+  const saleList = [{ ...sale('a'), createDate: 0, saleProductList, uniqueKeyFKAccount: 'asha' }];
+  const none = books.facts.dump();
+  books.storeMultipleDataToDB({ saleList });
+  const facts = books.facts.dump();
+  const damage = () => {
+    const file = new DatabaseSync(path());
+    file.exec(`UPDATE sale SET record = '{'`);
+    file.close();
+  };
+  damage();
+  expect(books.storeMultipleDataToDB({ saleList })).toMatchObject({ status: 200 });
+  expect(books.facts.dump()).toEqual(facts);
+  damage();
+  books.write((draft) => draft.drop('sale', 'a'));
+  expect(books.facts.dump()).toEqual(none);
+});
+
 test('what is open of a record follows its links, and a stock its last count', () => {
   const paid = { uniqueKeyPayment: 'p', uniqueKeyClient: 'asha', amount: 100 };
   const link = {

@@ -76,7 +76,7 @@ export const wrongSums = lineTables.flatMap((lines) => {
 
 const numberOf = (day: Day | ''): number => dayNumber(stampOf(day as Day));
 /** The first day of the present business year. */
-export const begunOn = (firstMonth: number): number => numberOf(financialYear(firstMonth).startDate);
+const begunOn = (firstMonth: number): number => numberOf(financialYear(firstMonth).startDate);
 
 /** The end of the year in which a day lies or, of the present one, of its last quarter that is over. */
 function endAfter(day: number, firstMonth: number): number {
@@ -93,8 +93,8 @@ export function closeYear(file: BooksFile, firstMonth: number): boolean {
   const closed = (file.one('SELECT max(last) FROM year')![0] ?? -1e9) as number;
   const before = begunOn(firstMonth) - 1;
   if (closed >= before && !file.one('SELECT 1 FROM year WHERE last = ?', before)) {
-    // The business has other years now.
-    file.transaction(() => sumTableNames.forEach((name) => file.run(`DELETE FROM ${name}`)));
+    // The business has other years now, or the clock was wrong.
+    file.transaction(() => [...sumTableNames, 'stock_end'].forEach((name) => file.run(`DELETE FROM ${name}`)));
     return true;
   }
   const next = lineTables.map((lines) => file.one(`SELECT min(day) FROM ${lines} WHERE day > ?`, closed)![0]);

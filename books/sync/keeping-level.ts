@@ -156,7 +156,10 @@ export class KeepingLevel {
     // After a complete run everything is here that others have changed, and the server can be reached.
     if (name !== 'syncProcessComplete' || !value) return;
     for (const doubt of ['unknownToServer', 'clockInDoubt'] as const) if (this.news[doubt]) this.hear(doubt, false);
-    if (repairBooks(this.ends!.books)) void this.run?.syncData();
+    const { books } = this.ends!;
+    if (repairBooks(books)) void this.run?.syncData();
+    // They have come for the first time.
+    if (!books.facts.hasClosed()) void books.facts.closeYears().catch(console.error);
     if (!this.run?.wasIdle) this.hasNewPictures = true;
     this.pictureWork = this.pictureWork.then(() => this.levelPictures()).catch(console.error);
   }

@@ -22,6 +22,19 @@ export interface AverageYear {
   average: number;
 }
 
+const years = new Map<string, { startDate: Day; endDate: Day; lastDay: number }>();
+
+/** The same years again for thousands of products. */
+function yearWith(day: number, firstMonth: number) {
+  const name = `${day} ${firstMonth}`;
+  let year = years.get(name);
+  if (!year) {
+    const { startDate, endDate } = financialYear(firstMonth, dayNumbered(day));
+    years.set(name, (year = { startDate, endDate, lastDay: dayNumber(stampOf(endDate)) }));
+  }
+  return year;
+}
+
 /** The financial years in which a product has moved, after those that brought something along. */
 export function* averageYears(
   steps: readonly StockStep<Moved>[],
@@ -29,8 +42,7 @@ export function* averageYears(
   brought = { qty: 0, worth: 0 },
 ): Generator<AverageYear> {
   for (let from = 0; from < steps.length;) {
-    const { startDate, endDate } = financialYear(firstMonth, dayNumbered(steps[from].movement.day));
-    const lastDay = dayNumber(stampOf(endDate));
+    const { startDate, endDate, lastDay } = yearWith(steps[from].movement.day, firstMonth);
     let to = from;
     while (to < steps.length && steps[to].movement.day <= lastDay) to++;
     const year = steps.slice(from, to);

@@ -25,18 +25,32 @@ const mostSingle = 500;
 
 const numberOf = (day: Day | '', open: number) => (day ? dayNumber(stampOf(day)) : open);
 
-function stockAfter(steps: Steps, last: number): Stock | null {
-  if (steps[0] > last) return null;
+/** The stock after each of some days, the earliest first; null as long as nothing had moved. */
+function stocksAfter(steps: Steps, lasts: readonly number[]): (Stock | null)[] {
   const stock = { ...noStock };
-  for (let at = 0; at < steps.length && steps[at] <= last; at += width) {
-    const [order, change] = [steps[at + 1], steps[at + 2]];
-    stock.qty = steps[at + 3];
-    stock.value = steps[at + 4];
-    if (stock.qty < 0) stock.wasShort = true;
-    if (change < 0) stock.issued -= change;
-    else if (order !== movementOrder.opening) stock.received += change;
+  let at = 0;
+  return lasts.map((last) => {
+    for (; at < steps.length && steps[at] <= last; at += width) {
+      const [order, change] = [steps[at + 1], steps[at + 2]];
+      stock.qty = steps[at + 3];
+      stock.value = steps[at + 4];
+      if (stock.qty < 0) stock.wasShort = true;
+      if (change < 0) stock.issued -= change;
+      else if (order !== movementOrder.opening) stock.received += change;
+    }
+    return at ? { ...stock, received: quantity(stock.received), issued: quantity(stock.issued) } : null;
+  });
+}
+
+/** Where the steps of a day begin, or those after it. */
+function placeOf(day: number, steps: Steps): number {
+  let [from, to] = [0, steps.length / width];
+  while (from < to) {
+    const middle = (from + to) >> 1;
+    if (steps[middle * width] < day) from = middle + 1;
+    else to = middle;
   }
-  return { ...stock, received: quantity(stock.received), issued: quantity(stock.issued) };
+  return from * width;
 }
 
 /** An end may go while it is read, because something earlier has changed: it counts until all is asked for again. */
@@ -85,14 +99,30 @@ export class StockHistory {
   /** At the end of each of the days, by the products' keys; without a day, of all days. */
   at(days: readonly (Day | '')[]): Map<string, Stock>[] {
     const products = days.length ? this.steps() : [];
-    return days.map((day) => {
-      const last = numberOf(day, Infinity);
-      const stocks = new Map<string, Stock>();
-      for (const [product, steps] of products) {
-        const stock = stockAfter(steps, last);
-        if (stock) stocks.set(product, stock);
+    const stocks = days.map(() => new Map<string, Stock>());
+    const inOrder = days
+      .map((day, place) => ({ last: numberOf(day, Infinity), place }))
+      .sort((one, other) => (one.last < other.last ? -1 : 1));
+    const lasts = inOrder.map(({ last }) => last);
+    for (const [product, steps] of products) {
+      for (const [at, stock] of stocksAfter(steps, lasts).entries()) {
+        if (stock) stocks[inOrder[at].place].set(product, stock);
       }
-      return stocks;
+    }
+    return stocks;
+  }
+
+  /** What some products are worth together at the end of each of the days, in cents. */
+  worth(days: readonly (Day | '')[], wanted: Pick<ReadonlySet<string>, 'has'>): number[] {
+    const products = days.length ? this.steps() : [];
+    return days.map((day) => {
+      const next = numberOf(day, Infinity) + 1;
+      let cents = 0;
+      for (const [product, steps] of products) {
+        const last = placeOf(next, steps) - width;
+        if (last >= 0 && wanted.has(product)) cents += Math.round(steps[last + 4] * 100);
+      }
+      return cents;
     });
   }
 
@@ -102,9 +132,9 @@ export class StockHistory {
     const losses = new Map<string, { qty: number; value: number }>();
     for (const [product, steps] of this.steps()) {
       let [qty, value] = [0, 0];
-      for (let at = 0; at < steps.length; at += width) {
-        const [day, order, change] = [steps[at], steps[at + 1], steps[at + 2]];
-        if (order < movementOrder.loss || change >= 0 || day < first || day > last) continue;
+      for (let at = placeOf(first, steps); at < steps.length && steps[at] <= last; at += width) {
+        const [order, change] = [steps[at + 1], steps[at + 2]];
+        if (order < movementOrder.loss || change >= 0) continue;
         qty -= change;
         value += steps[at + 5];
       }
@@ -119,16 +149,17 @@ export class StockHistory {
     const products = this.steps();
     const field = by === 'document' ? 6 : 7;
     let most = 0;
-    for (const steps of products.values())
-      for (let at = field; at < steps.length; at += width) most = Math.max(most, steps[at]);
+    for (const steps of products.values()) {
+      for (let at = placeOf(first, steps); at < steps.length; at += width) most = Math.max(most, steps[at + field]);
+    }
     // Numbers side by side, sales and returns by turns: with an object for each line it takes several times as long.
     const [days, worths, costs] = Array.from({ length: 3 }, () => new Float64Array(2 * most + 2));
     days.fill(NaN);
     for (const [product, steps] of products) {
       const isWanted = wanted.has(product);
-      for (let at = 0; at < steps.length; at += width) {
+      for (let at = placeOf(first, steps); at < steps.length && steps[at] <= last; at += width) {
         const [day, order] = [steps[at], steps[at + 1]];
-        if ((order !== sale && order !== saleReturn) || day < first || day > last) continue;
+        if (order !== sale && order !== saleReturn) continue;
         const place = 2 * steps[at + field] + (order === sale ? 0 : 1);
         days[place] = day;
         worths[place] += steps[at + 8];
