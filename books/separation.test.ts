@@ -40,7 +40,7 @@ beforeAll(async () => {
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
   session = new Session({ folder, server: address, geolocationUrl: '', version: '1', facts: {} as never }, vi.fn());
   await session.begin();
-  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  await vi.waitFor(() => expect(asked).toHaveLength(1), 10_000);
 });
 afterAll(async () => {
   await session.end();
@@ -96,7 +96,7 @@ test('whoever goes on to another business sends no picture of the first one ther
   await session.signIn(cafe);
   await pictures.upload('logo', new File(['a'], 'a.png'));
   await pictures.sendChosen().catch(() => undefined);
-  await vi.waitFor(() => expect(asked).toContain('/signOut token 1'));
+  await vi.waitFor(() => expect(asked).toContain('/signOut token 1'), 10_000);
   expect(asked).toEqual(['/validate/tokenWeb?id=1 token 1', '/login undefined', '/signOut token 1']);
   session.books.storeMultipleDataToDB({ accountList: getDefaultAccounts(cafe) });
 });

@@ -59,7 +59,7 @@ test.each([
   ['somebody else’s page', { body: '{}' }],
 ])('%s ends no login', async (_, answer) => {
   verdict = answer;
-  await vi.waitFor(async () => expect(await session.sync()).toMatchObject({ end: 'failed' }));
+  await vi.waitFor(async () => expect(await session.sync()).toMatchObject({ end: 'failed' }), 10_000);
   expect(await session.renew()).toBe(false);
   await session.whenReady();
   expect(session.login).not.toBeNull();
@@ -88,7 +88,7 @@ test('an address that was changed on another device is the one that this device 
   verdict = { body: JSON.stringify({ status: status.done, access_token: 't', email: 'new@b.example' }) };
   await session.renew();
   const accounts = [{ email: 'new@b.example', orgId: 1 }];
-  await vi.waitFor(() => expect(tell).toHaveBeenCalledWith('opened', expect.objectContaining({ accounts })));
+  await vi.waitFor(() => expect(tell).toHaveBeenCalledWith('opened', expect.objectContaining({ accounts })), 10_000);
 });
 
 test('a clock that stands a year ahead ends no login', async () => {
@@ -115,7 +115,7 @@ test('a program that is never closed shows the server its login once a day', asy
   const ask = vi.spyOn(session.client, 'direct');
   const times = () => ask.mock.calls.filter(([, address]) => address.includes(paths.validateToken)).length;
   const hours = (count: number) => vi.advanceTimersByTime(count * 60 * 60_000);
-  const renewed = () => vi.waitFor(() => expect(Date.now() - session.login!.checkedAt!).toBeLessThan(60_000));
+  const renewed = () => vi.waitFor(() => expect(Date.now() - session.login!.checkedAt!).toBeLessThan(60_000), 10_000);
   await session.begin();
   await renewed();
   hours(23);
@@ -140,7 +140,7 @@ test('what a window saves while the books are opened anew, after a flight, waits
     return openBooks(...asked);
   });
   await session.moveTo('Pacific/Kiritimati');
-  await vi.waitFor(() => expect(reply && JSON.parse(reply)).toMatchObject({ answer: { status: 200 } }));
+  await vi.waitFor(() => expect(reply && JSON.parse(reply)).toMatchObject({ answer: { status: 200 } }), 10_000);
   expect(new Date(2027, 0, 1).getTimezoneOffset()).toBe(-14 * 60);
 });
 

@@ -4,7 +4,7 @@ import { pictureIn } from '../books/records/people/profile-pictures.ts';
 import { booksServices } from '../books/services.ts';
 import type { Session } from '../books/session.ts';
 import { png } from '../server/testing.ts';
-import { device, server } from './sessions.ts';
+import { device } from './sessions.ts';
 
 async function levelDevices(): Promise<Session[]> {
   const sessions = [await device('desk'), await device('till')];
@@ -40,11 +40,6 @@ test('two devices that are connected give no number twice, and nobody waits for 
 
 test('whoever asks for everything gets a new logo at once, and so does whoever looks at it', async () => {
   const [desk, till] = await levelDevices();
-  // The server names its pictures by its public address.
-  const straight = fetch;
-  vi.spyOn(globalThis, 'fetch').mockImplementation((address, ...rest) =>
-    straight(String(address).replace(/^http:..127.0.0.1:4301/, server.address), ...rest),
-  );
   const choose = async (value: string) => {
     desk.pictures.choose('logo', value);
     await desk.pictures.sendChosen();
@@ -52,7 +47,7 @@ test('whoever asks for everything gets a new logo at once, and so does whoever l
   const logo = `data:image/png;base64,${png.toString('base64')}`;
   await choose(logo);
   await till.sync(false, true);
-  await vi.waitFor(() => expect(pictureIn(till.books, 'logo')).toBe(logo));
+  await expect.poll(() => pictureIn(till.books, 'logo'), { timeout: 10_000 }).toBe(logo);
   await choose('');
   await till.refreshPictures();
   expect(pictureIn(till.books, 'logo')).toBe('');

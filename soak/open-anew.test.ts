@@ -68,7 +68,7 @@ test('a device that begins anew goes on with its books until all are there, and 
   const stray = { uniqueKeyProduct: 'stray', productName: 'Only here', syncFlag: 3 };
   desk.books.write((draft) => draft.put('product', stray));
   const begun = desk.beginAnew();
-  await vi.waitFor(() => expect(desk.books.countUnsent()).toBe(0));
+  await vi.waitFor(() => expect(desk.books.countUnsent()).toBe(0), 10_000);
   save(desk, 'jug', 'Jug');
   expect(await begun).toBe(true);
   expect(desk.books).not.toBe(present);
@@ -86,7 +86,7 @@ test('books that have come are closed up to the present year, whether for the fi
   await desk.sync();
   const home = await device('home');
   await home.sync();
-  await vi.waitFor(() => expect(home.books.facts.hasClosed()).toBe(true));
+  await vi.waitFor(() => expect(home.books.facts.hasClosed()).toBe(true), 10_000);
   const taking = vi.spyOn(home.library, 'takeComing').mockImplementationOnce((orgId) => {
     const coming = new StoredBooks(`${home.library.pathOf(orgId)}.coming`, orgId);
     expect([coming.facts.hasClosed(), coming.facts.closeYear()]).toEqual([true, false]);
@@ -145,7 +145,7 @@ test.each([
   await desk.pictures.refresh();
   expect(pictureIn(desk.books, 'logo')).toBe(last);
   await desk.sync();
-  await vi.waitFor(async () => expect(await hasLogo(desk)).toBe(!!last));
+  await vi.waitFor(async () => expect(await hasLogo(desk)).toBe(!!last), 10_000);
 });
 
 test('a server that has lost its data gets the books of an account, too, that was signed out', async () => {

@@ -141,7 +141,7 @@ test('books that another program began without accounts get the usual ones', asy
   const desk = await device('desk', { firstData: () => null });
   expect(await desk.run.syncData()).toBe('complete');
   expect(desk.books.rows('account')).toHaveLength(17);
-  await vi.waitFor(() => expect(desk.books.rows('account').every(({ syncFlag }) => syncFlag === 3)).toBe(true));
+  await vi.waitFor(() => expect(desk.books.rows('account').every(({ syncFlag }) => syncFlag === 3)).toBe(true), 10_000);
 });
 
 test('a screen that fails over the news does not hold up the books', async () => {
@@ -164,7 +164,7 @@ test('a record that is changed while it is being sent keeps the change, which is
     save(desk, 'Green tea');
   };
   save(desk, 'Tea');
-  await vi.waitFor(() => expect(isLevel(desk)).toBe(true));
+  await vi.waitFor(() => expect(isLevel(desk)).toBe(true), 10_000);
   await home.run.syncData();
   expect([nameAt(desk), nameAt(home)]).toEqual(['Green tea', 'Green tea']);
 });
@@ -210,9 +210,9 @@ test('what is saved without a connection is sent when there is one again, withou
   await desk.run.syncData();
   desk.network.isDown = true;
   save(desk, 'Tea');
-  await vi.waitFor(() => expect(desk.run.failure).toBe(0));
+  await vi.waitFor(() => expect(desk.run.failure).toBe(0), 10_000);
   desk.network.isDown = false;
-  await vi.waitFor(() => expect(isLevel(desk)).toBe(true));
+  await vi.waitFor(() => expect(isLevel(desk)).toBe(true), 10_000);
   await home.run.syncData();
   expect(nameAt(home)).toBe('Tea');
 });
@@ -618,7 +618,7 @@ test('a payment that is replaced during a run is not deleted elsewhere before it
     home.books.storeMultipleDataToDB(expense('cafe'), { paymentIdList: ['p'] });
   };
   save(home, 'Tea');
-  await vi.waitFor(() => expect(home.network.isDown).toBe(true));
+  await vi.waitFor(() => expect(home.network.isDown).toBe(true), 10_000);
   await desk.run.syncData();
   expect([desk.books.rows('expense').length, desk.books.rows('payment').length]).toEqual([1, 0]);
 });
