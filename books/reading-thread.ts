@@ -6,7 +6,7 @@ import { Lists } from './lists/lists.ts';
 import type { ReadingOrder, ReadingPart, ReadingQuestion, ReadingReply } from './reading.ts';
 import { watched } from './records/watched-source.ts';
 import { PreparedReport } from './reports/prepared-report.ts';
-import { questions, type Shelves } from './reports/questions.ts';
+import { questions, type Sources } from './reports/questions.ts';
 import { reportNamed } from './reports/reports.ts';
 import { Reader } from './store/reader.ts';
 
@@ -20,7 +20,7 @@ const lists = new Lists(reader, read);
 const books = watched(reader, read);
 const accounts = new AccountLists(reader);
 const report = new PreparedReport(reader, read, reportNamed, (share) => tell({ id: present, share }));
-const shelves: Shelves = { books, lists, accounts, report, read };
+const sources: Sources = { books, lists, accounts, report, read };
 const tell = (reply: ReadingReply) => parentPort!.postMessage(reply);
 reader.onDamage = () => tell({ isDamaged: true });
 
@@ -54,7 +54,7 @@ async function answer({ id, name, asked }: ReadingQuestion): Promise<void> {
   try {
     if (isQuick) await inSteps(lists.preparing(name, asked as never));
     [present, reads] = [id, new Set()];
-    const answer = reader.atOnce(() => questions[name](shelves, asked as never));
+    const answer = reader.atOnce(() => questions[name](sources, asked as never));
     tell({ id, text: `{"answer":${JSON.stringify(answer) ?? 'null'},"reads":${JSON.stringify([...reads])}}` });
   } catch (error) {
     console.error(`${name}:`, error);

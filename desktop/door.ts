@@ -2,7 +2,7 @@ import { hash, randomBytes, timingSafeEqual } from 'node:crypto';
 import type { IncomingMessage } from 'node:http';
 
 /** An empty page that anybody may see: the window begins there, since everybody can read its first address. */
-export const porchPath = '/opening';
+export const openingPath = '/opening';
 /** Where a second start asks for the window of the first. */
 export const frontPath = '/bring-forward';
 

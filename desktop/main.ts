@@ -3,12 +3,12 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { isClosed, isDiskFull } from '../books/store/file.ts';
 import { clearAway } from '../books/store/held-files.ts';
-import { withRoom } from '../books/store/spare-room.ts';
+import { withSpareSpace } from '../books/store/spare-space.ts';
 import { writeWholeFile } from '../books/store/whole-file.ts';
 import { findBrowser } from './browser.ts';
 import { frontPath, type Door } from './door.ts';
 import { prepareFolder, takeFolder } from './only-one.ts';
-import { openPorch } from './porch.ts';
+import { openEarlyPort } from './early-port.ts';
 import { settingsFrom } from './settings.ts';
 import type { Shell } from './shell.ts';
 import { AppWindow, hasDisplay } from './window.ts';
@@ -33,16 +33,16 @@ function bringForward(): boolean {
 async function start(): Promise<void> {
   prepareFolder(settings.dataFolder);
   if (!takeFolder(settings.dataFolder)) return greetRunningShell();
-  const porch = await openPorch(settings.port);
+  const earlyPort = await openEarlyPort(settings.port);
   const ended = new Promise<void>((resolve) => {
     // More than once, since npm may pass on what the terminal has sent already.
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => resolve());
   });
   // The window first: it takes longest.
   const browser = findBrowser(settings.browser);
-  if (browser && hasDisplay(process.env)) openWindow(browser, porch.door, ended);
+  if (browser && hasDisplay(process.env)) openWindow(browser, earlyPort.door, ended);
   const { startShell } = await import('./shell.ts');
-  const shell = await startShell(settings, porch, join(import.meta.dirname, '../dist/app'), bringForward);
+  const shell = await startShell(settings, earlyPort, join(import.meta.dirname, '../dist/app'), bringForward);
   try {
     await Promise.all([showInterface(browser, shell, ended), shell.ready, noteRun(shell.door)]);
   } finally {
@@ -61,7 +61,7 @@ function openWindow(browser: string, door: Door, ended: Promise<void>): void {
 async function noteRun({ address, key }: Run): Promise<void> {
   try {
     const text = JSON.stringify({ address, key });
-    await withRoom(join(settings.dataFolder, 'books'), () => writeWholeFile(runFile, text));
+    await withSpareSpace(join(settings.dataFolder, 'books'), () => writeWholeFile(runFile, text));
   } catch (error) {
     console.error(error); // Only a second start would miss it.
   }

@@ -7,7 +7,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { WebSocket as NodeSocket } from 'ws';
 import { Door } from './door.ts';
 import { prepareFolder } from './only-one.ts';
-import { openPorch } from './porch.ts';
+import { openEarlyPort } from './early-port.ts';
 import { TrialShell } from './testing.ts';
 
 const shell = new TrialShell();
@@ -51,7 +51,7 @@ test('nobody else listens where a browser may be led', async () => {
   const stranger = createServer().listen(0, '::1');
   if (await once(stranger, 'listening').catch(() => null)) {
     const { port } = stranger.address() as AddressInfo;
-    const { door, close } = await openPorch(port);
+    const { door, close } = await openEarlyPort(port);
     expect(door.address).not.toBe(`http://127.0.0.1:${port}`);
     close();
     stranger.close();

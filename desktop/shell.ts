@@ -10,7 +10,7 @@ import { type AppConfig, configPath, keyName } from '../protocol/shell.ts';
 import { Bridge } from './bridge.ts';
 import { findBrowser } from './browser.ts';
 import { Device } from './device.ts';
-import { frontPath, porchPath, type Door } from './door.ts';
+import { frontPath, openingPath, type Door } from './door.ts';
 import { KeptProcess } from './kept-process.ts';
 import { LocalServer } from './local-server.ts';
 import { machineMark } from './machine.ts';
@@ -18,7 +18,7 @@ import { Pages, policyText } from './pages.ts';
 import { Paper, sheetPath } from './paper.ts';
 import { picturePath, Pictures } from './pictures.ts';
 import { shellServices } from './services.ts';
-import type { Porch } from './porch.ts';
+import type { EarlyPort } from './early-port.ts';
 import type { Settings } from './settings.ts';
 
 const timeBetweenSyncs = 5 * 60_000;
@@ -56,7 +56,7 @@ export interface Shell {
  */
 export async function startShell(
   settings: Settings,
-  { server, door, serve, close }: Porch,
+  { server, door, serve, close }: EarlyPort,
   builtPages: string,
   bringForward: () => boolean,
 ): Promise<Shell> {
@@ -137,7 +137,7 @@ export async function startShell(
       response.setHeader('Content-Type', 'application/json');
       response.setHeader('Cache-Control', 'no-store');
       response.end(JSON.stringify({ ...config, choices: device.choices } satisfies AppConfig));
-    } else if (pathname === porchPath) {
+    } else if (pathname === openingPath) {
       response.setHeader('Content-Type', 'text/html; charset=utf-8');
       response.end('<!doctype html><title>Quirewell</title>');
     } else if (pathname.startsWith(sheetPath)) {

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { WebSocket as NodeSocket } from 'ws';
 import type { ShellMessages, ShellRequests } from '../protocol/shell.ts';
 import { Line } from '../src/app/core/line.ts';
-import { openPorch } from './porch.ts';
+import { openEarlyPort } from './early-port.ts';
 import { settingsFrom } from './settings.ts';
 import { type Shell, startShell } from './shell.ts';
 
@@ -37,9 +37,9 @@ export class TrialShell {
       QUIREWELL_BROWSER: process.env['QUIREWELL_BROWSER'],
       QUIREWELL_SERVER: 'http://127.0.0.1:1',
     });
-    const porch = await openPorch(this.port);
-    this.port = Number(new URL(porch.door.address).port);
-    this.running = await startShell(settings, porch, join(this.folder, 'pages'), () => false);
+    const earlyPort = await openEarlyPort(this.port);
+    this.port = Number(new URL(earlyPort.door.address).port);
+    this.running = await startShell(settings, earlyPort, join(this.folder, 'pages'), () => false);
     await this.running.ready;
   }
 

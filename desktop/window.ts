@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { keyName } from '../protocol/shell.ts';
 import { browserFlags } from './browser.ts';
 import { BrowserPipe } from './browser-pipe.ts';
-import { porchPath, type Door } from './door.ts';
+import { openingPath, type Door } from './door.ts';
 
 /** Whether this session can show a window, and is to. */
 export const hasDisplay = (environment: NodeJS.ProcessEnv): boolean =>
@@ -36,7 +36,7 @@ export class AppWindow {
       browser,
       [
         ...browserFlags,
-        `--app=${door.address}${porchPath}`,
+        `--app=${door.address}${openingPath}`,
         `--user-data-dir=${profile}`,
         '--class=Quirewell',
         '--disable-background-mode',

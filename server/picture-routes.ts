@@ -18,8 +18,8 @@ import {
 } from './pictures.ts';
 import { isKey, takeTimes } from './records.ts';
 import { Refusal, wrongRequest } from './refusal.ts';
-import { checkRoom } from './room.ts';
-import { shownPicture, storeNamed } from './store/shelf.ts';
+import { checkSpace } from './free-space.ts';
+import { shownPicture, storeNamed } from './store/shopfront.ts';
 import { storesPath } from './store/switch.ts';
 
 /** Where pictures are sent and deleted. A product has one picture, its online-store copy several, told apart by name. */
@@ -83,7 +83,7 @@ export async function pictureRoutes(app: FastifyInstance, services: Services): P
   for (const { use, upload, method, remove } of uses) {
     app.post(`/${upload}`, async (request) => {
       const session = await sessionBehind(database, request);
-      await checkRoom(services, database, session, request);
+      await checkSpace(services, database, session, request);
       const place = placeOf(request, session.organisation, use);
       const { bytes, name, type } = await sentPicture(request);
       const picture = { id: await files.add(bytes), name, type };

@@ -15,7 +15,7 @@ import {
   recordsByKey,
   type Content,
 } from './records.ts';
-import { checkRoom, storing } from './room.ts';
+import { checkSpace, storing } from './free-space.ts';
 
 /** Every request waits for the one before it, so none may ask for much more than devices do. */
 const mostItems = 10 * batch;
@@ -86,7 +86,7 @@ export function recordRoutes(app: FastifyInstance, services: Services): void {
         const { entityId: name } = entity;
         const told = [times?.[name], versions?.[name]] as const;
         const { staying, hasGrown } = await deleteRecords(transaction, session, entity, keys, ...told);
-        if (hasGrown) await checkRoom(services, transaction, session, request);
+        if (hasGrown) await checkSpace(services, transaction, session, request);
         answer[name] = keys.filter((key) => !staying.has(key));
       }
       return answer;

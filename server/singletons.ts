@@ -6,7 +6,7 @@ import { headerOf, signedIn, type Services } from './doors.ts';
 import { isTooIntricate } from './intricate.ts';
 import { singleton, store, takeTimes, type Content } from './records.ts';
 import { tooLarge, wrongRequest } from './refusal.ts';
-import { storing } from './room.ts';
+import { storing } from './free-space.ts';
 
 /**
  * The highest next number that any device reached, by series and prefix. Two devices that count

@@ -24,7 +24,7 @@ import { returnables, returnedBill, returnedLine } from '../books/records/docume
 import { returnedLines } from '../books/records/documents/returned-lines.ts';
 import { capitalFormOf, incomeFormOf } from '../books/records/money/money-form.ts';
 import { openItems } from '../books/records/money/open-items.ts';
-import { worthOf } from '../books/records/money/worth.ts';
+import { accountWorth } from '../books/records/money/worth.ts';
 import type { MoneyPaid } from '../books/records/money/payment-records.ts';
 import { accountFormOf, inEditor, paymentFormOf, productFormOf } from '../books/records/opened-forms.ts';
 import {
@@ -142,7 +142,7 @@ function takeBack(till: Till): void {
 function keepDeposit(till: Till): void {
   const account = one(till, accountsOf(till, deposit))!.uniqueKeyOfAccount;
   const header = { key: generateUUID('Transaction'), number: null, date: till.today, notes: '' };
-  const { free } = worthOf(account, dayOf(till.today), till.office);
+  const { free } = accountWorth(account, dayOf(till.today), till.office);
   const kind = free > 0 ? 'redeem-deposit' : 'deposit';
   const counterpart = keyOfType(till, cash);
   till.save('capital', { ...header, kind, account, counterpart, amount: free > 0 ? free : amount(till) });

@@ -8,7 +8,7 @@ import { credit, debit } from '../books/core/money/sides.ts';
 import { lineAmounts, type Line } from '../books/records/documents/amounts.ts';
 import { emptyDocument, type DocumentForm, type DocumentLine } from '../books/records/documents/document-form.ts';
 import {
-  announcedNames,
+  orderNames,
   documentKind,
   documentNames,
   isReturn,
@@ -140,8 +140,8 @@ export function oneOfEach(): Record<string, Row[]> {
     { ...count, qty: 2, lossReason: 'Broken' },
   ]);
   // What is made of another one comes after it.
-  const others = documentNames.filter((name) => !announcedNames.some((other) => other === name) && !isReturn(name));
-  for (const name of [...announcedNames, ...others, ...documentNames.filter(isReturn)]) write(name);
+  const others = documentNames.filter((name) => !orderNames.some((other) => other === name) && !isReturn(name));
+  for (const name of [...orderNames, ...others, ...documentNames.filter(isReturn)]) write(name);
 
   const entered = { number: null, date, notes: 'Note' };
   const paid = { account: cash, amount: 50, date, note: 'Note' };

@@ -5,7 +5,7 @@ import type { Source } from '../records/source.ts';
 import { anything, watched, withSettings } from '../records/watched-source.ts';
 import { expenses } from './expenses.ts';
 import { purchases, sales } from './invoices.ts';
-import { announcedLists } from './orders.ts';
+import { orderLists } from './orders.ts';
 import { parties } from './parties.ts';
 import { advances } from './advances.ts';
 import { payments, receipts } from './payments.ts';
@@ -28,7 +28,7 @@ export const listKinds = {
   sales,
   purchases,
   expenses,
-  ...announcedLists,
+  ...orderLists,
   storeOrders,
   products,
   stock,

@@ -5,7 +5,7 @@ import { numberText } from '../core/money/money-text.ts';
 import { round2 } from '../core/money/rounding.ts';
 import type { Column, Tag } from '../core/tables/table.ts';
 import { deliveryOf, orderStatus } from '../records/documents/deliveries.ts';
-import { announcedNames, documentKind, type OrderKindName } from '../records/documents/document-kinds.ts';
+import { orderNames, documentKind, type OrderKindName } from '../records/documents/document-kinds.ts';
 import { readTerms } from '../records/documents/terms.ts';
 import { debit } from '../records/record-types.ts';
 import type { Source } from '../records/source.ts';
@@ -74,7 +74,7 @@ const standing: readonly Column<OrderRow>[] = [
 ];
 
 /** Estimates and orders. What was ordered also says how it stands, by the documents that deliver it. */
-const announcedList = (name: OrderKindName): ListKind<OrderRow> => ({
+const orderList = (name: OrderKindName): ListKind<OrderRow> => ({
   stores: [documentKind(name).store],
   rowOf: (_, record, source) => rowOf(name, record, source),
   columns: [
@@ -94,6 +94,7 @@ const announcedList = (name: OrderKindName): ListKind<OrderRow> => ({
 });
 
 /** A list for each kind of them: "saleOrders". */
-export const announcedLists = Object.fromEntries(
-  announcedNames.map((name) => [`${name}s`, announcedList(name)]),
-) as Record<`${OrderKindName}s`, ListKind<OrderRow>>;
+export const orderLists = Object.fromEntries(orderNames.map((name) => [`${name}s`, orderList(name)])) as Record<
+  `${OrderKindName}s`,
+  ListKind<OrderRow>
+>;

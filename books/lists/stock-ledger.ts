@@ -2,7 +2,7 @@ import type { StoreName } from '../../protocol/entities.ts';
 import { closingDay, dayNumbered, dayNumber, stampOf, type Day } from '../core/days/days.ts';
 import { recordLossObj } from '../core/money/loss-reasons.ts';
 import type { Column, RowLook, Said, Table, Wording } from '../core/tables/table.ts';
-import { announcedNames, documentKind, type DocumentKindName } from '../records/documents/document-kinds.ts';
+import { orderNames, documentKind, type DocumentKindName } from '../records/documents/document-kinds.ts';
 import { movementOrder, type MovementFact } from '../records/facts.ts';
 import type { Reconciliation } from '../records/record-types.ts';
 import type { Source } from '../records/source.ts';
@@ -195,7 +195,7 @@ export interface ProductUse {
 
 export function productUse(source: Source, { products }: { products: readonly string[] }): ProductUse[] {
   const ordered = new Set<string>();
-  for (const store of announcedNames) {
+  for (const store of orderNames) {
     const { names, parts } = documentKind(store);
     for (const row of source.records(store)) {
       for (const line of row[names.lines] ?? []) ordered.add(line[parts.product]);

@@ -8,7 +8,7 @@ import { accountDeletion, accountRecords, type AccountForm } from './people/acco
 import { clientPaymentRecords, documentPaymentRecords, mappingRecords } from './money/client-payments.ts';
 import { strayDeletion } from './deletion.ts';
 import type { DocumentForm } from './documents/document-form.ts';
-import { announcedNames, type OrderKindName } from './documents/document-kinds.ts';
+import { orderNames, type OrderKindName } from './documents/document-kinds.ts';
 import { expenseRecords } from './documents/expense-records.ts';
 import { invoiceRecords } from './documents/invoice-records.ts';
 import { termsRecord, type TermsForm } from './documents/kept-terms.ts';
@@ -106,8 +106,8 @@ const severalRecords = (forms: readonly { kind: string; form: unknown }[], offic
 type Make = (form: never, office: Office) => Saving;
 
 type Announced = Record<OrderKindName, (form: DocumentForm, office: Office) => Saving>;
-const announced = Object.fromEntries(
-  announcedNames.map((name) => [name, (form: DocumentForm, office: Office) => orderRecords(name, form, office)]),
+const ordered = Object.fromEntries(
+  orderNames.map((name) => [name, (form: DocumentForm, office: Office) => orderRecords(name, form, office)]),
 ) as Announced;
 
 /** Everything that can be saved, by its kind: from a form to the records that the books keep. */
@@ -117,7 +117,7 @@ export const savings = {
   expense: expenseRecords,
   saleReturn: (form: DocumentForm, office: Office) => returnRecords('saleReturn', form, office),
   purchaseReturn: (form: DocumentForm, office: Office) => returnRecords('purchaseReturn', form, office),
-  ...announced,
+  ...ordered,
   orderStatus: orderStatusRecords,
   noStoreOrder: storeOrderDeletion,
   payment: clientPaymentRecords,

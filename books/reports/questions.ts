@@ -14,7 +14,7 @@ import { trackedProducts } from './tracked-products.ts';
 import { duplicates, pendingStoreOrders } from './waiting.ts';
 
 /** Where answers are found. */
-export interface Shelves {
+export interface Sources {
   books: Source;
   lists: Lists;
   accounts: AccountLists;
@@ -27,34 +27,34 @@ type AskedOf<Answer extends (...asked: never[]) => unknown, Place extends 0 | 1 
 
 /** Whatever takes its time, by name: each a function from what is asked to what is answered. */
 export const questions = {
-  rows: ({ lists }: Shelves, asked: AskedOf<Lists['rows'], 0>) => lists.rows(asked),
-  newestRows: ({ lists }: Shelves, asked: AskedOf<Lists['newestRows'], 0>) => lists.newestRows(asked),
-  keys: ({ lists }: Shelves, asked: AskedOf<Lists['keys'], 0>) => lists.keys(asked),
-  getReady: ({ lists }: Shelves, asked: AskedOf<Lists['getReady'], 0>) => lists.getReady(asked),
-  accounts: ({ accounts, read }: Shelves, asked: AccountsQuestion) => {
+  rows: ({ lists }: Sources, asked: AskedOf<Lists['rows'], 0>) => lists.rows(asked),
+  newestRows: ({ lists }: Sources, asked: AskedOf<Lists['newestRows'], 0>) => lists.newestRows(asked),
+  keys: ({ lists }: Sources, asked: AskedOf<Lists['keys'], 0>) => lists.keys(asked),
+  getReady: ({ lists }: Sources, asked: AskedOf<Lists['getReady'], 0>) => lists.getReady(asked),
+  accounts: ({ accounts, read }: Sources, asked: AccountsQuestion) => {
     read(anything);
     return accounts.answer(asked);
   },
-  report: ({ report }: Shelves, asked: ReportPartQuestion) => report.part(asked),
-  dashboard: ({ books }: Shelves, asked: DashboardQuestion) => dashboard(books, asked),
-  profit: ({ books }: Shelves, asked: DashboardQuestion) => profitFigures(books, asked),
-  duplicates: ({ books }: Shelves, _asked: object) => duplicates(books),
-  earlyRecords: ({ books }: Shelves, _asked: object) => earlyRecords(books),
-  pendingStoreOrders: ({ books }: Shelves, _asked: object) => pendingStoreOrders(books),
-  refusedRecords: ({ books }: Shelves, _asked: object) => refusedRecords(books),
-  recordedDays: ({ books }: Shelves, _asked: object) => books.recordedDays(),
-  freedByOpenings: ({ books }: Shelves, asked: AskedOf<typeof freedByOpenings>) => freedByOpenings(books, asked),
+  report: ({ report }: Sources, asked: ReportPartQuestion) => report.part(asked),
+  dashboard: ({ books }: Sources, asked: DashboardQuestion) => dashboard(books, asked),
+  profit: ({ books }: Sources, asked: DashboardQuestion) => profitFigures(books, asked),
+  duplicates: ({ books }: Sources, _asked: object) => duplicates(books),
+  earlyRecords: ({ books }: Sources, _asked: object) => earlyRecords(books),
+  pendingStoreOrders: ({ books }: Sources, _asked: object) => pendingStoreOrders(books),
+  refusedRecords: ({ books }: Sources, _asked: object) => refusedRecords(books),
+  recordedDays: ({ books }: Sources, _asked: object) => books.recordedDays(),
+  freedByOpenings: ({ books }: Sources, asked: AskedOf<typeof freedByOpenings>) => freedByOpenings(books, asked),
   /** What vouchers have moved on each of some accounts since the books began. */
-  moved: ({ books }: Shelves, { accounts }: { accounts: readonly string[] }) => accounts.map((key) => books.moved(key)),
-  ledger: ({ books }: Shelves, asked: AskedOf<typeof ledgerRows>) => ledgerRows(books, asked),
-  ledgerKeys: ({ books }: Shelves, asked: LedgerQuestion) => ledgerKeys(books, asked),
-  voucher: ({ books }: Shelves, asked: AskedOf<typeof voucherAnswer>) => voucherAnswer(books, asked),
-  shelves: ({ books }: Shelves, asked: AskedOf<typeof shelves>) => shelves(books, asked),
-  shelfWithout: ({ books }: Shelves, asked: AskedOf<typeof shelfWithout>) => shelfWithout(books, asked),
-  stockLedger: ({ books }: Shelves, asked: AskedOf<typeof stockLedger>) => stockLedger(books, asked),
-  productUse: ({ books }: Shelves, asked: AskedOf<typeof productUse>) => productUse(books, asked),
-  mergedStock: ({ books }: Shelves, asked: AskedOf<typeof mergedStock>) => mergedStock(books, asked),
-  trackedProducts: ({ books }: Shelves, _asked: object) => [...trackedProducts(books).keys()],
+  moved: ({ books }: Sources, { accounts }: { accounts: readonly string[] }) => accounts.map((key) => books.moved(key)),
+  ledger: ({ books }: Sources, asked: AskedOf<typeof ledgerRows>) => ledgerRows(books, asked),
+  ledgerKeys: ({ books }: Sources, asked: LedgerQuestion) => ledgerKeys(books, asked),
+  voucher: ({ books }: Sources, asked: AskedOf<typeof voucherAnswer>) => voucherAnswer(books, asked),
+  shelves: ({ books }: Sources, asked: AskedOf<typeof shelves>) => shelves(books, asked),
+  shelfWithout: ({ books }: Sources, asked: AskedOf<typeof shelfWithout>) => shelfWithout(books, asked),
+  stockLedger: ({ books }: Sources, asked: AskedOf<typeof stockLedger>) => stockLedger(books, asked),
+  productUse: ({ books }: Sources, asked: AskedOf<typeof productUse>) => productUse(books, asked),
+  mergedStock: ({ books }: Sources, asked: AskedOf<typeof mergedStock>) => mergedStock(books, asked),
+  trackedProducts: ({ books }: Sources, _asked: object) => [...trackedProducts(books).keys()],
 };
 
 export type QuestionName = keyof typeof questions;

@@ -2,8 +2,8 @@ import { setImmediate as breathe } from 'node:timers/promises';
 import { storeNames, type StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { readDeviceSettings } from '../core/settings/settings.ts';
-import { announcementOf, ordersDeliveredBy } from '../records/documents/deliveries.ts';
-import { announcedNames } from '../records/documents/document-kinds.ts';
+import { orderFactOf, ordersDeliveredBy } from '../records/documents/deliveries.ts';
+import { orderNames } from '../records/documents/document-kinds.ts';
 import {
   bearsCopy,
   entriesOf,
@@ -272,7 +272,7 @@ export class Facts {
   /** An order or an estimate stands otherwise when it is changed, and when something is delivered or made of it. */
   private announce(store: StoreName, before: Row | undefined, after: Row | undefined): void {
     const rows = [before, after].filter((row) => row !== undefined);
-    const own = announcedNames.find((other) => other === store);
+    const own = orderNames.find((other) => other === store);
     const orders = rows.flatMap((row) => (own ? { store: own, key: keyOf(own, row) } : ordersDeliveredBy(store, row)));
     if (store === 'sale' && rows.length === 1) {
       const made = this.links.naming('estimate', keyOf(store, rows[0])).map((row) => keyOf('estimate', row));
@@ -286,7 +286,7 @@ export class Facts {
         continue;
       }
       const naming = (other: StoreName) => this.links.naming(other, key);
-      const { day, cents, status } = announcementOf(announced, row, naming, this.links.isThere);
+      const { day, cents, status } = orderFactOf(announced, row, naming, this.links.isThere);
       const values = [key, codeOf(announced), day, cents, status];
       this.file.run('INSERT OR REPLACE INTO announced VALUES (?, ?, ?, ?, ?)', ...values);
     }

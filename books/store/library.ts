@@ -20,7 +20,7 @@ import { Facts } from './facts.ts';
 import { BooksFile, isDamaged, isDiskFull } from './file.ts';
 import { clearAway, whenLetGo } from './held-files.ts';
 import { salvage } from './salvage.ts';
-import { keepRoom, withRoom } from './spare-room.ts';
+import { keepSpareSpace, withSpareSpace } from './spare-space.ts';
 
 /** A file is these, while it is open. */
 const parts = ['', '-wal', '-shm'];
@@ -70,8 +70,8 @@ export class Library {
 
   /** Opens an organisation's books, or begins them. What has to be made before is told, share by share. */
   async open(orgId: number, tell: (share: number) => void = () => undefined): Promise<StoredBooks> {
-    const books = await withRoom(this.folder, () => this.read(orgId, tell), isDiskFull);
-    keepRoom(this.folder);
+    const books = await withSpareSpace(this.folder, () => this.read(orgId, tell), isDiskFull);
+    keepSpareSpace(this.folder);
     return books;
   }
 

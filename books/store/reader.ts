@@ -2,7 +2,7 @@ import type { StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { dayNumber, dayNumbered, dayOf, stampOf, today, type Day } from '../core/days/days.ts';
 import { KeptRows } from '../core/kept-rows.ts';
-import { announcedNames } from '../records/documents/document-kinds.ts';
+import { orderNames } from '../records/documents/document-kinds.ts';
 import type { MovementFact } from '../records/facts.ts';
 import { HeldBooks } from '../records/held-books.ts';
 import { Office } from '../records/office.ts';
@@ -182,7 +182,7 @@ export class Reader implements Source {
   }
 
   recordedDays(): RecordedDays {
-    const orders = announcedNames.flatMap((store) =>
+    const orders = orderNames.flatMap((store) =>
       this.file.all(`SELECT json_extract(record, '$.createDate') FROM ${store}`).map(([stamp]) => Number(stamp)),
     );
     // New books have none: 0 stands for no day.

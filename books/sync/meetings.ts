@@ -9,7 +9,7 @@ import { round2 } from '../core/money/rounding.ts';
 import { deliveryIn, deliveryOf, ordersDeliveredBy } from '../records/documents/deliveries.ts';
 import { kindOfStore } from '../records/documents/document-kinds.ts';
 import { bearsCopy } from '../records/facts.ts';
-import { worthOf } from '../records/money/worth.ts';
+import { accountWorth } from '../records/money/worth.ts';
 import { Office } from '../records/office.ts';
 import type { Earlier, Finder, Meeting } from './meeting.ts';
 import { baseOf, correctedAndReturned, returned } from './returned-apart.ts';
@@ -77,11 +77,11 @@ const takenTwice: Finder = ({ store, row, before }, office, { device }) => {
   const more = hasTaken && row['transactionAmount'] - before['transactionAmount'];
   if (!account || more === 0) return [];
   const first = dayOf(office.settings.bookKeepingStartDate);
-  const { free } = worthOf(account, first, office);
+  const { free } = accountWorth(account, first, office);
   const key = keyOf({ store, row });
   // Where it was too much before, somebody has been told.
   const wasShort = more && round2(free + more) < 0;
-  if (free >= 0 || wasShort || worthOf(account, first, office, key).free < 0) return [];
+  if (free >= 0 || wasShort || accountWorth(account, first, office, key).free < 0) return [];
   const others = [...new Set(office.postedOn(account).map(({ record }) => record))]
     .filter((other) => other !== key)
     .flatMap((other) => office.record(store, other) ?? [])

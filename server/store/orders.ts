@@ -6,7 +6,7 @@ import type { Row } from '../../protocol/rows.ts';
 import type { Transaction } from '../database/database.ts';
 import { singleton, store as storeRecord, takeTimes } from '../records.ts';
 import { mergeStoreSettings } from '../singletons.ts';
-import type { Offer, Shelf, Store } from './shelf.ts';
+import type { Offer, Shopfront, Store } from './shopfront.ts';
 import { itself } from './switch.ts';
 
 /** A form as a visitor has sent it, which may be anything. */
@@ -26,7 +26,7 @@ export const answerTo = (field: StoreFormField, sent: Sent): string =>
   (sent[answerField(field)] ?? '').replace(/\r\n?/g, '\n').trim();
 
 /** What was ordered, with names and prices as they stand here; or why it cannot be taken so. */
-export function readOrder({ store, offers, form }: Shelf, sent: Sent) {
+export function readOrder({ store, offers, form }: Shopfront, sent: Sent) {
   const problems: Record<string, string> = {};
   const offered = new Map(offers.map((offer) => [quantityField(offer), offer]));
   const wanted = Object.entries(sent).filter(

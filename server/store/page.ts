@@ -5,7 +5,7 @@ import { markup, type Markup } from '../../src/app/output/markup.ts';
 import { sendPage } from '../pages.ts';
 import { newSecret } from '../secrets.ts';
 import { answerField, answerTo, longestAnswer, mostOfOne, quantityField, type Problems, type Sent } from './orders.ts';
-import type { Offer, Shelf, Store } from './shelf.ts';
+import type { Offer, Shopfront, Store } from './shopfront.ts';
 import { wordsIn, type Words } from '../words.ts';
 
 const style = `
@@ -62,15 +62,15 @@ function marksOf(name: string, problems: Problems, words: Words) {
   };
 }
 
-function quantityOf(offer: Offer, { store }: Shelf, sent: Sent, problems: Problems, words: Words): Markup {
+function quantityOf(offer: Offer, { store }: Shopfront, sent: Sent, problems: Problems, words: Words): Markup {
   const name = quantityField(offer);
   const { marks, problem } = marksOf(name, problems, words);
   return markup`<span class="amount"><input type="number" inputmode="decimal" name="${name}" value="${sent[name]}" min="0"
     max="${mostOfOne}" step="${10 ** -Number(store.settings.quantityRoundOff)}" ${marks}> ${offer.unit}</span>${problem}`;
 }
 
-function offerCard(offer: Offer, shelf: Shelf, sent: Sent, problems: Problems, words: Words): Markup {
-  const { store, form } = shelf;
+function offerCard(offer: Offer, shopfront: Shopfront, sent: Sent, problems: Problems, words: Words): Markup {
+  const { store, form } = shopfront;
   const { settings } = store;
   const price = moneyText(offer.rate, settings, true, Number(settings.rateRoundOff));
   const pictures = offer.pictures.map(
@@ -82,17 +82,17 @@ function offerCard(offer: Offer, shelf: Shelf, sent: Sent, problems: Problems, w
     <h2>${offer.productName}</h2>
     ${!form.hidePrice && markup`<p class="price">${price}${offer.unit && markup` <small>/ ${offer.unit}</small>`}</p>`}
     ${offer.description && markup`<p class="about">${offer.description}</p>`}
-    <label>${words('QUANTITY')} ${quantityOf(offer, shelf, sent, problems, words)}</label>
+    <label>${words('QUANTITY')} ${quantityOf(offer, shopfront, sent, problems, words)}</label>
   </li>`;
 }
 
 /** Nearly all cards look the same to every visitor. */
 const plainCards = new WeakMap<Offer, Markup>();
 
-function cardOf(offer: Offer, shelf: Shelf, sent: Sent, problems: Problems, words: Words): Markup {
+function cardOf(offer: Offer, shopfront: Shopfront, sent: Sent, problems: Problems, words: Words): Markup {
   const name = quantityField(offer);
-  if (sent[name] || problems[name]) return offerCard(offer, shelf, sent, problems, words);
-  const card = plainCards.get(offer) ?? offerCard(offer, shelf, {}, {}, words);
+  if (sent[name] || problems[name]) return offerCard(offer, shopfront, sent, problems, words);
+  const card = plainCards.get(offer) ?? offerCard(offer, shopfront, {}, {}, words);
   plainCards.set(offer, card);
   return card;
 }
@@ -101,13 +101,13 @@ function cardOf(offer: Offer, shelf: Shelf, sent: Sent, problems: Problems, word
 const longestPage = 500_000;
 const paged = new WeakMap<readonly Offer[], Offer[][]>();
 
-function pagesOf(shelf: Shelf, words: Words): Offer[][] {
-  const known = paged.get(shelf.offers);
+function pagesOf(shopfront: Shopfront, words: Words): Offer[][] {
+  const known = paged.get(shopfront.offers);
   if (known) return known;
   const pages: Offer[][] = [[]];
   let size = 0;
-  for (const offer of shelf.offers) {
-    const length = Buffer.byteLength(cardOf(offer, shelf, {}, {}, words).html);
+  for (const offer of shopfront.offers) {
+    const length = Buffer.byteLength(cardOf(offer, shopfront, {}, {}, words).html);
     size += length;
     if (size > longestPage && pages.at(-1)!.length) {
       pages.push([]);
@@ -115,7 +115,7 @@ function pagesOf(shelf: Shelf, words: Words): Offer[][] {
     }
     pages.at(-1)!.push(offer);
   }
-  paged.set(shelf.offers, pages);
+  paged.set(shopfront.offers, pages);
   return pages;
 }
 
@@ -143,16 +143,16 @@ const pageButtons = (count: number, shown: number, words: Words): Markup =>
     </nav>`;
 
 /** The products of an open store, and the form with which visitors order them. What they have typed stays. */
-export function shelfPage(reply: FastifyReply, shelf: Shelf, sent: Sent = {}, problems: Problems = {}) {
-  const { store, logo, offers, form } = shelf;
+export function shopfrontPage(reply: FastifyReply, shopfront: Shopfront, sent: Sent = {}, problems: Problems = {}) {
+  const { store, logo, offers, form } = shopfront;
   const words = wordsIn(store.language);
-  const pages = pagesOf(shelf, words);
+  const pages = pagesOf(shopfront, words);
   const place = Math.min(Math.max(Math.trunc(Number(sent['page'] ?? sent['shown'])) || 1, 1), pages.length);
   const here = new Set(pages[place - 1]);
   const elsewhere = offers
     .filter((offer) => !here.has(offer) && Number(sent[quantityField(offer)] || 0) !== 0)
     .map((offer) => {
-      const quantity = quantityOf(offer, shelf, sent, problems, words);
+      const quantity = quantityOf(offer, shopfront, sent, problems, words);
       return markup`<label>${offer.productName} ${quantity}</label>`;
     });
   const wrong = Object.keys(problems).length > 0 && words(problems[''] ?? 'STORE_CHECK_ORDER');
@@ -165,7 +165,7 @@ export function shelfPage(reply: FastifyReply, shelf: Shelf, sent: Sent = {}, pr
       markup`<form method="post" action="${store.name}?send">
         <input type="hidden" name="once" value="${sent['once'] ?? newSecret()}">
         <div>
-          <ul>${[...here].map((offer) => cardOf(offer, shelf, sent, problems, words))}</ul>
+          <ul>${[...here].map((offer) => cardOf(offer, shopfront, sent, problems, words))}</ul>
           ${pages.length > 1 && pageButtons(pages.length, place, words)}
         </div>
         <section class="order">

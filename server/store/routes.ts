@@ -3,10 +3,10 @@ import { callerOf } from '../attempts.ts';
 import type { Services } from '../doors.ts';
 import { messagePage } from '../pages.ts';
 import { Refusal } from '../refusal.ts';
-import { checkRoom } from '../room.ts';
+import { checkSpace } from '../free-space.ts';
 import { orderKey, orderNumber, placeOrder, readOrder, type Problems, type Sent } from './orders.ts';
-import { closedPage, shelfPage, thanksPage } from './page.ts';
-import { shelfOf, storeNamed } from './shelf.ts';
+import { closedPage, shopfrontPage, thanksPage } from './page.ts';
+import { shopfrontOf, storeNamed } from './shopfront.ts';
 import { storesPath } from './switch.ts';
 
 const path = `${storesPath}/:storeName`;
@@ -21,11 +21,11 @@ export function storeRoutes(app: FastifyInstance, services: Services): void {
   const { attempts, database } = services;
 
   async function show(reply: FastifyReply, name: string, sent?: Sent, problems?: Problems) {
-    const [store, shelf] = await database.transaction(async (transaction) => {
+    const [store, shopfront] = await database.transaction(async (transaction) => {
       const found = await storeNamed(transaction, name);
-      return [found, found?.isOpen ? await shelfOf(transaction, found) : null];
+      return [found, found?.isOpen ? await shopfrontOf(transaction, found) : null];
     });
-    if (shelf) return shelfPage(reply, shelf, sent, problems);
+    if (shopfront) return shopfrontPage(reply, shopfront, sent, problems);
     if (store) return closedPage(reply, store);
     return messagePage(reply.code(404), 'NO_STORE_HERE', 'CHECK_THE_ADDRESS');
   }
@@ -53,9 +53,9 @@ export function storeRoutes(app: FastifyInstance, services: Services): void {
         const store = await storeNamed(transaction, name);
         if (store && (await orderNumber(transaction, store, key))) return {};
         if (!store?.isOpen) return { '': 'STORE_CLOSED' };
-        const { order, problems } = readOrder(await shelfOf(transaction, store), sent);
+        const { order, problems } = readOrder(await shopfrontOf(transaction, store), sent);
         if (Object.keys(problems).length) return problems;
-        await checkRoom(services, transaction, store, request);
+        await checkSpace(services, transaction, store, request);
         await placeOrder(transaction, store, key, order);
         return {};
       }, organisation);

@@ -6,7 +6,7 @@ import type { Transaction } from '../database/database.ts';
 import { signedIn, type Services } from '../doors.ts';
 import { singleton, store, takeTimes } from '../records.ts';
 import { Refusal, wrongRequest } from '../refusal.ts';
-import { storing } from '../room.ts';
+import { storing } from '../free-space.ts';
 import { keepTheRest, mergeStoreSettings } from '../singletons.ts';
 
 /** Below it, the page of each store by its name. */

@@ -65,7 +65,7 @@ export function deliveryIn(store: StoreName, row: Row): { store: EntityStore; ke
 }
 
 /** What an estimate or an order comes to, on which day, and how it stands. */
-export function announcementOf(
+export function orderFactOf(
   store: EntityStore,
   row: Row,
   naming: (store: EntityStore) => readonly Row[],

@@ -129,7 +129,7 @@ export interface PartNames {
   discountAmount: string;
 }
 
-/** Documents that post a voucher, and those that only announce one, were written by different hands. */
+/** Documents that post a voucher, and those that only promise one, were written by different hands. */
 const posted: PartNames = {
   client: 'uniqueKeyFKClient',
   product: 'uniqueKeyFKProduct',
@@ -140,7 +140,7 @@ const posted: PartNames = {
   discountPercentage: 'percentage',
   discountAmount: 'discountAmount',
 };
-const announced: PartNames = {
+const ordered: PartNames = {
   client: 'uniqueFKClient',
   product: 'uniqueFKProduct',
   taxAccount: 'uniqueFKTaxAccountEntry',
@@ -353,7 +353,7 @@ export const documentKinds = {
       footer: 'footerEstimate',
       lines: 'productList',
     },
-    parts: announced,
+    parts: ordered,
     line: { prefix: 'EstProdEntity', key: 'uniqueKeyEstProdEntity', document: 'uniqueFKEstimate' },
     asks: { purchaseOrder: true, roundOff: true },
     order: {
@@ -370,7 +370,7 @@ export const documentKinds = {
     series: 'saleOrder',
     side: debit,
     names: { ...orderTexts, number: 'saleOrderNumber', reference: 'refNo', lines: 'orderProductList' },
-    parts: announced,
+    parts: ordered,
     line: { prefix: 'SalOrdProdEntity', key: 'uniqueKeySOProdEntity', document: 'uniqueFKSaleOrder' },
     asks: { purchaseOrder: true, roundOff: true, openRates: true },
     order: {
@@ -387,7 +387,7 @@ export const documentKinds = {
     series: 'purchaseOrder',
     side: credit,
     names: { ...orderTexts, number: 'purchaseOrderNumber', reference: 'refNo', lines: 'orderProductList' },
-    parts: announced,
+    parts: ordered,
     line: { prefix: 'PurcProdEntity', key: 'uniqueKeyPOProdEntity', document: 'uniqueFKPurchaseOrder' },
     asks: { roundOff: true, openRates: true },
     order: { roundOffType: 555, taxPrefix: 'PurcOrdTaxEntity', taxAccountType: 3, fields: { orderStatus: 1 } },
@@ -406,7 +406,7 @@ export type PaidKindName = Exclude<Extract<DocumentKindName, PayableKindName>, R
 export type OrderKindName = With<'order'>;
 
 /** What is only offered or ordered, and posts nothing. */
-export const announcedNames = documentNames.filter((name): name is OrderKindName => 'order' in documentKinds[name]);
+export const orderNames = documentNames.filter((name): name is OrderKindName => 'order' in documentKinds[name]);
 
 export const documentKind = (name: DocumentKindName): DocumentKind => documentKinds[name];
 export const kindOfStore = (store: StoreName): DocumentKind | undefined =>

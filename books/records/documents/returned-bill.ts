@@ -185,7 +185,7 @@ const isAll = ({ form, left, leftAmount }: Returnable, { lines, typedAmount }: P
     : (typedAmount ?? 0) >= leftAmount;
 
 /** The documents of which a return brings something back. */
-export const sourcesOf = ({ lines, returned }: Pick<Returning, 'lines' | 'returned'>): string[] =>
+export const returnedDocuments = ({ lines, returned }: Pick<Returning, 'lines' | 'returned'>): string[] =>
   returned ? [returned] : [...new Set(lines.flatMap((line) => line.returned?.document ?? []))];
 
 /**
@@ -198,7 +198,7 @@ export function returnedBill(
   form: Returning,
   returnableFor: FindReturnable,
 ): ReturnedBill & { totals: Record<string, number> } {
-  const found = sourcesOf(form).flatMap((document) => returnableFor(document) ?? []);
+  const found = returnedDocuments(form).flatMap((document) => returnableFor(document) ?? []);
   const piecesAt = (rateOf: (line: DocumentLine, sold: DocumentLine) => number) =>
     found.map((source) => {
       const lines = form.lines.flatMap((line) => {
@@ -263,7 +263,7 @@ export function roundedBack(
   const byHand = isAsSold
     ? round2(roundOff - returnedBill(form, returnableFor).roundOff)
     : Math.max(0, round2(own.total - sumOf(Object.values(now.totals), (total) => total)));
-  const left = sumOf(sourcesOf(form), (document) => leftOf(returnableFor(document)));
+  const left = sumOf(returnedDocuments(form), (document) => leftOf(returnableFor(document)));
   if (!isAsSold && own.total > Math.max(round2(left), record?.['amount'] ?? 0))
     throw new Refused('YOU_ARE_RETURNING_MORE_QTY');
   const [document, total] = first;
@@ -281,7 +281,7 @@ export function returnRefusal(name: ReturnKindName, form: DocumentForm, office: 
   const returnableFor = returnables(name, office, form.key);
   const record = office.record(documentKind(name).store, form.key);
   const stored = record && openDocument(name, record, office);
-  const sources = sourcesOf(form).flatMap((document) => returnableFor(document) ?? []);
+  const sources = returnedDocuments(form).flatMap((document) => returnableFor(document) ?? []);
   if (sources.some((source) => source.form.party !== form.party)) return 'RETURN_WITHOUT_DOCUMENT';
   const day = dayNumber(form.createDate);
   if (sources.some((source) => dayNumber(source.form.createDate) > day)) return 'RETURN_BEFORE_DOCUMENT';

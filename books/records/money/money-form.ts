@@ -7,7 +7,7 @@ import type { Office } from '../office.ts';
 import { credit, opposite, type CapitalTransaction, type OtherIncome } from '../record-types.ts';
 import { enteredIn, type TransactionForm } from './posting.ts';
 import type { Entry } from './voucher.ts';
-import { worthOf } from './worth.ts';
+import { accountWorth } from './worth.ts';
 
 /** What happened to money beside buying and selling, as it is entered. */
 export interface MoneyForm extends TransactionForm, Partial<Paying> {
@@ -105,7 +105,7 @@ function takesTooMuch(form: MoneyForm, office: Office): boolean {
   const stored = office.row('capitalTransaction', key);
   const before = stored && capitalFormOf(stored);
   const isAsBefore = before && before.account === account && before.date === date && taken <= takenBy(before, office);
-  return taken > 0 && !isAsBefore && taken > worthOf(account!, dayOf(date), office, key).free;
+  return taken > 0 && !isAsBefore && taken > accountWorth(account!, dayOf(date), office, key).free;
 }
 
 const nothingPaid = { paidNow: [], useAdvances: false, unlinked: [], withoutWriteOffs: false };

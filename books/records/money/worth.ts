@@ -15,7 +15,7 @@ const cents = (posted: readonly Pick<PostedOn, 'side' | 'cents'>[]): number =>
   posted.reduce((sum, line) => sum + (line.side === debit ? line.cents : -line.cents), 0);
 
 /** Without one record, so that it can be edited. */
-export function worthOf(key: string, day: Day, office: Office, without?: string): Worth {
+export function accountWorth(key: string, day: Day, office: Office, without?: string): Worth {
   const account = office.account(key);
   if (!account) return { worth: 0, free: 0 };
   const [first, last] = [office.settings.bookKeepingStartDate, stampOf(day)].map(dayNumber);

@@ -25,7 +25,7 @@ import {
 } from '../../../books/records/money/money-form.ts';
 import type { PayableKindName } from '../../../books/records/money/payable-kinds.ts';
 import { paymentSeries } from '../../../books/records/money/payment-records.ts';
-import { worthOf } from '../../../books/records/money/worth.ts';
+import { accountWorth } from '../../../books/records/money/worth.ts';
 import { Office } from '../../../books/records/office.ts';
 import { credit, debit } from '../../../books/records/record-types.ts';
 import { Books } from '../core/books/books.ts';
@@ -97,7 +97,7 @@ export class OpenMoney extends Payable {
   readonly worth = computed((): number | null => {
     const { account, date, key } = this.form();
     if (!account || !this.hasWorth() || !this.asked.isThere()) return null;
-    return worthOf(account, dayOf(date), this.office(), key).worth;
+    return accountWorth(account, dayOf(date), this.office(), key).worth;
   });
   /** What is sold was worth what the books say, unless the user knows better. */
   readonly amount = computed(() => {

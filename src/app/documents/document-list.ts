@@ -16,7 +16,7 @@ import { Returns } from './returns.ts';
 /** What accountants want of invoices and bills. */
 const fields = ['day', 'number', 'shares', 'costs', 'partyName', 'balance', 'grandTotal', 'notes', 'remarks'] as const;
 /** The same of what is only offered or ordered. */
-const announcedFields = ['day', 'number', 'partyName', 'grandTotal', 'tag', 'notes'] as const;
+const orderFields = ['day', 'number', 'partyName', 'grandTotal', 'tag', 'notes'] as const;
 
 /** The list of a kind of document, the newest first. */
 @Component({
@@ -74,7 +74,7 @@ export class DocumentList {
         titleKey: texts.list,
         name: workbook,
         file,
-        fields: isPayable(name) ? fields : announcedFields,
+        fields: isPayable(name) ? fields : orderFields,
         ...this.beginning.report,
       },
     };

@@ -40,7 +40,7 @@ import { ChoiceDialog } from './choice-dialog.ts';
 import { PictureDialog } from './picture-dialog.ts';
 import { StorePictures, type ShownPicture } from './store-pictures.ts';
 
-interface ShelfRow {
+interface OfferRow {
   key: string;
   name: string;
   code: string;
@@ -63,14 +63,14 @@ export class StoreProductPage {
   private readonly router = inject(Router);
   private readonly unsaved = inject(UnsavedEntries);
   protected readonly pictures = inject(StorePictures);
-  private readonly table = viewChild<TableView<ShelfRow>>(TableView);
+  private readonly table = viewChild<TableView<OfferRow>>(TableView);
 
-  protected readonly columns: readonly Column<ShelfRow>[] = [
+  protected readonly columns: readonly Column<OfferRow>[] = [
     { field: 'name', titleKey: 'PRODUCT_SERVICES_NAME', kind: 'text' },
   ];
   private readonly copies = computed(() => this.records.office().rows('ecommProduct'));
-  private readonly shelf = computed(() =>
-    byName<ShelfRow>(
+  private readonly offers = computed(() =>
+    byName<OfferRow>(
       this.copies()
         .filter(isListed)
         .map(({ uniqueKeyEcomProduct: key, productName: name, productCode: code }) => ({ key, name, code })),
@@ -79,7 +79,7 @@ export class StoreProductPage {
   protected readonly term = signal('');
   protected readonly found = computed(() => {
     const term = fold(this.term().trim());
-    return this.shelf().filter(({ name, code }) => fold(`${name}\n${code}`).includes(term));
+    return this.offers().filter(({ name, code }) => fold(`${name}\n${code}`).includes(term));
   });
 
   private readonly stored = computed(() => {
@@ -114,12 +114,12 @@ export class StoreProductPage {
     const showing = afterRenderEffect(() => {
       const table = this.table();
       if (!table) return;
-      untracked(() => table.show(this.shelf().findIndex(({ key }) => key === this.uniqueKeyEcomProduct())));
+      untracked(() => table.show(this.offers().findIndex(({ key }) => key === this.uniqueKeyEcomProduct())));
       showing.destroy();
     });
     // Who has changed nothing goes on with what is still there.
     effect(() => {
-      const isHere = this.shelf().some(({ key }) => key === this.uniqueKeyEcomProduct());
+      const isHere = this.offers().some(({ key }) => key === this.uniqueKeyEcomProduct());
       if (!isHere && !untracked(this.isChanged)) void this.router.navigateByUrl('/ecom-list', { replaceUrl: true });
     });
   }
@@ -129,7 +129,7 @@ export class StoreProductPage {
     this.edit.update((edit) => ({ opened: edit?.opened ?? now, now: { ...now, ...changes } }));
   }
 
-  protected open({ key }: ShelfRow): void {
+  protected open({ key }: OfferRow): void {
     if (key !== this.uniqueKeyEcomProduct()) void this.router.navigate(['/ecom-list', key]);
   }
 

@@ -17,7 +17,7 @@ import {
   settlementOf,
   type DocumentSettlement,
 } from '../../../../books/records/documents/document-payments.ts';
-import { sourcesOf } from '../../../../books/records/documents/returned-bill.ts';
+import { returnedDocuments } from '../../../../books/records/documents/returned-bill.ts';
 import { isReturned } from '../../../../books/records/documents/returned-lines.ts';
 import { Office } from '../../../../books/records/office.ts';
 import { paymentSeries } from '../../../../books/records/money/payment-records.ts';
@@ -102,7 +102,9 @@ export class OpenDocument extends Payable {
   readonly form = signal<DocumentForm>(this.start ?? emptyDocument(this.name));
   /** Of a return: the documents that are looked through for what comes back. */
   readonly delivered = signal<readonly string[]>(
-    this.source.origin === 'delivered' && this.source.document ? [this.source.document] : sourcesOf(this.form()),
+    this.source.origin === 'delivered' && this.source.document
+      ? [this.source.document]
+      : returnedDocuments(this.form()),
   );
   /** The form as it stood when nothing had been entered. */
   private readonly safe = signal(this.form());

@@ -7,7 +7,7 @@ export class Counter {
   private readonly books = inject(Books);
   private readonly sold = signal<{ key: string; orgId: number | null } | null>(null);
   /** The category whose products were shown. */
-  readonly shelf = signal<string | null>(null);
+  readonly tab = signal<string | null>(null);
 
   /** The key of the last sale. Whoever signs in after another one does not see what that one has sold. */
   readonly last = computed(() => {

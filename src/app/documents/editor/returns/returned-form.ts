@@ -3,7 +3,7 @@ import type { DocumentForm, DocumentLine } from '../../../../../books/records/do
 import {
   commonTexts,
   returnedBill,
-  sourcesOf,
+  returnedDocuments,
   type FindReturnable,
   type Returning,
 } from '../../../../../books/records/documents/returned-bill.ts';
@@ -12,7 +12,11 @@ import { lineFrom, withLine } from '../changes.ts';
 /** What comes along with the goods, until the user has said something else. */
 function broughtBy(form: Returning, returnableFor: FindReturnable) {
   const { totals: givenBack, ...bill } = returnedBill(form, returnableFor);
-  return { ...bill, givenBack, ...commonTexts(sourcesOf(form).flatMap((document) => returnableFor(document) ?? [])) };
+  return {
+    ...bill,
+    givenBack,
+    ...commonTexts(returnedDocuments(form).flatMap((document) => returnableFor(document) ?? [])),
+  };
 }
 type Brought = Omit<ReturnType<typeof broughtBy>, 'givenBack'>;
 

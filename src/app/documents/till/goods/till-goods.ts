@@ -23,7 +23,7 @@ import { Notices } from '../../../core/services/notices.ts';
 import { Counter } from '../counter.ts';
 import { tillScreen } from '../till-screen.ts';
 import { ProductImages } from './product-images.ts';
-import { meant, type Shelf, shelfFinder, shelvesOf } from './shelf.ts';
+import { meant, type ProductTab, tabFinder, tabsOf } from './product-tabs.ts';
 
 /** In pixels, as till-goods.css has them. */
 const gap = 12;
@@ -49,22 +49,22 @@ export class TillGoods {
   private readonly injector = inject(Injector);
   protected readonly images = inject(ProductImages);
   private readonly search = viewChild.required(SearchField);
-  private readonly shelfElement = viewChild.required<ElementRef<HTMLElement>>('shelf');
+  private readonly scroller = viewChild.required<ElementRef<HTMLElement>>('area');
 
   protected readonly newProduct = { posUrl: tillScreen.places.new };
   protected readonly term = signal('');
-  private readonly open = inject(Counter).shelf;
-  private readonly shelves = computed(() =>
-    shelvesOf(
+  private readonly open = inject(Counter).tab;
+  private readonly tabs = computed(() =>
+    tabsOf(
       this.books.rows('product') as readonly unknown[] as readonly Product[],
       this.books.rows('productCategory') as readonly unknown[] as readonly ProductCategory[],
     ),
   );
-  private readonly finder = computed(() => shelfFinder(this.shelves()));
+  private readonly finder = computed(() => tabFinder(this.tabs()));
   protected readonly found = computed(() => this.finder()(this.term()));
   protected readonly shown = computed(() => this.openOf(this.found()));
   protected readonly products = computed(() => this.shown()?.products ?? []);
-  protected readonly isEmpty = computed(() => !this.shelves().length);
+  protected readonly isEmpty = computed(() => !this.tabs().length);
 
   private readonly size = signal({ width: 0, height: 0 });
   protected readonly scrolled = signal(0);
@@ -91,7 +91,7 @@ export class TillGoods {
       this.size.set({ width: contentRect.width, height: contentRect.height }),
     );
     inject(DestroyRef).onDestroy(() => observer.disconnect());
-    afterNextRender(() => observer.observe(this.shelfElement().nativeElement));
+    afterNextRender(() => observer.observe(this.scroller().nativeElement));
   }
 
   focus(): void {
@@ -103,7 +103,7 @@ export class TillGoods {
     this.backToTop();
   }
 
-  protected openShelf(key: string): void {
+  protected openTab(key: string): void {
     this.open.set(key);
     this.backToTop();
   }
@@ -128,7 +128,7 @@ export class TillGoods {
     return meant(found, this.openOf(found)?.products ?? [], term);
   }
 
-  private openOf(found: readonly Shelf[]): Shelf | undefined {
+  private openOf(found: readonly ProductTab[]): ProductTab | undefined {
     return found.find(({ key }) => key === this.open()) ?? found[0];
   }
 
@@ -158,19 +158,19 @@ export class TillGoods {
   protected mark(place: number): void {
     if (!this.products().length) return;
     this.marked.set(place);
-    const shelf = this.shelfElement().nativeElement;
+    const area = this.scroller().nativeElement;
     const top = Math.floor(place / this.columns()) * rowHeight;
-    const least = top + rowHeight - shelf.clientHeight;
-    if (shelf.scrollTop > top) shelf.scrollTop = top;
-    else if (shelf.scrollTop < least) shelf.scrollTop = least;
-    this.scrolled.set(shelf.scrollTop);
-    const focus = () => shelf.querySelector<HTMLElement>(`[data-place="${place}"]`)?.focus({ preventScroll: true });
+    const least = top + rowHeight - area.clientHeight;
+    if (area.scrollTop > top) area.scrollTop = top;
+    else if (area.scrollTop < least) area.scrollTop = least;
+    this.scrolled.set(area.scrollTop);
+    const focus = () => area.querySelector<HTMLElement>(`[data-place="${place}"]`)?.focus({ preventScroll: true });
     afterNextRender(focus, { injector: this.injector });
   }
 
   /** Other goods: what was gone to is not among them. */
   private backToTop(): void {
-    this.shelfElement().nativeElement.scrollTop = 0;
+    this.scroller().nativeElement.scrollTop = 0;
     this.scrolled.set(0);
     this.marked.set(0);
   }

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import type { Product, ProductCategory } from '../../../../../books/records/record-types.ts';
-import { meant, shelfFinder, shelvesOf } from './shelf.ts';
+import { meant, tabFinder, tabsOf } from './product-tabs.ts';
 
 const product = (productName: string, uniqueFKCategory: string, productCode = '', enable = 0) =>
   ({ productName, productCode, uniqueFKCategory, enable, unit: 'pcs', rate: 5 }) as Product;
 const categories = ['kitchen', 'garden', 'empty'].map(
   (key) => ({ uniqueKeyProductCategory: key, productCategoryName: key }) as ProductCategory,
 );
-const shelves = shelvesOf(
+const tabs = tabsOf(
   [
     product('Blue cup', 'kitchen', '400123'),
     product('Spade', 'garden', '123'),
@@ -17,13 +17,13 @@ const shelves = shelvesOf(
   ],
   categories,
 );
-const find = shelfFinder(shelves);
+const find = tabFinder(tabs);
 const told = (found: readonly { key: string; products: readonly Product[] }[]) =>
   found.map(({ key, products }) => `${key}: ${products.map(({ productName }) => productName)}`);
 
 test('every product that is sold stands in its category, or behind all of them', () => {
-  expect(told(shelves)).toEqual(['kitchen: Blue cup', 'garden: Spade', ': Gift wrap,Old rake']);
-  expect(told(find('p'))).toEqual(told(shelves));
+  expect(told(tabs)).toEqual(['kitchen: Blue cup', 'garden: Spade', ': Gift wrap,Old rake']);
+  expect(told(find('p'))).toEqual(told(tabs));
   expect(told(find('cup BLUE'))).toEqual(['kitchen: Blue cup']);
 });
 

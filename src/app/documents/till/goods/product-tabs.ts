@@ -2,7 +2,7 @@ import { fold } from '../../../../../books/core/tables/choices.ts';
 import type { Product, ProductCategory } from '../../../../../books/records/record-types.ts';
 
 /** Products that stand together, in one tab. */
-export interface Shelf {
+export interface ProductTab {
   /** The category's key; empty for products without one. */
   key: string;
   /** Empty for products without a category. */
@@ -15,7 +15,7 @@ const textOf = ({ productName, productCode, unit, rate, purchaseRate }: Product)
   fold([productName, productCode, unit, rate, purchaseRate].join('\n'));
 
 /** The products that are sold, by their categories; those without one, or whose category is gone, come last. */
-export function shelvesOf(products: readonly Product[], categories: readonly ProductCategory[]): Shelf[] {
+export function tabsOf(products: readonly Product[], categories: readonly ProductCategory[]): ProductTab[] {
   const known = new Set(categories.map((category) => category.uniqueKeyProductCategory));
   const sold = products.filter((product) => !product.enable);
   const byCategory = Map.groupBy(sold, ({ uniqueFKCategory: key }) => (known.has(key) ? key : ''));
@@ -29,15 +29,15 @@ export function shelvesOf(products: readonly Product[], categories: readonly Pro
   });
 }
 
-/** Finds products by every word that is typed; shelves without any are left out. */
-export function shelfFinder(shelves: readonly Shelf[]): (term: string) => readonly Shelf[] {
-  const texts = new Map(shelves.flatMap(({ products }) => products.map((product) => [product, textOf(product)])));
+/** Finds products by every word that is typed; tabs without any are left out. */
+export function tabFinder(tabs: readonly ProductTab[]): (term: string) => readonly ProductTab[] {
+  const texts = new Map(tabs.flatMap(({ products }) => products.map((product) => [product, textOf(product)])));
   return (term) => {
     const words = fold(term.trim()).split(/\s+/).filter(Boolean);
-    if (!words.length) return shelves;
+    if (!words.length) return tabs;
     const isFound = (product: Product) => words.every((word) => texts.get(product)!.includes(word));
-    return shelves
-      .map((shelf) => ({ ...shelf, products: shelf.products.filter(isFound) }))
+    return tabs
+      .map((tab) => ({ ...tab, products: tab.products.filter(isFound) }))
       .filter(({ products }) => products.length);
   };
 }
@@ -46,7 +46,7 @@ export function shelfFinder(shelves: readonly Shelf[]): (term: string) => readon
  * What Enter takes: the product with that code, which a scanner has typed; otherwise the first that was found by its
  * name. Part of a code is no code.
  */
-export function meant(found: readonly Shelf[], shown: readonly Product[], term: string): Product | undefined {
+export function meant(found: readonly ProductTab[], shown: readonly Product[], term: string): Product | undefined {
   const typed = fold(term.trim());
   const all = found.flatMap(({ products }) => products);
   const isNamed = ({ productName }: Product) => typed.split(/\s+/).every((word) => fold(productName).includes(word));

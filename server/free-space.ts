@@ -31,7 +31,7 @@ async function sizeOf(transaction: Transaction, organisation: number): Promise<n
  * Anybody can sign up with an address that is not theirs. Until it is confirmed, its books may only grow so far. Without
  * mail nobody can confirm theirs: all may grow, and nobody fills the disk.
  */
-export async function checkRoom(
+export async function checkSpace(
   { settings }: Services,
   transaction: Transaction,
   { account, organisation }: Pick<Session, 'account' | 'organisation'>,
@@ -57,6 +57,6 @@ export async function checkRoom(
 /** As `signedIn`, for what makes the books grow. */
 export const storing = (services: Services, work: SignedInWork) =>
   signedIn(services, async (transaction, session, request) => {
-    await checkRoom(services, transaction, session, request);
+    await checkSpace(services, transaction, session, request);
     return work(transaction, session, request);
   });

@@ -4,7 +4,7 @@ import { createServer as createPort, type Server as Port } from 'node:net';
 import { Door } from './door.ts';
 import { isTaken, listen } from './free-port.ts';
 
-export interface Porch {
+export interface EarlyPort {
   readonly server: Server;
   readonly door: Door;
   /** From now on callers are answered. */
@@ -28,7 +28,7 @@ async function listenAtBoth(server: Server, twin: Port, wanted: number): Promise
 }
 
 /** The interface's one port, open before anything stands behind it: a window on its way there loses no time. */
-export async function openPorch(wanted: number): Promise<Porch> {
+export async function openEarlyPort(wanted: number): Promise<EarlyPort> {
   const server = createServer();
   const twin = createPort({ allowHalfOpen: true, noDelay: true }, (caller) => server.emit('connection', caller));
   const { promise: answered, resolve: serve } = Promise.withResolvers<RequestListener>();

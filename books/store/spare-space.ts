@@ -6,7 +6,7 @@ const size = 1_000_000;
 const fileIn = (folder: string) => join(folder, 'room');
 
 /** Keeps some of the disk for the day when there is nothing else left. */
-export function keepRoom(folder: string): void {
+export function keepSpareSpace(folder: string): void {
   if (existsSync(fileIn(folder))) return;
   try {
     writeFileSync(fileIn(folder), Buffer.alloc(size));
@@ -16,7 +16,7 @@ export function keepRoom(folder: string): void {
 }
 
 /** Does the work; when that fails because the disk is full, once more with the room that was kept. */
-export async function withRoom<Answer>(
+export async function withSpareSpace<Answer>(
   folder: string,
   work: () => Answer | Promise<Answer>,
   isFull: (error: unknown) => boolean = (error) => (error as NodeJS.ErrnoException).code === 'ENOSPC',

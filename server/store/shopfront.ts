@@ -34,7 +34,7 @@ export interface Offer extends Pick<StoreProduct, 'productName' | 'productCode' 
 }
 
 /** All that a visitor is shown. */
-export interface Shelf {
+export interface Shopfront {
   store: Store;
   logo: string | undefined;
   offers: Offer[];
@@ -75,13 +75,13 @@ function picturesOf({ imageAttachments }: StoreProduct, pictures: readonly Place
 }
 
 /** In bytes, about: more than anybody looks through, and little enough for the memory. */
-const largestShelf = 50_000_000;
+const largestShopfront = 50_000_000;
 
 async function arrange(
   transaction: Transaction,
   { organisation, language }: Store,
   { hidePrice }: SiteSettings,
-): Promise<Pick<Shelf, 'logo' | 'offers' | 'pictures'> & { size: number }> {
+): Promise<Pick<Shopfront, 'logo' | 'offers' | 'pictures'> & { size: number }> {
   const placed = Map.groupBy(await allPictures(transaction, organisation), ({ use, owner }) => `${use} ${owner}`);
   const pictures = new Map<string, PlacedPicture>();
   const shown = (picture: PlacedPicture) => {
@@ -106,7 +106,7 @@ async function arrange(
     const seen = [product.uniqueKeyEcomProduct, offer.productName, offer.unit, !hidePrice && offer.rate];
     offers.push({ ...offer, id: fingerprint(JSON.stringify(seen)).slice(0, 8) });
     size += JSON.stringify(offer).length;
-    if (size > largestShelf) break;
+    if (size > largestShopfront) break;
   }
   offers.sort((one, other) => inOrder.compare(one.productName, other.productName));
   return { logo: placed.get('storeLogo ')?.map(shown)[0], offers, pictures, size };
@@ -116,11 +116,11 @@ async function arrange(
  * Arranging thousands of products takes long, and strangers look as often as they like: what was shown last serves until
  * something about it has changed.
  */
-const arranged = new Map<number, { state: string; shelf: Awaited<ReturnType<typeof arrange>> }>();
+const arranged = new Map<number, { state: string; shopfront: Awaited<ReturnType<typeof arrange>> }>();
 const mostArranged = 20;
-const sizeOfAll = () => [...arranged.values()].reduce((sum, { shelf }) => sum + shelf.size, 0);
+const sizeOfAll = () => [...arranged.values()].reduce((sum, { shopfront }) => sum + shopfront.size, 0);
 
-export async function shelfOf(transaction: Transaction, store: Store): Promise<Shelf> {
+export async function shopfrontOf(transaction: Transaction, store: Store): Promise<Shopfront> {
   const { organisation, settings } = store;
   const { siteSettings } = getEcomSettingData();
   const stored = await singleton(transaction, organisation, 'ecommSetting');
@@ -129,13 +129,13 @@ export async function shelfOf(transaction: Transaction, store: Store): Promise<S
   const state = JSON.stringify([changed, await storeState(transaction, organisation), form.hidePrice, settings]);
 
   const last = arranged.get(organisation);
-  const shelf = last?.state === state ? last.shelf : await arrange(transaction, store, form);
+  const shopfront = last?.state === state ? last.shopfront : await arrange(transaction, store, form);
   arranged.delete(organisation);
-  arranged.set(organisation, { state, shelf });
-  while (arranged.size > 1 && (arranged.size > mostArranged || sizeOfAll() > 2 * largestShelf)) {
+  arranged.set(organisation, { state, shopfront });
+  while (arranged.size > 1 && (arranged.size > mostArranged || sizeOfAll() > 2 * largestShopfront)) {
     arranged.delete(arranged.keys().next().value!);
   }
-  return { ...shelf, store, form };
+  return { ...shopfront, store, form };
 }
 
 /** One that an open store shows now; nothing else of the organisation is for strangers. */
@@ -144,4 +144,4 @@ export const shownPicture = async (
   store: Store,
   name: string,
 ): Promise<PlacedPicture | undefined> =>
-  store.isOpen ? (await shelfOf(transaction, store)).pictures.get(name) : undefined;
+  store.isOpen ? (await shopfrontOf(transaction, store)).pictures.get(name) : undefined;
