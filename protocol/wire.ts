@@ -12,7 +12,10 @@ export const status = {
   taken: 409,
   /** The server has no such organisation: it has lost its data, or is another one. */
   booksUnknown: 410,
-  /** The server does not know the mark that a device has shown: an earlier copy of its data is in their place. */
+  /**
+   * The server does not know the mark that a device has shown: an earlier copy of its data is in their place. The `mark` of
+   * this answer is the last one of that copy.
+   */
   putBack: 412,
   /** More than a request or an answer may hold. Several records come one by one, however large they are. */
   tooLarge: 413,

@@ -67,7 +67,10 @@ export async function buildApp(settings: Settings): Promise<FastifyInstance> {
 
   // A refusal is a reply like any other, because the window reads no body of a failed request.
   app.setErrorHandler<FastifyError | Refusal>((error, request, reply) => {
-    if (error instanceof Refusal) return reply.send({ status: error.status, message: error.message });
+    if (error instanceof Refusal) {
+      const { status, message, mark } = error;
+      return reply.send({ status, message, mark });
+    }
     const code = error.statusCode ?? 500;
     if (code < 500) return reply.send({ status: code, message: error.message });
     // The route as it is written, because an address may hold a secret.

@@ -34,13 +34,14 @@ export async function lastMark(transaction: Transaction, organisation: number): 
  */
 export async function checkMark(transaction: Transaction, organisation: number, shown: string): Promise<void> {
   if (!shown) return;
-  const { known, first } = (await transaction.one<Record<'known' | 'first', string | null>>(
+  const { known, first, copied } = (await transaction.one<Record<'known' | 'first' | 'copied', string | null>>(
     `SELECT (SELECT mark FROM mark WHERE organisation = ? AND mark = ?) AS known,
-       (SELECT MIN(mark) FROM mark WHERE organisation = ?) AS first`,
-    ...[organisation, shown, organisation],
+       (SELECT MIN(mark) FROM mark WHERE organisation = ?) AS first,
+       (SELECT MAX(mark) FROM mark WHERE organisation = ? AND mark < ?) AS copied`,
+    ...[organisation, shown, organisation, organisation, shown],
   ))!;
   if (known || (first && shown < first)) return;
-  throw new Refusal(status.putBack, "An earlier copy of the server's data has been put in their place.");
+  throw new Refusal(status.putBack, "An earlier copy of the server's data has been put in their place.", copied);
 }
 
 /**

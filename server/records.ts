@@ -147,12 +147,12 @@ function notesAfter(standing: Row, sent: Content): Row {
   if (!editedOn) return {};
   const edits: Record<string, number> = { ...standing['edits'], [editedOn]: at };
   const known = Number(sent['serverUpdatedTime']) || Infinity;
-  const since = Object.entries(edits).filter(([, time]) => time > known);
+  const since = Object.entries(edits).filter(([name, time]) => time > known && !(yieldedOn?.[name] >= time));
   return {
     edits,
     made: made && { at, ...made },
     takenOff: takenOff?.map((one: Row) => ({ at, ...one })),
-    yieldedOn: since.length ? { ...yieldedOn, ...Object.fromEntries(since) } : yieldedOn,
+    yieldedOn: since.length ? { ...yieldedOn, ...Object.fromEntries(since.map(([name]) => [name, at])) } : yieldedOn,
   };
 }
 

@@ -3,10 +3,12 @@ import { status } from '../protocol/wire.ts';
 /** A request that is answered with its status and a reason; nothing of it is stored. */
 export class Refusal extends Error {
   readonly status: number;
+  readonly mark: string | undefined;
 
-  constructor(status: number, message: string) {
+  constructor(status: number, message: string, mark?: string | null) {
     super(message);
     this.status = status;
+    this.mark = mark ?? undefined;
   }
 }
 

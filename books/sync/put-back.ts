@@ -18,27 +18,28 @@ export function isUnmarked(exchange: Exchange): boolean {
  * After the server was put back to an earlier copy: what is newer here than there is to be sent again, all of it or
  * nothing. What was deleted since that copy was made comes back on every device, unless it has been deleted once more.
  * What is newer there may have been made from that copy, without the edits that were lost with the rest: those from here
- * are joined to it.
+ * are joined to it. `copied` is the last mark of that copy, where the server tells it.
  */
-export async function sendAgain(exchange: Exchange, isPutBack: boolean): Promise<void> {
-  exchange.mark = undefined;
-  const { lost, overtaken } = await compare(exchange, await changedKeys(exchange));
+export async function sendAgain(exchange: Exchange, isPutBack: boolean, copied?: string): Promise<void> {
+  exchange.mark = copied;
+  // Marks begin with their time.
+  const lastCopied = parseInt(copied ?? '') || 0;
+  const { lost, overtaken } = await compare(exchange, await changedKeys(exchange), lastCopied);
   // A server of an earlier version gives none.
   exchange.mark ??= '';
   const isBehind = isPutBack || lost.length > 0;
   exchange.write((draft) => {
-    markUnsent(draft, lost);
-    if (isPutBack) markUnsent(draft, overtaken, true);
+    markUnsent(draft, lost, lastCopied);
+    if (isPutBack) markUnsent(draft, overtaken, lastCopied, true);
     if (!isBehind) return;
-    const { known } = syncStateOf(exchange);
-    // What has been added here since that copy is missing there, which says nothing: nobody has taken it out.
-    const before: SyncState['known'] = { ...known };
+    const { known: told } = syncStateOf(exchange);
+    const before: SyncState['known'] = { ...told };
     for (const store of singletonStores) {
       const row = draft.singleton(store);
-      if (!row) continue;
-      const { serverUpdatedTime } = known?.[store] ?? {};
-      if (serverUpdatedTime)
-        before[store] = { ...(draft.beforeEdit(store, '') ?? row), serverUpdatedTime, hasLost: true };
+      const { serverUpdatedTime } = told?.[store] ?? {};
+      if (!row || serverUpdatedTime! <= lastCopied) continue;
+      const known = asCopied(draft.beforeEdit(store, '') ?? row, lastCopied);
+      if (serverUpdatedTime) before[store] = { ...known, serverUpdatedTime };
       draft.put(store, { ...row, syncFlag: 1 });
     }
     // What has changed there since is looked for among everything: its times may be earlier than that.
@@ -61,22 +62,33 @@ export async function compareAll(exchange: Exchange): Promise<void> {
 
 type Place = readonly [EntityStore, string];
 
+/**
+ * What was there before an edit. Of what has come after the copy much is missing there, which says nothing: nobody has
+ * taken it out. What the copy had and is missing by now somebody has.
+ */
+const asCopied = (before: Row, lastCopied: number): Row =>
+  (before.serverUpdatedTime ?? Infinity) > lastCopied ? { ...before, hasLost: true } : before;
+
 /** An edit becomes once more what it was, so that it is joined to whatever is there when it arrives. */
-function markUnsent(draft: Draft, places: readonly Place[], onlyEdits = false): void {
+function markUnsent(draft: Draft, places: readonly Place[], lastCopied = 0, onlyEdits = false): void {
   for (const [store, key] of places) {
     const row = readJson<Row>(draft.textOf(store, key));
     if (!row || isUnsent(row)) continue;
     const before = draft.beforeEdit(store, key);
-    if (before) draft.rebase(store, row, { ...before, hasLost: true });
+    if (before) draft.rebase(store, row, asCopied(before, lastCopied));
     else if (!onlyEdits) draft.put(store, { ...row, syncFlag: 2 });
   }
 }
 
 /**
  * `lost` is what the server has told of and does not know any more, or only as it was before; `overtaken` what it has
- * from a later edit.
+ * from a later edit, which may have been made without the one from here: that came after the last change that was copied.
  */
-async function compare({ books }: Exchange, changes: ChangedKeys): Promise<{ lost: Place[]; overtaken: Place[] }> {
+async function compare(
+  { books }: Exchange,
+  changes: ChangedKeys,
+  lastCopied = 0,
+): Promise<{ lost: Place[]; overtaken: Place[] }> {
   const lost: Place[] = [];
   const overtaken: Place[] = [];
   for (const { store, id, entityId } of entities) {
@@ -88,7 +100,7 @@ async function compare({ books }: Exchange, changes: ChangedKeys): Promise<{ los
     for (const levels of books.levels(store)) {
       for (const [key, changed] of levels) {
         if (changed > (deleted.get(key) ?? there.get(key) ?? 0)) lost.push([store, key]);
-        else if (changed < (there.get(key) ?? 0)) overtaken.push([store, key]);
+        else if (changed > lastCopied && changed < (there.get(key) ?? 0)) overtaken.push([store, key]);
       }
       await breathe();
     }

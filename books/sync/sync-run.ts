@@ -1,5 +1,5 @@
 import type { SyncEnd } from '../../protocol/books.ts';
-import { status } from '../../protocol/wire.ts';
+import { status, type Reply } from '../../protocol/wire.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import { usualAccounts, type FirstData } from './first-data.ts';
 import { staysForOthers } from '../records/money/vouchers.ts';
@@ -114,7 +114,7 @@ export class SyncRun {
     return end === 'failed' && !tokenRefused.includes(this.failure);
   }
 
-  private async once(isPutBack = false): Promise<SyncEnd> {
+  private async once(isPutBack = false, copied?: string): Promise<SyncEnd> {
     const exchange = this.newExchange();
     exchange.tell('syncProcessComplete', false);
     exchange.tell('syncProcessStart', true);
@@ -125,7 +125,7 @@ export class SyncRun {
       if (this.wasIdle) return this.complete(exchange);
       // If this run breaks off, the next one is whole, too: what has come from here may be missing here all the same.
       exchange.write((draft) => changeSyncState(draft, exchange.orgId, () => ({ level: undefined })));
-      if (isPutBack || isUnmarked(exchange)) await sendAgain(exchange, isPutBack);
+      if (isPutBack || isUnmarked(exchange)) await sendAgain(exchange, isPutBack, copied);
       for (; this.errands.length; this.errands.shift()) await this.errands[0](exchange);
       // What is deleted from now on waits for the next run, which first sends the records saved with it.
       const deletions = exchange.books.rows('deleteRecord').filter(isUnsent);
@@ -147,7 +147,8 @@ export class SyncRun {
     } catch (error) {
       if (this.cancelled.signal.aborted) return 'cancelled';
       this.failure = error instanceof SyncFailure ? error.status : -1;
-      if (this.failure === status.putBack && !isPutBack) return this.once(true);
+      if (this.failure === status.putBack && !isPutBack)
+        return this.once(true, ((error as SyncFailure).cause as Reply).mark);
       exchange.tell('syncProcessStart', false);
       exchange.tell('syncProcessFailed', true);
       return error instanceof Unprepared ? 'unprepared' : 'failed';

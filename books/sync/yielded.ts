@@ -45,10 +45,16 @@ export function originOf(record: Row, device: string): Moment {
 export const latest = <Place extends { row: Row }>(places: readonly Place[], device: string): Place | undefined =>
   places.toSorted((a, b) => originOf(a.row, device).time - originOf(b.row, device).time).at(-1);
 
-/** Notes that all edits give way that the server has taken after a time; without one it is the last. */
+/**
+ * Notes that all edits give way that the server has taken after a time; without one it is the last. Who made them may have
+ * fetched the record since, and has not heard of it as long as it has this one.
+ */
 export function yieldedOn(record: Row, after = (record.serverUpdatedTime ?? 0) - 1): Edits {
-  const later = Object.entries(editsOf(record) ?? {}).filter(([, time]) => time > after);
-  return { ...record['yieldedOn'], ...Object.fromEntries(later) };
+  const { serverUpdatedTime: present = 0, yieldedOn: noted } = record;
+  const giving = Object.entries(editsOf(record) ?? {}).filter(
+    ([name, time]) => time > after && !(noted?.[name] >= time),
+  );
+  return { ...noted, ...Object.fromEntries(giving.map(([name]) => [name, present])) };
 }
 
 /**
@@ -58,8 +64,10 @@ export function yieldedOn(record: Row, after = (record.serverUpdatedTime ?? 0) -
 export function notedSince(base: Row | undefined, edit: Row, newer: Row): Edits {
   const edits = editsOf(newer) ?? {};
   const noted = Object.entries((edit['yieldedOn'] ?? {}) as Edits);
-  const since = noted.filter(([name, time]) => base?.['yieldedOn']?.[name] !== time);
-  return Object.fromEntries(since.map(([name, time]) => [name, Math.max(time, edits[name] ?? 0)]));
+  const since = noted.filter(
+    ([name, time]) => base?.['yieldedOn']?.[name] !== time && !(newer['yieldedOn']?.[name] >= edits[name]),
+  );
+  return Object.fromEntries(since.map(([name]) => [name, newer.serverUpdatedTime ?? 0]));
 }
 
 /** Whether an edit that was made on this device has given way since the record was as it is `here`. */
