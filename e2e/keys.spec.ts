@@ -76,8 +76,14 @@ test('by key alone nobody types into nothing, and a long list is one place', asy
   await expect(due).toHaveValue(/./);
   await expect(due.locator('option:checked')).toHaveText('In 90 days');
 
+  // All letters of a choice belong to it, and the day comes after them.
+  await due.focus();
+  await page.keyboard.type('Cus');
+  await keys('Tab');
+  await expect(page.getByRole('textbox', { name: 'Due' })).toBeFocused();
+  await expect(page.getByRole('textbox', { name: 'Due' })).toHaveValue('');
+
   // The cross goes with the day that it takes away.
-  await due.selectOption('Custom Date');
   const cross = page.getByRole('button', { name: 'No due date' });
   await cross.focus();
   await keys('Enter');

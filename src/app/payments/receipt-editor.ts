@@ -1,4 +1,4 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, DestroyRef, inject, signal } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { generateUUID } from '../../../books/core/keys.ts';
@@ -181,15 +181,27 @@ export class ReceiptEditor {
 
   protected readonly entries = inject(UnsavedEntries).watch(() => !!Object.keys(this.written()).length);
 
+  private isLeft = false;
+
   constructor() {
     void this.paper.words().then((words) => this.words.set(words));
+    inject(DestroyRef).onDestroy(() => this.tellUnwritten());
   }
 
   protected change(changes: { name?: string; number?: string | null; text?: string }): void {
     this.written.update((written) => ({ ...written, ...changes }));
   }
 
+  /** Who goes on to something else may think that the receipt, written already, is stored. */
+  private tellUnwritten(): void {
+    const payment = this.payment();
+    if (!payment || this.stored() || this.isLeft || this.entries.isDone || this.entries.isUnsaved()) return;
+    const address = `/payments/1/${payment.uniqueKeyPayment}/add-receipt`;
+    this.notices.info('RECEIPT_NOT_SAVED', true, {}, [{ address, titleKey: 'WRITE_A_RECEIPT' }]);
+  }
+
   protected leave(): Promise<boolean> {
+    this.isLeft = true;
     return this.router.navigateByUrl(this.params.editPaymentId ? '/payments/1' : '/receipts');
   }
 

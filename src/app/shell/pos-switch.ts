@@ -1,9 +1,10 @@
 import { Component, inject } from '@angular/core';
+import { Router } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { getDefaultAccounts } from '../../../books/core/accounts/default-accounts.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
-import { TillMode } from '../forms/services/till-mode.ts';
+import { tillAddress, TillMode } from '../forms/services/till-mode.ts';
 import { Books } from '../core/books/books.ts';
 
 const whatItMeans = [
@@ -40,6 +41,7 @@ export class PosSwitch {
   private readonly books = inject(Books);
   private readonly dialogs = inject(Dialogs);
   private readonly notices = inject(Notices);
+  private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
 
   protected async enablePos(box: HTMLInputElement): Promise<void> {
@@ -47,6 +49,7 @@ export class PosSwitch {
     // It stands where the device is, and moves with it.
     box.checked = !isOn;
     if (!isOn || ((await this.agrees()) && (await this.hasWalkInCustomer()))) this.dashboard.setPosSetting(isOn);
+    if (!isOn && this.router.url.startsWith(tillAddress)) void this.router.navigateByUrl('/sales');
   }
 
   private async agrees(): Promise<boolean> {

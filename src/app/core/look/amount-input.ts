@@ -98,11 +98,17 @@ export class AmountInput {
       return typed !== null && this.read(typed) === undefined ? typed : this.unread();
     };
     const refusalKey = () => (this.whole() ? 'NOT_WHOLE' : 'NOT_AN_AMOUNT');
-    inject(DestroyRef).onDestroy(this.amounts.watch({ host, unread, refusalKey, focus: () => this.focus() }));
+    inject(DestroyRef).onDestroy(this.amounts.watch({ host, unread, refusalKey, focus: () => this.focusAnew() }));
   }
 
   focus(): void {
     this.field().nativeElement.focus();
+  }
+
+  /** What is typed next takes the place of what was refused. */
+  private focusAnew(): void {
+    this.focus();
+    this.field().nativeElement.select();
   }
 
   /** Forgets what cannot be read. */

@@ -28,13 +28,21 @@ export type Way = { address: string } & ({ title: string } | { titleKey: string 
 export class Notices {
   readonly toasts = signal<readonly Toast[]>([]);
   private readonly texts = inject(TranslocoService);
+  private readonly remarks = new WeakSet<Toast>();
 
   success = (message: string, translate = false, of?: object) => this.show('success', message, translate, of);
   error = (message: string, translate = false, of?: object, way?: Way) =>
     this.show('error', message, translate, of, way && [way]);
-  info = (message: string, translate = false) => this.show('info', message, translate);
+  info = (message: string, translate = false, of?: object, ways?: readonly Way[]) =>
+    this.show('info', message, translate, of, ways);
   warn = (message: string, translate = false, of?: object, ways?: readonly Way[]) =>
     this.show('warning', message, translate, of, ways);
+
+  /** A warning about what is being written, which is over with it. */
+  remark(key: string): void {
+    this.warn(key, true);
+    this.remarks.add(this.toasts().at(-1)!);
+  }
 
   /** Tells how a request ended, and what was done; answers whether it was. */
   outcome(
@@ -62,8 +70,8 @@ export class Notices {
   /** Answers how to take back the errors that come from now on: whoever tries again is told anew what is wrong. */
   errorsFromNow(): () => void {
     const before = this.toasts();
-    return () =>
-      this.toasts.update((toasts) => toasts.filter((toast) => toast.kind !== 'error' || before.includes(toast)));
+    const isOver = (toast: Toast) => toast.kind === 'error' || this.remarks.has(toast);
+    return () => this.toasts.update((toasts) => toasts.filter((toast) => !isOver(toast) || before.includes(toast)));
   }
 
   close(toast: Toast): void {

@@ -38,7 +38,10 @@ export class TillPanel {
   readonly isPaying = this.sale.isPaying;
   /** On its way to the books: nothing comes to it any more. */
   readonly isStoring = signal(false);
-  private readonly entries = inject(UnsavedEntries).watch(() => this.open.isTouched());
+  private readonly entries = inject(UnsavedEntries).watch(
+    // Without goods nothing was begun that could be lost.
+    () => this.open.isTouched() && (this.open.isStored || this.open.form().lines.length > 0),
+  );
   protected readonly problem = signal<string | null>(null);
   protected readonly titleKey = this.open.isStored ? 'EDIT_SALE' : 'NEW_SALE';
   protected readonly wrong = computed(() => this.open.problem()?.textKey ?? this.problem());

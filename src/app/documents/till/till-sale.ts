@@ -81,7 +81,7 @@ export class TillSale {
     }
     const draft = { ...open.emptyLine(), ...ofProduct(product, product.rate) };
     const line = open.added(lineFrom(entered(draft), open.decimals()));
-    if (!line.gross) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);
+    if (!line.gross) this.notices.remark('WARN_ADDING_PRODUCT_WITH_ZERO_AMT');
     this.put(line);
     this.newest.set({ key: line.key });
     this.askAbout(line.product);

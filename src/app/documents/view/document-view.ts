@@ -1,5 +1,15 @@
 import { CdkVirtualScrollViewport, ScrollingModule } from '@angular/cdk/scrolling';
-import { Component, computed, effect, inject, linkedSignal, signal, untracked, viewChild } from '@angular/core';
+import {
+  Component,
+  computed,
+  effect,
+  ElementRef,
+  inject,
+  linkedSignal,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router, RouterLink } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
@@ -67,6 +77,7 @@ export class DocumentView {
   protected readonly newPlace = computed(() => this.till.beginningAt(this.screen.places.new));
   protected readonly keysText = keysText;
   protected readonly newKeys = keysText(shortcutTo(this.screen.places.new));
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly dialogs = inject(Dialogs);
   private readonly questions = inject(Questions);
   private readonly texts = inject(TranslocoService);
@@ -201,10 +212,12 @@ export class DocumentView {
 
   /** The keys that its list has work on the document that is open; up and down lead to the next one of the day. */
   protected press(event: KeyboardEvent): void {
-    const { defaultPrevented, key, target } = event;
+    const { defaultPrevented, key } = event;
+    const target = event.target as HTMLElement;
+    const isHere = target.contains(this.host) || this.host.contains(target);
     const step = { ArrowDown: 1, ArrowUp: -1 }[key];
-    const isSearch = (target as HTMLElement).matches('[type=search]');
-    if (defaultPrevented || this.dialogs.hasDialog() || (isTypingIn(target) && !(step && isSearch))) return;
+    const isSearch = target.matches('[type=search]');
+    if (!isHere || defaultPrevented || this.dialogs.hasDialog() || (isTypingIn(target) && !(step && isSearch))) return;
     const keys = pressedKeys(event);
     if (step) this.step(step);
     else if (keys === 'Delete' && this.document()) void this.remove();

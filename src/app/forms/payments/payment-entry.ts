@@ -108,13 +108,13 @@ export class PaymentEntry {
   private readonly amount = viewChild.required<AmountInput>('amount');
 
   /**
-   * What it begins with counts once: the figures go on following the document, what was typed stays. Only the day goes on
-   * with the calendar, until another one was chosen.
+   * What is proposed follows the document until something is typed, which stays. Only the day goes on with the calendar,
+   * until another one was chosen.
    */
   protected readonly payment = linkedSignal<MoneyPaid, MoneyPaid>({
     source: this.start,
     computation: (start, previous) =>
-      previous ? { ...previous.value, ...(!this.isDated && { date: start.date }) } : start,
+      previous && this.isTyped() ? { ...previous.value, ...(!this.isDated && { date: start.date }) } : start,
   });
   private isDated = false;
   protected readonly problem = signal<string | null>(null);

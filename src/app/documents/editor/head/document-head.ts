@@ -54,6 +54,9 @@ export class DocumentHead {
     return !!party && this.open.office().linksPayments && (kept.length > 0 || writtenOff > 0 || paidNow.length > 0);
   });
 
+  /** Terms are looked for by their letters, and the day is asked for when all of them are typed. */
+  private isSpelling = false;
+
   focus(place: 'party' | 'date' | 'dueDate' | 'paidFrom' = 'party'): void {
     const field = { party: this.party, date: this.date, dueDate: this.dueDate, paidFrom: this.paidFrom }[place]();
     field?.focus();
@@ -82,6 +85,19 @@ export class DocumentHead {
 
   protected setDay(day: Day): void {
     this.open.form.update((form) => dated(form, day));
+  }
+
+  protected spell({ key, currentTarget }: KeyboardEvent): void {
+    this.isSpelling = key.length === 1 && !(currentTarget as Element).matches(':open');
+  }
+
+  protected choose(dueDateFlag: number): void {
+    if (dueDateFlag !== ownDay || !this.isSpelling) this.setTerms(dueDateFlag);
+  }
+
+  /** Once nothing more is spelled. */
+  protected askForDay(dueDateFlag: number): void {
+    if (dueDateFlag === ownDay && this.open.form().dueDateFlag !== ownDay) this.setTerms(dueDateFlag);
   }
 
   protected setTerms(dueDateFlag: number): void {

@@ -75,7 +75,7 @@ export class DocumentLines {
     const answer = await this.askAbout(draft);
     if (!answer || answer.draft === draft) return;
     const changed = changedLine(line, entered(answer.draft), this.open.decimals());
-    if (!changed.rate && !this.open.isRateOpen(changed)) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);
+    if (!changed.rate && !this.open.isRateOpen(changed)) this.notices.remark('WARN_ADDING_PRODUCT_WITH_ZERO_AMT');
     this.open.form.update((form) => withLine(form, changed));
   }
 

@@ -231,7 +231,7 @@ export class LineEntry {
     const long = longFigure(line, this.open.decimals());
     // Quick hands have not read it while they wrote.
     if (long) this.notices.warn('FIGURE_TOO_LONG', true, longFigureTexts(long, this.open.settings()));
-    if (!added.gross && !this.open.isRateOpen(added)) this.notices.warn('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', true);
+    if (!added.gross && !this.open.isRateOpen(added)) this.notices.remark('WARN_ADDING_PRODUCT_WITH_ZERO_AMT');
     this.open.form.update((form) => withLine(form, added));
     this.stayInSight();
   }
