@@ -160,6 +160,8 @@ test('what else can wait is settled where the bell leads', async ({ page, progra
 
   const count = page.getByLabel('Keep count of stock');
   const save = async () => {
+    // What is said of the last one says nothing of this.
+    await expect(page.getByText('Settings saved')).toBeHidden();
     await page.keyboard.press('Control+S');
     await page.getByRole('button', { name: 'Change it' }).click();
     await expect(page.getByText('Settings saved').last()).toBeVisible();

@@ -121,10 +121,16 @@ test('each list and each of its tabs has ticks of its own', async ({ page, progr
     await others.first().click();
     await page.waitForURL((url) => url.pathname.endsWith(next!));
     // The rows of the first tab stay to be seen until the next ones come, unless those are known already.
-    if (await main.locator('app-table[inert]').isVisible()) {
-      await page.mouse.click(x + 4, y + 4);
-      late++;
-    }
+    const isOld = await page.evaluate(
+      ([left, top]) => {
+        const table = document.querySelector('app-table[inert]');
+        // At once: the others may come before a mouse does.
+        if (table) (document.elementFromPoint(left, top) as HTMLElement).click();
+        return !!table;
+      },
+      [x + 4, y + 4],
+    );
+    if (isOld) late++;
     await letGo(page);
     await expect(main.getByRole('button', { name: /Delete selected/ }), address).toHaveCount(0);
     await expect(main.getByRole('checkbox', { checked: true }), address).toHaveCount(0);
