@@ -51,6 +51,10 @@ test('a picker works by keyboard alone', async ({ page }) => {
   await customer(page).click();
   await page.keyboard.press('Enter');
   await expect(customer(page)).toHaveValue('Customer 4999');
+  // What was gone to by arrow is taken by Tab, too.
+  await customer(page).click();
+  for (const key of ['ArrowDown', 'Tab']) await page.keyboard.press(key);
+  await expect(state(page)).toContainText('c0');
 
   await customer(page).fill('Wax Ltd');
   await page.keyboard.press('Enter');

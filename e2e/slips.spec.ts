@@ -219,6 +219,15 @@ test('no dialog forgets what was typed in it when somebody goes back', async ({ 
     await expect(field, address).toHaveValue(/^7/);
   }
 
+  // The dialog behind it stays with it.
+  await open(page, '/sales/add');
+  await press('Taxes and discount');
+  await dialog.getByRole('button', { name: 'New tax' }).click();
+  await page.locator('mat-dialog-container').last().getByRole('textbox').first().fill('VAT');
+  await go(page, '/receipts');
+  await goOn();
+  await expect(dialog).toContainText('Taxes and discount');
+
   // Only the window's own steps can be taken back.
   await open(page, '/sales');
   for (const name of ['Receipts', 'Sales']) await page.getByRole('link', { name, exact: true }).click();

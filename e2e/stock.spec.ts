@@ -35,7 +35,16 @@ test('stock is counted down the column, losses come off it, and a count that was
   await enter(page, office);
 
   await page.keyboard.press('Shift+P');
-  await expect(page.getByLabel('Counted: Brass hinge')).toBeFocused();
+  const first = page.getByLabel('Counted: Brass hinge');
+  await expect(first).toBeFocused();
+  // Whoever looks further down is led into no other product's field.
+  await first.hover();
+  await page.mouse.wheel(0, 10_000);
+  await expect(first).toHaveCount(0);
+  await expect(page.getByLabel('Counted: Oak shelf, 120 cm')).toBeInViewport();
+  await expect(page.locator('td input:focus')).toHaveCount(0);
+  await page.mouse.wheel(0, -10_000);
+  await first.focus();
   await page.keyboard.type('38');
   await page.keyboard.press('Tab');
   await page.keyboard.type('two are bent');

@@ -161,6 +161,8 @@ export class SessionService {
 
   /** Goes on as whoever is signed in on this device by now. */
   begin(): void {
+    // What was entered there has done its work, or was given up: the browser asks about nothing.
+    this.dialogs.closeAll();
     SessionCache.destroyAllCache();
     location.assign('/');
   }

@@ -16,6 +16,10 @@ export const provideKeptPlace = () =>
     });
     // Who clicks beside it has left it.
     document.addEventListener('pointerdown', () => (last = null), { capture: true });
+    // And so has who scrolls it out of sight: a long table then lets go of its row, and knows where the keys go on.
+    document.addEventListener('scroll', ({ target }) => last && isPast(last, target as Element) && (last = null), {
+      capture: true,
+    });
     new MutationObserver((changes) => {
       if (!last || document.activeElement !== document.body || last.checkVisibility()) return;
       const gone = last;
@@ -29,6 +33,12 @@ export const provideKeptPlace = () =>
       setTimeout(() => document.activeElement === document.body && stayAt(place));
     }).observe(document.body, { childList: true, subtree: true });
   });
+
+function isPast(element: Element, frame: Element): boolean {
+  if (!frame.contains(element) || !frame.getBoundingClientRect) return false;
+  const [own, seen] = [element.getBoundingClientRect(), frame.getBoundingClientRect()];
+  return own.bottom < seen.top || own.top > seen.bottom;
+}
 
 function stayAt({ target, nextSibling }: Place): void {
   const isBehind = (stop: Element) =>

@@ -187,7 +187,7 @@ export class Picker {
     } else if (this.isOpen() && event.key === 'Escape') {
       event.stopPropagation();
       this.close();
-    } else if (this.isOpen() && event.key === 'Tab' && this.term() && this.rows()) {
+    } else if (this.isOpen() && event.key === 'Tab' && this.marked() >= 0 && this.rows()) {
       // Whoever makes a new one says where it goes on.
       if (!this.list().found[this.marked()]) event.preventDefault();
       this.take(this.marked(), false);

@@ -1,6 +1,7 @@
 import { afterNextRender, Component, computed, effect, ElementRef, inject } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
+import { Dialogs } from '../services/dialogs.ts';
 import { Notices, type Toast } from '../services/notices.ts';
 import { Icon } from './icon.ts';
 import type { IconName } from './icons.ts';
@@ -31,7 +32,7 @@ const icons: Record<Exclude<Toast['kind'], 'busy'>, IconName> = {
           }
           {{ toast.message }}
           @for (way of toast.ways; track way) {
-            <a class="way" [routerLink]="way.address" (click)="notices.close(toast)">{{ way.title }}</a>
+            <a class="way" [routerLink]="way.address" (click)="leave(toast)">{{ way.title }}</a>
           }
         </p>
         <button type="button" class="btn bare" [attr.aria-label]="'CLOSE' | transloco" (click)="notices.close(toast)">
@@ -43,6 +44,7 @@ const icons: Record<Exclude<Toast['kind'], 'busy'>, IconName> = {
   styleUrl: './toasts.css',
 })
 export class Toasts {
+  private readonly dialogs = inject(Dialogs);
   protected readonly notices = inject(Notices);
   protected readonly icons = icons;
 
@@ -58,5 +60,11 @@ export class Toasts {
       host.hidePopover();
       if (isWanted) host.showPopover();
     });
+  }
+
+  /** The newest message can lie above a dialog, which belongs to the screen that is left. */
+  protected leave(toast: Toast): void {
+    this.notices.close(toast);
+    this.dialogs.leaveScreen();
   }
 }

@@ -1,7 +1,7 @@
 import type { ComponentType } from '@angular/cdk/portal';
 import { Location } from '@angular/common';
 import { inject, Injectable, type Injector } from '@angular/core';
-import { MatDialog, type MatDialogConfig, MatDialogState } from '@angular/material/dialog';
+import { MatDialog, type MatDialogConfig, type MatDialogRef, MatDialogState } from '@angular/material/dialog';
 import { TranslocoService } from '@jsverse/transloco';
 import { firstValueFrom } from 'rxjs';
 import { type Message, MessageDialog, type MessagePart } from '../look/message-dialog.ts';
@@ -85,8 +85,7 @@ export class Dialogs {
     for (const entered of ['input', 'change']) {
       document.addEventListener(entered, ({ target }) => this.keepTyped(target as HTMLInputElement));
     }
-    // Where something was typed, somebody is asked first.
-    inject(Location).subscribe(() => this.closeWithScreen((dialog) => !this.typedIn.has(dialog)));
+    inject(Location).subscribe(this.leaveScreen);
   }
 
   /** A click beside a dialog is easily a slip: once something was typed there, only Escape and its buttons close it. */
@@ -119,9 +118,11 @@ export class Dialogs {
   /** Whether one is open and has the keys to itself; a drawer that slides away has given them back. */
   hasDialog = (): boolean => this.material.openDialogs.some((dialog) => dialog.getState() === MatDialogState.OPEN);
 
+  private isTypedIn = (dialog: MatDialogRef<unknown>): boolean =>
+    this.typedIn.has(dialog) && dialog.getState() === MatDialogState.OPEN;
+
   /** Whether something was typed in one that is open. */
-  hasTyped = (): boolean =>
-    this.material.openDialogs.some((dialog) => this.typedIn.has(dialog) && dialog.getState() === MatDialogState.OPEN);
+  hasTyped = (): boolean => this.material.openDialogs.some(this.isTypedIn);
 
   /** What is typed in one is being saved, until the answer is called. */
   beginSaving(): () => void {
@@ -132,8 +133,11 @@ export class Dialogs {
 
   closeAll = (): void => this.material.closeAll();
 
-  closeWithScreen(goes: (dialog: object) => boolean = () => true): void {
-    const going = this.material.openDialogs.filter((dialog) => !this.lasting.has(dialog) && goes(dialog));
+  /** Where something was typed, somebody is asked first; what stands behind it waits for it. */
+  leaveScreen = (): void => this.closeWithScreen(1 + this.material.openDialogs.findLastIndex(this.isTypedIn));
+
+  closeWithScreen(from = 0): void {
+    const going = this.material.openDialogs.slice(from).filter((dialog) => !this.lasting.has(dialog));
     for (const dialog of going.toReversed()) dialog.close();
   }
 
