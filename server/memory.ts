@@ -38,6 +38,8 @@ export function limitMemory(app: FastifyInstance): void {
     if (!hold(request, size)) return reply.code(refused.status).send(refused);
   });
   app.addHook('onSend', async (request, reply, payload) => {
+    // Whoever takes nothing of it is given as long a second time before the connection is closed.
+    reply.raw.setTimeout(app.server.timeout / 2, () => reply.raw.destroy());
     if (hold(request, sizeOf(payload))) return payload;
     (payload as Partial<Readable> | null)?.destroy?.();
     // What was asked for may have been done: a device takes this for a lost answer, and asks once more.
