@@ -1,28 +1,19 @@
-import { inject, type Signal } from '@angular/core';
+import { inject } from '@angular/core';
 import type { Dossier } from '../../../../../protocol/books.ts';
-import type { DocumentForm } from '../../../../../books/records/documents/document-form.ts';
-import type { DocumentKind } from '../../../../../books/records/documents/document-kinds.ts';
-import type { Office } from '../../../../../books/records/office.ts';
 import type { Product } from '../../../../../books/records/record-types.ts';
 import { Books } from '../../../core/books/books.ts';
+import type { WrittenDocument } from '../written-document.ts';
 import { besideLine, shortGoods, type ShortGoods } from './stock.ts';
-
-/** The document that takes goods or brings them. */
-interface Moving {
-  readonly kind: DocumentKind;
-  readonly form: Signal<DocumentForm>;
-  readonly office: Signal<Office>;
-}
 
 /** How much there is of what an open document moves, without what it moves itself. */
 export class DocumentStock {
-  private readonly document: Moving;
+  private readonly document: WrittenDocument;
   private readonly known: () => Dossier['stock'];
   private readonly books = inject(Books);
   /** How far below nothing somebody has let products go. */
   private readonly agreed = new Map<string, number>();
 
-  constructor(document: Moving, known: () => Dossier['stock']) {
+  constructor(document: WrittenDocument, known: () => Dossier['stock']) {
     this.document = document;
     this.known = known;
   }

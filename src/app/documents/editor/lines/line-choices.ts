@@ -1,27 +1,18 @@
-import { computed, DestroyRef, inject, signal, type Signal } from '@angular/core';
+import { computed, DestroyRef, inject, signal } from '@angular/core';
 import type { Choice } from '../../../../../books/core/tables/choices.ts';
 import type { Stray } from '../../../../../books/records/deletion.ts';
-import type { DocumentForm } from '../../../../../books/records/documents/document-form.ts';
-import type { DocumentKind } from '../../../../../books/records/documents/document-kinds.ts';
-import type { Office } from '../../../../../books/records/office.ts';
 import { Books } from '../../../core/books/books.ts';
 import { Lookups } from '../../../forms/lookups.ts';
-
-/** The document whose lines name something. */
-interface Naming {
-  readonly kind: DocumentKind;
-  readonly form: Signal<DocumentForm>;
-  readonly office: Signal<Office>;
-}
+import type { WrittenDocument } from '../written-document.ts';
 
 /** What the lines of an open document can name: products, or the accounts of what is not made of goods. */
 export class LineChoices {
-  private readonly document: Naming;
+  private readonly document: WrittenDocument;
   private readonly lookups = inject(Lookups);
   /** What was made for lines on the way. */
   private readonly made = signal<readonly Stray[]>([]);
 
-  constructor(document: Naming) {
+  constructor(document: WrittenDocument) {
     this.document = document;
     const books = inject(Books);
     inject(DestroyRef).onDestroy(() => {
