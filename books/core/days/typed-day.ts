@@ -62,8 +62,11 @@ export interface TypedWhere {
   fits?: (day: Day) => boolean;
 }
 
-/** How far ahead, in days, a day without its year may lie; others are the last such day: in January papers are December's. */
-const mostAhead = 30;
+/**
+ * How far ahead, in days, a day may lie that has no year, or no month either; others are the last such day: in January
+ * papers are December's.
+ */
+const mostAhead = { year: 30, month: 7 };
 
 /** The day that is meant by a date and perhaps a month. There may be none, as no 29 February in most years. */
 function dayMeant(date: string, month: string | undefined, where: TypedWhere): Day | undefined {
@@ -78,8 +81,8 @@ function dayMeant(date: string, month: string | undefined, where: TypedWhere): D
   };
   const daysAt = (...steps: number[]) => steps.flatMap((count) => stepped(count) ?? []);
   if (since) return daysAt(0, 1, 2).find((day) => day >= since);
-  const last = month ? addDays(today(), mostAhead) : isPast ? today() : '9999';
-  const days = daysAt(...(month ? [1, 0, -1] : [0, -1, -2])).filter((day) => day <= last);
+  const ahead = month ? mostAhead.year : isPast ? 0 : mostAhead.month;
+  const days = daysAt(1, 0, -1, ...(month ? [] : [-2])).filter((day) => day <= addDays(today(), ahead));
   const meant = days.find(fits) ?? days[0];
   return begun && meant < begun ? dayMeant(date, month, { since: begun }) : meant;
 }
