@@ -103,7 +103,7 @@ function profitLines(profit: ProfitFigures | null, settings: DeviceSettings): Li
   const places = settings.dashBoardRoundOff;
   const rounded = lines.map((line) => ({ ...line, amount: roundToEven(line.amount, places) }));
   const rest = roundToEven(roundToEven(profit.net, places) - sumOf(rounded, ({ amount }) => amount), places);
-  return rest ? [...rounded, { titleKey: 'ROUNDING', amount: rest }] : rounded;
+  return rest ? [...rounded, { titleKey: 'DECIMALS_NOT_SHOWN', amount: rest }] : rounded;
 }
 
 /** What is paid to the state follows from all periods together: first the words for one, then for all time. */
