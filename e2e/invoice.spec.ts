@@ -273,7 +273,7 @@ test('an impatient hand on the keys saves an invoice once, and as it was typed',
   await page.getByRole('button', { name: 'Add a payment' }).click();
   await expect(page.getByRole('button', { name: 'Add Enter', exact: true })).toBeInViewport({ ratio: 1 });
   await page.keyboard.press('Control+S');
-  await expect(page.getByRole('alert')).toHaveText('Please add this payment first, or cancel it.');
+  await expect(page.getByRole('alert')).toHaveText('Who is it for? Please choose a customer.');
   // What was typed counts without its own button.
   await page.getByLabel('Amount', { exact: true }).fill('10');
   await page.getByLabel('Customer', { exact: true }).focus();
@@ -309,6 +309,31 @@ test('an impatient hand on the keys saves an invoice once, and as it was typed',
   await page.waitForURL(/sales$/);
   await expect(page.getByRole('dialog')).toBeHidden();
   expect(stored<Sale>(page, 'sale')).toMatchObject([{ notes: 'Ring twice' }]);
+});
+
+test('a proposed payment counts for who asked for it, not for who only came past', async ({ page, program }) => {
+  await begin(page, await openOffice(program));
+  const proposed = page.locator('app-payment-entry').getByLabel('Amount');
+  const write = async () => {
+    await type(page, page.getByLabel('Customer', { exact: true }), 'walk');
+    await addLine(page, 'Coffee', '1', '10');
+  };
+  await write();
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
+  await expect(proposed).toHaveValue('10.00');
+  await page.keyboard.press('Control+S');
+  await saved(page);
+  expect(balances(page)).toEqual({ 'Walk-In-Customer': 10, 'Sale Account': -10 });
+
+  await page.keyboard.press('Alt+S');
+  await page.getByRole('button', { name: 'Add a payment' }).click();
+  await page.getByLabel('Customer', { exact: true }).focus();
+  await write();
+  await expect(proposed).toHaveValue('10.00');
+  await page.getByRole('button', { name: 'Save invoice' }).click();
+  await saved(page);
+  expect(balances(page)).toEqual({ 'Walk-In-Customer': 10, 'Sale Account': -20, 'Cash Account': 10 });
 });
 
 test('a long invoice, typed without ever waiting for the screen', async ({ page, program }) => {

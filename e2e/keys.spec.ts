@@ -43,6 +43,21 @@ test('an invoice is corrected without the mouse, and its list is found again as 
   await expect(page.getByRole('searchbox')).toHaveValue('');
 });
 
+test('what is typed at once finds its list, and the entry of a menu that Enter takes', async ({ page, program }) => {
+  await enterShop(page, program);
+  await page.keyboard.press('Alt+Shift+S');
+  await page.waitForURL(/sales$/);
+  await page.keyboard.type('harb');
+  await expect(page.getByRole('searchbox')).toHaveValue('harb');
+  await page
+    .getByRole('row', { name: /INV-6\b/ })
+    .getByRole('button', { name: 'Action' })
+    .click();
+  await expect(page.getByRole('menuitem', { name: 'Edit' })).toBeVisible();
+  await page.keyboard.type('r\n');
+  await expect(page.getByRole('heading', { name: 'Goods come back' })).toBeVisible();
+});
+
 test('after a refused save the focus stands on what is wrong, which says so', async ({ page, program }) => {
   await enterShop(page, program);
   await page.keyboard.press('Alt+F');

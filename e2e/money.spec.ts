@@ -241,8 +241,14 @@ async function pay(page: Page, account: string, amounts: readonly number[]): Pro
 }
 
 test('a van is bought on credit, paid in two parts, loses worth and is sold', async ({ page, program }) => {
-  await openShop(page, program, [opened(16, 'Delivery van')]);
+  await openShop(page, program, []);
   await happens(page, 'A van or a machine is bought', { Price: '10000', Later: '' });
+  // What is bought now is no opening balance as well.
+  await choose(page, 'What', 'Delivery van');
+  const account = page.getByRole('dialog', { name: 'New account' });
+  await expect(account).toContainText(/we have \(Dr\).*Only what was there before your books begin/);
+  await page.keyboard.press('Enter');
+  await expect(account).toBeHidden();
   await choose(page, 'Supplier', 'Brass');
   await pay(page, 'Northern', [4000, 6000]);
   await expect(page.locator('app-payments-panel')).toContainText(/Balance due\s*0\.00/i);

@@ -116,10 +116,11 @@ for (const side of [
 
     const deliver = async (...parts: readonly (readonly [string, string])[]) => {
       await expect(page.getByRole('heading', { name: 'What is delivered now?' })).toBeVisible();
-      await expect(page.getByLabel('Select all')).toBeFocused();
-      // Nothing is ticked yet.
+      await expect(page.getByLabel('Now: Oak shelf, 120 cm')).toBeFocused();
+      // Nothing is ticked yet, and Enter leads to where all is.
       await page.keyboard.press('Enter');
       await expect(page.getByRole('alert')).toHaveText('Please tick what is delivered now.');
+      await expect(page.getByLabel('Select all')).toBeFocused();
       await page.keyboard.press('Space');
       for (const [name, qty] of parts) await page.getByLabel(`Now: ${name}`).fill(qty);
       await expectNoBarriers(page);

@@ -9,6 +9,7 @@ import {
 import { routes } from './app.routes.ts';
 import { provideKeptPlace } from './core/look/kept-place.ts';
 import { provideListKeys } from './core/look/list-keys.ts';
+import { provideMenuKeys } from './core/look/menu-keys.ts';
 import { provideToldProblems } from './core/look/told-problems.ts';
 import { DISPLAY_SETTINGS } from './core/services/display-settings.ts';
 import { provideTexts } from './core/services/language.ts';
@@ -38,6 +39,7 @@ export const appConfig: ApplicationConfig = {
     provideQuickHands(),
     provideToldProblems(),
     provideListKeys(),
+    provideMenuKeys(),
     provideKeptPlace(),
     { provide: DISPLAY_SETTINGS, useFactory: () => inject(Navigation).settings },
   ],

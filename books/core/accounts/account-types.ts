@@ -21,6 +21,8 @@ export const parties: readonly number[] = [customer, supplier];
 /** What stands on them is owed by somebody to somebody. */
 export const owedTypes: readonly number[] = [...parties, tax, loan, loanGiven, deposit];
 export const moneyTypes: readonly number[] = [cash, bank];
+/** What stands on them belongs to the business. */
+export const ownedTypes: readonly number[] = [...moneyTypes, fixedAsset, currentAsset, investment];
 /** What belongs to capital transactions: of the owner, of lenders, and of what the business keeps. */
 export const capitalTypes: readonly number[] = [
   otherIncome,

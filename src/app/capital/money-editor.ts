@@ -161,12 +161,12 @@ export class MoneyEditor {
   }
 
   protected readonly store = async (): Promise<boolean> => {
-    if (this.payments()?.finish() === false) return false;
     await this.open.learnWorth();
     if (!this.open.check()) {
       this.showProblem();
       return false;
     }
+    if (this.payments()?.finish() === false) return false;
     const { key, isLater } = this.open.form();
     const withdrawn = this.open.isOwedNoMore()
       ? await this.earlier.sameMoney(this.open.kind.store, key, !isLater)

@@ -26,6 +26,10 @@ export function shortcutOf(press: KeyPress, isTyping: boolean, isMac: boolean): 
   return isShortcut && !(isTyping && (!press.altKey || isMac)) ? keys : null;
 }
 
+/** Whether it writes a letter, a figure or a sign where somebody types. */
+export const isLetter = ({ key, ctrlKey, altKey, metaKey }: KeyPress): boolean =>
+  /^\S$/u.test(key) && !ctrlKey && !altKey && !metaKey;
+
 /** Whether letters that are pressed now go into a field, or choose in a list. */
 export const isTypingIn = (element: EventTarget | null): boolean =>
   element instanceof HTMLElement &&

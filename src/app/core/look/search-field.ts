@@ -1,11 +1,17 @@
-import { ChangeDetectionStrategy, Component, type ElementRef, input, output, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, type ElementRef, inject, input, output, viewChild } from '@angular/core';
+import { isLetter, isTypingIn } from '../pressed-keys.ts';
+import { Dialogs } from '../services/dialogs.ts';
 import { Icon } from './icon.ts';
 
-/** The field that searches what stands below it, with each letter. The key that leads there may stand inside. */
+/**
+ * The field that searches what stands below it, with each letter, also with those that are typed while no field has the
+ * focus. The key that leads there may stand inside.
+ */
 @Component({
   selector: 'app-search-field',
   imports: [Icon],
   changeDetection: ChangeDetectionStrategy.OnPush,
+  host: { '(document:keydown)': 'press($event)' },
   template: `
     <label class="input">
       <app-icon name="search" />
@@ -45,6 +51,16 @@ export class SearchField {
   readonly text = input('');
   readonly typed = output<string>();
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('search');
+  private readonly dialogs = inject(Dialogs);
+
+  /**
+   * Who has just come by a shortcut types on at once: the letter is written where the focus is by then. Beside a form it
+   * was meant for one of the form's fields.
+   */
+  protected press(event: KeyboardEvent): void {
+    if (!isLetter(event) || event.defaultPrevented || isTypingIn(document.activeElement)) return;
+    if (!this.dialogs.isCovered() && !document.querySelector('main form')) this.focus();
+  }
 
   focus(): void {
     const field = this.field().nativeElement;

@@ -8,7 +8,7 @@ import {
   Injector,
   linkedSignal,
   signal,
-  viewChild,
+  viewChildren,
 } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
@@ -54,7 +54,7 @@ export class Delivering {
   private readonly texts = inject(TranslocoService);
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
-  private readonly all = viewChild<ElementRef<HTMLInputElement>>('all');
+  private readonly quantities = viewChildren<AmountInput>('now');
   /** The list or the view from which somebody came, and goes back to. */
   private readonly behind = this.router.currentNavigation()?.previousNavigation?.finalUrl?.toString();
 
@@ -101,7 +101,13 @@ export class Delivering {
   constructor() {
     inject(UnsavedEntries).watch(() => !this.isTaken && this.entries().size > 0);
     inject(LeavesByEscape).leave.subscribe(() => this.leave());
-    afterRenderEffect(() => this.all()?.nativeElement.focus());
+    // Whoever types there has ticked the line.
+    const beginning = afterRenderEffect(() => {
+      const [field] = this.quantities();
+      if (!field) return;
+      field.focus();
+      beginning.destroy();
+    });
   }
 
   protected figure = (value: number, decimals = 0): string => numberText(value, this.office().settings, decimals);
@@ -124,6 +130,16 @@ export class Delivering {
   /** Whoever types in a line means it. */
   protected type({ key, qty, rate }: Taken & { key: string }, typed: Partial<Taken>): void {
     this.entries.update((entries) => new Map(entries).set(key, { qty, rate, ...entries.get(key), ...typed }));
+  }
+
+  /** Enter leads to the next line of which nothing is delivered yet, and from one that stays so to the document. */
+  protected goDown(event: Event, { key }: { key: string }): void {
+    const [lines, entries] = [this.lines(), this.entries()];
+    const place = lines.findIndex((line) => line.key === key);
+    const next = lines.findIndex((line, index) => index > place && !entries.has(line.key));
+    if (!entries.has(key) || next < 0) return;
+    event.preventDefault();
+    this.quantities()[next].focus();
   }
 
   protected leave(): void {
@@ -161,7 +177,8 @@ export class Delivering {
 
   private explain(problem: string): void {
     this.problem.set(problem);
-    const lead = () => this.host.querySelector<HTMLElement>('[aria-invalid=true]')?.focus();
+    const wrong = this.chosen().length ? '[aria-invalid=true]' : 'th.tick input';
+    const lead = () => this.host.querySelector<HTMLElement>(wrong)?.focus();
     afterNextRender(lead, { injector: this.injector });
   }
 }

@@ -92,7 +92,7 @@ export class DocumentEditor {
   /** Enter leads on from the goods, to the payment as long as anything is left to pay. */
   protected leaveLines(): void {
     const payments = this.payments();
-    if (payments && this.open.settlement().balance > 0) payments.focus();
+    if (payments && this.open.settlement().balance > 0) payments.lead();
     else this.focusSave();
   }
 
@@ -124,9 +124,11 @@ export class DocumentEditor {
   }
 
   private async store(): Promise<boolean | void> {
-    if (!(await this.lines()!.finish()) || this.payments()?.finish() === false) return;
+    if (!(await this.lines()!.finish())) return;
     if (!this.open.check()) return this.showProblem();
     if (!(await this.questions.mayLack(this.open))) return;
+    // Until then a payment that is proposed follows the document.
+    if (this.payments()?.finish() === false) return;
     const stored = await this.saving.store(this.open);
     if (!stored) return;
     const { names, texts, places } = this.open.kind;

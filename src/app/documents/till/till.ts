@@ -16,7 +16,7 @@ import type { Row } from '../../../../protocol/rows.ts';
 import { documentKind } from '../../../../books/records/documents/document-kinds.ts';
 import type { Product } from '../../../../books/records/record-types.ts';
 import { Books } from '../../core/books/books.ts';
-import { isTypingIn, pressedKeys } from '../../core/pressed-keys.ts';
+import { isLetter, isTypingIn, pressedKeys } from '../../core/pressed-keys.ts';
 import { Dialogs, doubleClick } from '../../core/services/dialogs.ts';
 import { EventHub } from '../../core/services/events.ts';
 import { Notices } from '../../core/services/notices.ts';
@@ -109,8 +109,7 @@ export class Till {
     if (isTypingIn(event.target)) return;
     // A key that is held presses one button, not those that come to its place.
     if (event.repeat && event.key === 'Enter') event.preventDefault();
-    const isLetter = /^\S$/u.test(event.key) && !event.ctrlKey && !event.altKey && !event.metaKey;
-    if (!isLetter) return;
+    if (!isLetter(event)) return;
     // Capitals open other screens, and a code may begin with one.
     event.stopPropagation();
     if (this.isCartInSight()) this.goods().focus();

@@ -130,11 +130,6 @@ export class PaymentEntry {
     });
   }
 
-  remind(): void {
-    this.problem.set('PAYMENT_NOT_ADDED');
-    this.amount().focus();
-  }
-
   protected change(changes: Partial<MoneyPaid>): void {
     this.isTyped.set(true);
     this.isDated ||= 'date' in changes;

@@ -43,6 +43,10 @@ export class PaymentsPanel {
   protected readonly isTracked = computed(() => this.open.office().linksPayments);
   /** The place of the payment that is being changed; behind the last one, a new one. */
   protected readonly edited = signal<number | null>(null);
+  /** Until the button for a payment is left: the next Enter may only be on its way to the end of the form. */
+  protected isLedTo = false;
+  /** Whether somebody chose to add the payment that is proposed. */
+  private isAskedFor = false;
   protected readonly payments = computed(() =>
     this.open.form().paidNow.map((payment, place) => ({ ...payment, number: payment.number ?? this.numberAt(place) })),
   );
@@ -78,17 +82,29 @@ export class PaymentsPanel {
     this.adding()?.nativeElement.focus();
   }
 
-  /** What was typed for a payment counts, as a line does; of one that only stands open the user is asked to decide. */
+  /** Enter has come here from the goods. */
+  lead(): void {
+    this.focus();
+    this.isLedTo = true;
+  }
+
+  /**
+   * What was typed for a payment counts without its own button, as a line does, and so does what is proposed to somebody
+   * who has asked for it. It is no entry of those who only came past, and holds up no save.
+   */
   finish(): boolean {
     const entry = this.entry();
-    if (entry?.isTyped()) entry.add();
-    else entry?.remind();
+    const isProposal = this.edited() === this.payments().length;
+    const isAccepted = isProposal && this.isAskedFor && this.newPayment().amount > 0;
+    if (!entry || !(entry.isTyped() || isAccepted)) return true;
+    entry.add();
     return this.edited() === null;
   }
 
   protected nameOf = (account: string) => this.lookups.nameOf(this.open.office().account(account));
 
-  protected begin(): void {
+  protected begin({ detail: clicks }: MouseEvent): void {
+    this.isAskedFor = clicks > 0 || !this.isLedTo;
     this.edited.set(this.open.form().paidNow.length);
   }
 

@@ -1,6 +1,7 @@
 import { Component, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
+import { tax } from '../../../../books/core/accounts/account-types.ts';
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { FormDialog } from '../../core/look/form-dialog.ts';
@@ -18,6 +19,7 @@ import {
 } from '../../../../books/core/accounts/tax-accounts.ts';
 import { Books } from '../../core/books/books.ts';
 import { openingDay } from '../services/opening-day.ts';
+import { openingSides } from '../services/opening-sides.ts';
 import { taxWork, type TaxDialogData } from './tax-work.ts';
 import { TaxQuestions } from './tax-questions.ts';
 
@@ -40,6 +42,7 @@ export class AddEditTaxComponent {
   private readonly settings = readDeviceSettings(this.books.singleton('setting')?.['deviceSettings']);
   /** Opening balances carry the day on which the books were opened. */
   protected readonly openedOn = openingDay();
+  protected readonly sides = openingSides()(tax);
   protected readonly problem = signal<{ at: 'name' | 'saving'; key: string } | null>(null);
   protected readonly isSaving = signal(false);
 

@@ -10,6 +10,7 @@ import type { ContactFields } from '../../../../books/records/people/accounts.ts
 import type { Side } from '../../../../books/records/record-types.ts';
 import { NameField } from '../../forms/name-field.ts';
 import { openingDay } from '../../forms/services/opening-day.ts';
+import { openingSides } from '../../forms/services/opening-sides.ts';
 import { Records } from '../../forms/services/records.ts';
 import { TaxQuestions } from '../../forms/taxes/tax-questions.ts';
 import { isParty, ofKind } from './account-form.ts';
@@ -72,6 +73,7 @@ export class AccountFields {
   /** The organisation's own word for tax numbers. */
   protected readonly taxIdName = computed(() => this.records.office().settings.customFields.taxId);
   protected readonly openedOn = openingDay();
+  protected readonly sidesOf = openingSides();
   /** What a stored account holds is shown at once. */
   protected readonly isLong = computed(() => {
     const { contact, narration } = this.open.start();
@@ -85,14 +87,6 @@ export class AccountFields {
   protected titleOf(type: number): string {
     const { title } = selectAccountTypeList().find(({ id }) => id === type)!;
     return translateTitle(title, (key) => this.texts.translate(key));
-  }
-
-  /** What an opening balance on this side means; "debit" and "credit" stay beside it for who knows them. */
-  protected sideText(isDebit: boolean): string {
-    const say = (key: string) => this.texts.translate<string>(key).trim();
-    if (this.isParty()) return say(isDebit ? 'OWES_US' : 'WE_OWE');
-    if (!this.isOwed()) return say(isDebit ? 'DR_LABEL' : 'CR_LABEL');
-    return isDebit ? `${say('WE_GET_BACK')} (${say('DR')})` : `${say('WE_OWE')} (${say('CR')})`;
   }
 
   protected contactOf = (field: keyof ContactFields): string => this.form().contact?.[field] ?? '';

@@ -1,0 +1,30 @@
+import { provideEnvironmentInitializer } from '@angular/core';
+import { isLetter } from '../pressed-keys.ts';
+
+/** Letters that come closer together than this, in milliseconds, are the beginning of one word. */
+const pause = 500;
+
+/**
+ * A letter goes to the next entry of an open menu that begins with it, at once: Enter takes what the letter has chosen.
+ * The menu itself would wait for more letters first.
+ */
+export const provideMenuKeys = () =>
+  provideEnvironmentInitializer(() => {
+    let word = '';
+    let last = 0;
+    const press = (event: KeyboardEvent) => {
+      const { key, target, timeStamp } = event;
+      const menu = (target as Element).closest('[role=menu]');
+      if (!menu || !isLetter(event)) return;
+      event.stopImmediatePropagation();
+      const letter = key.toLocaleLowerCase();
+      // The same one again goes on to the next.
+      word = timeStamp - last < pause && word !== letter ? word + letter : letter;
+      last = timeStamp;
+      const entries = [...menu.querySelectorAll<HTMLElement>('[role^=menuitem]:not([aria-disabled=true])')];
+      const here = Math.max(0, entries.indexOf(target as HTMLElement) + Number(word.length === 1));
+      const inTurn = [...entries.slice(here), ...entries.slice(0, here)];
+      inTurn.find((entry) => entry.textContent.trim().toLocaleLowerCase().startsWith(word))?.focus();
+    };
+    document.addEventListener('keydown', press, { capture: true });
+  });
