@@ -9,6 +9,7 @@ import { close, expect, test } from './quirewell.ts';
 test('a browser keeps the key to itself, whoever else listens on this machine', async ({ page, program, browser }) => {
   const { key } = JSON.parse(readFileSync(join(program.folder, 'running.json'), 'utf8'));
   const signIn = (tab: Page) => expect(tab.getByLabel('E-mail')).toBeVisible();
+  await expect(page.getByLabel('E-mail')).toBeFocused();
   const invitation = program.said.match(/http:\S+key=\S+/)![0];
   await signIn(page);
   await page.reload();

@@ -127,8 +127,19 @@ test('the first steps read figures as they are to be written, and keep what was 
   await expect(page.getByLabel('Tax Rate')).toBeFocused();
   await page.keyboard.type('9,975');
   await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Add a tax' }).last().press('Enter');
+  await expect(page.getByLabel('Name', { exact: true })).toBeFocused();
+  await page.keyboard.type('Sales tax');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('textbox', { name: 'Name' })).toHaveValue('Sales tax on purchases');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('row', { name: /Sales tax on purchases/ })).toBeVisible();
+  // Past the tax's own two buttons and the way back: nobody skips the rest by a slip.
+  for (const key of ['Tab', 'Tab', 'Tab', 'Tab', 'Space']) await page.keyboard.press(key);
+  await expect(page.getByLabel('Rent')).toBeFocused();
 
   const back = page.getByRole('button', { name: 'Back' });
+  await back.click();
   await back.click();
   await expect(page.getByRole('listitem').filter({ hasText: '1.250,00' })).toContainText('Bank');
   await back.click();

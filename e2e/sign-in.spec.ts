@@ -14,9 +14,9 @@ const owner = { organisation: 'Maple Row Trading', email: 'owner@maplerow.exampl
 const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true });
 const address = (page: Page, path: string) => new URL(path, page.url()).href;
 
-/** By keyboard alone; beside the password stands the button that shows it. */
+/** By keyboard alone. */
 async function signUp(page: Page, organisation: string, email: string, password: string): Promise<void> {
-  const keys = [organisation, 'Tab', email, 'Tab', password, 'Tab', 'Tab', password, 'Enter'];
+  const keys = [organisation, 'Tab', email, 'Tab', password, 'Tab', password, 'Enter'];
   await expect(page.getByLabel('Organisation name')).toBeFocused();
   for (const key of keys) await (/Tab|Enter/.test(key) ? page.keyboard.press(key) : page.keyboard.type(key));
 }
@@ -24,7 +24,8 @@ async function signUp(page: Page, organisation: string, email: string, password:
 async function beginFirstSteps(page: Page): Promise<void> {
   await page.getByRole('link', { name: 'Create an account' }).click();
   await signUp(page, owner.organisation, owner.email, owner.password);
-  await page.getByRole('link', { name: 'Set up my books' }).click();
+  await expect(page.getByRole('link', { name: 'Set up my books' })).toBeFocused();
+  await page.keyboard.press('Enter');
   await expect(page.getByLabel('Organisation name')).toHaveValue(owner.organisation);
 }
 
@@ -35,9 +36,9 @@ test('a business in India signs up, answers a few questions and stands in its bo
   await expectNoBarriers(page);
   await next(page);
 
-  await page.getByRole('button', { name: 'United States' }).click();
-  await expect(page.getByRole('textbox', { name: 'Search' })).toBeFocused();
+  await expect(page.getByRole('button', { name: 'United States' })).toBeFocused();
   await page.keyboard.type('india');
+  await expect(page.getByRole('textbox', { name: 'Search' })).toHaveValue('india');
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Yes' }).click();
   await expect(page.getByRole('radio', { name: 'Rs' })).toBeChecked();
@@ -111,6 +112,8 @@ test('what is wrong stands at its field, and the next try is free', async ({ pag
   await expect(page.getByLabel('E-mail')).toBeFocused();
   await page.keyboard.type(office.email);
   await page.getByLabel('Password', { exact: true }).fill('wrong');
+  // Behind the password stands what shows it, and there, too, Enter signs in.
+  await page.keyboard.press('Tab');
   await page.keyboard.press('Enter');
   await expect(problem).toHaveText('The e-mail address or the password is wrong.');
   await expect(page.getByLabel('Password', { exact: true })).toBeFocused();

@@ -1,12 +1,5 @@
 import { expect, test } from 'vitest';
-import {
-  emptyTaxForm,
-  isCostlyTax,
-  sortDefaultTaxes,
-  taxAccount,
-  taxAlreadyExists,
-  taxFormOf,
-} from './tax-accounts.ts';
+import { emptyTaxForm, isCostlyTax, sortDefaultTaxes, taxAccount, taxFormOf, taxOfName } from './tax-accounts.ts';
 
 const place = { orgId: 7, openedOn: Date.UTC(2026, 3, 1), syncFlag: 1 };
 const rate = (taxValue: number | null, isDefault = false) => ({ taxValue, isDefault });
@@ -38,8 +31,8 @@ test('an edited tax keeps its keys, and its opening balance the one it had', () 
 
 test('two taxes do not share a name', () => {
   const tax = taxAccount({ ...emptyTaxForm(1), taxName: 'City Tax' }, place);
-  expect(taxAlreadyExists([tax], 'citytax')).toBe(true);
-  expect(taxAlreadyExists([tax], 'City Tax', tax.uniqueKeyOfAccount)).toBe(false);
+  expect(taxOfName([tax], 'citytax')).toBe(tax);
+  expect(taxOfName([tax], 'City Tax', tax.uniqueKeyOfAccount)).toBeUndefined();
 });
 
 test.each([

@@ -149,8 +149,8 @@ export function taxAccount(form: TaxForm, { orgId, openedOn, syncFlag }: Place, 
 const bare = (name: string) => name.toLowerCase().replace(/\s/g, '');
 
 /** Taxes on sales and purchases, in use or not, are told apart by their names alone. */
-export const taxAlreadyExists = (accounts: readonly Account[], name: string, editedKey?: string): boolean =>
-  accounts.some(
+export const taxOfName = (accounts: readonly Account[], name: string, editedKey?: string): Account | undefined =>
+  accounts.find(
     ({ taxDetailEntity, nameOfAccount, uniqueKeyOfAccount }) =>
       taxDetailEntity && uniqueKeyOfAccount !== editedKey && bare(nameOfAccount) === bare(name),
   );

@@ -1,5 +1,5 @@
 import { CdkListbox, CdkOption } from '@angular/cdk/listbox';
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, inject, type WritableSignal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { countries, nameOfCountry, topCountries } from '../../../../books/core/settings/countries.ts';
@@ -15,10 +15,11 @@ import { Icon } from '../look/icon.ts';
   styleUrl: './select-country.css',
 })
 export class SelectCountryComponent {
-  protected readonly current = inject<{ countryId: number }>(MAT_DIALOG_DATA).countryId;
+  private readonly data = inject<{ countryId: number; term: WritableSignal<string> }>(MAT_DIALOG_DATA);
+  protected readonly current = this.data.countryId;
+  protected readonly term = this.data.term;
   private readonly dialog = inject<MatDialogRef<unknown, number>>(MatDialogRef);
   private readonly texts = inject(TranslocoService);
-  protected readonly term = signal('');
 
   private readonly find = choiceFinder(
     countries

@@ -1,4 +1,4 @@
-import { inject, Injectable } from '@angular/core';
+import { inject, Injectable, type WritableSignal } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
 import { Dialogs } from '../services/dialogs.ts';
 
@@ -8,10 +8,10 @@ export class SettingQuestions {
   private readonly dialogs = inject(Dialogs);
   private readonly texts = inject(TranslocoService);
 
-  /** Answers the id of the chosen country, nothing when the user left. */
-  async selectCountry(countryId: number): Promise<number | undefined> {
+  /** Answers the id of the chosen country, nothing when the user left. What is looked for may still be being typed. */
+  async selectCountry(countryId: number, term: WritableSignal<string>): Promise<number | undefined> {
     const { SelectCountryComponent } = await import('./select-country.ts');
-    return this.dialogs.open<number>(SelectCountryComponent, { countryId }, { width: '480px' }).result;
+    return this.dialogs.open<number>(SelectCountryComponent, { countryId, term }, { width: '480px' }).result;
   }
 
   tellPayPalMeIsOff(): Promise<void> {

@@ -1,6 +1,6 @@
 import { Component, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
-import { TranslocoPipe } from '@jsverse/transloco';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { tax } from '../../../../books/core/accounts/account-types.ts';
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
 import { AmountInput } from '../../core/look/amount-input.ts';
@@ -9,10 +9,11 @@ import { LoadingBtn } from '../../core/look/loading-btn.ts';
 import { readDeviceSettings } from '../../../../books/core/settings/settings.ts';
 import {
   emptyTaxForm,
+  purchaseTax,
   saleTax,
   taxAccount,
-  taxAlreadyExists,
   taxFormOf,
+  taxOfName,
   type TaxForm,
   type TaxRules,
   usualTaxSide,
@@ -34,6 +35,7 @@ export class AddEditTaxComponent {
   protected readonly data = inject<TaxDialogData>(MAT_DIALOG_DATA);
   protected readonly dialog = inject<MatDialogRef<unknown, Account>>(MatDialogRef);
   private readonly books = inject(Books);
+  private readonly texts = inject(TranslocoService);
   protected readonly work: (typeof taxWork)['add-tax'] = taxWork[this.data.formType] as never;
 
   protected readonly form = signal<TaxForm>(
@@ -67,8 +69,14 @@ export class AddEditTaxComponent {
     const name = this.form().taxName.trim();
     if (!name) return this.problem.set({ at: 'name', key: 'PLEASE_PROVIDE_ACCOUNT_NAME' });
     const others = taxAccountList ?? (this.books.rows('account') as unknown as readonly Account[]);
-    if (taxAlreadyExists(others, name, editData?.uniqueKeyOfAccount)) {
-      return this.problem.set({ at: 'name', key: 'TAX_WITH_SAME_NAME_ALREADY_EXIST_PLEASE_CHANGE' });
+    const taxOf = (wanted: string) => taxOfName(others, wanted, editData?.uniqueKeyOfAccount);
+    const namesake = taxOf(name);
+    if (namesake) {
+      const taxName = this.nameBeside(namesake, name);
+      const isFree = !!taxName && !taxOf(taxName);
+      if (isFree) this.change({ taxName });
+      const key = isFree ? 'TAXES_NEED_TWO_NAMES' : 'TAX_WITH_SAME_NAME_ALREADY_EXIST_PLEASE_CHANGE';
+      return this.problem.set({ at: 'name', key });
     }
     if (!this.work.stores) return this.dialog.close(this.account());
 
@@ -82,6 +90,13 @@ export class AddEditTaxComponent {
       return this.problem.set({ at: 'saving', key: saved.refusal ?? 'SOMETHING_WENT_WRONG' });
     }
     this.dialog.close(saved.data['accountList'][0] as unknown as Account);
+  }
+
+  /** Most people call the tax that they charge and the one that they pay the same. */
+  private nameBeside({ taxDetailEntity }: Account, name: string): string | null {
+    const { taxType } = this.form();
+    if (!this.work.renames || taxDetailEntity!['taxType'] === taxType) return null;
+    return this.texts.translate(taxType === purchaseTax ? 'TAX_NAMED_ON_PURCHASES' : 'TAX_NAMED_ON_SALES', { name });
   }
 
   private account(): Account {

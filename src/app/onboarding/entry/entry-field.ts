@@ -7,7 +7,6 @@ import {
   type ElementRef,
   input,
   model,
-  signal,
   viewChild,
 } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
@@ -28,7 +27,7 @@ const types = {
 
 let fields = 0;
 
-/** A labelled field of the pages before sign-in. */
+/** A labelled field of the pages before sign-in. Enter sends the form, also from the eye that shows a password. */
 @Component({
   selector: 'app-entry-field',
   imports: [Icon, TranslocoPipe],
@@ -52,8 +51,12 @@ let fields = 0;
       @if (type() === 'password') {
         <button
           type="button"
-          [attr.aria-label]="(isShown() ? 'HIDE_PASSWORD' : 'SHOW_PASSWORD') | transloco"
+          role="checkbox"
+          [attr.aria-checked]="isShown()"
+          [attr.aria-label]="'SHOW_PASSWORD' | transloco"
+          [attr.tabindex]="repeated() ? -1 : null"
           (click)="isShown.set(!isShown())"
+          (keydown.enter)="$event.preventDefault(); field.form?.requestSubmit()"
         >
           <app-icon [name]="isShown() ? 'visibility_off' : 'visibility'" />
         </button>
@@ -72,6 +75,9 @@ export class EntryField {
   readonly autocomplete = input('');
   /** Typing starts here. */
   readonly first = input(false, { transform: booleanAttribute });
+  /** The next field asks for the same password again: Tab leads there, and its eye shows both. */
+  readonly repeated = input(false, { transform: booleanAttribute });
+  readonly isShown = model(false);
   readonly value = model('');
   readonly problem = model<Problem | null>(null);
 
@@ -79,7 +85,6 @@ export class EntryField {
   protected readonly id = computed(() => this.name() || this.type());
   /** A dialog over the page may ask for a password, too. */
   protected readonly place = `entry-${++fields}`;
-  protected readonly isShown = signal(false);
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
 
   constructor() {

@@ -1,12 +1,6 @@
 import { Component, computed, inject } from '@angular/core';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
-import {
-  countryOf,
-  hasPayPalMe,
-  india,
-  nameOfCountry,
-  otherCountry,
-} from '../../../../books/core/settings/countries.ts';
+import { countryOf, hasPayPalMe, india, otherCountry } from '../../../../books/core/settings/countries.ts';
 import { dayOf, stampOf, type Day } from '../../../../books/core/days/days.ts';
 import { DayInput } from '../../core/look/day-input.ts';
 import { yearNames } from '../../../../books/core/days/years.ts';
@@ -18,6 +12,7 @@ import {
   usualFirstMonth,
   type CurrencyChoice,
 } from '../../../../books/core/settings/setting-changes.ts';
+import { CountryChoice } from '../../core/setting-dialogs/country-choice.ts';
 import { SettingQuestions } from '../../core/setting-dialogs/setting-questions.ts';
 import { settingOptions } from '../../../../books/core/settings/setting-options.ts';
 import { FirstSteps } from './first-steps.ts';
@@ -26,7 +21,7 @@ import { getDefaultTaxAccount } from './gst-taxes.ts';
 /** Where the business is: its currency, its taxes and its year follow from that. */
 @Component({
   selector: 'app-country-step',
-  imports: [DayInput, TranslocoPipe],
+  imports: [CountryChoice, DayInput, TranslocoPipe],
   templateUrl: './country-step.html',
   styleUrl: './steps.css',
 })
@@ -37,9 +32,6 @@ export class CountryStep {
   private readonly texts = inject(TranslocoService);
 
   private readonly country = computed(() => countryOf(this.steps.settings().country.id)!);
-  protected readonly countryName = computed(
-    () => nameOfCountry(this.country(), this.texts.getActiveLang()) ?? this.texts.translate('OTHER_COUNTRY'),
-  );
   protected readonly isOther = computed(() => this.country().id === otherCountry);
   /** The country's sign and letters, where they differ. */
   protected readonly currencies = computed(() => {
@@ -53,12 +45,9 @@ export class CountryStep {
   );
   protected readonly opening = computed(() => dayOf(this.steps.settings().bookKeepingStartDate));
 
-  protected async selectCountryOption(): Promise<void> {
-    const present = this.country().id;
-    const id = await this.questions.selectCountry(present);
-    if (id === undefined) return;
+  protected async moveTo(id: number): Promise<void> {
     // The same country again leaves everything as it was chosen since; only India's question is asked anew.
-    if (id !== present) {
+    if (id !== this.country().id) {
       this.steps.settings.update((settings) => chooseCountry(settings, id));
       this.chooseYear(usualFirstMonth(id));
       this.steps.taxes.set([]);

@@ -1,5 +1,15 @@
 import { NgComponentOutlet } from '@angular/common';
-import { Component, computed, type ElementRef, inject, signal, type Type, viewChild } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  computed,
+  type ElementRef,
+  inject,
+  Injector,
+  signal,
+  type Type,
+  viewChild,
+} from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
@@ -36,7 +46,8 @@ const steps: readonly { component: Type<unknown>; titleKey: string; whyKey: stri
 export class OnboardingComponent {
   protected readonly first = inject(FirstSteps);
   private readonly entry = inject(AccountEntry);
-  private readonly heading = viewChild.required<ElementRef<HTMLElement>>('heading');
+  private readonly injector = inject(Injector);
+  private readonly column = viewChild.required<ElementRef<HTMLElement>>('column');
 
   protected readonly steps = steps;
   protected readonly place = signal(0);
@@ -57,15 +68,25 @@ export class OnboardingComponent {
     else this.goTo(this.place() + 1);
   }
 
-  /** Each step begins at its heading, and there Enter goes on, too. A key that is held down goes one step. */
-  protected goOnBy({ key, repeat }: KeyboardEvent): void {
-    if (key === 'Enter' && !repeat && !this.first.isSaving()) void this.navigateToNxtPage();
+  /** Enter goes on from wherever a step begins. A key that is held down goes one step. */
+  protected goOnBy(event: KeyboardEvent): void {
+    if (event.key !== 'Enter' || !(event.target as Element).matches('h1, button.input')) return;
+    event.preventDefault();
+    if (!event.repeat && !this.first.isSaving()) void this.navigateToNxtPage();
   }
 
   protected goTo(place: number): void {
     this.first.problem.set(null);
     this.place.set(place);
-    this.heading().nativeElement.focus();
+    // First of all: a step may know better where to begin.
+    afterNextRender({ write: () => this.begin() }, { injector: this.injector });
+  }
+
+  /** At the first field; where a button comes first, at the heading. */
+  private begin(): void {
+    const column = this.column().nativeElement;
+    const first = column.querySelector<HTMLElement>('input, select, button.input, .btn:not([icon])');
+    (first?.matches('.btn') ? column.querySelector('h1') : first)?.focus();
   }
 
   /** The browser's way back leads to the step before, never out of the books that are being made. */

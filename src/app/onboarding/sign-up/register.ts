@@ -30,6 +30,7 @@ export class RegisterComponent {
   protected readonly email = signal('');
   protected readonly password = signal('');
   protected readonly confirmPassword = signal('');
+  protected readonly isShown = signal(false);
   protected readonly problem = signal<Problem | null>(null);
   protected readonly isLoading = signal(false);
 
