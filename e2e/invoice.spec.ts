@@ -148,6 +148,11 @@ test('by mouse: a click takes what is marked, and a second one undoes nothing', 
     // Not a double click any more.
     await page.waitForTimeout(600);
   }
+  await page.getByRole('cell', { name: '1,200.00', exact: true }).click();
+  await expect(page.getByRole('dialog').getByLabel('Price')).toBeFocused();
+  await page.keyboard.type('1100');
+  await page.getByRole('button', { name: 'Update' }).click();
+  await expect(total(page)).toContainText('2,200.00');
 
   await product(page).fill('185');
   await page.getByLabel('Quantity').click();
@@ -165,7 +170,7 @@ test('by mouse: a click takes what is marked, and a second one undoes nothing', 
   await page.getByRole('button', { name: 'Done' }).click();
   await page.getByRole('button', { name: 'Save invoice' }).click();
   await saved(page);
-  await expectOnlyLines(page, ['Cotton saree', 2, 1200], ['Oak shelf', 1, 185], ['Fitting', 1, 60]);
+  await expectOnlyLines(page, ['Cotton saree', 2, 1100], ['Oak shelf', 1, 185], ['Fitting', 1, 60]);
   await expect(page.getByRole('article')).toContainText('Payment within 15 days');
 });
 
@@ -467,6 +472,7 @@ test('an invoice from the first line to its deletion: the ledger balances at eve
 
   // A lower total keeps what fits, the oldest payment first; the rest is the customer's again.
   await page.goto(new URL(`/sales/${invoice.uniqueKeySales}/editInvoice`, program.address).href);
+  await expect(page.getByText(/To choose another name, delete .* stays with Lindqvist Interiors/)).toBeVisible();
   await page.getByRole('button', { name: 'Remove Oak shelf' }).click();
   await expect(total(page)).toContainText('216.46');
   // What is added is taxed like the rest.

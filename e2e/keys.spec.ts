@@ -68,6 +68,11 @@ test('after a refused save the focus stands on what is wrong, which says so', as
   await expect(amount).toHaveAccessibleDescription('Enter how much it is.');
   await page.keyboard.type('5');
   await expect(amount).toHaveAccessibleDescription('');
+  // The number is only read.
+  for (const name of ['Date', 'Note']) {
+    await page.keyboard.press('Tab');
+    await expect(page.getByLabel(name)).toBeFocused();
+  }
 });
 
 test('by key alone nobody types into nothing, and a long list is one place', async ({ page, program }) => {

@@ -381,8 +381,17 @@ test('money goes to the bank, and a journal is only saved when it balances', asy
   await page.keyboard.type('60');
   await page.keyboard.press('Enter');
   await expect(page.getByText('40.00 missing in debit')).toBeVisible();
-  await line('Northern');
+  // Nobody has said of what kind this is: quick fingers make no sales account of it.
+  await line('Bank charges');
   await page.keyboard.press('Enter');
+  const kind = page.getByLabel('Kind of account');
+  await expect(kind).toBeFocused();
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
+  await expect(kind).toBeFocused();
+  await kind.selectOption('Indirect Expenses');
+  await page.keyboard.press('Enter');
+  await expect(amounts.nth(4)).toBeFocused();
   await page.keyboard.type('39.99');
   await expectNoBarriers(page);
   await page.keyboard.press('Control+s');
@@ -392,5 +401,10 @@ test('money goes to the bank, and a journal is only saved when it balances', asy
   await expect(page.getByRole('row', { name: /JRNL-1/ })).toContainText(
     /Till \(60\.00\), \+1 more \(40\.00\)\s*Owner Contribution \(100\.00\)/,
   );
-  expect(balances(page)).toEqual({ Till: -240, 'Northern Bank': 340, 'Owner Contribution': -100 });
+  expect(balances(page)).toEqual({
+    Till: -240,
+    'Northern Bank': 300,
+    'Bank charges': 40,
+    'Owner Contribution': -100,
+  });
 });

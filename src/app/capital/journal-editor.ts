@@ -176,7 +176,8 @@ export class JournalEditor {
   }
 
   protected async create(place: number, name: string): Promise<void> {
-    const account = await this.quickCreate.account({ types: accountTypeList().map(({ id }) => id), name });
+    const types = accountTypeList().map(({ id }) => id);
+    const account = await this.quickCreate.account({ types, name, isAnyKind: true });
     if (account) this.pick(place, account.uniqueKeyOfAccount);
     this.focusAmount(place);
   }

@@ -67,7 +67,7 @@ type Draft = Omit<TransferForm, 'from' | 'to' | 'amount'> & {
         <app-entry-date [date]="form().date" (dateChange)="change({ date: $event })" />
         <label class="field">
           <span>{{ 'TRANSACTION_NO' | transloco }}</span>
-          <input class="input" readonly [value]="number()" />
+          <input class="input" readonly tabindex="-1" [value]="number()" />
         </label>
         <label class="field">
           <span>{{ 'NOTE' | transloco }}</span>

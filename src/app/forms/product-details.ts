@@ -23,19 +23,24 @@ type Details = Pick<ListedProduct, 'rate' | 'unit' | 'productCode' | 'descriptio
       />
     </div>
     <ng-content />
-    <label class="field">
-      <span>{{ 'MEASUREMENT_UNIT' | transloco }}</span>
-      <input
-        #unit
-        class="input"
-        maxlength="10"
-        autocomplete="off"
-        [placeholder]="'UNIT' | transloco"
-        [disabled]="isUnitFixed()"
-        [value]="form().unit"
-        (input)="changed.emit({ unit: unit.value })"
-      />
-    </label>
+    <div>
+      <label class="field">
+        <span>{{ 'MEASUREMENT_UNIT' | transloco }}</span>
+        <input
+          #unit
+          class="input"
+          maxlength="10"
+          autocomplete="off"
+          [placeholder]="'UNIT' | transloco"
+          [disabled]="isUnitFixed()"
+          [value]="form().unit"
+          (input)="changed.emit({ unit: unit.value })"
+        />
+      </label>
+      @if (isUnitFixed()) {
+        <p class="note">{{ 'UNIT_OF_CATEGORY' | transloco }}</p>
+      }
+    </div>
     <label class="field">
       <span>{{ codeName() || ('HSN_SAC_CODE' | transloco) }}</span>
       <input
@@ -65,6 +70,9 @@ type Details = Pick<ListedProduct, 'rate' | 'unit' | 'productCode' | 'descriptio
       display: grid;
       grid-template-columns: repeat(3, minmax(0, 1fr));
       gap: var(--s4) var(--s3);
+    }
+    .note {
+      margin-top: var(--s1);
     }
     /* What is left of its row. */
     .wide {

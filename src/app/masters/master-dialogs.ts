@@ -18,18 +18,20 @@ export class MasterDialogs implements QuickCreate {
   party: QuickCreate['party'] = ({ side, name, edit }) =>
     this.account({ types: [edit?.accountType ?? (side === debit ? customer : supplier)], name, edit });
 
-  account = (data: AccountDialogData): Promise<Account | null> => this.show(AddAccountDialogComponent, data);
+  account = ({ isAnyKind, ...data }: AccountDialogData & { isAnyKind?: true }): Promise<Account | null> =>
+    this.show(AddAccountDialogComponent, data, isAnyKind && { autoFocus: 'select' });
 
   product: QuickCreate['product'] = (data) => this.show(ProductDialog, data);
 
-  productCategory: QuickCreate['productCategory'] = (data) => this.show(AddEditProductCategoryComponent, data, '440px');
+  productCategory: QuickCreate['productCategory'] = (data) =>
+    this.show(AddEditProductCategoryComponent, data, { width: '440px' });
 
   tax: QuickCreate['tax'] = async ({ taxType, edit: editData, stored }) => {
     const formType = !editData ? 'add-tax' : stored ? 'edit-invoice-tax' : 'edit-tax';
     return (await editTax(this.dialogs, { formType, taxType, editData })) ?? null;
   };
 
-  private async show<Result>(dialog: ComponentType<unknown>, data: object, width = '560px'): Promise<Result | null> {
-    return (await this.dialogs.open<Result>(dialog, data, { width }).result) ?? null;
+  private async show<Result>(dialog: ComponentType<unknown>, data: object, how?: object): Promise<Result | null> {
+    return (await this.dialogs.open<Result>(dialog, data, { width: '560px', ...how }).result) ?? null;
   }
 }

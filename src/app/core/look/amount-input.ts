@@ -73,6 +73,7 @@ export class AmountInput {
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly settings = inject(DISPLAY_SETTINGS);
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
+  private readonly wholeText = viewChild.required(WholeText);
   private readonly typed = signal<string | null>(null);
   /** What was there when typing began. */
   private before: number | null = null;
@@ -105,10 +106,14 @@ export class AmountInput {
     this.field().nativeElement.focus();
   }
 
-  /** What is typed next takes the place of what was refused. */
+  /**
+   * A figure that was refused is replaced by the next one. A word was meant for another field, and so is the figure
+   * after it: neither takes the place of an amount before somebody has looked.
+   */
   private focusAnew(): void {
     this.focus();
-    this.field().nativeElement.select();
+    if (/\p{L}/u.test(this.text())) this.wholeText().goOn();
+    else this.field().nativeElement.select();
   }
 
   /** Forgets what cannot be read. */

@@ -33,6 +33,7 @@ import { LoadingBtn } from './loading-btn.ts';
             autocomplete="email"
             [value]="user?.email ?? ''"
             [readonly]="!!user"
+            [tabIndex]="user ? -1 : 0"
           />
         </label>
         <label class="field">

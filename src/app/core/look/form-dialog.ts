@@ -17,7 +17,12 @@ import { leadToProblem } from './told-problems.ts';
   selector: 'app-form-dialog',
   imports: [DialogFrame, LoadingBtn, TranslocoPipe],
   template: `
-    <form novalidate (submit)="$event.preventDefault(); submit($event.target)" (keydown)="press($event)">
+    <form
+      novalidate
+      (submit)="$event.preventDefault(); submit($event.target)"
+      (change)="chosen = $any($event.target)"
+      (keydown)="press($event)"
+    >
       <app-dialog [heading]="heading()">
         <ng-content />
         @if (problem(); as key) {
@@ -63,6 +68,8 @@ export class FormDialog {
   protected readonly leadsOn = inject(LeadsOn, { optional: true });
   private readonly notices = inject(Notices);
   private takeBack = this.notices.errorsFromNow();
+  /** What was changed last. */
+  protected chosen: Element | null = null;
 
   constructor() {
     const dialogs = inject(Dialogs);
@@ -70,7 +77,9 @@ export class FormDialog {
   }
 
   protected press(event: KeyboardEvent): void {
-    if (pressedKeys(event) !== 'Ctrl+S') return;
+    // Enter opens a list, and saves once something was chosen there.
+    const isChosen = event.target === this.chosen && !this.leadsOn && this.chosen?.matches('select:not(:open)');
+    if (pressedKeys(event) !== 'Ctrl+S' && !(event.key === 'Enter' && isChosen)) return;
     event.preventDefault();
     const form = event.currentTarget as HTMLElement;
     const button = form.querySelector<HTMLElement>('[type=submit]')!;

@@ -26,6 +26,12 @@ export class WholeText {
     afterNextRender(select, { injector: this.injector });
   }
 
+  /** For what is not replaced: typing goes on behind it. */
+  goOn(): void {
+    this.isTyped = true;
+    this.field.setSelectionRange(this.field.value.length, this.field.value.length);
+  }
+
   protected press(event: MouseEvent): void {
     const { selectionStart, selectionEnd, value } = this.field;
     const isWhole = selectionStart === 0 && selectionEnd === value.length;

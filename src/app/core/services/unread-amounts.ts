@@ -41,7 +41,8 @@ export class UnreadAmounts {
     };
   }
 
-  isAny = (): boolean => [...this.fields].some(({ unread }) => unread() !== null);
+  isAny = (place: Element = document.body): boolean =>
+    [...this.fields].some(({ host, unread }) => unread() !== null && place.contains(host));
 
   /** Whether there is one in this part of the window; the user is led to it. */
   hold(place: Element = [...document.querySelectorAll('mat-dialog-container')].at(-1) ?? document.body): boolean {
@@ -58,9 +59,15 @@ export class UnreadAmounts {
   /** Until it is mended, or gone with its form. */
   private tell(field: AmountField, key: string, text: string): void {
     this.told.get(field)?.();
-    this.notices.error(key, true, { text });
+    // Whoever types on without looking is still told, and of what stands there by now.
+    const of = {
+      get text() {
+        return field.unread() ?? text;
+      },
+    };
+    this.notices.error(key, true, of);
     const toast = this.notices.toasts().at(-1)!;
-    const watching = effect(() => void (field.unread() === text || this.told.get(field)?.()), {
+    const watching = effect(() => void (field.unread() ?? this.told.get(field)?.()), {
       injector: this.injector,
     });
     this.told.set(field, () => {

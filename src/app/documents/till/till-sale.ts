@@ -79,7 +79,7 @@ export class TillSale {
       this.newest.set({ key: known.key });
       return this.step(known, 1);
     }
-    const draft = { ...open.emptyLine(), ...ofProduct(product, product.rate) };
+    const draft = ofProduct(product, product.rate, open.emptyLine());
     const line = open.added(lineFrom(entered(draft), open.decimals()));
     if (!line.gross) this.notices.remark('WARN_ADDING_PRODUCT_WITH_ZERO_AMT');
     this.put(line);

@@ -24,7 +24,7 @@ export class DocumentHead {
   readonly done = output<void>();
 
   protected readonly open = inject(OpenDocument);
-  private readonly lookups = inject(Lookups);
+  protected readonly lookups = inject(Lookups);
   private readonly quickCreate = inject(QuickCreate);
   private readonly party = viewChild.required<Picker>('party');
   private readonly date = viewChild.required<DayInput>('date');
@@ -47,11 +47,15 @@ export class DocumentHead {
     this.lookups.withChosen(this.lookups.cashAndBank(), this.open.office().account(this.open.form().paidFrom)),
   );
 
-  /** What was received or given up for the document belongs to its customer, who stays. */
-  protected readonly isPaid = computed(() => {
+  /** Why the party stays, as the key of a text: what was received or given up for the document belongs to it. */
+  protected readonly lock = computed(() => {
     const { party, paidNow } = this.open.form();
     const { kept, writtenOff } = this.open.settlement();
-    return !!party && this.open.office().linksPayments && (kept.length > 0 || writtenOff > 0 || paidNow.length > 0);
+    if (this.open.isLocked()) return 'LOCKED_BY_RETURN';
+    if (this.open.isStored && this.open.kind.returns) return 'NAME_STAYS';
+    if (!party || !this.open.office().linksPayments) return null;
+    if (kept.length || paidNow.length) return 'NAME_HAS_PAYMENT';
+    return writtenOff > 0 ? 'NAME_HAS_WRITE_OFF' : null;
   });
 
   /** Terms are looked for by their letters, and the day is asked for when all of them are typed. */

@@ -2,13 +2,19 @@ import { inject } from '@angular/core';
 import { Dialogs } from '../../../core/services/dialogs.ts';
 import { Lookups } from '../../../forms/lookups.ts';
 import { OpenDocument } from '../open-document.ts';
-import { LineDialog, type LineAnswer, type LineQuestion } from './line-dialog.ts';
+import { LineDialog, type LineAnswer, type LineFigure, type LineQuestion } from './line-dialog.ts';
 import type { LineDraft } from './line-draft.ts';
 
+interface How {
+  most?: LineQuestion['most'];
+  /** Where the focus begins. */
+  figure?: LineFigure;
+}
+
 /** Shows everything about a line of the open document in a dialog; nothing when the user left it as it was. */
-export function askingAboutLines(): (draft: LineDraft, most?: LineQuestion['most']) => Promise<LineAnswer | undefined> {
+export function askingAboutLines(): (draft: LineDraft, how?: How) => Promise<LineAnswer | undefined> {
   const [open, dialogs, lookups] = [inject(OpenDocument), inject(Dialogs), inject(Lookups)];
-  return async (draft, most) => {
+  return async (draft, { most, figure } = {}) => {
     const office = open.office();
     const product = office.row('product', draft.product);
     const question: LineQuestion = {
@@ -22,7 +28,8 @@ export function askingAboutLines(): (draft: LineDraft, most?: LineQuestion['most
       movesStock: open.kind.movesStock,
       most,
     };
-    const answer = await dialogs.open<LineAnswer>(LineDialog, question, { width: '560px' }).result;
+    const begins = figure && { autoFocus: `[data-figure=${figure}] input` };
+    const answer = await dialogs.open<LineAnswer>(LineDialog, question, { width: '560px', ...begins }).result;
     if (answer && question.inStock !== undefined)
       open.stock.agreeTo(draft.product, question.inStock - (answer.draft.qty ?? 0));
     return answer;

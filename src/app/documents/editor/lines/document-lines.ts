@@ -17,6 +17,7 @@ import { Notices } from '../../../core/services/notices.ts';
 import type { DocumentLine } from '../../../../../books/records/documents/document-form.ts';
 import { changedLine, withLine, withoutLine } from '../changes.ts';
 import { entered } from './line-draft.ts';
+import type { LineFigure } from './line-dialog.ts';
 import { LineEntry } from './line-entry.ts';
 import { askingAboutLines } from './asking-about-lines.ts';
 import { OpenDocument } from '../open-document.ts';
@@ -70,9 +71,9 @@ export class DocumentLines {
 
   finish = async (): Promise<boolean> => (await this.entry()?.finish()) ?? true;
 
-  protected async edit(line: DocumentLine): Promise<void> {
+  protected async edit(line: DocumentLine, figure?: LineFigure): Promise<void> {
     const draft = this.open.isRateOpen(line) ? { ...line, rate: null } : line;
-    const answer = await this.askAbout(draft);
+    const answer = await this.askAbout(draft, { figure });
     if (!answer || answer.draft === draft) return;
     const changed = changedLine(line, entered(answer.draft), this.open.decimals());
     if (!changed.rate && !this.open.isRateOpen(changed)) this.notices.remark('WARN_ADDING_PRODUCT_WITH_ZERO_AMT');

@@ -39,6 +39,9 @@ export interface LineQuestion {
   most?: Readonly<Record<'qty' | 'rate', number>>;
 }
 
+/** Where its dialog can begin instead of at the first field. */
+export type LineFigure = 'rate' | 'discount';
+
 export interface LineAnswer {
   draft: LineDraft;
   stock: Partial<StockAnswers>;

@@ -29,8 +29,8 @@ export const emptyLine = (key: string, taxes: EnteredLine['taxes']): LineDraft =
   listItemCustomField: '',
 });
 
-export const isBegun = ({ productName, qty, rate }: LineDraft): boolean =>
-  !!productName || qty !== null || rate !== null;
+export const isBegun = ({ productName, qty, rate, discount, description }: LineDraft): boolean =>
+  !!productName || qty !== null || rate !== null || !!discount?.value || !!description;
 
 /** An amount counts once; without anything entered nothing is begun. */
 export const asOnePiece = (draft: LineDraft): LineDraft => ({
@@ -48,14 +48,23 @@ export const entered = (draft: LineDraft): EnteredLine => ({
 export const draftAmounts = (draft: LineDraft, decimals: Decimals): LineAmounts =>
   lineAmounts(entered(draft), decimals);
 
-export const ofProduct = (product: Product, rate: number): Partial<LineDraft> => ({
+/** The line of a product; whoever has written how many, or at what price, before the product keeps that. */
+export const ofProduct = (product: Product, rate: number, begun: LineDraft): LineDraft => ({
+  ...begun,
   product: product.uniqueKeyProduct,
   productName: product.productName,
   productCode: product.productCode,
-  description: product.description,
+  description: begun.description || product.description,
   unit: product.unit,
-  qty: 1,
-  rate: rate || null,
+  qty: begun.qty ?? 1,
+  rate: begun.rate ?? (rate || null),
+});
+
+/** The same of a product that there is not yet. */
+export const madeOf = (productName: string, begun: LineDraft): LineDraft => ({
+  ...begun,
+  productName,
+  qty: begun.qty ?? 1,
 });
 
 /** Why a line cannot be taken as it stands: the key of a text. */

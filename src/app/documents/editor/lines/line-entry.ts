@@ -20,7 +20,16 @@ import { quantity } from '../../../../../books/records/stock/stock.ts';
 import { productNamed, sameName } from '../../../../../books/records/people/names.ts';
 import { lineFrom, withLine } from '../changes.ts';
 import { DiscountInput } from '../totals/discount-input.ts';
-import { asOnePiece, draftAmounts, entered, isBegun, lineProblem, ofProduct, type LineDraft } from './line-draft.ts';
+import {
+  asOnePiece,
+  draftAmounts,
+  entered,
+  isBegun,
+  lineProblem,
+  madeOf,
+  ofProduct,
+  type LineDraft,
+} from './line-draft.ts';
 import { askingAboutLines } from './asking-about-lines.ts';
 import { LineQuestions } from './line-questions.ts';
 import type { LineAnswer } from './line-dialog.ts';
@@ -151,10 +160,12 @@ export class LineEntry {
   protected choose(key: string | null): void {
     if (this.accountTypes) return this.chooseAccount(key);
     const product = this.open.office().row('product', key);
-    const empty = this.open.emptyLine();
-    if (product) this.change({ ...empty, ...ofProduct(product, product[this.open.kind.rateField]) });
-    else if (key !== newProduct) this.change(empty);
+    if (product) this.change(ofProduct(product, product[this.open.kind.rateField], this.unnamed()));
+    else if (key !== newProduct) this.change(this.open.emptyLine());
   }
+
+  /** What was written before the line says what it is about; what belongs to another product goes with that. */
+  private unnamed = (): LineDraft => (this.draft().productName ? this.open.emptyLine() : this.draft());
 
   /** Whoever has written the amount first keeps it. */
   private chooseAccount(key: string | null): void {
@@ -166,7 +177,8 @@ export class LineEntry {
     const accountType = this.draft().accountType ?? this.accountTypes?.[0];
     if (this.accountTypes) this.change({ product: '', productName, accountType });
     // Who only corrects the name of a new one keeps the rest.
-    else this.change(this.newName() ? { productName } : { ...this.open.emptyLine(), productName, qty: 1 });
+    else if (this.newName()) this.change({ productName });
+    else this.change(madeOf(productName, this.unnamed()));
     // Nobody is in a field while one is left for another: that one keeps the focus.
     if (document.activeElement !== document.body) this.goOnFromName();
   }
@@ -193,7 +205,7 @@ export class LineEntry {
 
   /** The first Escape empties the row; what is on the document stays. */
   protected leave(event: Event): void {
-    if (event.defaultPrevented || !isBegun(this.draft())) return;
+    if (event.defaultPrevented || !(isBegun(this.draft()) || this.amounts.isAny(this.host))) return;
     event.preventDefault();
     this.begin();
   }

@@ -4,6 +4,7 @@ import type { TaxAmount } from '../../../../../books/records/documents/amounts.t
 import { customFieldsOf, type DocumentLine } from '../../../../../books/records/documents/document-form.ts';
 import { Icon } from '../../../core/look/icon.ts';
 import { OpenDocument } from '../open-document.ts';
+import type { LineFigure } from './line-dialog.ts';
 
 /** A line that stands. Two hundred of them are not looked through with each key of the next one. */
 @Component({
@@ -11,10 +12,12 @@ import { OpenDocument } from '../open-document.ts';
   imports: [Icon, TranslocoPipe],
   templateUrl: './written-line.html',
   styleUrl: './written-line.css',
+  host: { '[class.editable]': '!open.isLocked()', '(click)': 'press($event)' },
 })
 export class WrittenLine {
   readonly appWrittenLine = input.required<DocumentLine>();
-  readonly edit = output<void>();
+  /** With the figure that was clicked, where it was one. */
+  readonly edit = output<LineFigure | undefined>();
   readonly remove = output<void>();
 
   protected readonly open = inject(OpenDocument);
@@ -27,6 +30,12 @@ export class WrittenLine {
       .map(({ key, value }) => `${key}: ${value}`)
       .join(', '),
   );
+
+  /** A click on the line does what its pencil does. */
+  protected press({ target }: Event): void {
+    const cell = (target as Element).closest<HTMLElement>('td:not(.acts)');
+    if (cell && !this.open.isLocked()) this.edit.emit(cell.dataset['figure'] as LineFigure | undefined);
+  }
 
   protected nameOf = (tax: TaxAmount): string =>
     this.open.taxes.accounts().find((account) => account.uniqueKeyOfAccount === tax.account)?.nameOfAccount ?? '';

@@ -150,7 +150,7 @@ export class ReturnedLines {
 
   protected async edit(line: ReturnableLine): Promise<void> {
     const now = line.now!;
-    const answer = await this.askAbout(now, { qty: line.left, rate: line.sold.rate });
+    const answer = await this.askAbout(now, { most: { qty: line.left, rate: line.sold.rate } });
     if (!answer || answer.draft === now) return;
     const own = entered(answer.draft);
     if (!own.rate) this.notices.remark('WARN_ADDING_PRODUCT_WITH_ZERO_AMT');

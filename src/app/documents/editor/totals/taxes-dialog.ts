@@ -21,6 +21,9 @@ import { isInclusive, scopeOf } from './taxes.ts';
   imports: [DialogFrame, Icon, IconButton, TranslocoPipe],
   template: `
     <app-dialog [heading]="(open.kind.lineAccounts ? 'TAX_LIST_SETTING' : 'TAXES_AND_DISCOUNT') | transloco">
+      @if (open.isLocked()) {
+        <p class="note">{{ 'LOCKED_BY_RETURN' | transloco }}</p>
+      }
       @if (!open.kind.lineAccounts) {
         <fieldset [disabled]="open.isLocked()">
           <legend>{{ 'DIS_LABEL' | transloco }}</legend>
@@ -95,6 +98,9 @@ import { isInclusive, scopeOf } from './taxes.ts';
       margin: 0 0 var(--s2);
       padding: 0;
       font: 600 var(--text) / 20px var(--font);
+    }
+    .note {
+      margin-bottom: var(--s4);
     }
     .tax {
       min-height: 48px;
