@@ -191,6 +191,7 @@ test('every figure follows while typing, to the cent', async ({ page, program })
   await sums.getByRole('button', { name: 'Discount' }).click();
   await sums.getByRole('textbox', { name: 'Discount' }).fill('10');
   await page.getByRole('button', { name: 'Add a payment' }).click();
+  await page.locator('app-payment-entry').getByLabel('Note').fill('In two notes');
   for (const name of ['Central', 'Regional', 'On top']) await sums.getByRole('checkbox', { name }).first().check();
   for (const figure of ['100.05', '−10.00', '6.87', '16.21']) await expect(sums).toContainText(figure);
   await expect(total(page)).toContainText('106.26');

@@ -67,7 +67,7 @@ export const signedIn = (services: Services, work: SignedInWork) => ({
     inTurn(services, request, async (transaction, session) => {
       const { organisation } = session;
       const shown = headerOf(request, 'mark');
-      await checkMark(transaction, organisation, shown);
+      await checkMark(transaction, session, shown);
       await noteSeen(transaction, session, shown);
       const answer = await work(transaction, session, request);
       return { status: status.done, mark: await lastMark(transaction, organisation), ...answer };

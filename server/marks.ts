@@ -30,18 +30,28 @@ export async function lastMark(transaction: Transaction, organisation: number): 
 
 /**
  * Devices that know nothing of marks show none. One from before all that are left is known: a device has shown a later
- * one, and then lost what it had heard, its books were copied from elsewhere, or it comes after a very long time.
+ * one, and then lost what it had heard, or it comes after a very long time. Of a device that was not here by then nobody
+ * knows whether its books were copied from elsewhere, or it was forgotten with what it had sent.
  */
-export async function checkMark(transaction: Transaction, organisation: number, shown: string): Promise<void> {
+export async function checkMark(
+  transaction: Transaction,
+  { organisation, device }: Sender,
+  shown: string,
+): Promise<void> {
   if (!shown) return;
-  const { known, first, copied } = (await transaction.one<Record<'known' | 'first' | 'copied', string | null>>(
+  const { known, first, copied, metAt } = (await transaction.one<
+    Record<'known' | 'first' | 'copied', string | null> & { metAt: number }
+  >(
     `SELECT (SELECT mark FROM mark WHERE organisation = ? AND mark = ?) AS known,
        (SELECT MIN(mark) FROM mark WHERE organisation = ?) AS first,
-       (SELECT MAX(mark) FROM mark WHERE organisation = ? AND mark < ?) AS copied`,
-    ...[organisation, shown, organisation, organisation, shown],
+       (SELECT MAX(mark) FROM mark WHERE organisation = ? AND mark < ?) AS copied,
+       (SELECT first_seen FROM device WHERE organisation = ? AND uuid = ?) AS "metAt"`,
+    ...[organisation, shown, organisation, organisation, shown, organisation, device],
   ))!;
-  if (known || (first && shown < first)) return;
-  throw new Refusal(status.putBack, "An earlier copy of the server's data has been put in their place.", copied);
+  const isFromBefore = !!first && shown < first;
+  if (known || (isFromBefore && metAt <= parseInt(shown))) return;
+  const last = isFromBefore ? '' : copied;
+  throw new Refusal(status.putBack, "An earlier copy of the server's data has been put in their place.", last);
 }
 
 /**

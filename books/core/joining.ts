@@ -99,9 +99,10 @@ function entriesIn(field: string, value: unknown): Entries | null {
 
 /**
  * What was there before two edits, when the server has lost what came after an earlier copy: nobody has taken out what is
- * missing in such a list `there`.
+ * missing in such a list `there`. Of records nobody can say either who has changed what is another one `there`: both count
+ * as having done so, and whose edit gives way hears of it.
  */
-export function withoutLost<Value>(before: Value, there: unknown, field = ''): Value {
+export function withoutLost<Value>(before: Value, there: unknown, of: 'records' | 'choices', field = ''): Value {
   const [was, their] = [before, there].map((value) => entriesIn(field, value));
   const [parts, theirs] = [before, there].map((value) => (typeof value === 'string' ? readJson(value) : value));
   const left =
@@ -110,9 +111,10 @@ export function withoutLost<Value>(before: Value, there: unknown, field = ''): V
       : isObject(parts) &&
         isObject(theirs) &&
         Object.fromEntries(
-          Object.entries(parts).map(([name, value]) => [name, withoutLost(value, theirs[name], name)]),
+          Object.entries(parts).map(([name, value]) => [name, withoutLost(value, theirs[name], of, name)]),
         );
-  return (left ? (parts === before ? left : JSON.stringify(left)) : before) as Value;
+  if (!left) return of === 'choices' || same(before, there) ? before : (undefined as Value);
+  return (parts === before ? left : JSON.stringify(left)) as Value;
 }
 
 /**
@@ -269,6 +271,6 @@ export function joinEdits(base: Row | undefined, ours: Row, theirs: Row, { isFor
   return { row: withRepeated(row, repeated(row)), isOurs: join.isOurs, yielded: join.yielded };
 }
 
-/** Joins what was chosen here, which is later, with what was chosen elsewhere since `base`, down to the single choice. */
-export const joinChoices = <Choices>(base: unknown, ours: unknown, theirs: Choices): Choices =>
-  new Join('choices', base).value('', [base, ours, theirs]) as Choices;
+/** Joins what was chosen here, mostly later, with what was chosen elsewhere since `base`, down to the single choice. */
+export const joinChoices = <Choices>(base: unknown, ours: unknown, theirs: Choices, isOursLater = true): Choices =>
+  new Join('choices', base, isOursLater).value('', [base, ours, theirs]) as Choices;

@@ -160,7 +160,8 @@ export function ledgerRows(
   const rowOf = (line: PostedLine): LedgerRow => {
     const { store, record: key, side, cents } = line;
     const record = source.record(store, key)!;
-    const voucher: Voucher = record['ledgerEntity'];
+    // Of a damaged one there is what was posted.
+    const voucher: Voucher = record['ledgerEntity'] ?? { ledgerType: line.kind, ledgerDetailList: [] };
     const own = side === debit ? cents : -cents;
     return {
       key: voucherKey(line),

@@ -98,9 +98,12 @@ export const cashFlow: Report = {
 
     /** Whom it came from, or went to: the accounts on the other side of the entry. */
     const rowOf = (within: string, line: PostedLine): ReportRow => {
-      const voucher: Voucher = books.record(line.store, line.record)!['ledgerEntity'];
+      // Of a damaged record nobody knows with whom it was.
+      const voucher: Voucher | undefined = books.record(line.store, line.record)?.['ledgerEntity'];
       // What a gain leaves of an investment is written as a negative amount on the side of the money.
-      const others = voucher.ledgerDetailList.filter(({ drCrType, amount }) => (drCrType === line.side) === amount < 0);
+      const others = (voucher?.ledgerDetailList ?? []).filter(
+        ({ drCrType, amount }) => (drCrType === line.side) === amount < 0,
+      );
       const names = [...new Set(others.map(({ uniqueKeyAccount }) => uniqueKeyAccount))].map((key) =>
         nameOf(books.office.account(key), wording),
       );

@@ -9,6 +9,7 @@ import { getDefaultAccounts } from '../core/accounts/default-accounts.ts';
 import { usualFilter, type ListFilter } from '../core/tables/list-filter.ts';
 import { defaultDeviceSettings, type DeviceSettings } from '../core/settings/settings.ts';
 import { cellText, type Said, type Wording } from '../core/tables/table.ts';
+import { ledgerRows } from '../lists/ledger.ts';
 import { documentKinds } from '../records/documents/document-kinds.ts';
 import { credit, debit } from '../records/record-types.ts';
 import type { StoredBooks } from '../store/stored-books.ts';
@@ -453,14 +454,23 @@ test('a record whose text is damaged leaves its own rows empty, and no report', 
   const saleList = ['2024-03-04', '2024-03-05'].map((day) =>
     document(['sale', 'Anna'], day, 9, { ...voucher, saleProductList: [pens(1, 9)] }),
   );
-  keep({ productList: [pen], saleList, expenseList: [spent('E1', '2024-03-04', ['rent', 5])] }, {});
+  const saleOrderList = [{ uniqueSaleOrderId: 'o', createDate: stampOf('2024-03-04') }];
+  keep({ productList: [pen], saleList, saleOrderList, expenseList: [spent('E1', '2024-03-04', ['rent', 5])] }, {});
   const file = new DatabaseSync(books.path);
-  file.exec(`UPDATE expense SET record = '{'; UPDATE sale SET record = '{' WHERE key = 'sale 2024-03-04'`);
+  for (const store of ['expense', 'saleOrder', 'sale']) {
+    file.exec(`UPDATE ${store} SET record = '{' WHERE key != 'sale 2024-03-05'`);
+  }
   file.close();
   expect(reads('detailed-sales-report')).toEqual(['5 Mar 2024 sale 2024-03-05 Anna Pen 1 9.00 – 9.00 – 9.00', '']);
   expect(reads('invoice-wise-profit-loss', march).join()).toContain('4 Mar 2024');
   expect(reads('detailed-expense-report').join()).toContain('5.00');
   expect(reads('day-book-report').join()).toContain('9.00');
+  expect(reads('cash-flow-statement-report', { moneyAccounts: ['bank'] }).join()).toContain('→ bank 9.00');
+  const ledger = { account: 'bank', from: '', to: '', newestFirst: true, wording, view: { from: 0, to: 9 } };
+  expect(ledgerRows(reader, ledger)?.rows).toContainEqual(
+    expect.objectContaining({ debit: 9, title: { say: 'SALE' } }),
+  );
+  expect(reader.recordedDays().first).toBe('2024-03-04');
 });
 
 test('what came back is worth what it had cost, under the name of its period; the list of stock is of today', () => {

@@ -191,7 +191,7 @@ export class FactLinks {
       const isUneven = named.some(([, , cut]) => cut) || sumOf(named, ([, claimed]) => claimed) > (worth ?? Infinity);
       for (const [uuid] of isUneven ? named : []) {
         if (links.has(uuid)) continue;
-        const [row] = file.rowsBy('paymentLink', '_uuid = ?', uuid);
+        const row = this.linkAt(uuid);
         links.set(uuid, row);
         for (const end of keysNamedBy('paymentLink', row)) touched.add(end);
       }
@@ -207,6 +207,15 @@ export class FactLinks {
       file.run('DELETE FROM cut WHERE uuid = ?', uuid);
       if (counts < claimed) file.run('INSERT INTO cut VALUES (?, ?)', uuid, claimed - counts);
     }
+  }
+
+  /** Of a damaged one what it settles is noted beside it. */
+  private linkAt(uuid: number): Row {
+    const [row] = this.file.rowsBy('paymentLink', '_uuid = ?', uuid);
+    if (row) return row;
+    const noted = this.file.all(`SELECT key, cents FROM mention WHERE store = ${linkCode} AND uuid = ?`, uuid);
+    const [uniqueKeyLinkWithAccountEntity, uniqueKeyFKPaymentEntity] = noted.map(([key]) => key);
+    return { uniqueKeyLinkWithAccountEntity, uniqueKeyFKPaymentEntity, amount: (noted[0][1] as number) / 100 };
   }
 
   /** Links as they count, which may be less than was written down. */

@@ -157,11 +157,23 @@ export class Facts {
       if (stored === before) this.forget(store, stored, touched);
       else this.note(store, stored, touched);
     }
+    if (before?.isBroken) this.followNamed([...touched], vouchers);
     for (const voucher of vouchers) this.post(voucher, store, after, touched);
     this.announce(store, before?.row, after?.row);
     this.links.releaseOthers(store, before?.row, after?.row, touched);
     this.links.settle(touched);
     return touched;
+  }
+
+  /** A damaged record does not say which voucher it shared, nor what it delivered: they are among all that it named. */
+  private followNamed(keys: readonly string[], vouchers: Set<string>): void {
+    for (const key of keys) {
+      if (this.links.around(key).some(({ row }) => row['ledgerEntity']?.uniqueKeyLedger === key)) vouchers.add(key);
+      for (const store of orderNames) {
+        const row = this.file.find(store, key)?.row;
+        if (row) this.announce(store, row, row);
+      }
+    }
   }
 
   /** After a transaction that came to nothing. */
@@ -246,7 +258,8 @@ export class Facts {
       const bearer = storeNames[code];
       return { code, uuid, store: bearer, row: isAfter ? after.row : file.rowsBy(bearer, '_uuid = ?', uuid)[0] };
     });
-    const counting = rows.find((bearer) => !bearsCopy(bearer.store, bearer.row)) ?? rows[0];
+    const whole = rows.filter(({ row }) => !!row);
+    const counting = whole.find((bearer) => !bearsCopy(bearer.store, bearer.row)) ?? whole[0];
     for (const { code, uuid } of rows) file.run('DELETE FROM entry WHERE store = ? AND uuid = ?', code, uuid);
     if (!counting) return;
     const itemised = movementsOf(counting.store, counting.row).length ? 1 : 0;
@@ -254,7 +267,7 @@ export class Facts {
       const values = [counting.code, counting.uuid, place, this.idOf(account), day, kind, side, cents, itemised];
       file.run('INSERT INTO entry VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)', ...values);
     }
-    const payments = rows.filter((bearer) => bearsCopy(bearer.store, bearer.row)).map(({ row }) => row);
+    const payments = whole.filter((bearer) => bearsCopy(bearer.store, bearer.row)).map(({ row }) => row);
     if (payments.length) this.value(payments, counting.row, touched);
   }
 

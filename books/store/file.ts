@@ -1,6 +1,7 @@
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
 import { entityOfStore, keyColumn, storeNames, type StoreName } from '../../protocol/entities.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
+import { readJson } from '../core/json-text.ts';
 import { readable } from '../records/row-shapes.ts';
 
 /** What belongs to the device and not to an organisation lies elsewhere; vouchers lie in their records. */
@@ -260,7 +261,8 @@ export class BooksFile {
   /** The server's record from which an edit was made; the edit may have been sent since. */
   baseOf(store: StoreName, key: string): Row | undefined {
     const text = this.one(`SELECT base FROM ${store} WHERE key = ?`, key)?.[0] as string | null | undefined;
-    return text ? JSON.parse(text) : undefined;
+    // It may be a damaged one that was replaced.
+    return readJson<Row>(text) ?? undefined;
   }
 
   setBase(store: StoreName, key: string, row: Row): void {

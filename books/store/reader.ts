@@ -183,7 +183,9 @@ export class Reader implements Source {
 
   recordedDays(): RecordedDays {
     const orders = orderNames.flatMap((store) =>
-      this.file.all(`SELECT json_extract(record, '$.createDate') FROM ${store}`).map(([stamp]) => Number(stamp)),
+      this.file
+        .all(`SELECT json_extract(record, '$.createDate') FROM ${store} WHERE json_valid(record)`)
+        .map(([stamp]) => Number(stamp)),
     );
     // New books have none: 0 stands for no day.
     const known = [...(this.facts.sums.postedDays() ?? []), this.facts.sums.lastDay(), ...orders.map(dayNumber)];

@@ -3,6 +3,8 @@ import { DatabaseSync } from 'node:sqlite';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { entityOfStore } from '../../protocol/entities.ts';
+import type { RecordLists } from '../../protocol/rows.ts';
 import { dayNumbered, stampOf } from '../core/days/days.ts';
 import type { NumberTaker } from '../core/settings/numbering.ts';
 import { choose } from './choices.ts';
@@ -257,11 +259,61 @@ test('a record whose text is damaged gives way to a whole one, or goes, with all
     file.close();
   };
   damage();
-  expect(books.storeMultipleDataToDB({ saleList })).toMatchObject({ status: 200 });
+  const edited = saleList.map((row) => ({ ...row, syncFlag: 2 }));
+  expect(books.storeMultipleDataToDB({ saleList: edited })).toMatchObject({ status: 200 });
   expect(books.facts.dump()).toEqual(facts);
+  // Else it could never be sent.
+  expect(books.baseOf('sale', 'a')).toBeUndefined();
   damage();
   books.write((draft) => draft.drop('sale', 'a'));
   expect(books.facts.dump()).toEqual(none);
+});
+
+test.each([
+  ['otherIncome', 'i'],
+  ['payment', 'paid at once'],
+  ['paymentLink', 'l'],
+  ['orderSaleMapping', 'm'],
+] as const)('beside a damaged record all others can be saved, and what they share stays right: %s', (store, key) => {
+  const lists = (amount: number): RecordLists => {
+    const shared = { amount, ledgerEntity: voucher('shared', amount) };
+    const own = { uniqueKeyPayment: 'paid at once', transactionType: 22, otherUniqueKeyFK: 'i' };
+    const ends = { uniqueKeyLinkWithAccountEntity: 'a', uniqueKeyFKPaymentEntity: 'p' };
+    const delivered = { uniqueKeySales: 'a', uniqueOrderLineItemId: 'line', soldQuantity: 1 };
+    return {
+      otherIncomeList: [{ uniqueKeyOtherIncomeTransaction: 'i', ...shared }],
+      paymentList: [
+        { ...own, ...shared },
+        { ...payment('p', 'L-p'), amount },
+      ],
+      saleList: [sale('a', amount)],
+      saleOrderList: [
+        { uniqueSaleOrderId: 'o', amount, orderProductList: [{ uniqueKeySOProdEntity: 'line', qty: 1 }] },
+      ],
+      orderSaleMappingList: [{ uniqueSOMappingId: 'm', uniqueSaleOrderId: 'o', ...delivered }],
+      paymentLinkList: [{ uniqueKeyLink: 'l', ...ends, amount: 10 }],
+    };
+  };
+  const damage = () => {
+    const file = new DatabaseSync(path());
+    file.exec(`UPDATE ${store} SET record = '{' WHERE key = '${key}'`);
+    file.close();
+  };
+  const isRight = () => {
+    const facts = books.facts.dump();
+    books.facts.makeAnew();
+    expect(facts).toEqual(books.facts.dump());
+  };
+  books.storeMultipleDataToDB(lists(10));
+  damage();
+  const { [entityOfStore(store)!.entityName as 'saleList']: own, ...others } = lists(5);
+  expect(books.storeMultipleDataToDB(others)).toMatchObject({ status: 200 });
+  expect(books.facts.links.restOf('a')).toBe(0);
+  expect(books.storeMultipleDataToDB({ [entityOfStore(store)!.entityName]: own })).toMatchObject({ status: 200 });
+  isRight();
+  damage();
+  books.write((draft) => draft.drop(store, key));
+  isRight();
 });
 
 test('what is open of a record follows its links, and a stock its last count', () => {

@@ -39,7 +39,8 @@ export async function sendAgain(exchange: Exchange, isPutBack: boolean, copied?:
       const { serverUpdatedTime } = told?.[store] ?? {};
       if (!row || serverUpdatedTime! <= lastCopied) continue;
       const known = asCopied(draft.beforeEdit(store, '') ?? row, lastCopied);
-      if (serverUpdatedTime) before[store] = { ...known, serverUpdatedTime };
+      // What the server had taken from here already is older than what was chosen there since.
+      if (serverUpdatedTime) before[store] = { ...known, serverUpdatedTime, wasSent: !isUnsent(row) };
       draft.put(store, { ...row, syncFlag: 1 });
     }
     // What has changed there since is looked for among everything: its times may be earlier than that.

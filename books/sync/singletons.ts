@@ -42,6 +42,7 @@ const notChosen = new Set([
   'recordVersion',
   'reached',
   'hasLost',
+  'wasSent',
 ]);
 const choicesOf = (row: Row | undefined) =>
   row && Object.fromEntries(Object.entries(row).filter(([name]) => !notChosen.has(name)));
@@ -60,8 +61,8 @@ export function joinRows(known: Row | undefined, stored: Row | undefined, told: 
   const ours = stored && (Object.fromEntries(Object.entries(stored).filter(isWhole)) as Row);
   const theirs = mended(told, ours);
   const before = choicesOf(ours && isUnsent(ours) ? known : ours);
-  const base = known?.['hasLost'] ? withoutLost(before, choicesOf(theirs)) : before;
-  const choices = joinChoices(base, choicesOf(ours), choicesOf(theirs)) as Row;
+  const base = known?.['hasLost'] ? withoutLost(before, choicesOf(theirs), 'choices') : before;
+  const choices = joinChoices(base, choicesOf(ours), choicesOf(theirs), !known?.['wasSent']) as Row;
   const isNumbering = choices['formatNameSettings'] && !isDamaged(choices);
   const joined = { ...told, ...choices, ...(isNumbering && countOn(choices, ours, theirs)) };
   const isLevel = same(choicesOf(joined), choicesOf(told)) && !(isNumbering && isFurther(joined['reached'], told));

@@ -225,7 +225,7 @@ function join(exchange: Exchange, draft: Draft, entity: Entity, record: Returned
   // An edit is made from what was read: a field that it has only filled in is none that it has changed.
   const read = (version: Row) => readable(entity.store, version);
   const edit = read(JSON.parse(ours));
-  const before = base?.['hasLost'] ? withoutLost(read(base), read(theirs)) : base && read(base);
+  const before = base?.['hasLost'] ? withoutLost(read(base), read(theirs), 'records') : base && read(base);
   const { row, isOurs, yielded } = joinEdits(before, edit, read(theirs));
   const [here, there] = [edit, theirs].map((version) => Number(version['device_modified_on']) || 0);
   // Also when it says nothing new: by the time of the last save others know which edit is later.

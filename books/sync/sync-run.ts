@@ -125,7 +125,8 @@ export class SyncRun {
       if (this.wasIdle) return this.complete(exchange);
       // If this run breaks off, the next one is whole, too: what has come from here may be missing here all the same.
       exchange.write((draft) => changeSyncState(draft, exchange.orgId, () => ({ level: undefined })));
-      if (isPutBack || isUnmarked(exchange)) await sendAgain(exchange, isPutBack, copied);
+      // With an empty mark nobody can say whether anything was lost.
+      if (isPutBack || isUnmarked(exchange)) await sendAgain(exchange, isPutBack && copied !== '', copied);
       for (; this.errands.length; this.errands.shift()) await this.errands[0](exchange);
       // What is deleted from now on waits for the next run, which first sends the records saved with it.
       const deletions = exchange.books.rows('deleteRecord').filter(isUnsent);

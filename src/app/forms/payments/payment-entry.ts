@@ -1,10 +1,10 @@
 import {
   afterNextRender,
   Component,
+  computed,
   ElementRef,
   inject,
   input,
-  linkedSignal,
   output,
   signal,
   viewChild,
@@ -107,19 +107,12 @@ export class PaymentEntry {
   private readonly records = inject(Records);
   private readonly amount = viewChild.required<AmountInput>('amount');
 
-  /**
-   * What is proposed follows the document until something is typed, which stays. Only the day goes on with the calendar,
-   * until another one was chosen.
-   */
-  protected readonly payment = linkedSignal<MoneyPaid, MoneyPaid>({
-    source: this.start,
-    computation: (start, previous) =>
-      previous && this.isTyped() ? { ...previous.value, ...(!this.isDated && { date: start.date }) } : start,
-  });
-  private isDated = false;
+  /** What was entered stays. All else follows the document, and the day the calendar. */
+  private readonly entered = signal<Partial<MoneyPaid>>({});
+  protected readonly payment = computed<MoneyPaid>(() => ({ ...this.start(), ...this.entered() }));
   protected readonly problem = signal<string | null>(null);
   /** Whether anything was entered that its start did not have. */
-  readonly isTyped = signal(false);
+  readonly isTyped = computed(() => Object.keys(this.entered()).length > 0);
 
   constructor() {
     inject(UnsavedEntries).watch(this.isTyped);
@@ -131,9 +124,7 @@ export class PaymentEntry {
   }
 
   protected change(changes: Partial<MoneyPaid>): void {
-    this.isTyped.set(true);
-    this.isDated ||= 'date' in changes;
-    this.payment.update((payment) => ({ ...payment, ...changes }));
+    this.entered.update((entered) => ({ ...entered, ...changes }));
     this.problem.set(null);
   }
 
