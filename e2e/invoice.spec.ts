@@ -148,6 +148,12 @@ test('by mouse: a click takes what is marked, and a second one undoes nothing', 
     // Not a double click any more.
     await page.waitForTimeout(600);
   }
+  // Who marks a part of the name wants to copy it.
+  const name = (await page.getByRole('cell', { name: 'Cotton saree', exact: true }).boundingBox())!;
+  await page.mouse.move(name.x + 20, name.y + name.height / 2);
+  await page.mouse.down();
+  await page.mouse.move(name.x + 60, name.y + name.height / 2, { steps: 3 });
+  await page.mouse.up();
   await page.getByRole('cell', { name: '1,200.00', exact: true }).click();
   await expect(page.getByRole('dialog').getByLabel('Price')).toBeFocused();
   await page.keyboard.type('1100');

@@ -157,8 +157,12 @@ test('goods come back and go back; stock, taxes, balances and profit follow, and
   await page.keyboard.press('Alt+Shift+S');
   await page.getByRole('row', { name: 'INV-1' }).click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Return something' }).click();
-  await page.getByRole('checkbox', { name: 'Desk lamp' }).check();
-  await expect(page.getByLabel('Desk lamp, returned now')).toHaveValue('4');
+  // The name ticks its row, too, and takes back nothing that is entered there by now.
+  await page.getByText('Desk lamp').click();
+  await expect(now).toHaveValue('4');
+  await page.getByText('Desk lamp').click();
+  await expect(now).toBeFocused();
+  await expect(now).toHaveValue('4');
   await page.getByRole('button', { name: 'Add a refund' }).click();
   await page.keyboard.press('Enter');
   await save(page);

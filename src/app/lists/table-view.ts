@@ -28,6 +28,7 @@ import {
 } from '../../../books/core/tables/table.ts';
 import type { Query } from '../../../books/lists/prepared-list.ts';
 import { Icon } from '../core/look/icon.ts';
+import { isMarkingText } from '../core/look/marking-text.ts';
 import { ColumnRoom, isSharing } from './column-room.ts';
 import { Questions } from './questions.ts';
 import { textWidth } from './text-width.ts';
@@ -321,8 +322,8 @@ export class TableView<Row extends object> {
     return sort?.field === field ? (sort.ascending ? 'ascending' : 'descending') : null;
   }
 
-  protected click(row: Row, { target }: MouseEvent): void {
-    if (!(target as HTMLElement).closest('.box, .tools')) this.open.emit(row);
+  protected click(row: Row, event: MouseEvent): void {
+    if (!(event.target as HTMLElement).closest('.box, .tools') && !isMarkingText(event)) this.open.emit(row);
   }
 
   place = (): TablePlace => ({ top: this.host.scrollTop, row: this.marked() });

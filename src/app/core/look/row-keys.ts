@@ -1,9 +1,13 @@
 import { Directive, ElementRef, inject } from '@angular/core';
+import { isMarkingText } from './marking-text.ts';
 
 const fields = ':is(input, button):not(:disabled)';
 
-/** Up and down through the rows of a table that is filled in, each time to the same column where there is one to go to. */
-@Directive({ selector: 'table[rowKeys]', host: { '(keydown)': 'press($event)' } })
+/**
+ * Up and down through the rows of a table that is filled in, each time to the same column where there is one to go to.
+ * Rows that can be ticked are, by a click on what they say.
+ */
+@Directive({ selector: 'table[rowKeys]', host: { '(keydown)': 'press($event)', '(click)': 'tick($event)' } })
 export class RowKeys {
   private readonly table: HTMLTableElement = inject(ElementRef).nativeElement;
 
@@ -22,5 +26,15 @@ export class RowKeys {
     if (!next) return;
     event.preventDefault();
     next.focus();
+  }
+
+  /** What was entered in a row does not go with a click beside it: that leads there. */
+  protected tick(event: MouseEvent): void {
+    const row = (event.target as Element).closest('td:not(:has(button, .input))')?.parentElement;
+    const box = row?.querySelector<HTMLInputElement>(':scope > td:first-child > [type=checkbox]:not(:disabled)');
+    if (!box || event.target === box || isMarkingText(event)) return;
+    const entered = box.checked && row!.querySelector<HTMLElement>('.input:not(:disabled)');
+    (entered || box).focus();
+    if (!entered && event.detail < 2) box.click();
   }
 }

@@ -3,6 +3,7 @@ import type { Account } from '../../../../books/core/accounts/accounts.ts';
 import { defaultDeviceSettings } from '../../../../books/core/settings/settings.ts';
 import type { Discount, Tax } from '../../../../books/records/documents/amounts.ts';
 import { emptyDocument, type DocumentForm } from '../../../../books/records/documents/document-form.ts';
+import type { Product } from '../../../../books/records/record-types.ts';
 import {
   asBefore,
   changedLine,
@@ -13,7 +14,15 @@ import {
   withoutLine,
   withTaxOnLines,
 } from './changes.ts';
-import { draftAmounts, emptyLine, entered, lineProblem } from './lines/line-draft.ts';
+import {
+  draftAmounts,
+  emptyLine,
+  entered,
+  isBegun,
+  lineProblem,
+  ofProduct,
+  withoutProduct,
+} from './lines/line-draft.ts';
 
 const settings = defaultDeviceSettings(0);
 const tax = (account: string, rate: number, inclusive = false): Tax => ({ account, rate, inclusive });
@@ -74,6 +83,26 @@ test('a line keeps its figures until one of them is touched, however amounts are
 test('a quantity that counts as nothing makes no line', () => {
   const draft = { ...emptyLine('tea', []), productName: 'Tea', qty: 0.004 };
   expect(lineProblem(draft, draftAmounts(draft, settings))).toBe('PRODUCT_SERVICES_QUANTITY_CANT_BE_ZERO');
+});
+
+test('what was written in a line stays when another product is chosen, and a price comes from no other one', () => {
+  const product = (productName: string, rate: number) =>
+    ({ uniqueKeyProduct: productName, productName, rate, description: `${productName}!` }) as Product;
+  const [tea, milk] = [product('Tea', 4), product('Milk', 2)];
+  const ofTea = ofProduct(tea, tea.rate, emptyLine('line', []));
+  const ofNew = { ...emptyLine('line', []), productName: 'Mlik', qty: 5, rate: 3, unit: 'l' };
+  for (const [before, from, after] of [
+    [
+      { ...ofTea, qty: 5, discount: percent(10) },
+      tea,
+      { qty: 5, rate: 2, discount: percent(10), description: 'Milk!' },
+    ],
+    [{ ...ofTea, rate: 3.5, description: 'Cold' }, tea, { qty: 1, rate: 2, description: 'Cold' }],
+    [ofNew, undefined, { qty: 5, rate: 3, description: 'Milk!' }],
+  ] as const) {
+    expect(ofProduct(milk, milk.rate, withoutProduct(before, from))).toMatchObject({ productName: 'Milk', ...after });
+  }
+  expect(isBegun(withoutProduct(ofTea, tea)), 'nothing was written').toBe(false);
 });
 
 test('discounts stand on lines or on the bill, never on both', () => {

@@ -54,7 +54,8 @@ export class DocumentHead {
     if (this.open.isLocked()) return 'LOCKED_BY_RETURN';
     if (this.open.isStored && this.open.kind.returns) return 'NAME_STAYS';
     if (!party || !this.open.office().linksPayments) return null;
-    if (kept.length || paidNow.length) return 'NAME_HAS_PAYMENT';
+    if (kept.length) return 'NAME_HAS_PAYMENT';
+    if (paidNow.length) return 'NAME_HAS_NEW_PAYMENT';
     return writtenOff > 0 ? 'NAME_HAS_WRITE_OFF' : null;
   });
 

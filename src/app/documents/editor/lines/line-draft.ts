@@ -4,6 +4,7 @@ import {
   type Decimals,
   type LineAmounts,
 } from '../../../../../books/records/documents/amounts.ts';
+import { customFieldsOf } from '../../../../../books/records/documents/document-form.ts';
 import type { Product } from '../../../../../books/records/record-types.ts';
 import type { EnteredLine } from '../changes.ts';
 
@@ -29,8 +30,10 @@ export const emptyLine = (key: string, taxes: EnteredLine['taxes']): LineDraft =
   listItemCustomField: '',
 });
 
-export const isBegun = ({ productName, qty, rate, discount, description }: LineDraft): boolean =>
-  !!productName || qty !== null || rate !== null || !!discount?.value || !!description;
+export const isBegun = ({ productName, qty, rate, discount, description, listItemCustomField }: LineDraft): boolean =>
+  !!(productName || discount?.value || description || customFieldsOf(listItemCustomField).length) ||
+  qty !== null ||
+  rate !== null;
 
 /** An amount counts once; without anything entered nothing is begun. */
 export const asOnePiece = (draft: LineDraft): LineDraft => ({
@@ -47,6 +50,23 @@ export const entered = (draft: LineDraft): EnteredLine => ({
 
 export const draftAmounts = (draft: LineDraft, decimals: Decimals): LineAmounts =>
   lineAmounts(entered(draft), decimals);
+
+/**
+ * What was written in a line stays when it is about something else; what `product` brought along, and a price that was
+ * meant for it, go with that. Nobody has to write that there is one.
+ */
+export const withoutProduct = (draft: LineDraft, product?: Product): LineDraft => ({
+  ...draft,
+  product: '',
+  productName: '',
+  productCode: '',
+  qty: draft.qty === 1 ? null : draft.qty,
+  ...(draft.product && {
+    description: draft.description === product?.description ? '' : draft.description,
+    unit: '',
+    rate: null,
+  }),
+});
 
 /** The line of a product; whoever has written how many, or at what price, before the product keeps that. */
 export const ofProduct = (product: Product, rate: number, begun: LineDraft): LineDraft => ({

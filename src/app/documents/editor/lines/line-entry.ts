@@ -28,6 +28,7 @@ import {
   lineProblem,
   madeOf,
   ofProduct,
+  withoutProduct,
   type LineDraft,
 } from './line-draft.ts';
 import { askingAboutLines } from './asking-about-lines.ts';
@@ -160,12 +161,10 @@ export class LineEntry {
   protected choose(key: string | null): void {
     if (this.accountTypes) return this.chooseAccount(key);
     const product = this.open.office().row('product', key);
-    if (product) this.change(ofProduct(product, product[this.open.kind.rateField], this.unnamed()));
-    else if (key !== newProduct) this.change(this.open.emptyLine());
+    const unnamed = withoutProduct(this.draft(), this.stored());
+    if (product) this.change(ofProduct(product, product[this.open.kind.rateField], unnamed));
+    else if (key !== newProduct) this.change(unnamed);
   }
-
-  /** What was written before the line says what it is about; what belongs to another product goes with that. */
-  private unnamed = (): LineDraft => (this.draft().productName ? this.open.emptyLine() : this.draft());
 
   /** Whoever has written the amount first keeps it. */
   private chooseAccount(key: string | null): void {
@@ -176,9 +175,7 @@ export class LineEntry {
   protected create(productName: string): void {
     const accountType = this.draft().accountType ?? this.accountTypes?.[0];
     if (this.accountTypes) this.change({ product: '', productName, accountType });
-    // Who only corrects the name of a new one keeps the rest.
-    else if (this.newName()) this.change({ productName });
-    else this.change(madeOf(productName, this.unnamed()));
+    else this.change(madeOf(productName, withoutProduct(this.draft(), this.stored())));
     // Nobody is in a field while one is left for another: that one keeps the focus.
     if (document.activeElement !== document.body) this.goOnFromName();
   }

@@ -3,6 +3,7 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import type { TaxAmount } from '../../../../../books/records/documents/amounts.ts';
 import { customFieldsOf, type DocumentLine } from '../../../../../books/records/documents/document-form.ts';
 import { Icon } from '../../../core/look/icon.ts';
+import { isMarkingText } from '../../../core/look/marking-text.ts';
 import { OpenDocument } from '../open-document.ts';
 import type { LineFigure } from './line-dialog.ts';
 
@@ -32,9 +33,11 @@ export class WrittenLine {
   );
 
   /** A click on the line does what its pencil does. */
-  protected press({ target }: Event): void {
-    const cell = (target as Element).closest<HTMLElement>('td:not(.acts)');
-    if (cell && !this.open.isLocked()) this.edit.emit(cell.dataset['figure'] as LineFigure | undefined);
+  protected press(event: MouseEvent): void {
+    const cell = (event.target as Element).closest<HTMLElement>('td:not(.acts)');
+    // The second half of a double click was meant for what stood there before the line.
+    if (!cell || this.open.isLocked() || event.detail > 1 || isMarkingText(event)) return;
+    this.edit.emit(cell.dataset['figure'] as LineFigure | undefined);
   }
 
   protected nameOf = (tax: TaxAmount): string =>

@@ -5,6 +5,7 @@ import { cellText, tagTones } from '../../../../../books/core/tables/table.ts';
 import type { InvoiceRow } from '../../../../../books/lists/invoices.ts';
 import { everything } from '../../../../../books/lists/prepared-list.ts';
 import { FormDialog } from '../../../core/look/form-dialog.ts';
+import { RowKeys } from '../../../core/look/row-keys.ts';
 import { SearchField } from '../../../core/look/search-field.ts';
 import { Records } from '../../../forms/services/records.ts';
 import { AskedSlice } from '../../../lists/asked-slice.ts';
@@ -26,7 +27,7 @@ const mostShown = 100;
 /** Which invoices or bills something comes back of. */
 @Component({
   selector: 'app-delivered-dialog',
-  imports: [FormDialog, SearchField, TranslocoPipe],
+  imports: [FormDialog, RowKeys, SearchField, TranslocoPipe],
   template: `
     <app-form-dialog
       [heading]="question.kind.texts.choose! | transloco"
@@ -39,7 +40,7 @@ const mostShown = 100;
       <app-search-field [label]="'SEARCH_DOCUMENTS' | transloco" (typed)="term.set($event)" />
       @if (rows(); as rows) {
         @if (rows.length) {
-          <table class="table">
+          <table rowKeys class="table">
             <thead>
               <tr>
                 <th class="box">
@@ -64,13 +65,12 @@ const mostShown = 100;
             </thead>
             <tbody>
               @for (row of rows; track row.key) {
-                <tr (click)="turn(row)">
+                <tr>
                   <td>
                     <input
                       type="checkbox"
                       [attr.aria-label]="row.number"
                       [checked]="ticked().has(row.key)"
-                      (click)="$event.stopPropagation()"
                       (change)="turn(row)"
                     />
                   </td>
@@ -111,9 +111,6 @@ const mostShown = 100;
     }
     .box {
       width: 40px;
-    }
-    tbody > tr {
-      cursor: pointer;
     }
     small {
       display: block;
