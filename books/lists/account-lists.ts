@@ -28,7 +28,9 @@ export interface AccountsAnswer {
   /** Of the whole part: its accounts, and what they come to. */
   count: number;
   sum: number;
-  /** The same account as long as it is found, or else the first one; and its place. */
+  /** The account that was open when this was asked. */
+  wanted: string;
+  /** The same one as long as it is found, or else the first one; and its place. */
   chosen: string;
   place: number;
 }
@@ -62,6 +64,7 @@ export class AccountLists {
       found: lines.length,
       count: all.length,
       sum: sign * round2(all.reduce((sum, { balance }) => sum + balance, 0)),
+      wanted: question.chosen,
       chosen: lines[place]?.key ?? '',
       place,
     };

@@ -165,7 +165,7 @@ test('a list of accounts names its groups, keeps the account that is open, and f
     const { rows, ...answer } = lists.answer(question);
     return { ...answer, rows: rows.map(({ key, name }) => key || (name as { say: string }).say) };
   };
-  const all = { found: 5, count: 3, sum: -895 };
+  const all = { found: 5, count: 3, sum: -895, wanted: 'savings' };
   expect(ask()).toEqual({
     ...all,
     from: 0,

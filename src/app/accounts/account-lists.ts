@@ -147,7 +147,11 @@ export class AccountListComponent {
   /** Whoever comes back from a form, or from another list, finds the same account; its ledger comes with the list. */
   protected readonly chosen: WritableSignal<string> = linkedSignal<AccountsAnswer | null, string>({
     source: this.list,
-    computation: (list, last) => (list ? list.chosen : (last?.value ?? this.remembered())),
+    computation: (list, last) => {
+      const open = last?.value ?? this.remembered();
+      // Another one may have been chosen since the books were asked.
+      return list?.wanted === open ? list.chosen : open;
+    },
   });
   protected readonly actions = computed(() => {
     const account = this.records.office().account(this.chosen());

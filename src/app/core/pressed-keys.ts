@@ -35,3 +35,8 @@ export const isTypingIn = (element: EventTarget | null): boolean =>
   element instanceof HTMLElement &&
   (element.isContentEditable ||
     element.matches('textarea, select, [role=listbox], [role=menu] *, input:not([type=checkbox], [type=radio])'));
+
+/** Whether a key that is pressed means something to the field, tick or button that has the focus, and not to its table. */
+export const isForControl = ({ target, key }: KeyboardEvent): boolean =>
+  (target as HTMLElement).matches('input:not([type=checkbox]), select') ||
+  ((target as HTMLElement).matches('button, a, [type=checkbox]') && [' ', 'Enter'].includes(key));

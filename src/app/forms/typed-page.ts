@@ -68,7 +68,7 @@ export const noteOf = ({ productCode, unit }: Product): string => [productCode, 
       #foot
       [hidden]="!rows().length"
       [saveText]="saveKey() | transloco: { count: count() }"
-      [isReady]="count() > 0"
+      [isReady]="count() > 0 || !!firstUnread()"
       [isSaving]="entries.isSaving()"
       [share]="share()"
       (save)="entries.save(store())"
@@ -110,7 +110,8 @@ export class TypedPage<Row extends TypedRow> {
   private readonly table = viewChild<TypedTable<Row>>(TypedTable);
   /** What was typed for amounts and is none. */
   protected readonly unread = signal<readonly UnreadCell[]>([]);
-  private readonly firstUnread = computed(() => {
+  /** Whoever saves is led to it, however far it has scrolled away. */
+  protected readonly firstUnread = computed(() => {
     const there = new Set(this.unread().length ? this.rows().map(({ key }) => key) : []);
     return this.unread().find(({ row }) => there.has(row));
   });

@@ -18,7 +18,7 @@ import type { Table, TitledTable } from '../../../books/core/tables/table.ts';
 import { everyRow } from '../../../books/lists/lists.ts';
 import { Books } from '../core/books/books.ts';
 import { Icon } from '../core/look/icon.ts';
-import { pressedKeys } from '../core/pressed-keys.ts';
+import { isForControl, pressedKeys } from '../core/pressed-keys.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { AskedSlice } from './asked-slice.ts';
 import { exportedPeriod } from './filter-period.ts';
@@ -143,8 +143,7 @@ export abstract class LedgerView<Row extends Line, Answer extends LedgerPart<Row
   protected press(event: KeyboardEvent): void {
     const target = event.target as HTMLElement;
     const isHere = target.contains(this.host) || (this.host.contains(target) && !!target.closest('app-table'));
-    const isControl = target.matches('input, select, button, a');
-    if (!isHere || isControl || event.defaultPrevented || this.dialogs.hasDialog()) return;
+    if (!isHere || isForControl(event) || event.defaultPrevented || this.dialogs.hasDialog()) return;
     const keys = pressedKeys(event);
     const row = this.table()?.focusedRow();
     if (keys === 'Delete' && !this.isLocked()) {

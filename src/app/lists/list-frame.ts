@@ -29,7 +29,7 @@ import { Icon } from '../core/look/icon.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { SearchField } from '../core/look/search-field.ts';
 import { shortcutTo } from '../core/places.ts';
-import { isLetter, keysText, pressedKeys } from '../core/pressed-keys.ts';
+import { isForControl, isLetter, keysText, pressedKeys } from '../core/pressed-keys.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
 import { Records } from '../forms/services/records.ts';
@@ -311,10 +311,8 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
     const target = event.target as HTMLElement;
     const isHere = target.contains(this.host.nativeElement) || this.host.nativeElement.contains(target);
     if (!isHere || event.defaultPrevented || this.dialogs.hasDialog()) return;
-    const isTyping = target.matches('input:not([type=checkbox]), select');
-    const isButton = target.matches('button, a, [type=checkbox]') && [' ', 'Enter'].includes(event.key);
-    const isFromSearch = isTyping && event.key === 'ArrowDown' && target.matches('[type=search]');
-    if (isButton || (isTyping && !isFromSearch)) return;
+    const isFromSearch = event.key === 'ArrowDown' && target.matches('[type=search]');
+    if (isForControl(event) && !isFromSearch) return;
     if (this.pressed(pressedKeys(event))) event.preventDefault();
     else if (isLetter(event) && !this.asked.isOpen()) this.openSearch();
   }

@@ -109,7 +109,7 @@ export const firstView: View = { from: 0, to: Math.ceil((innerHeight - 220) / ro
   imports: [Icon, TranslocoPipe],
   templateUrl: './table-view.html',
   styleUrl: './table-view.css',
-  host: { class: 'sheet', '[class.index]': 'isIndex()', '(scroll)': 'scroll()' },
+  host: { class: 'sheet', tabindex: '-1', '[class.index]': 'isIndex()', '(scroll)': 'scroll()' },
 })
 export class TableView<Row extends object> {
   readonly name = input.required<string>();
@@ -288,8 +288,11 @@ export class TableView<Row extends object> {
     observer.observe(this.host);
     // The focus goes along with its row, and comes back with one that was not drawn.
     afterRenderEffect(() => {
-      const row = this.host.querySelector<HTMLElement>(`[aria-rowindex="${this.marked().place + 2}"]`);
+      const row =
+        this.focusedRow() && this.host.querySelector<HTMLElement>(`[aria-rowindex="${this.marked().place + 2}"]`);
       const holder = document.activeElement;
+      // So much may have come above it that it is not drawn any more: then no other row has the keys.
+      if (!row && this.hasFocus && holder === document.body) this.host.focus({ preventScroll: true });
       const isHere = holder?.matches('tr[aria-rowindex]') && this.host.contains(holder);
       if (!row || holder === row || !(isHere || (this.hasFocus && holder?.contains(this.host)))) return;
       if (this.isAwaited) row.scrollIntoView({ block: 'nearest' });
@@ -354,6 +357,7 @@ export class TableView<Row extends object> {
   protected mark(place: number): void {
     const { from, rows } = this.shown();
     this.marked.set({ place, key: rows[place - from]?.key });
+    this.hasFocus = true;
   }
 
   protected scroll(): void {
@@ -375,7 +379,6 @@ export class TableView<Row extends object> {
     this.mark(Math.max(0, Math.min(place, this.count() - 1)));
     const element = this.host.querySelector<HTMLElement>(`[aria-rowindex="${this.focused() + 2}"]`);
     // A row that was scrolled far away is not there to be shown.
-    this.hasFocus = true;
     this.isAwaited = !element;
     if (!element) return this.host.scrollTo(0, this.focused() * rowHeight);
     element.scrollIntoView({ block: 'nearest' });
