@@ -338,10 +338,23 @@ test('a proposed payment counts for who asked for it, not for who only came past
   await saved(page);
   expect(balances(page)).toEqual({ 'Walk-In-Customer': 10, 'Sale Account': -10 });
 
+  // Space is on no way, and what was asked for is not lost without a question.
+  await page.keyboard.press('Control+E');
+  await expect(product(page)).toBeFocused();
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Space');
+  await expect(proposed).toHaveValue('10.00');
   await page.keyboard.press('Alt+S');
+  await page.getByRole('button', { name: 'Leave' }).click();
+
+  await expect(page.getByLabel('Customer', { exact: true })).toBeFocused();
   await page.getByRole('button', { name: 'Add a payment' }).click();
   await page.getByLabel('Customer', { exact: true }).focus();
   await write();
+  await page.keyboard.press('Enter');
+  await expect(proposed).toBeFocused();
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Enter');
   await expect(proposed).toHaveValue('10.00');
   await page.getByRole('button', { name: 'Save invoice' }).click();
   await saved(page);

@@ -54,8 +54,20 @@ test('what is typed at once finds its list, and the entry of a menu that Enter t
     .getByRole('button', { name: 'Action' })
     .click();
   await expect(page.getByRole('menuitem', { name: 'Edit' })).toBeVisible();
+  await page.keyboard.type('r');
+  await page.keyboard.press('ArrowDown');
+  await expect(page.getByRole('menuitem', { name: 'Bookkeeping entry' })).toBeFocused();
   await page.keyboard.type('r\n');
   await expect(page.getByRole('heading', { name: 'Goods come back' })).toBeVisible();
+
+  // A shortcut that is held down writes nothing where it has led.
+  await page.getByRole('heading', { name: 'Goods come back' }).click();
+  await page.keyboard.down('Shift');
+  await page.keyboard.down('R');
+  await page.waitForURL(/reports/);
+  await page.keyboard.down('R');
+  await page.keyboard.up('Shift');
+  await expect(page.getByRole('searchbox')).toHaveValue('');
 });
 
 test('after a refused save the focus stands on what is wrong, which says so', async ({ page, program }) => {

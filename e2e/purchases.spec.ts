@@ -239,9 +239,13 @@ test('where payments count for a supplier as a whole, an expense says what is ow
   await page.keyboard.press('Control+S');
   await saved(page);
   await write('200');
+  const paid = panel.getByLabel('Amount', { exact: true });
   await page.getByRole('button', { name: 'Add a payment' }).click();
-  await type(page, page.locator('app-payment-entry').getByLabel('Amount', { exact: true }), '50');
+  await type(page, paid, '50');
   await expect(panel).toContainText(/Owed before\s*600\.00\s*Owed after this\s*750\.00/);
+  await page.getByRole('button', { name: 'Add a payment' }).click();
+  await expect(paid, 'only the rest is proposed').toHaveValue('150.00');
+  await page.keyboard.press('Escape');
   await page.keyboard.press('Control+S');
   await saved(page);
   expect(stored(page, 'paymentLink')).toEqual([]);

@@ -43,6 +43,8 @@ test('stock is counted down the column, losses come off it, and a count that was
   await expect(first).toHaveCount(0);
   await expect(page.getByLabel('Counted: Oak shelf, 120 cm')).toBeInViewport();
   await expect(page.locator('td input:focus')).toHaveCount(0);
+  await page.keyboard.type('4');
+  await expect(page.getByRole('searchbox')).toHaveValue('');
   await page.mouse.wheel(0, -10_000);
   await first.focus();
   await page.keyboard.type('38');

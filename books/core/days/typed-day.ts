@@ -82,7 +82,9 @@ function dayMeant(date: string, month: string | undefined, where: TypedWhere): D
   const daysAt = (...steps: number[]) => steps.flatMap((count) => stepped(count) ?? []);
   if (since) return daysAt(0, 1, 2).find((day) => day >= since);
   const ahead = month ? mostAhead.year : isPast ? 0 : mostAhead.month;
-  const days = daysAt(1, 0, -1, ...(month ? [] : [-2])).filter((day) => day <= addDays(today(), ahead));
+  const days = daysAt(1, 0, -1).filter((day) => day <= addDays(today(), ahead));
+  // On 5 March a 31 is this month's, where it can be yet: February has none.
+  if (!month) days.push(...daysAt(...(isPast ? [-2] : [0, -2])));
   const meant = days.find(fits) ?? days[0];
   return begun && meant < begun ? dayMeant(date, month, { since: begun }) : meant;
 }

@@ -15,10 +15,15 @@ export class ShortcutService {
   private readonly dialogs = inject(Dialogs);
   private readonly help = inject(Help);
   private readonly notices = inject(Notices);
+  /** The key of a shortcut, for as long as it may be held down. */
+  private held: string | null = null;
 
   press(event: KeyboardEvent): void {
     // A slip of the finger must not close the window over a half-written invoice.
     if (closesWindow(event)) event.preventDefault();
+    // It writes nothing where it has led.
+    if (!event.repeat) this.held = null;
+    else if (event.code === this.held) event.preventDefault();
     // What is open in front has the keys to itself.
     if (event.defaultPrevented || event.repeat || this.dialogs.hasDialog()) return;
     const isTyping = isTypingIn(event.target);
@@ -26,6 +31,7 @@ export class ShortcutService {
     const action = keys && this.actionOf(keys);
     if (!action) return;
     event.preventDefault();
+    this.held = event.code;
     action();
   }
 

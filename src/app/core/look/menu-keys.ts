@@ -4,9 +4,12 @@ import { isLetter } from '../pressed-keys.ts';
 /** Letters that come closer together than this, in milliseconds, are the beginning of one word. */
 const pause = 500;
 
+const steps: Readonly<Record<string, number | undefined>> = { ArrowDown: 1, ArrowUp: -1 };
+
 /**
  * A letter goes to the next entry of an open menu that begins with it, at once: Enter takes what the letter has chosen.
- * The menu itself would wait for more letters first.
+ * The menu itself would wait for more letters first. It does not learn where they have led, and up and down go on from
+ * there.
  */
 export const provideMenuKeys = () =>
   provideEnvironmentInitializer(() => {
@@ -15,14 +18,21 @@ export const provideMenuKeys = () =>
     const press = (event: KeyboardEvent) => {
       const { key, target, timeStamp } = event;
       const menu = (target as Element).closest('[role=menu]');
-      if (!menu || !isLetter(event)) return;
+      if (!menu) return;
+      const entries = [...menu.querySelectorAll<HTMLElement>('[role^=menuitem]:not([aria-disabled=true])')];
+      const place = entries.indexOf(target as HTMLElement);
+      const step = place < 0 ? undefined : steps[key];
+      if (!step && !isLetter(event)) return;
       event.stopImmediatePropagation();
+      if (step) {
+        event.preventDefault();
+        return entries.at((place + step) % entries.length)!.focus();
+      }
       const letter = key.toLocaleLowerCase();
       // The same one again goes on to the next.
       word = timeStamp - last < pause && word !== letter ? word + letter : letter;
       last = timeStamp;
-      const entries = [...menu.querySelectorAll<HTMLElement>('[role^=menuitem]:not([aria-disabled=true])')];
-      const here = Math.max(0, entries.indexOf(target as HTMLElement) + Number(word.length === 1));
+      const here = Math.max(0, place + Number(word.length === 1));
       const inTurn = [...entries.slice(here), ...entries.slice(0, here)];
       inTurn.find((entry) => entry.textContent.trim().toLocaleLowerCase().startsWith(word))?.focus();
     };

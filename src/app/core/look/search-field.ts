@@ -58,8 +58,10 @@ export class SearchField {
    * was meant for one of the form's fields.
    */
   protected press(event: KeyboardEvent): void {
-    if (!isLetter(event) || event.defaultPrevented || isTypingIn(document.activeElement)) return;
-    if (!this.dialogs.isCovered() && !document.querySelector('main form')) this.focus();
+    const place = document.activeElement;
+    if (!isLetter(event) || event.defaultPrevented || isTypingIn(place)) return;
+    const isCovered = this.dialogs.isCovered() || !!place?.closest('[role=dialog]');
+    if (!isCovered && !document.querySelector('main :is(form, app-typed-page)')) this.focus();
   }
 
   focus(): void {

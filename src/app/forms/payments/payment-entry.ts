@@ -123,6 +123,10 @@ export class PaymentEntry {
     });
   }
 
+  focus(): void {
+    this.amount().focus();
+  }
+
   protected change(changes: Partial<MoneyPaid>): void {
     this.entered.update((entered) => ({ ...entered, ...changes }));
     this.problem.set(null);

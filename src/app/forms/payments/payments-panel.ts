@@ -22,6 +22,7 @@ import { Lookups } from '../lookups.ts';
 import { Payable } from './payable.ts';
 import { PaymentEntry } from './payment-entry.ts';
 import { firstDate } from '../services/first-date.ts';
+import { UnsavedEntries } from '../unsaved-entries.ts';
 
 /** What was paid for the document, what is paid now, and what is still due. */
 @Component({
@@ -52,7 +53,7 @@ export class PaymentsPanel {
   );
   protected readonly newPayment = computed<MoneyPaid>(() => ({
     account: this.lookups.cashAndBank()[0]?.key ?? '',
-    amount: Math.max(0, this.isTracked() ? this.open.settlement().balance : this.open.figures().total),
+    amount: Math.max(0, this.open.settlement().balance),
     date: firstDate(this.open.office()),
     note: '',
   }));
@@ -78,14 +79,23 @@ export class PaymentsPanel {
     return { before: round2(sign * before), after: round2(sign * (before + this.open.figures().total - paid)) };
   });
 
+  constructor() {
+    inject(UnsavedEntries).watch(() => this.isAccepted());
+  }
+
+  /** Whether a save takes the payment that is proposed. */
+  private isAccepted(): boolean {
+    return this.isAskedFor && this.edited() === this.payments().length && this.newPayment().amount > 0;
+  }
+
   focus(): void {
-    this.adding()?.nativeElement.focus();
+    (this.entry() ?? this.adding()?.nativeElement)?.focus();
   }
 
   /** Enter has come here from the goods. */
   lead(): void {
     this.focus();
-    this.isLedTo = true;
+    this.isLedTo = !this.entry();
   }
 
   /**
@@ -94,17 +104,16 @@ export class PaymentsPanel {
    */
   finish(): boolean {
     const entry = this.entry();
-    const isProposal = this.edited() === this.payments().length;
-    const isAccepted = isProposal && this.isAskedFor && this.newPayment().amount > 0;
-    if (!entry || !(entry.isTyped() || isAccepted)) return true;
+    if (!entry || !(entry.isTyped() || this.isAccepted())) return true;
     entry.add();
     return this.edited() === null;
   }
 
   protected nameOf = (account: string) => this.lookups.nameOf(this.open.office().account(account));
 
-  protected begin({ detail: clicks }: MouseEvent): void {
-    this.isAskedFor = clicks > 0 || !this.isLedTo;
+  protected begin(isAskedFor = true): void {
+    this.isAskedFor = isAskedFor;
+    this.isLedTo = false;
     this.edited.set(this.open.form().paidNow.length);
   }
 
