@@ -22,6 +22,20 @@ async function expectScreen(page: Page, what: string): Promise<void> {
   if (isAsked) await page.keyboard.press('Escape');
 }
 
+/** Nothing is drawn any more, and so nothing asked, until somebody does something. */
+async function expectRest(page: Page, what: string): Promise<void> {
+  const drawn = () =>
+    page.evaluate(async () => {
+      const ask = requestAnimationFrame;
+      let count = 0;
+      window.requestAnimationFrame = (draw) => (count++, ask(draw));
+      await new Promise((resolve) => setTimeout(resolve, 100));
+      window.requestAnimationFrame = ask;
+      return count;
+    });
+  await expect.poll(drawn, `${what} comes to rest`).toBeLessThan(3);
+}
+
 for (const isOn of [true, false]) {
   test(`nothing leads nowhere in a business with everything switched ${isOn ? 'on' : 'off'}`, async ({
     page,
@@ -49,6 +63,7 @@ for (const isOn of [true, false]) {
       await menu.getByRole('link').nth(place).click();
       if (address !== '/dashboard') await expect(page, address).not.toHaveURL(/\/dashboard/);
       await expectScreen(page, address);
+      await expectRest(page, address);
     }
 
     const isOff = page.getByText('This feature is switched off.');

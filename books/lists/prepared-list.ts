@@ -299,7 +299,20 @@ export class PreparedList<R extends ListRow> {
     this.isReady = true;
   }
 
-  private search({ term, part, party, status, from, to, modifiedSince, sort }: Query): View<R> {
+  /** Whoever types on looks only through what was found with fewer letters. */
+  private foundBefore(query: Query): readonly Entry<R>[] | undefined {
+    const wanted = fold(query.term.trim());
+    for (let end = query.term.length - 1; end > 0; end--) {
+      const term = query.term.slice(0, end);
+      const view = this.asked.get(JSON.stringify({ ...query, term }));
+      // Some letters are other ones at the end of a word, as in Greek.
+      if (view && wanted.startsWith(fold(term.trim()))) return view.entries;
+    }
+    return undefined;
+  }
+
+  private search(query: Query): View<R> {
+    const { term, part, party, status, from, to, modifiedSince, sort } = query;
     const wanted = fold(term.trim());
     const amount = plainAmount(wanted, this.wording.currencyFormat);
     const isOfPart = part ? this.kind.parts![part] : () => true;
@@ -315,7 +328,7 @@ export class PreparedList<R extends ListRow> {
       return text.includes(wanted) || text.includes(amount);
     };
     const { order, entries } = this.inOrder(sort);
-    const found = entries.filter(fits);
+    const found = (this.foundBefore(query) ?? entries).filter(fits);
     const summed = this.kind.columns.filter(({ isSummed }) => isSummed);
     const sums = summed.map(({ field }) => {
       let sum = 0;

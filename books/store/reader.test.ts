@@ -71,7 +71,7 @@ const records: RecordLists = {
   saleList: [
     sale(1, '2026-04-02', 100),
     sale(2, '2026-04-02', 1250.5, { uniqueKeyFKAccount: 'school', notes: 'Ring the bell' }),
-    sale(3, '2026-04-10', 80, { dueDateFlag: 5, dueDate: stampOf('2026-04-19') }),
+    sale(3, '2026-04-10', 80, { dueDateFlag: 5, dueDate: stampOf('2026-04-19'), notes: 'ΜΟΥΣΕΙΟ' }),
     sale(4, '2026-04-10', 60, {
       dueDateFlag: 5,
       dueDate: stampOf('2026-04-20'),
@@ -164,6 +164,7 @@ describe('finds', () => {
     ['a day as it is typed', { term: '12-04-2026' }, ['s5']],
     ['a status', { term: 'overdue 19 apr' }, ['s3']],
     ['a note', { term: 'bell' }, ['s2']],
+    ['a word whose letters change at its end', { term: 'ΜΟΥΣΕΙΟ' }, ['s3']],
     ['a reference', { term: 'job 88' }, ['s4']],
     ['what was sold', { term: 'hinge' }, ['s4']],
     ['a telephone number', { term: '0171' }, ['s5', 'r8', 's4', 's3', 's1']],
@@ -182,7 +183,11 @@ describe('finds', () => {
       { sort: { field: 'partyName', ascending: true } },
       ['s5', 'r8', 's4', 's3', 's1', 's2'],
     ],
-  ])('%s', (_, query, expected) => expect(rowsFor(query).map(({ key }) => key)).toEqual(expected));
+  ])('%s, also letter by letter', (_, query, expected) => {
+    const { term = '' } = query;
+    for (let typed = 1; typed < term.length; typed++) rowsFor({ ...query, term: term.slice(0, typed) });
+    expect(rowsFor(query).map(({ key }) => key)).toEqual(expected);
+  });
 });
 
 test('where payments are not tracked, late invoices count as unpaid, and only a mark tells returns apart', () => {

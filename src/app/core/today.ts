@@ -14,17 +14,19 @@ export function thisDay(): Day {
  * zone, after a flight.
  */
 export function followCalendar(onNewDay: () => void, onZone: (zone: string) => void): void {
-  let zone = '';
+  let [zone, offset] = ['', NaN];
   const look = () => {
+    offset = new Date().getTimezoneOffset();
     const { timeZone } = new Intl.DateTimeFormat().resolvedOptions();
     if (timeZone !== zone) onZone((zone = timeZone));
     if (noticed() === today()) return;
     noticed.set(today());
     onNewDay();
   };
+  // The name of a zone takes long to find out: no key waits for it as long as the clock shows the same hour.
+  const glance = () => (noticed() !== today() || new Date().getTimezoneOffset() !== offset) && look();
   look();
   setInterval(look, 60_000);
-  for (const event of ['focus', 'keydown', 'pointerdown', 'visibilitychange']) {
-    addEventListener(event, look, { capture: true });
-  }
+  for (const event of ['focus', 'visibilitychange']) addEventListener(event, look);
+  for (const event of ['keydown', 'pointerdown']) addEventListener(event, glance, { capture: true });
 }

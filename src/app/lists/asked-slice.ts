@@ -1,4 +1,4 @@
-import { computed, effect, inject, signal } from '@angular/core';
+import { computed, effect, inject, signal, untracked } from '@angular/core';
 import { newestAnswer } from '../core/books/newest-answer.ts';
 import { Questions } from './questions.ts';
 
@@ -27,8 +27,11 @@ export class AskedSlice<Answer, Wanted = unknown> {
     );
     effect(() => {
       this.questions.version();
+      this.questions.wording();
       this.tries();
-      askNewest(wanted());
+      const asked = wanted();
+      // Whoever looks at the last answer on the way would ask again after each, for as long as the screen is open.
+      untracked(() => askNewest(asked));
     });
   }
 

@@ -185,10 +185,6 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
     this.leftList.leave(this.shownList(), { term, sort, view, table: this.table()?.place() });
   }
 
-  protected count(value: number): string {
-    return new Intl.NumberFormat(this.questions.wording().language).format(value);
-  }
-
   protected find(term: string): void {
     this.term.set(term);
     this.begin();
@@ -255,6 +251,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
   }
 
   protected readonly keysText = keysText;
+  protected readonly count = this.questions.count;
   protected focus = () => this.table()?.focus(this.table()!.focused());
 
   protected async remove(rows: readonly Row[]): Promise<void> {

@@ -38,6 +38,10 @@ export class Questions {
     return { language, words, currencyFormat, currencySymbol, dateFormat };
   });
 
+  private readonly numbers = computed(() => new Intl.NumberFormat(this.wording().language));
+  /** How many there are of something, as this window writes it. */
+  readonly count = (value: number): string => this.numbers().format(value);
+
   ask<Name extends QuestionName>(question: Name, ...[asked]: InOtherWords<Name>): Promise<AnswerTo<Name>> {
     return this.books.ask(question, { ...asked, wording: this.wording() } as AskedFor<Name>);
   }

@@ -38,6 +38,8 @@ export class Ticks {
   }
 
   setAll(keys: readonly string[]): void {
+    // With other ticks every row is drawn anew, and each letter of a search takes them all away.
+    if (!keys.length && !this.count() && !this.isAll()) return;
     this.keys.set(new Set(keys));
     this.isAll.set(keys.length > 0);
   }

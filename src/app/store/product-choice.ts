@@ -96,7 +96,7 @@ export class ProductChoice {
   private readonly entries = inject(UnsavedEntries).watch(() => this.chosen().length > 0);
   readonly isSaving = this.entries.isSaving;
 
-  protected count = (value: number): string => new Intl.NumberFormat(this.questions.wording().language).format(value);
+  protected readonly count = this.questions.count;
 
   protected find(term: string): void {
     this.term.set(term);

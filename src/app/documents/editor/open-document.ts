@@ -1,10 +1,9 @@
-import { computed, inject, Injectable, InjectionToken, signal, type Signal, type WritableSignal } from '@angular/core';
+import { computed, inject, Injectable, InjectionToken, signal, type WritableSignal } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { dayOf } from '../../../../books/core/days/days.ts';
 import { same } from '../../../../books/core/json-text.ts';
 import { numberText } from '../../../../books/core/money/money-text.ts';
 import type { Series } from '../../../../books/core/settings/numbering.ts';
-import type { DeviceSettings } from '../../../../books/core/settings/settings.ts';
 import { amounts, type Decimals } from '../../../../books/records/documents/amounts.ts';
 import {
   emptyDocument,
@@ -86,7 +85,6 @@ export class OpenDocument extends Payable {
   readonly office = computed(() => new Office(this.asked.books()));
   /** Settles when all is here that is asked about by now. */
   readonly whenKnown = (): Promise<void> => this.asked.renew();
-  readonly settings: Signal<DeviceSettings> = computed(() => this.office().settings);
   /** Amounts have their cents, however few decimals rates are given. */
   readonly decimals = computed((): Decimals =>
     this.kind.lineAccounts ? { ...this.settings(), rateRoundOff: 2 } : this.settings(),

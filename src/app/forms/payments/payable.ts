@@ -1,10 +1,11 @@
-import type { Signal } from '@angular/core';
+import { computed, type Signal } from '@angular/core';
 import type { Sums } from '../../../../books/records/source.ts';
 import type { StoreName } from '../../../../protocol/entities.ts';
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
 import { dayOf } from '../../../../books/core/days/days.ts';
 import { moneyText } from '../../../../books/core/money/money-text.ts';
 import type { Series } from '../../../../books/core/settings/numbering.ts';
+import type { DeviceSettings } from '../../../../books/core/settings/settings.ts';
 import type { DocumentSettlement, Paying } from '../../../../books/records/documents/document-payments.ts';
 import type { Settled } from '../../../../books/records/money/open-items.ts';
 import type { Office } from '../../../../books/records/office.ts';
@@ -27,6 +28,8 @@ export abstract class Payable {
   /** What all vouchers have moved on the party's account. */
   abstract readonly moved: Signal<Sums>;
   abstract readonly office: Signal<Office>;
+  /** They stay the same when the books answer, and so does what is written by them. */
+  readonly settings: Signal<DeviceSettings> = computed(() => this.office().settings);
   abstract change(changes: Partial<Paying>): void;
   /** The next number of a series, as the save will take it. */
   abstract proposed(series: Series, ahead?: number): string;
@@ -40,5 +43,5 @@ export abstract class Payable {
 
   /** An amount as the organisation writes it, with its minus. */
   money = (amount: number, withSymbol = false, decimals = 2): string =>
-    (amount < 0 ? '−' : '') + moneyText(amount, this.office().settings, false, decimals, withSymbol).trim();
+    (amount < 0 ? '−' : '') + moneyText(amount, this.settings(), false, decimals, withSymbol).trim();
 }
