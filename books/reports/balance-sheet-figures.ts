@@ -12,7 +12,6 @@ import { isCostlyTax } from '../core/accounts/tax-accounts.ts';
 import { sumOf } from '../records/documents/amounts.ts';
 import { balanceOf, signed } from '../records/money/balances.ts';
 import { nothingMoved, type Source } from '../records/source.ts';
-import type { Stock } from '../records/stock/stock.ts';
 import { netProfit } from './period-profits.ts';
 import { costsTaxes, incomeAndCosts, type Span } from './profit-loss.ts';
 import { debitOf, toCents } from './profit-sections.ts';
@@ -102,16 +101,15 @@ export function balanceSheet(books: Source, { from, to }: Span): BalanceSheet {
   // Income and costs from before the books began are profit that the business has kept.
   const kept = accounts.filter((account) => incomeAndCosts.includes(account.accountType) || isCostlyTax(account));
   const tracked = trackedByName(books, products);
-  const days = tracked.length ? [addDays(books.firstDay, -1), to] : [];
-  const [begun, now] = books.stockHistory.at(days);
-  const worth = (stocks: ReadonlyMap<string, Stock>, product: string) => toCents(stocks.get(product)?.value ?? 0);
+  const [now] = tracked.length ? books.stockHistory.at([to]) : [];
+  const [begun] = tracked.length ? books.stockHistory.worth([addDays(books.firstDay, -1)], products) : [0];
   const profit = (say: string, cents: number): Item => ({ group: 'PROFIT_AND_LOSS', name: { say }, cents: -cents });
   const items: Item[] = [
     ...accountItems(books, accounts, to),
     ...tracked.map(({ uniqueKeyProduct: key, productName: name }) => ({
       group: 'INVENTORY',
       name,
-      cents: worth(now, key),
+      cents: toCents(now.get(key)?.value ?? 0),
     })),
     profit('PROFIT_OF_PERIOD', earned),
     profit('PROFIT_FROM_BEFORE', earnedInAll - earned - sumOf(kept, openingOf)),
@@ -149,7 +147,6 @@ export function balanceSheet(books: Source, { from, to }: Span): BalanceSheet {
   return {
     assets: side(sections.assets, 1),
     liabilities: side(sections.liabilities, -1),
-    difference:
-      (sumOf(accounts, openingOf) + sumOf(tracked, ({ uniqueKeyProduct }) => worth(begun, uniqueKeyProduct))) / 100,
+    difference: (sumOf(accounts, openingOf) + begun) / 100,
   };
 }

@@ -1,8 +1,10 @@
 import type { ReportRow, Said } from '../core/tables/table.ts';
 import { translateTitle } from '../core/tables/translate-title.ts';
-import { balanceSheet, type SheetSide } from './balance-sheet-figures.ts';
+import { sumOf } from '../records/documents/amounts.ts';
+import { balanceSheet, type SheetGroup, type SheetSide } from './balance-sheet-figures.ts';
 import { openingRemark } from './opening-remark.ts';
-import type { Report } from './report.ts';
+import { once } from './profit-sections.ts';
+import { mostOpen, type Report } from './report.ts';
 
 /** Titles that the books brought along are said in the reader's language. */
 function said(title: string): string | Said {
@@ -10,24 +12,23 @@ function said(title: string): string | Said {
   return key === title ? title : { say: key };
 }
 
+/** `rowsOf` makes what stands in a group, of which there is always something; without it the group is closed. */
 function sideRows(
   titleKey: string,
   { categories, total }: SheetSide,
   difference: number,
-  words: Readonly<Record<string, string>>,
+  rowsOf: (group: SheetGroup, key: string) => readonly ReportRow[],
 ): ReportRow[] {
   return [
     { look: 'result', name: { say: titleKey } },
     ...categories.flatMap((category): ReportRow[] => [
       { look: 'group', name: category.isOwn ? category.title : said(category.title), amount: category.total },
-      ...category.groups.flatMap(({ title, total: amount, rows }): ReportRow[] => [
-        { look: 'sum', key: `${titleKey} ${title}`, name: said(title), amount },
-        ...rows.map((row) => ({
-          within: `${titleKey} ${title}`,
-          name: typeof row.name === 'string' ? (words[row.name] ?? row.name) : row.name,
-          amount: row.amount,
-        })),
-      ]),
+      ...category.groups.flatMap((group): ReportRow[] => {
+        const { title, total: amount } = group;
+        const key = `${titleKey} ${title}`;
+        const rows = rowsOf(group, key);
+        return [{ look: 'sum', key, name: said(title), amount, ...(!rows.length && { isOpen: false }) }, ...rows];
+      }),
     ]),
     ...(difference > 0
       ? [{ look: 'sum' as const, name: { say: 'DIFFERENCE_IN_OPENING_BALANCE' }, amount: difference }]
@@ -51,16 +52,29 @@ export const balanceSheetReport: Report = {
   arranged: { address: '/settings/balance-sheet-setting', titleKey: 'ARRANGE_HEADINGS' },
   make(books, { filter, wording }) {
     const { assets, liabilities, difference } = balanceSheet(books, { from: filter.from, to: filter.to });
+    const { words } = wording;
+    const rowsWith = (rowsOf: (group: SheetGroup, key: string) => ReportRow[]) => [
+      ...sideRows('ASSETS', assets, -difference, rowsOf),
+      ...sideRows('LIABILITIES', liabilities, difference, rowsOf),
+    ];
+    const all = once(() =>
+      rowsWith(({ rows }, within) =>
+        rows.map(({ name, amount }) => ({
+          within,
+          name: typeof name === 'string' ? (words[name] ?? name) : name,
+          amount,
+        })),
+      ),
+    );
+    const groups = [assets, liabilities].flatMap(({ categories }) => categories.flatMap((category) => category.groups));
+    const isLong = sumOf(groups, ({ rows }) => rows.length) > mostOpen;
     return {
       asOn: filter.to || books.lastDay,
       columns: [
         { field: 'name', titleKey: 'PARTICULAR', kind: 'text' },
         { field: 'amount', titleKey: 'AMT_LABEL', kind: 'money', width: 170 },
       ],
-      rows: [
-        ...sideRows('ASSETS', assets, -difference, wording.words),
-        ...sideRows('LIABILITIES', liabilities, difference, wording.words),
-      ],
+      ...(isLong ? { rows: rowsWith(() => []), all } : { rows: all() }),
       ...openingRemark(difference, 'balance-sheet', wording),
     };
   },

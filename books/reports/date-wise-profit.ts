@@ -5,7 +5,7 @@ import { groupedBy } from './choices.ts';
 import { stepCodes } from './gathered.ts';
 import { grossOf, otherResult, periodProfits, type PeriodProfit } from './period-profits.ts';
 import type { Report } from './report.ts';
-import { wasStockShort } from './tracked-products.ts';
+import { trackedProducts } from './tracked-products.ts';
 
 const figure = (titleKey: string, of: (period: PeriodProfit) => number, isLong?: true) => ({ titleKey, of, isLong });
 const sale = figure('SALES_ADDED', (period) => period.sale);
@@ -33,7 +33,8 @@ const dateWise = (byCost: boolean): Report => ({
     const code = stepCodes[filter.groupBy];
     const around = (day: string) => changeDuration(code, settings.fyYearFromDate, day);
     const span = { from: filter.from, to: filter.to };
-    const periods = periodProfits(books, span, (day) => around(day).startDate);
+    const tracked = trackedProducts(books);
+    const periods = periodProfits(books, span, (day) => around(day).startDate, tracked);
     const { income, expense: otherExpense } = otherResult(books, span);
 
     const tracks = settings.inventoryEnable;
@@ -51,6 +52,7 @@ const dateWise = (byCost: boolean): Report => ({
       name: { say: name },
       [gross.titleKey]: amount,
     });
+    const wasStockShort = tracked.size && books.stockHistory.short(filter.to, tracked).size;
     return {
       columns: [
         { field: 'name', titleKey: filter.groupBy.toUpperCase(), kind: 'text', isWhole: true },
@@ -73,7 +75,7 @@ const dateWise = (byCost: boolean): Report => ({
         ...(otherExpense ? [last('INDIRECT_EXPENSES_TAKEN', otherExpense / 100)] : []),
         ...(income || otherExpense ? [last(net < 0 ? 'NET_LOSS' : 'NET_PROFIT', net)] : []),
       ],
-      ...(wasStockShort(books, filter.to) && { remark: { say: 'STOCK_WAS_SHORT' } }),
+      ...(wasStockShort && { remark: { say: 'STOCK_WAS_SHORT' } }),
     };
   },
 });

@@ -1,6 +1,6 @@
 import { expense, indirectExpense, otherIncome, purchase, sale, tax } from '../core/accounts/account-types.ts';
 import type { Account } from '../core/accounts/accounts.ts';
-import { addDays, dayNumber, dayNumbered, stampOf, type Day } from '../core/days/days.ts';
+import { addDays, dayNumbered, type Day } from '../core/days/days.ts';
 import { isCostlyTax } from '../core/accounts/tax-accounts.ts';
 import { sumOf } from '../records/documents/amounts.ts';
 import type { Product } from '../records/record-types.ts';
@@ -32,16 +32,13 @@ export interface PeriodProfit {
 export const grossOf = ({ sale, saleReturn, purchase, expense, stockChange }: Omit<PeriodProfit, 'start'>): number =>
   sale - saleReturn - purchase - expense + stockChange;
 
-/** By how much each day has changed what the stock of tracked products is worth. */
-function stockChanges(books: Source, { from, to }: Span): [day: number, cents: number][] {
-  const tracked = trackedProducts(books);
-  if (!tracked.size) return [];
-  const [first, last] = [dayNumber(stampOf(from)), to ? dayNumber(stampOf(to)) : Infinity];
-  return [...books.stockHistory.changes(tracked)].filter(([day, cents]) => cents && day >= first && day <= last);
-}
-
 /** The profits of all days, weeks or months in which anything happened, in order, by the first day of each. */
-export function periodProfits(books: Source, { from, to }: Span, startOf: (day: Day) => Day): PeriodProfit[] {
+export function periodProfits(
+  books: Source,
+  { from, to }: Span,
+  startOf: (day: Day) => Day,
+  tracked = trackedProducts(books),
+): PeriodProfit[] {
   const first = from > books.firstDay ? from : books.firstDay;
   const starts = new Map<number, PeriodProfit>();
   const periods = new Map<Day, PeriodProfit>();
@@ -70,7 +67,8 @@ export function periodProfits(books: Source, { from, to }: Span, startOf: (day: 
     else if (type === purchase || (type === tax && goodsVouchers.includes(kind))) period.purchase += debitOf(sums);
     else if (type === expense || kind === expenseVoucher) period.expense += debitOf(sums);
   }
-  for (const [day, cents] of stockChanges(books, { from: first, to })) periodOf(day).stockChange += cents;
+  const changes = tracked.size ? books.stockHistory.changes(first, to, tracked) : [];
+  for (const [day, cents] of changes) if (cents) periodOf(day).stockChange += cents;
   return [...periods.values()]
     .filter(({ start: _, ...figures }) => Object.values(figures).some(Boolean))
     .sort((a, b) => (a.start < b.start ? -1 : 1));
@@ -81,21 +79,18 @@ const counted = (books: Source, { from, to }: Span): Span => ({
   to,
 });
 
-/** What accounts of a type have earned or cost in a span, in cents. */
-function sumOfTypes(books: Source, span: Span, types: readonly number[], amountOf: (sums: Sums) => number): number {
-  const { from, to } = counted(books, span);
-  const moved = books.movedBetween(from, to);
-  const accounts = (books.office.rows('account') as readonly Account[]).filter((row) =>
-    types.includes(row.accountType),
-  );
-  return sumOf(accounts, (account) => amountOf(moved.get(account.uniqueKeyOfAccount) ?? nothingMoved));
-}
+const ofTypes = (books: Source, ...wanted: readonly number[]): string[] =>
+  (books.office.rows('account') as readonly Account[])
+    .filter(({ accountType }) => wanted.includes(accountType))
+    .map(({ uniqueKeyOfAccount }) => uniqueKeyOfAccount);
 
 /** What a span has earned and cost beside its business, in cents. */
-export const otherResult = (books: Source, span: Span): { income: number; expense: number } => ({
-  income: sumOfTypes(books, span, [otherIncome], creditOf),
-  expense: sumOfTypes(books, span, [indirectExpense], debitOf),
-});
+export function otherResult(books: Source, span: Span): { income: number; expense: number } {
+  const { from, to } = counted(books, span);
+  const sumOfType = (type: number, amountOf: (sums: Sums) => number) =>
+    sumOf(books.postedBetween(ofTypes(books, type), from, to), amountOf);
+  return { income: sumOfType(otherIncome, creditOf), expense: sumOfType(indirectExpense, debitOf) };
+}
 
 /** By how much the stock of tracked products is worth more at the end of a span than before it, in cents. */
 function stockChange(books: Source, { from, to }: Span, tracked: ReadonlyMap<string, Product>): number {
@@ -110,8 +105,9 @@ export function netProfit(books: Source, span: Span, tracked = trackedProducts(b
   const accounts = books.office.rows('account') as readonly Account[];
   const taxes = accounts.filter(isCostlyTax).map((account) => account.uniqueKeyOfAccount);
   const taxed = books.postedBetween(taxes, from, to).filter(({ kind }) => costsTaxes(kind));
+  const moved = books.movedBetween(from, to);
   return (
-    sumOfTypes(books, span, incomeAndCosts, creditOf) -
+    sumOf(ofTypes(books, ...incomeAndCosts), (account) => creditOf(moved.get(account) ?? nothingMoved)) -
     sumOf(taxed, debitOf) +
     stockChange(books, { from, to }, tracked)
   );

@@ -4,10 +4,7 @@ import { dayLabel } from '../core/days/typed-day.ts';
 import { hasSides, said, type ReportRow, type Said, type Say, type TitledTable } from '../core/tables/table.ts';
 import type { Source } from '../records/source.ts';
 import { watched } from '../records/watched-source.ts';
-import type { Report, ReportAnswer, ReportQuestion } from './report.ts';
-
-/** So many rows are looked through at a glance. */
-const mostOpen = 60;
+import { mostOpen, type Report, type ReportAnswer, type ReportQuestion } from './report.ts';
 
 /** Whoever waits for all of a report hears so often how far it is. */
 const toldAfter = 500;
@@ -24,7 +21,7 @@ export interface ReportPartQuestion extends ReportQuestion {
 }
 
 /** What a window shows of a report. */
-export interface ReportPart extends Omit<ReportAnswer, 'lines' | 'inside' | 'asOn'> {
+export interface ReportPart extends Omit<ReportAnswer, 'all' | 'lines' | 'inside' | 'asOn'> {
   /** Of which days its figures are. They come together, so that no month stands above the figures of another. */
   period: Said | string;
   /** The place of the first row, and how many there are in all. */
@@ -58,6 +55,8 @@ export const titled = (
   columns,
   rows,
 });
+
+const withoutSpares = (rows: readonly ReportRow[]) => rows.filter(({ isSpare }) => !isSpare);
 
 /** What stands in a closed group, or in a group within one, is not there. */
 function shownRows(
@@ -126,19 +125,20 @@ export class PreparedReport {
 
   private partOf({ view, turned = [], ...question }: ReportPartQuestion): ReportPart {
     const { answer, given } = this.answerTo(question);
-    const { lines, inside, ...rest } = answer;
+    const { all, lines, inside, ...rest } = answer;
     const { folding } = this.reportNamed(question.report);
     if (!view) {
-      const whole = inside ? shownRows(answer.rows, answer, () => true, this.hear) : answer.rows;
+      const whole = inside ? shownRows(answer.rows, answer, () => true, this.hear) : (all?.() ?? answer.rows);
       const rows = lines ? this.allOf(lines) : whole;
       return { ...rest, rows, from: 0, found: rows.length, isClosed: false, isAllOpen: true, hasGroups: false };
     }
-    const isClosed = folding === 'always' || (folding === 'whenLong' && given.length > mostOpen);
+    const isClosed = folding === 'always' || (folding === 'whenLong' && (!!all || given.length > mostOpen));
     const name = String([isClosed, ...turned]);
     if (this.folded?.name !== name) {
       const keys = new Set(turned);
       const isOpenAt = (key: string) => (keys.has(everyGroup) !== keys.has(key)) === isClosed;
-      this.folded = { name, rows: folding ? shownRows(given, answer, isOpenAt) : given };
+      const rows = all && keys.size ? withoutSpares(all()) : given;
+      this.folded = { name, rows: folding ? shownRows(rows, answer, isOpenAt) : rows };
     }
     const { rows } = this.folded;
     const found = lines?.count ?? rows.length;
@@ -182,7 +182,7 @@ export class PreparedReport {
       this.made = {
         name,
         answer: { ...answer, columns, period },
-        given: answer.rows.filter(({ isSpare }) => !isSpare),
+        given: withoutSpares(answer.rows),
         reads,
       };
     }

@@ -3,40 +3,52 @@ import type { Column, ReportRow, Said, Wording } from '../core/tables/table.ts';
 import { sumOf } from '../records/documents/amounts.ts';
 import { documentKinds } from '../records/documents/document-kinds.ts';
 import type { Source } from '../records/source.ts';
-import type { Sold } from '../records/stock/stock-history.ts';
+import type { Sold, SoldLine } from '../records/stock/sold.ts';
+import { byName } from './by-name.ts';
 import { partyName } from './dealings.ts';
 import { countedFrom, profitAndLoss, type ProfitAndLoss, type Span } from './profit-loss.ts';
 import { toCents, type ProfitRow } from './profit-sections.ts';
 import type { Report } from './report.ts';
 
+type Figures = Pick<SoldLine, 'sale' | 'back' | 'cost'>;
+
 /** What something has earned before expenses, in cents. */
-interface Earned extends Partial<Sold> {
-  key?: string;
-  name?: string | Said;
-  sale: number;
-  back: number;
-  cost: number;
+interface Earned extends Figures {
+  name: string | Said;
   isShort?: boolean;
+  /** What stands beside the figures. */
+  more?: Partial<ReportRow>;
 }
 
-const earned = ({ sale, back, cost }: Pick<Earned, 'sale' | 'back' | 'cost'>): number => sale - back - cost;
-const { compare } = new Intl.Collator(undefined, { numeric: true });
-const byName = (a: Earned, b: Earned) => compare(String(a.name), String(b.name));
+/** Everything that has earned something, in order: each is made when somebody gets there. */
+interface AllEarned {
+  count: number;
+  together: Figures;
+  at(place: number): Earned;
+}
+
+interface Asked {
+  books: Source;
+  span: Span;
+  wording: Wording;
+  profit: ProfitAndLoss;
+}
+
+const earned = ({ sale, back, cost }: Figures): number => sale - back - cost;
+
+function inOrder(rows: readonly Earned[]): AllEarned {
+  const sum = (field: keyof Figures) => sumOf(rows, (row) => row[field]);
+  const together = { sale: sum('sale'), back: sum('back'), cost: sum('cost') };
+  return { count: rows.length, together, at: byName(rows, ({ name }) => String(name)) };
+}
 
 /** All figures of the statement, product by product. */
-function byProduct(profit: ProfitAndLoss): Earned[] {
+function byProduct({ profit }: Asked): AllEarned {
   const products = new Map<string, Earned>();
-  const add = (rows: readonly ProfitRow[], field: 'sale' | 'back' | 'cost', sign = 1) => {
+  const add = (rows: readonly ProfitRow[], field: keyof Figures, sign = 1) => {
     for (const { product, name, amount } of rows) {
       if (!product) continue;
-      const row = products.get(product) ?? {
-        key: product,
-        name,
-        sale: 0,
-        back: 0,
-        cost: 0,
-        isShort: profit.short.has(product),
-      };
+      const row = products.get(product) ?? { name, sale: 0, back: 0, cost: 0, isShort: profit.short.has(product) };
       row[field] += sign * toCents(amount);
       products.set(product, row);
     }
@@ -46,68 +58,86 @@ function byProduct(profit: ProfitAndLoss): Earned[] {
   add(profit.purchase.rows, 'cost');
   add(profit.openingStock.rows, 'cost');
   add(profit.closingStock.rows, 'cost', -1);
-  return [...products.values()].filter(({ sale, back, cost }) => sale || back || cost).sort(byName);
+  return inOrder([...products.values()].filter(({ sale, back, cost }) => sale || back || cost));
 }
 
-const soldIn = (books: Source, by: 'document' | 'customer', span: Span, { tracked }: ProfitAndLoss) =>
-  books.stockHistory.sold(by, countedFrom(books, span), span.to, tracked);
+const soldIn = ({ books, span, profit }: Asked, by: 'document' | 'customer'): Sold =>
+  books.stockHistory.sold(by, countedFrom(books, span), span.to, profit.tracked);
 
-/** The newest first. */
-const byDocument = (books: Source, span: Span, _: Wording, profit: ProfitAndLoss): Earned[] =>
-  soldIn(books, 'document', span, profit).sort((one, other) => other.day - one.day);
+function byDocument(asked: Asked): AllEarned {
+  const { books, wording } = asked;
+  const sold = soldIn(asked, 'document');
+  const places = sold.newestFirst();
+  const keys = new Map<number, string>();
+  const kindAt = (place: number) => documentKinds[sold.at(place).isReturn ? 'saleReturn' : 'sale'];
 
-const kindOf = ({ isReturn }: Earned) => documentKinds[isReturn ? 'saleReturn' : 'sale'];
+  /** All documents of a day as soon as one of them is seen: their keys begin with the moment in which they were made. */
+  function putInOrder(row: number): void {
+    const isOfDay = (place?: number) => place !== undefined && sold.at(place).day === sold.at(places[row]).day;
+    let [from, end] = [row, row + 1];
+    while (isOfDay(places[from - 1])) from--;
+    while (isOfDay(places[end])) end++;
+    const own = places.slice(from, end);
+    for (const place of own) keys.set(place, books.keyAt(kindAt(place).store, sold.at(place).number));
+    own.sort((one, other) => (keys.get(one)! < keys.get(other)! ? 1 : -1));
+    places.splice(from, own.length, ...own);
+  }
 
-/** Those of one day, too, as soon as one of them is seen: their keys begin with the moment in which they were made. */
-function putInOrder(books: Source, rows: Earned[], place: number): void {
-  if (rows[place].key) return;
-  const isOther = (row: Earned) => row.day !== rows[place].day;
-  const from = rows.findLastIndex((row, at) => at < place && isOther(row)) + 1;
-  const end = rows.findIndex((row, at) => at > place && isOther(row));
-  const own = rows.slice(from, end < 0 ? rows.length : end);
-  for (const row of own) row.key = books.keyAt(kindOf(row).store, row.number!);
-  rows.splice(from, own.length, ...own.sort((one, other) => (one.key! < other.key! ? 1 : -1)));
+  return {
+    count: places.length,
+    together: sold.together(),
+    at(row) {
+      if (!keys.has(places[row])) putInOrder(row);
+      const place = places[row];
+      const { store, names } = kindAt(place);
+      const { day, ...figures } = sold.at(place);
+      const record = books.record(store, keys.get(place)!)!;
+      const party = partyName(books, wording)(record['uniqueKeyFKAccount']);
+      return { ...figures, name: record[names.number] ?? '', more: { day: dayNumbered(day), party } };
+    },
+  };
 }
 
-function byCustomer(books: Source, span: Span, wording: Wording, profit: ProfitAndLoss): Earned[] {
+function byCustomer(asked: Asked): AllEarned {
+  const { books, wording } = asked;
+  const sold = soldIn(asked, 'customer');
   const customers = new Map<string, Earned>();
   const nameOf = partyName(books, wording);
-  for (const { number, sale, back, cost } of soldIn(books, 'customer', span, profit)) {
+  for (const place of sold.places()) {
+    const { number, sale, back, cost } = sold.at(place);
     const account = books.office.account(books.accountAt(number))?.uniqueKeyOfAccount ?? '';
-    const known = customers.get(account) ?? { key: account, name: nameOf(account), sale: 0, back: 0, cost: 0 };
+    const known = customers.get(account) ?? { name: nameOf(account), sale: 0, back: 0, cost: 0 };
     known.sale += sale;
     known.back += back;
     known.cost += cost;
     customers.set(account, known);
   }
-  return [...customers.values()].sort(byName);
+  return inOrder([...customers.values()]);
 }
 
 interface Kind {
   report: Pick<Report, 'titleKey' | 'windowTitle' | 'workbook' | 'file'>;
   nameKey: string;
-  rows(books: Source, span: Span, wording: Wording, profit: ProfitAndLoss): Earned[];
-  /** What only the record tells of a row: asked for those that are seen. */
-  more?(books: Source, rows: Earned[], place: number, wording: Wording): Partial<ReportRow>;
+  all(asked: Asked): AllEarned;
   columns?: readonly Column[];
 }
 
 /** What each product, invoice or customer has earned: together with what belongs to none of them, the profit of the statement. */
-const profitBy = ({ report, nameKey, rows, more, columns = [] }: Kind): Report => ({
+const profitBy = ({ report, nameKey, all, columns = [] }: Kind): Report => ({
   ...report,
   group: 'BUSINESS',
   filters: { showDurationList: true },
   make(books, { filter, wording }) {
     const span = { from: filter.from, to: filter.to };
     const profit = profitAndLoss(books, span.from, span.to);
-    const known = rows(books, span, wording, profit);
+    const { count, together, at } = all({ books, span, wording, profit });
     const [sale, back, cost] = [profit.sale.total, profit.saleReturn.total, profit.cost.total].map(toCents);
     const rest = {
-      sale: sale - sumOf(known, (row) => row.sale),
-      back: back - sumOf(known, (row) => row.back),
-      cost: cost - sumOf(known, (row) => row.cost),
+      sale: sale - together.sale,
+      back: back - together.back,
+      cost: cost - together.cost,
     };
-    const figures = (row: Pick<Earned, 'sale' | 'back' | 'cost'>) => ({
+    const figures = (row: Figures) => ({
       sale: row.sale / 100,
       back: row.back / 100,
       cost: row.cost / 100,
@@ -127,13 +157,11 @@ const profitBy = ({ report, nameKey, rows, more, columns = [] }: Kind): Report =
       ...(profit.otherExpense.total ? [result('INDIRECT_EXPENSES_TAKEN', profit.otherExpense.total)] : []),
       result(profit.net < 0 ? 'NET_LOSS' : 'NET_PROFIT', profit.net),
     ];
-    const isEmpty = !known.length && !last.some((row) => row['profit'] || row['sale'] || row['cost']);
+    const isEmpty = !count && !last.some((row) => row['profit'] || row['sale'] || row['cost']);
     const rowAt = (place: number): ReportRow => {
-      if (place >= known.length) return last[place - known.length];
-      const own = more?.(books, known, place, wording);
-      const row = known[place];
-      const marks = row.isShort && { marks: ['LESS_THAN_NONE'] as const };
-      return { name: row.name, ...figures(row), ...own, ...marks };
+      if (place >= count) return last[place - count];
+      const { name, isShort, more, ...row } = at(place);
+      return { name, ...figures(row), ...more, ...(isShort && { marks: ['LESS_THAN_NONE'] as const }) };
     };
     const money = (field: string, titleKey: string): Column => ({
       field,
@@ -153,7 +181,7 @@ const profitBy = ({ report, nameKey, rows, more, columns = [] }: Kind): Report =
       ],
       rows: [],
       lines: {
-        count: isEmpty ? 0 : known.length + last.length,
+        count: isEmpty ? 0 : count + last.length,
         rows: (from, to) => Array.from({ length: Math.max(0, to - from) }, (_, at) => rowAt(from + at)),
       },
       ...(profit.short.size && { remark: { say: 'STOCK_WAS_SHORT' } }),
@@ -169,7 +197,7 @@ export const profitByProduct = profitBy({
     file: 'Product wise profit-loss report',
   },
   nameKey: 'PRODUCT_SERVICES',
-  rows: (_books, _span, _wording, profit) => byProduct(profit),
+  all: byProduct,
 });
 
 export const profitByInvoice = profitBy({
@@ -180,21 +208,11 @@ export const profitByInvoice = profitBy({
     file: 'Invoice wise profit-loss report',
   },
   nameKey: 'INVOICE',
-  rows: byDocument,
+  all: byDocument,
   columns: [
     { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
     { field: 'party', titleKey: 'CUSTOMER', kind: 'text' },
   ],
-  more(books, rows, place, wording) {
-    putInOrder(books, rows, place);
-    const kind = kindOf(rows[place]);
-    const record = books.record(kind.store, rows[place].key!)!;
-    return {
-      name: record[kind.names.number] ?? '',
-      day: dayNumbered(rows[place].day!),
-      party: partyName(books, wording)(record['uniqueKeyFKAccount']),
-    };
-  },
 });
 
 export const profitByCustomer = profitBy({
@@ -205,5 +223,5 @@ export const profitByCustomer = profitBy({
     file: 'Client wise profit-loss report',
   },
   nameKey: 'CUSTOMER',
-  rows: byCustomer,
+  all: byCustomer,
 });

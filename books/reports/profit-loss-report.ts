@@ -3,8 +3,8 @@ import type { ListFilter } from '../core/tables/list-filter.ts';
 import { neighbour, spanLabel } from '../core/days/periods.ts';
 import type { ReportRow, Wording } from '../core/tables/table.ts';
 import { profitsAndLosses, type ProfitAndLoss, type Span } from './profit-loss.ts';
-import type { ProfitRow, ProfitSection } from './profit-sections.ts';
-import type { Report } from './report.ts';
+import { once, type ProfitRow, type ProfitSection } from './profit-sections.ts';
+import { mostOpen, type Report } from './report.ts';
 
 const allTime = 1;
 const custom = 7;
@@ -52,6 +52,19 @@ const { compare } = new Intl.Collator(undefined, { numeric: true });
 const byName = (a: ProfitRow['name'], b: ProfitRow['name']) =>
   Number(typeof a === 'object') - Number(typeof b === 'object') || compare(String(a), String(b));
 
+const headingOf = ({ titleKey, of }: Part, now: ProfitAndLoss, before: ProfitAndLoss | undefined): ReportRow => ({
+  look: 'group',
+  key: titleKey,
+  name: { say: titleKey },
+  amount: of(now).total,
+  before: before && of(before).total,
+});
+
+/** Whether anything stands in a section. What comes to something has rows, which need not be made to know that. */
+const isFilled = (part: Part, periods: readonly ProfitAndLoss[]): boolean =>
+  periods.some((figures) => part.of(figures).total || part.of(figures).rows.length) ||
+  !!part.parts?.some((inner) => isFilled(inner, periods));
+
 /** A section of both periods, row beside row. */
 function partRows(
   part: Part,
@@ -69,9 +82,8 @@ function partRows(
     .map((row) => ({ row, name: typeof row.name === 'string' ? (words[row.name] ?? row.name) : row.name }))
     .sort((a, b) => byName(a.name, b.name));
   const { titleKey: key } = part;
-  const isSpare = isEmpty && part.isSpare;
   return [
-    { look: 'group', key, within, isSpare, name: { say: key }, amount: section.total, before: earlier?.total },
+    { ...headingOf(part, now, before), within, isSpare: isEmpty ? part.isSpare : undefined },
     ...(isEmpty ? [{ within: key, isDeep: !!within, isSpare: true, qty: { say: 'NOTHING_IN_PERIOD' } }] : []),
     ...(part.parts ?? []).flatMap((inner) => partRows(inner, now, before, words, key)),
     ...shown.map(({ row, name }) => ({
@@ -114,17 +126,31 @@ const statement = (byCost: boolean): Report => ({
     const span = { from: filter.from, to: filter.to };
     const earlier = filter.duration === allTime ? undefined : spanBefore(filter);
     const compared = earlier && earlier.to >= books.firstDay ? earlier : undefined;
-    const [now, before] = profitsAndLosses(books, [span, ...(compared ? [compared] : [])]);
+    const periods = profitsAndLosses(books, [span, ...(compared ? [compared] : [])]);
+    const [now, before] = periods as [ProfitAndLoss, ProfitAndLoss?];
     const tracks = !!books.office.settings.inventoryEnable;
     const parts = [
       ...[sale, saleReturn, tracks && byCost ? cost : purchase, expense],
       ...(tracks && !byCost ? [openingStock, closingStock] : []),
     ];
-    const rowsOf = (part: Part, place: number): ReportRow[] => {
-      const [heading, ...rows] = partRows(part, now, before, wording.words);
-      return [{ ...heading, place }, ...rows];
+    const rowsWith = (rowsOf: (part: Part) => ReportRow[]): ReportRow[] => {
+      const numbered = (part: Part, place: number) => {
+        const [heading, ...rows] = rowsOf(part);
+        return [{ ...heading, place }, ...rows];
+      };
+      return [
+        ...parts.flatMap((part, index) => numbered(part, index + 1)),
+        result(['GROSS_PROFIT', 'GROSS_LOSS'], now.gross, before?.gross),
+        ...[otherIncome, otherExpense].flatMap((part, index) => numbered(part, (byCost ? 5 : 7) + index)),
+        result(['NET_PROFIT', 'NET_LOSS'], now.net, before?.net),
+      ];
     };
-    const goods = parts.flatMap((part, index) => rowsOf(part, index + 1));
+    const all = once(() => rowsWith((part) => partRows(part, now, before, wording.words)));
+    const heading = (part: Part): ReportRow => {
+      const isClosed = isFilled(part, periods);
+      return { ...headingOf(part, now, before), ...(isClosed ? { isOpen: false } : { isSpare: part.isSpare }) };
+    };
+    const isLong = parts.some((part) => part.of(now).rows.length > mostOpen);
     return {
       columns: [
         { field: 'name', titleKey: 'PARTICULAR', kind: 'text', hasMarks: true },
@@ -151,12 +177,7 @@ const statement = (byCost: boolean): Report => ({
             ]
           : []),
       ],
-      rows: [
-        ...goods,
-        result(['GROSS_PROFIT', 'GROSS_LOSS'], now.gross, before?.gross),
-        ...[otherIncome, otherExpense].flatMap((part, index) => rowsOf(part, (byCost ? 5 : 7) + index)),
-        result(['NET_PROFIT', 'NET_LOSS'], now.net, before?.net),
-      ],
+      ...(isLong ? { rows: rowsWith((part) => [heading(part)]), all } : { rows: all() }),
       ...(tracks && now.short.size && { remark: { say: 'STOCK_WAS_SHORT' } }),
     };
   },

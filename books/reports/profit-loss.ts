@@ -13,6 +13,7 @@ import {
   centsOf,
   creditOf,
   debitOf,
+  once,
   section,
   toCents,
   withRest,
@@ -109,70 +110,67 @@ class Statements {
     this.tracked = new Set(trackedProducts(books, products).keys());
   }
 
-  of(spans: readonly Span[]): ProfitAndLoss[] {
+  /** Accounts tell what it all comes to. Of the products only their stock is needed, until somebody wants to see them. */
+  of({ from: asked, to }: Span): ProfitAndLoss {
     const { books, tracked } = this;
-    const counted = spans.map(({ from, to }) => ({ from: countedFrom(books, { from }), to }));
-    const days = counted.flatMap(({ from, to }) => [addDays(from, -1), to]);
-    const stocks: Stocks[] = tracked.size ? books.stockHistory.at(days) : days.map(() => new Map());
-    return counted.map((span, place) => this.statement(span, stocks[2 * place], stocks[2 * place + 1]));
-  }
-
-  private statement({ from, to }: Span, before: Stocks, after: Stocks): ProfitAndLoss {
-    const { books } = this;
-    const traded = books.tradedBetween(from, to);
-    const sold = this.goods(traded, { [movementOrder.sale]: 1 });
-    const broughtBack = this.goods(traded, { [movementOrder.saleReturn]: 1 });
-    const bought = this.goods(traded, { [movementOrder.purchase]: 1, [movementOrder.purchaseReturn]: -1 });
-
+    const from = countedFrom(books, { from: asked });
     const [sales, purchases] = [types.sale, types.purchase].map((type) => this.ofType(type).map(keyOf));
-    const posted = books.postedBetween([...sales, ...purchases, ...this.taxes.map(keyOf)], from, to);
+    const counting = this.accounts.filter(({ accountType }) => incomeAndCosts.includes(accountType));
+    const posted = books.postedBetween([...counting, ...this.taxes].map(keyOf), from, to);
     const onSales = posted.filter(({ account }) => sales.includes(account));
     const onPurchases = posted.filter(({ account }) => purchases.includes(account));
     const [returns, others] = [true, false].map((isReturn) =>
       onSales.filter(({ kind }) => (kind === saleReturnVoucher) === isReturn),
     );
+    const taxes = this.taxRows(posted, goodsVouchers);
+    const days = [addDays(from, -1), to];
+    const [begun, left] = tracked.size ? books.stockHistory.worth(days, tracked) : [0, 0];
 
-    const moved = books.movedBetween(from, to);
-    const purchase = [...withRest(bought, onPurchases, debitOf), ...this.taxRows(posted, goodsVouchers)];
-    const [opening, closing] = [before, after].map((stocks) => this.stockRows(stocks));
-    const losses = this.lossRows({ from, to });
-    const left = this.goods(traded, { [movementOrder.sale]: 1, [movementOrder.saleReturn]: -1 });
+    const traded = once(() => books.tradedBetween(from, to));
+    const goods = (signs: Signs) => this.goods(traded(), signs);
+    const bought = once(() => goods({ [movementOrder.purchase]: 1, [movementOrder.purchaseReturn]: -1 }));
+    const purchaseRows = once(() => [...withRest(bought(), onPurchases, debitOf), ...taxes]);
+    const stocks = once(() => (tracked.size ? books.stockHistory.at(days) : days.map(() => new Map())));
+    const [opening, closing] = [0, 1].map((end) => once(() => this.stockRows(stocks()[end])));
+    const losses = once(() => this.lossRows({ from, to }, traded()));
+    const sold = { [movementOrder.sale]: 1, [movementOrder.saleReturn]: -1 } as const;
 
-    const rows = {
-      sale: withRest(sold, others, creditOf),
-      saleReturn: withRest(broughtBack, returns, debitOf),
-      purchase,
-      expense: [...this.accountRows(types.expense, moved, debitOf), ...this.taxRows(posted, [expenseVoucher])],
-      openingStock: opening,
-      closingStock: closing,
-      otherIncome: this.accountRows(types.otherIncome, moved, creditOf),
-      otherExpense: this.accountRows(types.indirectExpense, moved, debitOf),
-    };
-    const spent = centsOf(purchase) + centsOf(opening) - centsOf(closing);
-    const gross = centsOf(rows.sale) - centsOf(rows.saleReturn) - spent - centsOf(rows.expense);
-    const sections = Object.fromEntries(Object.entries(rows).map(([name, its]) => [name, section(its)]));
+    const expenses = [...this.accountRows(types.expense, posted, debitOf), ...this.taxRows(posted, [expenseVoucher])];
+    const otherIncome = this.accountRows(types.otherIncome, posted, creditOf);
+    const otherExpense = this.accountRows(types.indirectExpense, posted, debitOf);
+    const [sale, saleReturn] = [sumOf(others, creditOf), sumOf(returns, debitOf)];
+    const purchase = sumOf(onPurchases, debitOf) + centsOf(taxes);
+    const spent = purchase + begun - left;
+    const gross = sale - saleReturn - spent - centsOf(expenses);
     return {
-      ...(sections as Record<keyof typeof rows, ProfitSection>),
+      sale: section(() => withRest(goods({ [movementOrder.sale]: 1 }), others, creditOf), sale),
+      saleReturn: section(() => withRest(goods({ [movementOrder.saleReturn]: 1 }), returns, debitOf), saleReturn),
+      purchase: section(purchaseRows, purchase),
+      expense: section(() => expenses),
+      openingStock: section(opening, begun),
+      closingStock: section(closing, left),
       cost: {
-        tracked: section(this.costRows(left, [...opening, ...bought], [...closing, ...losses])),
-        others: section(purchase.filter(({ product = '' }) => !this.tracked.has(product))),
+        tracked: section(() => this.costRows(goods(sold), [...opening(), ...bought()], [...closing(), ...losses()])),
+        others: section(() => purchaseRows().filter(({ product = '' }) => !tracked.has(product))),
         losses: section(losses),
         total: spent / 100,
       },
       gross: gross / 100,
-      net: (gross + centsOf(rows.otherIncome) - centsOf(rows.otherExpense)) / 100,
-      tracked: this.tracked,
-      short: new Set([...this.tracked].filter((product) => after.get(product)?.wasShort)),
+      otherIncome: section(() => otherIncome),
+      otherExpense: section(() => otherExpense),
+      net: (gross + centsOf(otherIncome) - centsOf(otherExpense)) / 100,
+      tracked,
+      short: tracked.size ? books.stockHistory.short(to, tracked) : new Set(),
     };
   }
 
   private ofType = (type: number) => this.accounts.filter(({ accountType }) => accountType === type);
 
-  private accountRows(type: number, moved: ReadonlyMap<string, Sums>, amountOf: (sums: Sums) => number): CentsRow[] {
-    return this.ofType(type).flatMap(({ uniqueKeyOfAccount: account, nameOfAccount: name }) => {
-      const sums = moved.get(account);
-      return sums ? [{ name, account, cents: amountOf(sums) }] : [];
-    });
+  private accountRows(type: number, posted: readonly Posted[], amountOf: (sums: Sums) => number): CentsRow[] {
+    const sums = Map.groupBy(posted, ({ account }) => account);
+    return this.ofType(type).flatMap(({ uniqueKeyOfAccount: account, nameOfAccount: name }) =>
+      sums.has(account) ? [{ name, account, cents: sumOf(sums.get(account)!, amountOf) }] : [],
+    );
   }
 
   private taxRows(posted: readonly Posted[], kinds: readonly number[]): CentsRow[] {
@@ -206,8 +204,9 @@ class Statements {
       return this.rowOf(product, qty, toCents(value));
     });
 
-  private lossRows({ from, to }: Span): CentsRow[] {
-    if (!this.tracked.size) return [];
+  private lossRows({ from, to }: Span, traded: readonly Traded[]): CentsRow[] {
+    const isMissed = traded.some(({ order }) => order >= movementOrder.loss);
+    if (!this.tracked.size || !isMissed) return [];
     return [...this.books.stockHistory.losses(from, to)]
       .filter(([product]) => this.tracked.has(product))
       .map(([product, { qty, value }]) => this.rowOf(product, qty, toCents(value)));
@@ -223,8 +222,10 @@ class Statements {
   }
 }
 
-export const profitsAndLosses = (books: Source, spans: readonly Span[]): ProfitAndLoss[] =>
-  new Statements(books).of(spans);
+export function profitsAndLosses(books: Source, spans: readonly Span[]): ProfitAndLoss[] {
+  const statements = new Statements(books);
+  return spans.map((span) => statements.of(span));
+}
 
 /** What the business has earned between two days, both included. */
 export const profitAndLoss = (books: Source, from: Day | '', to: Day | ''): ProfitAndLoss =>

@@ -15,9 +15,9 @@ export interface ProfitRow {
 }
 
 export interface ProfitSection {
-  /** In no order. */
-  rows: readonly ProfitRow[];
-  total: number;
+  /** In no order. There may be one for each product, and many want only the total: they are made when they are read. */
+  readonly rows: readonly ProfitRow[];
+  readonly total: number;
 }
 
 /** The same while it is worked out: cents add up exactly. */
@@ -26,10 +26,29 @@ export type CentsRow = Omit<ProfitRow, 'amount'> & { cents: number };
 export const toCents = (amount: number): number => Math.round(round2(amount) * 100);
 export const centsOf = (rows: readonly CentsRow[]): number => sumOf(rows, ({ cents }) => cents);
 
-export const section = (rows: readonly CentsRow[]): ProfitSection => ({
-  rows: rows.filter(({ cents, qty }) => cents || qty).map(({ cents, ...row }) => ({ ...row, amount: cents / 100 })),
-  total: centsOf(rows) / 100,
-});
+/** What is worked out when it is first asked for. */
+export function once<Made>(make: () => Made): () => Made {
+  let made: { it: Made } | undefined;
+  return () => (made ??= { it: make() }).it;
+}
+
+/** `known` is what they come to, where that is known without them. */
+export function section(make: () => readonly CentsRow[], known?: number): ProfitSection {
+  const total = once(() => (known ?? centsOf(make())) / 100);
+  const rows = once(() =>
+    make()
+      .filter(({ cents, qty }) => cents || qty)
+      .map(({ cents, ...row }) => ({ ...row, amount: cents / 100 })),
+  );
+  return {
+    get rows() {
+      return rows();
+    },
+    get total() {
+      return total();
+    },
+  };
+}
 
 export const debitOf = ({ debit, credit }: Sums): number => debit - credit;
 export const creditOf = ({ debit, credit }: Sums): number => credit - debit;

@@ -10,11 +10,16 @@ export interface ReportQuestion {
   wording: Wording;
 }
 
+/** So many rows are looked through at a glance: of more, the groups are closed at first. */
+export const mostOpen = 60;
+
 export interface ReportAnswer extends Table {
   /** The day whose state it tells, where it is not about a period. */
   asOn?: Day | '';
   /** What stands in a group, where that is only worked out when it is opened. */
   inside?(group: string): readonly ReportRow[];
+  /** Where `rows` only has the headings of groups, all of them closed: everything, once somebody opens one. */
+  all?(): readonly ReportRow[];
   /** In place of its rows where there is one for each line of ten years: they are made when somebody gets there. */
   lines?: { count: number; rows(from: number, to: number): ReportRow[] };
   /** The parts of the whole, to be drawn beside the table; the rows tell what the colours mean. */

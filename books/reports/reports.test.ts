@@ -496,6 +496,35 @@ test('a year in which nothing moved has the stock that the books began with', ()
   expect(reads('inventory-valuation-report/year-wise', year)[0]).toBe('Pen 10 – 50.00 10 5.00 – – 10 pcs 50.00');
 });
 
+test('the headings of a long report are the same before its rows are made', () => {
+  const names = Array.from({ length: 70 }, (_, place) => `thing ${place}`);
+  const lines = names.map((uniqueKeyFKProduct, place) => ({
+    uniqueKeyFKProduct,
+    qty: 1,
+    baseRate: place,
+    total: place,
+  }));
+  const [bought, sold] = vouchers(['2024-03-04', 2, 'goods', 'bank', 2415], ['2024-03-05', 1, 'bank', 'sales', 2415]);
+  keep(
+    {
+      productList: names.map((name) => ({ ...pen, uniqueKeyProduct: name, productName: name, openingStockQty: 1 })),
+      purchaseList: [document(['purchase', 'Bert'], '2024-03-04', 2415, { ...bought, purchaseProductList: lines })],
+      saleList: [document(['sale', 'Anna'], '2024-03-05', 2415, { ...sold, saleProductList: lines })],
+    },
+    {},
+    { inventoryEnable: true },
+  );
+  for (const report of ['profit-loss/1', 'profit-loss/2', 'balance-sheet'] as const) {
+    const prepared = new PreparedReport(reader, () => undefined, reportNamed);
+    const shown = (...turned: string[]) =>
+      prepared.part({ report, filter: usualFilter(), wording, view: { from: 0, to: 99 }, turned });
+    const closed = shown();
+    expect(closed.found).toBeLessThan(30);
+    expect(closed).toEqual(shown('nothing'));
+    expect(shown('*').found).toBeGreaterThan(70);
+  }
+});
+
 test('profit day by day, with what was earned beside it', () => {
   const journalList = vouchers(
     ['2024-03-04', 1, 'bank', 'sales', 1000],

@@ -1,14 +1,6 @@
-import type { Day } from '../core/days/days.ts';
 import { isCounted } from '../lists/stock.ts';
 import type { Product } from '../records/record-types.ts';
 import type { Source } from '../records/source.ts';
-
-/** Whether more of some product was sold, up to a day, than there was: nobody knows what it has cost. */
-export function wasStockShort(books: Source, until: Day | ''): boolean {
-  const tracked = trackedProducts(books);
-  const [stocks] = tracked.size ? books.stockHistory.at([until]) : [];
-  return [...tracked.keys()].some((product) => stocks?.get(product)?.wasShort);
-}
 
 /** The products whose stock counts, by their keys. */
 export function trackedProducts(books: Source, all?: readonly Product[]): ReadonlyMap<string, Product> {

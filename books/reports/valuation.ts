@@ -19,6 +19,7 @@ import {
   type StockStep,
 } from '../records/stock/stock.ts';
 import { financialYear } from '../core/days/years.ts';
+import { linesOf } from './line-by-line.ts';
 import { countedFrom } from './profit-loss.ts';
 import type { Report } from './report.ts';
 import { trackedByName } from './tracked-products.ts';
@@ -38,13 +39,8 @@ const figure = { kind: 'quantity', width: 84, zero: '–' } as const;
 const unit: Column = { field: 'unit', titleKey: 'MEASUREMENT_UNIT', kind: 'text', width: 60, weight: 'soft' };
 const value: Column = { field: 'value', titleKey: 'STOCK_VALUE', kind: 'money', width: 110 };
 
-const batchRules = (books: Source) => ({ ...stockRules(books.office.settings), byAverage: false });
-
-/** What is there now, valued by batches even where the balance sheet has averages. */
-function stocksByBatches(books: Source): ReadonlyMap<string, Stock> {
-  if (!stockRules(books.office.settings).byAverage) return books.stocks();
-  return books.stockHistory.byBatches().at([''])[0];
-}
+/** Each report values all goods in its own way, however the balance sheet does. */
+const rulesOf = (books: Source, byAverage: boolean) => ({ ...stockRules(books.office.settings), byAverage });
 
 /** The list of what there is has no past; goods that are to come already count. */
 const presentDay = ({ lastDay }: Source): Day => (lastDay > today() ? lastDay : today());
@@ -98,7 +94,7 @@ export const valuationByBatches: Report = {
   filters: { showDurationList: true },
   folding: 'always',
   make(books, { filter, wording }) {
-    const stocks = stocksByBatches(books);
+    const [stocks] = books.stockHistory.valued(false).at(['']);
     const rows = trackedByName(books).map((product) =>
       productRow(product, stocks.get(product.uniqueKeyProduct) ?? noStock),
     );
@@ -148,7 +144,7 @@ export const valuationByBatches: Report = {
       // Only what has moved is of the period that was chosen, so its name stands there.
       inside: (product) => [
         ...(period ? [{ look: 'group' as const, within: product, name: period }] : []),
-        ...[...stockSteps(books.movements(product), { ...batchRules(books), tellsBatches: true })]
+        ...[...stockSteps(books.movements(product), { ...rulesOf(books, false), tellsBatches: true })]
           .filter(isIn)
           .map((step) => rowOf(product, step)),
       ],
@@ -189,8 +185,9 @@ function yearRow({ steps, brought, total: { qty, worth }, average }: AverageYear
 
 /** What there was when the books began belongs to their first year, also when nothing moved in it. */
 function yearsOf(books: Source, product: string): AverageYear[] {
-  const { firstMonth } = stockRules(books.office.settings);
-  const years = [...averageYears(books.stockHistory.atAverage(product), firstMonth)];
+  const rules = rulesOf(books, true);
+  const { firstMonth } = rules;
+  const years = [...averageYears([...stockSteps(books.movements(product), rules)], firstMonth)];
   const isBeginning = years[0]?.steps.every(({ movement }) => movement.order === opening);
   if (!isBeginning) return years;
   const first = { ...years[0], ...financialYear(firstMonth, books.firstDay) };
@@ -222,12 +219,11 @@ export const valuationByProduct: Report = {
   filters: {},
   folding: 'always',
   make(books, { wording }) {
+    const [stocks] = books.stockHistory.valued(true).at(['']);
     const rows = trackedByName(books).map((product): ReportRow => {
       const { uniqueKeyProduct: key, productName: name, unit } = product;
-      const steps = books.stockHistory.atAverage(key);
-      const { qty, value } = steps.at(-1) ?? noStock;
-      const wasShort = steps.some((step) => step.qty < 0);
-      return { look: 'group', key, name, unit, qty, value, ...shortness({ qty, wasShort }) };
+      const stock = stocks.get(key) ?? noStock;
+      return { look: 'group', key, name, unit, qty: stock.qty, value: stock.value, ...shortness(stock) };
     });
     const units = new Map(rows.map((row) => [row.key, row['unit']]));
     return {
@@ -251,33 +247,33 @@ export const valuationByYear: Report = {
   filters: { showFinancialYearFilter: true },
   make(books, { filter }) {
     const day = filter.to || today();
-    const rows = trackedByName(books).flatMap((product): ReportRow[] => {
+    const { firstMonth } = stockRules(books.office.settings);
+    const { startDate, endDate } = financialYear(firstMonth, day);
+    const [stocks] = books.stockHistory.valued(true).at([endDate]);
+    const moved = new Set(
+      books.tradedBetween(countedFrom(books, { from: startDate }), endDate).map(({ product }) => product),
+    );
+    const stockOf = ({ uniqueKeyProduct: key }: Product) => stocks.get(key) ?? noStock;
+    const products = trackedByName(books).filter(
+      (product) => endDate >= books.firstDay && (moved.has(product.uniqueKeyProduct) || stockOf(product).qty),
+    );
+    const rowOf = (product: Product): ReportRow => {
       const { uniqueKeyProduct: key, productName: name, unit } = product;
-      const year = yearsOf(books, key).findLast(({ startDate }) => startDate <= day);
-      if (!year) return [];
+      const year = yearsOf(books, key).findLast((other) => other.startDate <= day)!;
+      if (year.endDate >= day) return { name, unit, ...yearRow(year) };
       // Where nothing has moved since, what is left is still worth the same.
-      if (year.endDate < day) {
-        const { qty, value } = year.steps.at(-1)!;
-        return qty
-          ? [
-              {
-                name,
-                unit,
-                opening: qty,
-                whole: qty,
-                worth: value,
-                average: Math.round((value / qty) * 100) / 100,
-                qty,
-                value,
-              },
-            ]
-          : [];
-      }
-      return [{ name, unit, ...yearRow(year) }];
-    });
+      const { qty, value } = stockOf(product);
+      const average = Math.round((value / qty) * 100) / 100;
+      return { name, unit, opening: qty, whole: qty, worth: value, average, qty, value };
+    };
     return {
       columns: [{ field: 'name', titleKey: 'PRODUCT_LABEL', kind: 'text', hasMarks: true }, ...averageColumns],
-      rows: [...rows, ...total(rows)],
+      rows: [],
+      lines: linesOf(
+        products.map(() => 1),
+        (place) => [rowOf(products[place])],
+        total(products.map((product) => ({ value: stockOf(product).value }))),
+      ),
     };
   },
 };

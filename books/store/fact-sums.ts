@@ -20,8 +20,8 @@ import { quantity } from '../records/stock/stock.ts';
 import type { StockEnds } from '../records/stock/stock-end.ts';
 import { codeOf, numberOf } from './fact-tables.ts';
 import type { BooksFile } from './file.ts';
-import { endsIn } from './stock-ends.ts';
-import { always, sumsIn } from './year-sums.ts';
+import { endsIn, sinceEnds } from './stock-ends.ts';
+import { sumsIn } from './year-sums.ts';
 
 /** On one day goods come before the money for them: purchases, sales, expenses, payments, and then all others. */
 const placeInDay = 'CASE kind WHEN 2 THEN 0 WHEN 1 THEN 1 WHEN 3 THEN 2 WHEN 5 THEN 3 WHEN 6 THEN 4 ELSE 5 END';
@@ -31,12 +31,6 @@ const mostSingle = 1000;
 
 /** The numbers of some records, whose keys are given as JSON. */
 const these = 'SELECT id FROM name WHERE key IN (SELECT value FROM json_each(?))';
-
-/** The products that have moved since the newest end of any by the rules in ?1, or have none of that day. */
-const newestEnd = '(SELECT max(last) FROM stock_end WHERE rules = ?1)';
-const unended = `SELECT product AS id FROM movement_sum WHERE last = ${always} AND product NOT IN (
-  SELECT product FROM stock_end WHERE rules = ?1 AND last = ${newestEnd}
-) UNION SELECT product FROM movement INDEXED BY movement_of_day WHERE day > coalesce(${newestEnd}, -1e9)`;
 
 /** What lists and reports ask of the facts: sums over vouchers, movements and documents. */
 export class FactSums implements StockEnds {
@@ -91,6 +85,7 @@ export class FactSums implements StockEnds {
   /** The same for some accounts, in the parts that reports tell apart; `daily` keeps the days apart as well. */
   posted(accounts: readonly string[], from: number, to: number, daily: boolean): Posted[] {
     const ids = accounts.map((key) => numberOf(this.file, key)).filter((id) => id !== undefined);
+    if (!ids.length) return [];
     const [query, ...values] = sumsIn(this.file, 'entry', [from, to], {
       where: 'account IN (SELECT value FROM json_each(?1))',
       given: [JSON.stringify(ids)],
@@ -290,7 +285,7 @@ export class FactSums implements StockEnds {
   }
 
   /** Everything that has moved a product, or all of them one after the other, each in order. */
-  *movements(product?: string): Iterable<MovementFact> {
+  *movements(product?: string, nameOf = this.names()): Iterable<MovementFact> {
     const id = product === undefined ? undefined : numberOf(this.file, product);
     // It may be the key of anything that has changed.
     if (product !== undefined && id === undefined) return;
@@ -298,35 +293,37 @@ export class FactSums implements StockEnds {
       `movement ${id === undefined ? '' : 'WHERE product = ?'}
        ORDER BY product, day, sort, created, store, uuid, place`,
       id === undefined ? [] : [id],
+      nameOf,
     );
   }
 
-  private *movementsFrom(source: string, values: readonly SQLInputValue[], hasParties = true): Iterable<MovementFact> {
-    const columns = 'movement.product, record, day, sort, created, qty, rate, total, party, returned, uuid';
-    const nameOf = this.names();
-    const partyOf = hasParties ? nameOf : () => '';
-    for (const row of this.file.each(`SELECT ${columns} FROM ${source}`, ...values)) {
+  /** Without `nameOf` the source names the products itself, thousands of them, and nobody asks for the people. */
+  private *movementsFrom(
+    source: string,
+    values: readonly SQLInputValue[],
+    nameOf?: (named: number) => string,
+  ): Iterable<MovementFact> {
+    const columns = 'record, day, sort, created, qty, rate, total, party, returned, uuid';
+    const sql = `SELECT ${nameOf ? 'movement.product' : 'name.key'}, ${columns} FROM ${source}`;
+    for (const row of this.file.each(sql, ...values)) {
       const [thing, record, day, order, created, qty, rate, total, party, returned, uuid] = row;
       const fact = { record, day, order, created, qty, rate, returned } as MovementFact;
       fact.total = (total as number) / 100;
-      fact.product = nameOf(thing as number);
-      fact.party = partyOf(party as number);
+      fact.product = nameOf ? nameOf(thing as number) : (thing as string);
+      fact.party = nameOf ? nameOf(party as number) : '';
       fact.numbers = [uuid as number, party as number];
       yield fact;
     }
   }
 
-  ends: StockEnds['ends'] = (rules, product) => endsIn(this.file, rules, product ? this.idOf(product) : undefined);
+  ends: StockEnds['ends'] = (side, rules, product) =>
+    endsIn(this.file, side, rules, product ? this.idOf(product) : undefined);
 
-  /** Product by product, each in order; thousands of people are not named, because nobody asks for them there. */
-  movementsSince: StockEnds['movementsSince'] = (rules, product) =>
-    this.movementsFrom(
-      `(${product ? 'SELECT ?2 AS id' : unended}) AS moved
-       LEFT JOIN stock_end ON stock_end.product = moved.id AND rules = ?1
-       CROSS JOIN movement ON movement.product = moved.id AND day > coalesce(last, -1e9)`,
-      [rules, ...(product ? [this.idOf(product)] : [])],
-      false,
-    );
+  /** Product by product, each in order. */
+  movementsSince: StockEnds['movementsSince'] = (side, rules, product) => {
+    const [source, ...values] = sinceEnds(side, rules, product ? this.idOf(product) : undefined);
+    return this.movementsFrom(source, values);
+  };
 
   productsAmong: StockEnds['productsAmong'] = (keys) =>
     this.file

@@ -1,11 +1,11 @@
 import { storeNames, type StoreName } from '../../protocol/entities.ts';
 import { movementOrder } from '../records/facts.ts';
 import type { BooksFile } from './file.ts';
-import { stockTables } from './stock-ends.ts';
+import { stockTableNames, stockTables } from './stock-ends.ts';
 import { sumTableNames, sumTables } from './year-sums.ts';
 
 /** To be raised whenever facts are worked out otherwise: each file then makes its own anew. */
-const version = 17;
+const version = 18;
 
 export const codeOf = (store: StoreName): number => storeNames.indexOf(store);
 
@@ -76,7 +76,7 @@ export const tableNames = [
   'spent',
   'cut',
   ...sumTableNames,
-  'stock_end',
+  ...stockTableNames,
 ];
 
 /** The number under which facts know an account, a product, a customer or a supplier. */

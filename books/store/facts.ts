@@ -109,10 +109,8 @@ export class Facts {
   /** Works out a part of what is not known yet of years and quarters that are over. Answers whether there may be more. */
   closeYear(): boolean {
     const rules = stockRules(readDeviceSettings(this.file.rows('setting')[0]?.['deviceSettings']));
-    // One report tells batches, however all others value.
-    const all = rules.byAverage ? [rules, { ...rules, byAverage: false }] : [rules];
     return (
-      closeYear(this.file, rules.firstMonth) || endStock(this.file, all, (product) => this.sums.movements(product))
+      closeYear(this.file, rules.firstMonth) || endStock(this.file, rules, (product) => this.sums.movements(product))
     );
   }
 

@@ -1,6 +1,6 @@
 import type { StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
-import { dayNumber, dayNumbered, dayOf, stampOf, today, type Day } from '../core/days/days.ts';
+import { addDays, dayNumber, dayNumbered, dayOf, stampOf, today, type Day } from '../core/days/days.ts';
 import { KeptRows } from '../core/kept-rows.ts';
 import { orderNames } from '../records/documents/document-kinds.ts';
 import type { MovementFact } from '../records/facts.ts';
@@ -139,6 +139,7 @@ export class Reader implements Source {
   }
 
   keyAt = (store: StoreName, number: number): string => this.facts.sums.keyAt(store, number);
+  /** Whatever has a number is looked up once. */
   accountAt = (number: number): string => (this.names ??= this.facts.sums.names())(number);
 
   restOf = (key: string): number => this.facts.links.restOf(key);
@@ -147,7 +148,7 @@ export class Reader implements Source {
 
   moved = (account: string): Sums => this.balances.get(account);
   stockOf = (product: string): Stock => this.stocks().get(product) ?? noStock;
-  movements = (product?: string): Iterable<MovementFact> => this.facts.sums.movements(product);
+  movements = (product?: string): Iterable<MovementFact> => this.facts.sums.movements(product, this.accountAt);
   postedOn = (account: string, from: Day | '' = '', to: Day | '' = '', part?: LedgerPart): PostedLine[] =>
     this.facts.sums.postedOn(account, ...bounds(from, to), part);
   countPosted = (account: string, from: Day | '', to: Day | ''): number =>
@@ -156,8 +157,21 @@ export class Reader implements Source {
   movedBetween(from: Day | '', to: Day | ''): ReadonlyMap<string, Sums> {
     const name = `${from} ${to}`;
     let sums = this.periods.get(name);
-    if (!sums) this.periods.set(name, (sums = this.facts.sums.all(...bounds(from, to))));
+    if (!sums) this.periods.set(name, (sums = this.movedIn(from, to)));
     return sums;
+  }
+
+  /** Each year has sums of its own: of many years it is quicker to take everything, less the few that came later. */
+  private movedIn(from: Day | '', to: Day | ''): ReadonlyMap<string, Sums> {
+    const [first, last] = bounds(from || this.firstDay, to || this.lastDay);
+    const later = (dayNumber(stampOf(this.lastDay)) - last) / 365;
+    if (!to || (last - first) / 365 < later + 2) return this.facts.sums.all(...bounds(from, to));
+    const moved = new Map(this.movedBetween(from, ''));
+    for (const [account, { debit, credit }] of this.movedBetween(addDays(to, 1), '')) {
+      const all = moved.get(account)!;
+      moved.set(account, { debit: all.debit - debit, credit: all.credit - credit });
+    }
+    return moved;
   }
 
   postedBetween = (accounts: readonly string[], from: Day | '', to: Day | '', daily = false): Posted[] =>

@@ -72,6 +72,7 @@ test('whatever changes in years that are over, and whichever those are, stock is
       const anew = new StockHistory(reader.movements, () => stockRules(reader.office.settings));
       const told = (stock: StockHistory) => [
         stock.at(['', '2025-12-31', '2022-12-31']),
+        stock.valued(true).at(['', '2023-06-30']),
         stock.losses('2023-03-01', '2025-02-01'),
         stock.sold('document', '2023-03-01', '', new Set(products)),
       ];

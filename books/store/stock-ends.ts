@@ -1,27 +1,39 @@
-import { dayNumbered } from '../core/days/days.ts';
+import type { SQLInputValue } from 'node:sqlite';
+import { dayNumber, dayNumbered, stampOf, today } from '../core/days/days.ts';
 import { financialYear } from '../core/days/years.ts';
 import type { MovementFact } from '../records/facts.ts';
 import type { StockRules } from '../records/stock/stock.ts';
-import { stockEnds, type StockEnd, type Steps } from '../records/stock/stock-end.ts';
+import { stockEnds, type SideName, type StockEnd, type Steps } from '../records/stock/stock-end.ts';
 import type { BooksFile } from './file.ts';
 import { always } from './year-sums.ts';
 
+/** What is read together lies together: what the goods are worth in one way, in the other, and where they have gone. */
+export const stockTableNames = ['stock_batches', 'stock_average', 'stock_issue'] as const;
+const tableOf = (side: SideName, { byAverage }: StockRules): (typeof stockTableNames)[number] =>
+  side === 'issue' ? 'stock_issue' : byAverage ? 'stock_average' : 'stock_batches';
+
 const forget = (what: 'insert' | 'delete', line: 'new' | 'old') => `
   CREATE TRIGGER stock_end_after_${what} AFTER ${what} ON movement BEGIN
-    DELETE FROM stock_end WHERE product = ${line}.product AND last >= ${line}.day;
+    ${stockTableNames.map((name) => `DELETE FROM ${name} WHERE product = ${line}.product AND last >= ${line}.day;`).join('')}
   END;`;
 
-export const stockTables = `
-  -- What had moved a product until the last closed year was over, and how it stood then, by the rules that held.
-  CREATE TABLE stock_end (
+const tableFor = (name: string) => `
+  CREATE TABLE ${name} (
     product INTEGER NOT NULL, rules TEXT NOT NULL, last INTEGER NOT NULL, steps BLOB NOT NULL, rest BLOB NOT NULL,
     -- The day stands in its index, too: whoever looks for it alone reads none of the steps.
     PRIMARY KEY (product, rules, last)
-  ) STRICT;
-  ${forget('insert', 'new')} ${forget('delete', 'old')}`;
+  ) STRICT;`;
+
+export const stockTables = `
+  -- What had moved a product until a year or month was over, and how it stood then, by the rules that held.
+  ${stockTableNames.map(tableFor).join('')} ${forget('insert', 'new')} ${forget('delete', 'old')}`;
 
 const bytesOf = ({ buffer }: Steps) => new Uint8Array(buffer);
 const stepsOf = (bytes: unknown): Steps => new Float64Array((bytes as Uint8Array<ArrayBuffer>).buffer);
+
+/** All products that have ever moved: sums tell it of the years that are closed. */
+const moved = `SELECT product FROM movement_sum WHERE last = ${always} UNION SELECT product FROM movement
+  INDEXED BY movement_of_day WHERE day > (SELECT coalesce(max(last), -1e9) FROM year)`;
 
 /** So many products are worked out before others have their turn. */
 const portion = 100;
@@ -29,43 +41,87 @@ const portion = 100;
 const endsYear = (day: number, firstMonth: number): boolean =>
   financialYear(firstMonth, dayNumbered(day)).endDate === dayNumbered(day);
 
-/** Works out some products whose last year is not known. Answers whether there were any. */
+/** What is known of every product: how it is valued, up to which day, and by which sides of its steps. */
+function wantedEnds(file: BooksFile, rules: StockRules) {
+  const closed = file.all('SELECT last FROM year ORDER BY last DESC').map(([last]) => last as number);
+  const lastMonth = dayNumber(stampOf(`${today().slice(0, 7)}-01`)) - 1;
+  const others = { ...rules, byAverage: !rules.byAverage };
+  const wanted: { by: StockRules; known: readonly SideName[] }[] = [
+    { by: rules, known: ['issue', 'level'] },
+    // Some reports value all goods in the other way.
+    { by: others, known: ['level'] },
+  ];
+  return wanted.flatMap(({ by, known }) => {
+    // An average is that of a whole year, and others may have been closed before the business had these. What came first
+    // leaves first on any day: whatever is older than this month need not be worked out again.
+    const last = by.byAverage ? closed.find((day) => endsYear(day, by.firstMonth)) : lastMonth;
+    return last === undefined ? [] : [{ by, known, last }];
+  });
+}
+
+/** Works out some products whose end is not known. Answers whether there were any. */
 export function endStock(
   file: BooksFile,
-  all: readonly StockRules[],
+  rules: StockRules,
   movements: (product: string) => Iterable<MovementFact>,
 ): boolean {
-  const names = all.map((rules) => JSON.stringify(rules));
-  const missing = `SELECT id, key FROM name WHERE id IN (SELECT product FROM movement_sum WHERE last = ${always})
-    AND id NOT IN (SELECT product FROM stock_end WHERE rules = ? AND last = ?) LIMIT ${portion}`;
-  const closed = file.all('SELECT last FROM year ORDER BY last DESC').map(([last]) => last as number);
-  for (const [place, rules] of all.entries()) {
-    // An average is that of a whole year; others may have been closed before the business had these.
-    const last = closed.find((day) => !rules.byAverage || endsYear(day, rules.firstMonth));
-    if (last === undefined) continue;
-    const products = file.all(missing, names[place], last);
+  const wanted = wantedEnds(file, rules);
+  for (const { by, known, last } of wanted) {
+    const missing = `SELECT id, key FROM name WHERE id IN (${moved})
+      AND id NOT IN (SELECT product FROM ${tableOf(known[0], by)} WHERE rules = ? AND last = ?) LIMIT ${portion}`;
+    const products = file.all(missing, JSON.stringify(by), last) as [id: number, key: string][];
     if (!products.length) continue;
     file.transaction(() => {
-      file.run('DELETE FROM stock_end WHERE rules NOT IN (SELECT value FROM json_each(?))', JSON.stringify(names));
-      for (const [id, key] of products) {
-        const [end] = stockEnds([...movements(key as string)], rules, last);
-        const [steps, rest] = [end?.steps ?? new Float64Array(), end?.rest ?? new Float64Array()].map(bytesOf);
-        file.run('DELETE FROM stock_end WHERE product = ? AND rules = ?', id, names[place]);
-        file.run('INSERT INTO stock_end VALUES (?, ?, ?, ?, ?)', id, names[place], last, steps, rest);
-      }
+      for (const [id, key] of products) endProduct(file, id, [...movements(key)], wanted);
     });
     return true;
   }
   return false;
 }
 
-export function* endsIn(file: BooksFile, rules: string, product?: number): Iterable<StockEnd> {
+function endProduct(
+  file: BooksFile,
+  id: number,
+  movements: readonly MovementFact[],
+  wanted: ReturnType<typeof wantedEnds>,
+): void {
+  for (const name of stockTableNames) file.run(`DELETE FROM ${name} WHERE product = ?`, id);
+  for (const { by, known, last } of wanted) {
+    const [end] = stockEnds(movements, by, last);
+    for (const side of known) {
+      // Nothing of what has moved it may count.
+      const { steps, rest } = end?.(side) ?? { steps: new Float64Array(), rest: new Float64Array() };
+      const values = [id, JSON.stringify(by), last, bytesOf(steps), bytesOf(rest)];
+      file.run(`INSERT INTO ${tableOf(side, by)} VALUES (?, ?, ?, ?, ?)`, ...values);
+    }
+  }
+}
+
+export function* endsIn(file: BooksFile, side: SideName, rules: StockRules, product?: number): Iterable<StockEnd> {
   const found = file.each(
-    `SELECT key, last, steps, rest FROM stock_end JOIN name ON id = product
+    `SELECT key, last, steps, rest FROM ${tableOf(side, rules)} JOIN name ON id = product
      WHERE rules = ? ${product === undefined ? '' : 'AND product = ?'}`,
-    ...[rules, ...(product === undefined ? [] : [product])],
+    ...[JSON.stringify(rules), ...(product === undefined ? [] : [product])],
   );
   for (const [key, last, steps, rest] of found) {
     yield { product: key as string, last: last as number, steps: stepsOf(steps), rest: stepsOf(rest) };
   }
+}
+
+/** The products that have moved since the newest end of any by the rules in ?1, or have none of that day. */
+function unended(ends: string): string {
+  const newest = `(SELECT max(last) FROM ${ends} WHERE rules = ?1)`;
+  return `SELECT product AS id FROM (${moved}) WHERE product NOT IN (
+    SELECT product FROM ${ends} WHERE rules = ?1 AND last = ${newest}
+  ) UNION SELECT product FROM movement INDEXED BY movement_of_day WHERE day > coalesce(${newest}, -1e9)`;
+}
+
+/** The movements that come after the ends, and the names of their products, as a source and its values. */
+export function sinceEnds(side: SideName, rules: StockRules, product?: number): [string, ...SQLInputValue[]] {
+  const ends = tableOf(side, rules);
+  const source = `(${product === undefined ? unended(ends) : 'SELECT ?2 AS id'}) AS moved
+    LEFT JOIN ${ends} AS known ON known.product = moved.id AND rules = ?1
+    CROSS JOIN name ON name.id = moved.id
+    CROSS JOIN movement ON movement.product = moved.id AND day > coalesce(last, -1e9)`;
+  return [source, JSON.stringify(rules), ...(product === undefined ? [] : [product])];
 }

@@ -94,7 +94,11 @@ export function closeYear(file: BooksFile, firstMonth: number): boolean {
   const before = begunOn(firstMonth) - 1;
   if (closed >= before && !file.one('SELECT 1 FROM year WHERE last = ?', before)) {
     // The business has other years now, or the clock was wrong.
-    file.transaction(() => [...sumTableNames, 'stock_end'].forEach((name) => file.run(`DELETE FROM ${name}`)));
+    file.transaction(() =>
+      [...sumTableNames, 'stock_batches', 'stock_average', 'stock_issue'].forEach((name) =>
+        file.run(`DELETE FROM ${name}`),
+      ),
+    );
     return true;
   }
   const next = lineTables.map((lines) => file.one(`SELECT min(day) FROM ${lines} WHERE day > ?`, closed)![0]);

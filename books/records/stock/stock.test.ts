@@ -326,7 +326,7 @@ test.each([january, average])(
         .sort(inOrder);
       const last = dayNumber(stampOf(`${2024 + Math.floor(random() * 3)}-12-31`));
       const known: StockEnds = {
-        ends: () => stockEnds(history, rules, last),
+        ends: (side) => Array.from(stockEnds(history, rules, last), (of) => of(side)),
         movementsSince: () => history.filter(({ day }) => day > last),
         productsAmong: (keys) => keys,
       };
@@ -341,7 +341,8 @@ test.each([january, average])(
         return [
           stock.at(days),
           stock.losses(from, ''),
-          stock.changes(wanted),
+          stock.changes(from, '', wanted),
+          stock.short(from, wanted),
           stock.sold('document', from, '', wanted),
         ];
       });
