@@ -1,6 +1,8 @@
 import type { StoreName } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import type { Day } from '../core/days/days.ts';
+import type { OrderedFact } from './documents/deliveries.ts';
+import type { BroughtBack } from './documents/returned-lines.ts';
 import type { EntryFact, MovementFact, MovementOrder } from './facts.ts';
 import type { Office } from './office.ts';
 import type { Stock } from './stock/stock.ts';
@@ -97,6 +99,16 @@ export interface PostedLine extends EntryFact {
   moved: number;
 }
 
+/** A line of an order. */
+export interface Ordered extends OrderedFact {
+  /** The key of the order. */
+  key: string;
+  day: number;
+}
+
+/** How much of one product customers have brought back, and for how much. */
+export type Returned = Pick<BroughtBack, 'product' | 'qty' | 'cents'>;
+
 /** A line of an expense. */
 export interface Spent {
   /** The number under which the file knows the expense, and the line's place in it. */
@@ -178,6 +190,10 @@ export interface Source {
   ): readonly DocumentFact[];
   /** The places of at least so many of the newest documents or payments of a period, or of all that there are. */
   newest(stores: readonly StoreName[], from: Day | '', to: Day | '', count: number): readonly RecordPlace[];
+  /** What was ordered in a period, line by line. */
+  orderedBetween(store: StoreName, from: Day | '', to: Day | ''): readonly Ordered[];
+  /** What has come back, whenever that was, of the sales of a period; products may stand there several times. */
+  broughtBackOf(from: Day | '', to: Day | ''): readonly Returned[];
   /** What was spent in a period, expense by expense. */
   spentBetween(from: Day | '', to: Day | ''): readonly Spent[];
   /** The vouchers of a period, in the order of its days. */

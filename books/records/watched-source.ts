@@ -1,5 +1,6 @@
 import type { StoreName } from '../../protocol/entities.ts';
 import type { DeviceSettings } from '../core/settings/settings.ts';
+import { orderNames } from './documents/document-kinds.ts';
 import type { Office } from './office.ts';
 import type { Source } from './source.ts';
 
@@ -62,6 +63,8 @@ export function watched(source: Source, read: (what: string) => void): Source {
     turnoverBetween: telling(source.turnoverBetween, anything),
     dealtBetween: telling(source.dealtBetween, anything),
     newest: (stores, ...more) => telling(source.newest, ...stores)(stores, ...more),
+    orderedBetween: telling(source.orderedBetween, ...orderNames, 'orderSaleMapping', 'orderPurchaseMapping'),
+    broughtBackOf: telling(source.broughtBackOf, 'sale', 'saleReturn'),
     spentBetween: telling(source.spentBetween, 'expense'),
     postingBetween: telling(source.postingBetween, anything),
     documentsBetween: telling(source.documentsBetween, anything),

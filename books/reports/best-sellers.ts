@@ -1,5 +1,3 @@
-import type { Row } from '../../protocol/rows.ts';
-import { dayOf } from '../core/days/days.ts';
 import { round2 } from '../core/money/rounding.ts';
 import type { Column, ReportRow, Wording } from '../core/tables/table.ts';
 import { sumOf } from '../records/documents/amounts.ts';
@@ -10,7 +8,6 @@ import { quantity } from '../records/stock/stock.ts';
 import { assetBoxes } from './choices.ts';
 import { soldAssets, partyName } from './dealings.ts';
 import { countedFrom, type Span } from './profit-loss.ts';
-import { toCents } from './profit-sections.ts';
 import type { Report } from './report.ts';
 
 const most = 5;
@@ -102,37 +99,6 @@ export const bestCustomers = bestSellers({
   },
 });
 
-/** What came back counts on the sale that it comes from, whenever that was. A line that is gone leaves no amount. */
-function* returned(books: Source, span: Span): Generator<{ product: string; qty: number; cents: number }> {
-  const first = countedFrom(books, span);
-  const back = new Map<string, { sale: string; product: string; qty: number; cents: number }>();
-  for (const record of books.records('saleReturn')) {
-    if (dayOf(record['createDate']) < books.firstDay) continue;
-    const mappings: Row[] = record['saleReturnMappingList'] ?? [];
-    for (const line of (record['saleReturnProductList'] ?? []) as Row[]) {
-      const key: string = line['uniqueKeySaleReturnProduct'];
-      const source = mappings.find((mapping) => mapping['uniqueSalesReturnLineItemId'] === key);
-      const sale: string = source?.['uniqueKeySales'] || record['uniqueFKSaleEntity'];
-      const sold: string = source?.['uniqueSaleLineItemId'] ?? key;
-      const { qty, cents } = back.get(sold) ?? { qty: 0, cents: 0 };
-      back.set(sold, {
-        sale,
-        product: line['uniqueKeyFKProduct'],
-        qty: qty + line['qty'],
-        cents: cents + toCents(line['total']),
-      });
-    }
-  }
-  for (const [key, { sale: from, ...part }] of back) {
-    const sale = from ? books.record('sale', from) : undefined;
-    const day = sale && dayOf(sale['createDate']);
-    if (!day || day < first || (span.to && day > span.to)) continue;
-    const line = ((sale['saleProductList'] ?? []) as Row[]).find((one) => one['uniqueKeyInvoiceProduct'] === key);
-    const isWhole = line && quantity(line['qty'] - part.qty) <= 0;
-    yield isWhole ? { ...part, qty: line['qty'], cents: toCents(line['total']) } : part;
-  }
-}
-
 export const bestProducts = bestSellers({
   report: {
     titleKey: 'SALES_BY_PRODUCTS_TOP5',
@@ -152,7 +118,8 @@ export const bestProducts = bestSellers({
         .tradedBetween(countedFrom(books, span), span.to, { days: false, things: true }, [movementOrder.sale])
         .map(({ product, qty, total }) => [product, { qty: -qty, cents: total }]),
     );
-    for (const { product, qty, cents } of returned(books, span)) {
+    // What came back counts on the sale that it comes from, whenever that was.
+    for (const { product, qty, cents } of books.broughtBackOf(countedFrom(books, span), span.to)) {
       const own = sold.get(product);
       if (!own) continue;
       own.qty -= qty;

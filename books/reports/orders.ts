@@ -1,11 +1,10 @@
-import { dayOf, type Day } from '../core/days/days.ts';
+import { dayNumbered } from '../core/days/days.ts';
 import type { Metric } from '../core/tables/filter-controls.ts';
 import type { Column, ReportRow, Wording } from '../core/tables/table.ts';
 import { sumOf } from '../records/documents/amounts.ts';
-import { deliveryOf } from '../records/documents/deliveries.ts';
 import { documentKinds, type OrderKindName } from '../records/documents/document-kinds.ts';
 import type { Product } from '../records/record-types.ts';
-import type { Source } from '../records/source.ts';
+import type { Ordered, Source } from '../records/source.ts';
 import { noStock, quantity } from '../records/stock/stock.ts';
 import { shownBy } from './choices.ts';
 import { partyName } from './dealings.ts';
@@ -24,47 +23,12 @@ interface Orders {
   metrics: readonly [number: Metric, ordered: Metric, pending: Metric];
 }
 
-/** A line of an order: what was ordered, and what of it is still to come, less than nothing where more has come. */
-interface Ordered {
-  product: string;
-  party: string;
-  number: string;
-  day: Day;
-  created: number;
-  ordered: number;
-  pending: number;
-}
-
-/** After so many orders it is faster to read everything that was delivered than to look for that of each. */
-const mostSingle = 1000;
-
-function orderedLines(books: Source, name: Orders['kind'], span: Span): Ordered[] {
-  const { store, names, parts } = documentKinds[name];
-  const first = countedFrom(books, span);
-  const orders = [...books.records(store)].filter((order) => {
-    const day = dayOf(order['createDate']);
-    return day >= first && (!span.to || day <= span.to);
-  });
-  const { mapping } = documentKinds[name === 'saleOrder' ? 'sale' : 'purchase'];
-  const delivered =
-    orders.length > mostSingle ? Map.groupBy(books.records(mapping.store), (row) => row[mapping.order]) : undefined;
-  return orders.flatMap((order) => {
-    const day = dayOf(order['createDate']);
-    const party = books.office.accountOfClient(order[parts.client])?.uniqueKeyOfAccount;
-    if (!party) return [];
-    const key = order[mapping.order];
-    const { lines } = deliveryOf(store, order, (other) =>
-      delivered ? (delivered.get(key) ?? []) : books.naming(key, other),
-    );
-    return lines.map(({ line, qty }) => ({
-      product: line[parts.product],
-      party,
-      day,
-      created: order[names.created] ?? 0,
-      number: order[names.number] ?? '',
-      ordered: line['qty'],
-      pending: qty,
-    }));
+/** The lines of a period's orders, with the accounts of their customers or suppliers. */
+function orderedLines(books: Source, kind: Orders['kind'], span: Span): Ordered[] {
+  const { office } = books;
+  return books.orderedBetween(kind, countedFrom(books, span), span.to).flatMap((line) => {
+    const party = office.accountOfClient(line.party)?.uniqueKeyOfAccount;
+    return party ? [{ ...line, party }] : [];
   });
 }
 
@@ -86,6 +50,7 @@ const ordersReport = ({ report, kind, partyKey, by, ways, gathers, gathersKey, m
   },
   folding: 'always',
   make(books, { filter, wording }) {
+    const { created, number: numbered } = documentKinds[kind].names;
     const isByProduct = filter[by] === 'byProduct';
     const isGathered = filter[gathers];
     const products = new Map(
@@ -123,12 +88,16 @@ const ordersReport = ({ report, kind, partyKey, by, ways, gathers, gathersKey, m
             ...(!isByProduct && ofProduct(other)),
           }))
         : own
-            .toSorted((a, b) => (a.day === b.day ? a.created - b.created : a.day < b.day ? -1 : 1))
-            .map((line) => ({
+            .flatMap((line) => {
+              const order = books.record(kind, line.key);
+              return order ? [{ line, order }] : [];
+            })
+            .sort((a, b) => a.line.day - b.line.day || a.order[created] - b.order[created])
+            .map(({ line, order }) => ({
               within: key,
               name: names[inner](line[inner]),
-              number: line.number,
-              day: line.day,
+              number: order[numbered],
+              day: dayNumbered(line.day),
               ...sums([line]),
               unit: products.get(line.product)!.unit,
               ...(!isByProduct && ofProduct(line.product)),

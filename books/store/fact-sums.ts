@@ -7,10 +7,12 @@ import {
   type Dealing,
   type DocumentFact,
   type LedgerPart,
+  type Ordered,
   type Posted,
   type Posting,
   type PostedLine,
   type RecordPlace,
+  type Returned,
   type Spent,
   type Sums,
   type Traded,
@@ -217,6 +219,38 @@ export class FactSums implements StockEnds {
       ...bounds,
     ) as number[][];
     return found.map(([code, status, count, cents, rest]) => ({ store: storeNames[code], status, count, cents, rest }));
+  }
+
+  /** The lines of all orders of a period. */
+  ordered(store: StoreName, from: number, to: number): Ordered[] {
+    const found = this.file.all(
+      `SELECT ordered.key, day, thing.key, person.key, qty, pending FROM ordered
+       CROSS JOIN name AS thing ON thing.id = product CROSS JOIN name AS person ON person.id = party
+       WHERE store = ? AND day BETWEEN ? AND ?`,
+      ...[codeOf(store), Math.max(from, -1e9), Math.min(to, 1e9)],
+    );
+    return found.map(([key, day, product, party, ordered, pending]) => ({
+      key,
+      day,
+      product,
+      party,
+      ordered,
+      pending,
+    })) as Ordered[];
+  }
+
+  /** What was brought back, since a day, of the sales of a period. Of a line that came back whole nothing is left. */
+  broughtBack(since: number, from: number, to: number): Returned[] {
+    const found = this.file.all(
+      `SELECT key, sum(qty), sum(cents), sold_qty, sold_cents FROM back CROSS JOIN name ON id = product
+       WHERE day >= ? AND sold_on BETWEEN ? AND ? GROUP BY line, product`,
+      ...[since, Math.max(from, -1e9), Math.min(to, 1e9)],
+    ) as [string, ...number[]][];
+    return found.map(([product, qty, cents, soldQty, soldCents]) =>
+      soldQty !== null && quantity(soldQty - qty) <= 0
+        ? { product, qty: soldQty, cents: soldCents }
+        : { product, qty, cents },
+    );
   }
 
   /** The first and the last day on which something was posted. */

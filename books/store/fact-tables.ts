@@ -5,7 +5,7 @@ import { stockTableNames, stockTables } from './stock-ends.ts';
 import { sumTableNames, sumTables } from './year-sums.ts';
 
 /** To be raised whenever facts are worked out otherwise: each file then makes its own anew. */
-const version = 18;
+const version = 19;
 
 export const codeOf = (store: StoreName): number => storeNames.indexOf(store);
 
@@ -56,6 +56,19 @@ export const tables = `
   CREATE TABLE announced (
     key TEXT PRIMARY KEY, store INTEGER NOT NULL, day INTEGER NOT NULL, cents INTEGER NOT NULL, status INTEGER NOT NULL
   ) STRICT, WITHOUT ROWID;
+  -- A row for each line of an order: what of it is still to come.
+  CREATE TABLE ordered (
+    key TEXT NOT NULL, place INTEGER NOT NULL, store INTEGER NOT NULL, day INTEGER NOT NULL,
+    product INTEGER NOT NULL, party INTEGER NOT NULL, qty REAL NOT NULL, pending REAL NOT NULL,
+    PRIMARY KEY (key, place)
+  ) STRICT, WITHOUT ROWID;
+  -- A row for each line that customers brought back, with the line of the sale that it comes from, and what that was.
+  CREATE TABLE back (
+    uuid INTEGER NOT NULL, place INTEGER NOT NULL, day INTEGER NOT NULL,
+    product INTEGER NOT NULL, qty REAL NOT NULL, cents INTEGER NOT NULL,
+    line TEXT NOT NULL, sold_on INTEGER NOT NULL, sold_qty REAL, sold_cents INTEGER,
+    PRIMARY KEY (uuid, place)
+  ) STRICT, WITHOUT ROWID;
   -- A row for each line of an expense.
   CREATE TABLE spent (
     uuid INTEGER NOT NULL, place INTEGER NOT NULL, account INTEGER NOT NULL, day INTEGER NOT NULL, cents INTEGER NOT NULL,
@@ -73,6 +86,8 @@ export const tableNames = [
   'movement',
   'open',
   'announced',
+  'ordered',
+  'back',
   'spent',
   'cut',
   ...sumTableNames,

@@ -4,6 +4,7 @@ import type { Row } from '../../protocol/rows.ts';
 import { readDeviceSettings } from '../core/settings/settings.ts';
 import { orderFactOf, ordersDeliveredBy } from '../records/documents/deliveries.ts';
 import { orderNames } from '../records/documents/document-kinds.ts';
+import { broughtBackWith } from '../records/documents/returned-lines.ts';
 import {
   bearsCopy,
   entriesOf,
@@ -23,7 +24,7 @@ import { FactSums } from './fact-sums.ts';
 import { codeOf, madeAs, numberOf, tableNames, tables } from './fact-tables.ts';
 import { fileStores, isDamaged, keyOf, type BooksFile, type Stored } from './file.ts';
 import { endStock } from './stock-ends.ts';
-import { closeYear, wrongSums } from './year-sums.ts';
+import { addLines, closeYear, dropLines, lineTables, wrongSums } from './year-sums.ts';
 
 /** After so many records other work may go on, a few hundredths of a second later. */
 const step = 500;
@@ -107,10 +108,11 @@ export class Facts {
   hasClosed = (): boolean => this.file.one('SELECT 1 FROM year LIMIT 1') !== undefined;
 
   /** Works out a part of what is not known yet of years and quarters that are over. Answers whether there may be more. */
-  closeYear(): boolean {
+  closeYear(portion?: number): boolean {
     const rules = stockRules(readDeviceSettings(this.file.rows('setting')[0]?.['deviceSettings']));
     return (
-      closeYear(this.file, rules.firstMonth) || endStock(this.file, rules, (product) => this.sums.movements(product))
+      closeYear(this.file, rules.firstMonth, portion) ||
+      endStock(this.file, rules, (product) => this.sums.movements(product))
     );
   }
 
@@ -137,6 +139,8 @@ export class Facts {
       `SELECT store, uuid, place, ${named('product')}, day, sort, created, qty, rate, total, ${named('party')}, returned, worth FROM movement`,
       `SELECT key, store, ${named('party')}, cents, rest, day, side, goods, lines FROM open`,
       'SELECT key, store, day, cents, status FROM announced',
+      `SELECT key, place, store, day, ${named('product')}, ${named('party')}, qty, pending FROM ordered`,
+      `SELECT uuid, place, day, ${named('product')}, qty, cents, line, sold_on, sold_qty, sold_cents FROM back`,
       'SELECT uuid, cents FROM cut',
       `SELECT uuid, place, ${named('account')}, day, cents FROM spent`,
       ...wrongSums,
@@ -158,6 +162,7 @@ export class Facts {
     if (before?.isBroken) this.followNamed([...touched], vouchers);
     for (const voucher of vouchers) this.post(voucher, store, after, touched);
     this.announce(store, before?.row, after?.row);
+    this.bringBack(store, (after ?? before)!);
     this.links.releaseOthers(store, before?.row, after?.row, touched);
     this.links.settle(touched);
     return touched;
@@ -185,9 +190,8 @@ export class Facts {
       // It does not say any more what follows from it.
       const settled = this.file.all('DELETE FROM mention WHERE store = ? AND uuid = ? RETURNING key', code, uuid);
       for (const [key] of settled) touched.add(key as string);
-      for (const table of ['named', 'entry', 'movement']) {
-        this.file.run(`DELETE FROM ${table} WHERE store = ? AND uuid = ?`, code, uuid);
-      }
+      this.file.run('DELETE FROM named WHERE store = ? AND uuid = ?', code, uuid);
+      for (const lines of lineTables) dropLines(this.file, lines, code, uuid);
     }
     for (const key of keysNamedBy(store, row)) {
       this.file.run('DELETE FROM mention WHERE key = ? AND store = ? AND uuid = ?', key, code, uuid);
@@ -196,8 +200,8 @@ export class Facts {
     for (const key of thingsBeside(store, row)) {
       this.file.run('DELETE FROM named WHERE thing = ? AND store = ? AND uuid = ?', this.idOf(key), code, uuid);
     }
-    if (row['ledgerEntity']) this.file.run('DELETE FROM entry WHERE store = ? AND uuid = ?', code, uuid);
-    if (movementsOf(store, row).length) this.file.run('DELETE FROM movement WHERE store = ? AND uuid = ?', code, uuid);
+    if (row['ledgerEntity']) dropLines(this.file, 'entry', code, uuid);
+    if (movementsOf(store, row).length) dropLines(this.file, 'movement', code, uuid);
     if (store === 'paymentLink') this.file.run('DELETE FROM cut WHERE uuid = ?', uuid);
     if (store === 'expense') this.file.run('DELETE FROM spent WHERE uuid = ?', uuid);
     if (isBroken || worthOf(store, row)) {
@@ -216,20 +220,18 @@ export class Facts {
     for (const key of thingsBeside(store, row)) {
       this.file.run('INSERT INTO named VALUES (?, ?, ?)', this.idOf(key), code, uuid);
     }
-    for (const [place, fact] of movementsOf(store, row).entries()) {
-      this.file.run(
-        'INSERT INTO movement VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)',
-        ...[this.idOf(fact.product), fact.day, fact.order, Math.round(fact.created), code, uuid, place, fact.record],
-        ...[
-          fact.qty,
-          fact.rate,
-          Math.round(fact.total * 100) || 0,
-          this.idOf(fact.party),
-          fact.returned,
-          worthInCents(fact),
-        ],
-      );
-    }
+    const movements = movementsOf(store, row).map((fact, place) => [
+      ...[this.idOf(fact.product), fact.day, fact.order, Math.round(fact.created), code, uuid, place, fact.record],
+      ...[
+        fact.qty,
+        fact.rate,
+        Math.round(fact.total * 100) || 0,
+        this.idOf(fact.party),
+        fact.returned,
+        worthInCents(fact),
+      ],
+    ]);
+    addLines(this.file, 'movement', [code, uuid], movements);
     for (const [place, { account, cents }] of spentOn(store, row).entries()) {
       const { day } = whenAndHow(store, row);
       this.file.run('INSERT INTO spent VALUES (?, ?, ?, ?, ?)', uuid, place, this.idOf(account), day, cents);
@@ -258,13 +260,14 @@ export class Facts {
     });
     const whole = rows.filter(({ row }) => !!row);
     const counting = whole.find((bearer) => !bearsCopy(bearer.store, bearer.row)) ?? whole[0];
-    for (const { code, uuid } of rows) file.run('DELETE FROM entry WHERE store = ? AND uuid = ?', code, uuid);
+    for (const { code, uuid } of rows) dropLines(file, 'entry', code, uuid);
     if (!counting) return;
     const itemised = movementsOf(counting.store, counting.row).length ? 1 : 0;
-    for (const [place, { account, day, kind, side, cents }] of entriesOf(counting.row).entries()) {
-      const values = [counting.code, counting.uuid, place, this.idOf(account), day, kind, side, cents, itemised];
-      file.run('INSERT INTO entry VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)', ...values);
-    }
+    const { code, uuid } = counting;
+    const entries = entriesOf(counting.row).map(({ account, day, kind, side, cents }, place) => [
+      ...[code, uuid, place, this.idOf(account), day, kind, side, cents, itemised],
+    ]);
+    addLines(file, 'entry', [code, uuid], entries);
     const payments = whole.filter((bearer) => bearsCopy(bearer.store, bearer.row)).map(({ row }) => row);
     if (payments.length) this.value(payments, counting.row, touched);
   }
@@ -292,14 +295,39 @@ export class Facts {
     }
     for (const { store: announced, key } of orders) {
       const row = this.file.find(announced, key)?.row;
+      this.file.run('DELETE FROM ordered WHERE key = ?', key);
       if (!row) {
         this.file.run('DELETE FROM announced WHERE key = ?', key);
         continue;
       }
       const naming = (other: StoreName) => this.links.naming(other, key);
-      const { day, cents, status } = orderFactOf(announced, row, naming, this.links.isThere);
+      const { day, cents, status, lines } = orderFactOf(announced, row, naming, this.links.isThere);
       const values = [key, codeOf(announced), day, cents, status];
       this.file.run('INSERT OR REPLACE INTO announced VALUES (?, ?, ?, ?, ?)', ...values);
+      for (const [place, { product, party, ordered, pending }] of lines.entries()) {
+        const line = [key, place, codeOf(announced), day, this.idOf(product), this.idOf(party), ordered, pending];
+        this.file.run('INSERT INTO ordered VALUES (?, ?, ?, ?, ?, ?, ?, ?)', ...line);
+      }
+    }
+  }
+
+  /** What came back stands beside what was sold: it is another when the return changes, and when the sale does. */
+  private bringBack(store: StoreName, { uuid: own, row }: Stored): void {
+    if (store !== 'sale' && store !== 'saleReturn') return;
+    const { file } = this;
+    const ofSale = 'SELECT uuid FROM mention WHERE key = ? AND store = ?';
+    const returns = store === 'sale' ? file.all(ofSale, keyOf(store, row), codeOf('saleReturn')) : [[own]];
+    for (const [uuid] of returns) {
+      file.run('DELETE FROM back WHERE uuid = ?', uuid);
+      const [record] = file.rowsBy('saleReturn', '_uuid = ?', uuid);
+      if (!record) continue;
+      const { day } = whenAndHow('saleReturn', record);
+      const lines = broughtBackWith(record, (key) => file.find('sale', key)?.row);
+      for (const [place, { line, day: soldOn, product, qty, cents, sold }] of lines.entries()) {
+        const values = [uuid, place, day, this.idOf(product), qty, cents, line, soldOn];
+        const whole = [sold?.qty ?? null, sold?.cents ?? null];
+        file.run('INSERT INTO back VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)', ...values, ...whole);
+      }
     }
   }
 

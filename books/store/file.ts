@@ -74,6 +74,8 @@ export class BooksFile {
     try {
       if (readOnly) return;
       this.exec('PRAGMA page_size = 8192; PRAGMA journal_mode = WAL');
+      // Pages that a part of a transaction may bring back wait in memory, and not in a file of their own.
+      this.exec('PRAGMA temp_store = MEMORY');
       this.exec(`BEGIN; ${tables} CREATE TABLE IF NOT EXISTS answer (
         place INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, text TEXT NOT NULL
       ) STRICT;

@@ -183,6 +183,9 @@ export class Reader implements Source {
   documentsBetween: Source['documentsBetween'] = (stores, from, to, parties) =>
     this.facts.sums.documents(stores, ...bounds(from, to), parties);
   newest: Source['newest'] = (stores, from, to, count) => this.facts.sums.newest(stores, ...bounds(from, to), count);
+  orderedBetween: Source['orderedBetween'] = (store, from, to) => this.facts.sums.ordered(store, ...bounds(from, to));
+  broughtBackOf: Source['broughtBackOf'] = (from, to) =>
+    this.facts.sums.broughtBack(bounds(this.firstDay, '')[0], ...bounds(from, to));
   spentBetween: Source['spentBetween'] = (from, to) => this.facts.sums.spent(...bounds(from, to));
   postingBetween: Source['postingBetween'] = (from, to) => this.facts.sums.posting(...bounds(from, to));
   turnoverBetween = (from: Day | '', to: Day | ''): Turnover[] => this.facts.sums.turnover(...bounds(from, to));

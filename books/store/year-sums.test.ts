@@ -40,11 +40,16 @@ test('whatever is changed in years that are over, their sums are those of their 
   const { sums } = books.facts;
   for (let round = 0; round < 300; round++) {
     const keys = Array.from({ length: 1 + some(4) }, () => `sale ${some(60)}`);
-    if (random() < 0.3) books.deleteMultipleDataToDB({ saleIdList: keys });
-    else books.storeMultipleDataToDB({ saleList: keys.map(sale) });
+    const isGone = random() < 0.3;
+    const saved = isGone
+      ? books.deleteMultipleDataToDB({ saleIdList: keys })
+      : books.storeMultipleDataToDB({ saleList: keys.map(sale) });
+    expect(saved.status).toBe(200);
     if (random() < 0.1) {
       vi.useFakeTimers({ now: stampOf(addDays(today(), -some(500))), toFake: ['Date'] });
-      while (books.facts.closeYear());
+      if (random() < 0.5) books.facts.makeAnew();
+      // Others save and ask amid a year.
+      for (let parts = some(20); parts && books.facts.closeYear(some(9)); parts--);
       vi.useRealTimers();
     }
 
@@ -72,4 +77,7 @@ test('whatever is changed in years that are over, their sums are those of their 
       ]);
     }
   }
+  const facts = books.facts.dump();
+  books.facts.makeAnew();
+  expect(books.facts.dump()).toEqual(facts);
 });

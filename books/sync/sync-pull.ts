@@ -49,6 +49,8 @@ export async function pullChanges(exchange: Exchange, after: number): Promise<nu
       const records = await coming;
       // The server works on the next answer while this one is being stored.
       if (parts[place + 1]) coming = fetchRecords(exchange, entity, parts[place + 1]);
+      // The question leaves when nothing else is being done.
+      await breathe();
       takeOver(exchange, entity, records, changes.serverTime);
       exchange.tell('receiveResponseData', { [entity.store]: part.length });
     }

@@ -64,7 +64,28 @@ export function deliveryIn(store: StoreName, row: Row): { store: EntityStore; ke
   return kind && { store: kind.store, key: row[kind.mapping!.document] };
 }
 
-/** What an estimate or an order comes to, on which day, and how it stands. */
+/** A line of an order: what was ordered, and what of it is still to come, less than nothing where more has come. */
+export interface OrderedFact {
+  product: string;
+  /** The key of the customer or supplier, not that of the account. */
+  party: string;
+  ordered: number;
+  pending: number;
+}
+
+function orderedIn(store: EntityStore, order: Row, { lines }: ReturnType<typeof deliveryOf>): OrderedFact[] {
+  const { parts } = kindOfStore(store)!;
+  return lines
+    .filter(({ line }) => line[parts.product])
+    .map(({ line, qty: pending }) => ({
+      product: line[parts.product],
+      party: order[parts.client] ?? '',
+      ordered: line['qty'],
+      pending,
+    }));
+}
+
+/** What an estimate or an order comes to, on which day, and how it stands; of an order also its lines. */
 export function orderFactOf(
   store: EntityStore,
   row: Row,
@@ -74,9 +95,11 @@ export function orderFactOf(
   // Phones tell only in the estimate which invoice was made of it. Without any it is open again.
   const isInvoiced = naming('sale').length > 0 || (row['uniqueFKSales'] && isThere(row['uniqueFKSales']));
   const made = isInvoiced ? orderStatus.delivered : orderStatus.pending;
+  const delivery = mappingOf(store) && deliveryOf(store, row, naming);
   return {
     day: dayNumber(row['createDate']) || 0,
     cents: Math.round(round2(row['amount']) * 100),
-    status: mappingOf(store) ? deliveryOf(store, row, naming).status : made,
+    status: delivery?.status ?? made,
+    lines: delivery ? orderedIn(store, row, delivery) : [],
   };
 }

@@ -36,6 +36,34 @@ export function returnedLines(
   return lines;
 }
 
+/** What customers brought back with one line of a return. */
+export interface BroughtBack {
+  /** The key of the sale's line that it comes from, and the day of that sale. */
+  line: string;
+  day: number;
+  product: string;
+  qty: number;
+  cents: number;
+  /** How much was sold with that line, and for how much, if it is still there. */
+  sold?: Pick<BroughtBack, 'qty' | 'cents'>;
+}
+
+/** Without what comes from no sale, or from one that is gone. */
+export function broughtBackWith(record: Row, saleOf: (key: string) => Row | undefined): BroughtBack[] {
+  const mappings = record['saleReturnMappingList'] as Row[] | undefined;
+  const worthOf = ({ qty, total }: Row) => ({ qty: qty as number, cents: Math.round(round2(total) * 100) });
+  return ((record['saleReturnProductList'] ?? []) as Row[]).flatMap((row) => {
+    const key: string = row['uniqueKeySaleReturnProduct'];
+    const mapping = mappings?.find((one) => one['uniqueSalesReturnLineItemId'] === key);
+    const sale = saleOf(mapping?.['uniqueKeySales'] || record['uniqueFKSaleEntity']);
+    if (!sale) return [];
+    const line: string = mapping?.['uniqueSaleLineItemId'] ?? key ?? '';
+    const sold = ((sale['saleProductList'] ?? []) as Row[]).find((one) => one['uniqueKeyInvoiceProduct'] === line);
+    const day = dayNumber(sale['createDate']);
+    return [{ line, day, product: row['uniqueKeyFKProduct'], ...worthOf(row), ...(sold && { sold: worthOf(sold) }) }];
+  });
+}
+
 /** How much of a return's total was given back for one of its documents; phones don't tell it. */
 export function givenFor(document: string, record: Row, name: ReturnKindName): number {
   const told: number | undefined = record['returnedTotals']?.[document];
