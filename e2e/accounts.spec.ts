@@ -124,6 +124,8 @@ test('taxes are claimed and paid, and what was paid can be changed', async ({ pa
   await page.getByRole('button', { name: 'Settle taxes' }).click();
   await page.getByRole('menuitem', { name: /paid to the authority/ }).click();
   await page.getByLabel('Tax', { exact: true }).last().fill('VAT on sales');
+  await amounts.click();
+  await expect(page.getByText('we owe 50.00')).toBeVisible();
   await amounts.fill('50');
   await page.getByLabel('Cash/Bank').last().fill('Northern Bank');
   await page.getByRole('button', { name: 'Save' }).click();

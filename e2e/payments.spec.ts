@@ -12,6 +12,7 @@ import { voucher } from '../books/records/money/voucher.ts';
 import { balances } from './ledger.ts';
 import { enter, go, openOffice, type Office } from './office.ts';
 import { expect, expectNoBarriers, test } from './quirewell.ts';
+import { enterShop } from './shop.ts';
 
 const customer = {
   ...newAccount({ accountType: 12, nameOfAccount: 'Harbour Cafe', orgId: 0, uniqueKeyOfAccount: 'harbour' }),
@@ -326,4 +327,28 @@ test('an invoice that two devices have marked as paid is paid once, and nothing 
       await expect(payments).toHaveText([/100\.00\s+100\.00/, /100\.00\s+–/], { timeout: 5000 });
     }
   }).toPass();
+});
+
+test('one sum pays several invoices, and a supplier whom we owe is paid', async ({ page, program }) => {
+  await enterShop(page, program);
+  await page.keyboard.press('Alt+Shift+S');
+  await rowOf(page, 'INV-12').getByRole('button', { name: 'Action' }).click();
+  await page.getByRole('menuitem', { name: 'Enter a payment' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Payment for INV-12' });
+  await dialog.getByLabel('Amount').fill('811.80');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Control+S');
+  await dialog.getByRole('button', { name: 'New payment' }).click();
+  await expect(page.getByRole('combobox', { name: 'From' })).toHaveValue('Harbour Cafe');
+  await expect(page.getByLabel('Amount', { exact: true })).toHaveValue('811.80');
+  await expect(page.getByText('Pays 2 documents')).toBeVisible();
+
+  await page.keyboard.press('Alt+K');
+  await page.keyboard.type('timb\n100');
+  await expect(page.getByText('This says that Timber and Sons gives you money')).toBeVisible();
+  await page.getByRole('button', { name: 'I pay Timber and Sons' }).click();
+  const before = balances(page)['Timber and Sons'];
+  await page.keyboard.press('Control+S');
+  await expect(page.getByText('Payment PAY-OUT:1 is saved')).toBeVisible();
+  expect(balances(page)['Timber and Sons']).toBe(before + 100);
 });

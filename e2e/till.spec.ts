@@ -60,6 +60,7 @@ test('a queue at the counter: three baskets by touch, one by keyboard, and one o
   await tillMode.click();
   await press(page, 'OK');
   await expect(tillMode).toBeChecked();
+  await expect(page.getByText('“New invoice” opens it')).toBeVisible();
   await page.keyboard.press('Alt+S');
   await isReady(page, 'INV-1');
   await go(page, '/sales');

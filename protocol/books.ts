@@ -173,7 +173,7 @@ export type RecordKeys = readonly (readonly [store: EntityStore, keys: readonly 
 export interface DossierQuestion {
   /** Documents: what names them comes along, and what settles them. */
   records: readonly (readonly [store: StoreName, key: string])[];
-  /** The account of a customer or supplier: what they have paid ahead, and where they stand. */
+  /** An account, and where it stands; of a customer or supplier also what they have paid ahead. */
   party?: string | null;
   /** Also everything that is open between them and the business. */
   withOpen?: boolean;
@@ -188,9 +188,11 @@ export interface DossierQuestion {
 /** All that a form needs to know beside what every window has. */
 export interface Dossier {
   rows: Partial<Record<StoreName, readonly Row[]>>;
-  /** What all vouchers have moved on the party's account, in cents. */
+  /** What all vouchers have moved on that account, in cents. */
   moved: { debit: number; credit: number };
   stock: Readonly<Record<string, number>>;
+  /** The number of the day on which they were counted last. */
+  countedOn: Readonly<Record<string, number | undefined>>;
   numbers: Readonly<Record<string, readonly string[]>>;
 }
 

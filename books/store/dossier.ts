@@ -103,6 +103,7 @@ export function dossier(
     rows: Object.fromEntries([...folder.stores].map(([store, rows]) => [store, [...rows.values()]])),
     moved: account ? books.facts.sums.sumsOf(account.uniqueKeyOfAccount, firstDay) : nothingMoved,
     stock: Object.fromEntries(products.map((product) => [product, books.facts.sums.stockOf(product, firstDay)])),
+    countedOn: Object.fromEntries(products.map((product) => [product, books.facts.sums.countedOn(product, firstDay)])),
     numbers: Object.fromEntries(
       Object.entries(numbers).map(([series, count]) => [series, books.nextNumbers(series as Series, count)]),
     ),

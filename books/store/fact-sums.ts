@@ -280,17 +280,26 @@ export class FactSums implements StockEnds {
   stockOf(product: string, firstDay: number): number {
     const id = numberOf(this.file, product);
     if (id === undefined) return 0;
-    const [day, counted] = (this.file.one(
-      `SELECT day, qty FROM movement WHERE product = ? AND sort = ${movementOrder.count} AND day >= ?
-       ORDER BY day DESC, created DESC, record DESC`,
-      ...[id, firstDay],
-    ) ?? [-1e9, 0]) as [number, number];
+    const [day, counted] = this.lastCount(id, firstDay) ?? [-1e9, 0];
     const [moved] = this.file.one(
       `SELECT total(qty) FROM movement
        WHERE product = ? AND day > ? AND (day >= ? OR sort = ${movementOrder.opening}) AND sort < ${movementOrder.count}`,
       ...[id, day, firstDay],
     )!;
     return quantity(counted + (moved as number));
+  }
+
+  /** The day of the last count: what is dated before it changes nothing of what is there. */
+  countedOn(product: string, firstDay: number): number | undefined {
+    return this.lastCount(numberOf(this.file, product) ?? 0, firstDay)?.[0];
+  }
+
+  private lastCount(product: number, firstDay: number): [day: number, counted: number] | undefined {
+    return this.file.one(
+      `SELECT day, qty FROM movement WHERE product = ? AND sort = ${movementOrder.count} AND day >= ?
+       ORDER BY day DESC, created DESC, record DESC`,
+      ...[product, firstDay],
+    ) as [number, number] | undefined;
   }
 
   /** What documents of a day have moved of a product that were made between two moments. */

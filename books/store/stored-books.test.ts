@@ -349,6 +349,7 @@ test('what is open of a record follows its links, and a stock its last count', (
   const count = { uniqueKeyReconcileEntity: 'r', uniqueKeyProductEntity: 'tea', physicalStock: 9 };
   books.storeMultipleDataToDB({ reconcileList: [{ ...count, createdDate: stampOf('2026-02-02') }] });
   expect(books.facts.sums.stockOf('tea', 0)).toBe(8);
+  expect(dayNumbered(books.facts.sums.countedOn('tea', 0)!)).toBe('2026-02-02');
 });
 
 test('what was written as local time is of another day in another time zone', () => {

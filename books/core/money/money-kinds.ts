@@ -18,6 +18,8 @@ export interface MoneyKind {
   series: Series;
   /** What its main account is. Interest alone is posted on an account of the system's own. */
   account?: number;
+  /** It mostly begins with one that is new: none of those there are is proposed. */
+  isOfNew?: true;
   /** Debit receives money, credit pays it. */
   money?: Side;
   /** The main account's side when no money moves; for less than nothing it is the other one. */
@@ -65,6 +67,7 @@ export const moneyKinds = {
     sentenceKey: 'ASSET_IS_BOUGHT',
     series: 'purchaseFixedAsset',
     account: accountTypes.fixedAsset,
+    isOfNew: true,
     money: credit,
     onCredit: true,
   },
@@ -101,6 +104,7 @@ export const moneyKinds = {
     sentenceKey: 'LOAN_IS_TAKEN',
     series: 'loanLiability',
     account: accountTypes.loan,
+    isOfNew: true,
     money: debit,
   },
   'interest-paid': {
@@ -165,6 +169,7 @@ export const moneyKinds = {
     sentenceKey: 'DEPOSIT_IS_PAID',
     series: 'deposit',
     account: accountTypes.deposit,
+    isOfNew: true,
     money: credit,
   },
   'redeem-deposit': {
@@ -198,6 +203,7 @@ export const moneyKinds = {
     sentenceKey: 'SUPPLIES_ARE_BOUGHT',
     series: 'purchaseCurrentAsset',
     account: accountTypes.currentAsset,
+    isOfNew: true,
     money: credit,
     onCredit: true,
   },
@@ -222,6 +228,7 @@ export const moneyKinds = {
     sentenceKey: 'MONEY_IS_LENT',
     series: 'loanAdvance',
     account: accountTypes.loanGiven,
+    isOfNew: true,
     money: credit,
   },
   'received-interest-principal': {
@@ -275,6 +282,7 @@ export const moneyKinds = {
     sentenceKey: 'MONEY_IS_INVESTED',
     series: 'investment',
     account: accountTypes.investment,
+    isOfNew: true,
     money: credit,
   },
   'gain-loss-investment': {

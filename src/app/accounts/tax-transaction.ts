@@ -1,13 +1,15 @@
 import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
-import { TranslocoPipe } from '@jsverse/transloco';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import type { Account } from '../../../books/core/accounts/accounts.ts';
 import { same } from '../../../books/core/json-text.ts';
 import { generateUUID } from '../../../books/core/keys.ts';
+import { moneyText } from '../../../books/core/money/money-text.ts';
 import { round2 } from '../../../books/core/money/rounding.ts';
 import { sumOf } from '../../../books/records/documents/amounts.ts';
+import { balanceOf } from '../../../books/records/money/balances.ts';
 import type { Office } from '../../../books/records/office.ts';
-import type { TaxTransaction } from '../../../books/records/record-types.ts';
+import { debit, type TaxTransaction } from '../../../books/records/record-types.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
 import { Icon } from '../core/look/icon.ts';
 import { IconButton } from '../core/look/icon-button.ts';
@@ -57,13 +59,15 @@ export class TaxTransactionComponent {
   readonly editTransactionId = input<string>();
 
   private readonly notices = inject(Notices);
+  private readonly texts = inject(TranslocoService);
   private readonly records = inject(Records);
   private readonly lookups = inject(Lookups);
   private readonly router = inject(Router);
   private readonly from = paymentsBehind(inject(ActivatedRoute).snapshot);
 
   protected readonly what = computed(() => taxKind(this.kind()));
-  private readonly asked = new AskedDossier(() => ({
+  private readonly asked: AskedDossier = new AskedDossier(() => ({
+    party: this.paidTax(),
     records: this.editTransactionId() ? [['taxTransaction', this.editTransactionId()!]] : [],
     numbers: { [this.what().series]: 1 },
   }));
@@ -82,6 +86,16 @@ export class TaxTransactionComponent {
   protected readonly number = computed(
     () => this.form().number ?? this.asked.dossier().numbers[this.what().series]?.[0] ?? '',
   );
+  /** The tax that is paid or comes back, when only one is. */
+  private readonly paidTax = computed(() => (this.what().formType && this.form().sides[0][0].account) || null);
+  /** What is to be paid of it, or comes back, before this is entered. */
+  protected readonly due = computed(() => {
+    const account = this.records.office().account(this.paidTax());
+    if (!account || this.editTransactionId() || !this.asked.isThere()) return '';
+    const { amount, side } = balanceOf(account, this.asked.dossier().moved);
+    const text = moneyText(amount, this.records.office().settings, false, 2, false).trim();
+    return this.texts.translate<string>(side === debit ? 'WE_GET_BACK' : 'WE_OWE_TAX', { amount: text }).trim();
+  });
   protected readonly totals = computed(() => this.form().sides.map(totalOf));
 
   /** What each side can name; what the record names already can stay, whatever has become of it. */

@@ -161,7 +161,7 @@ export class OpenMoney extends Payable {
   turn(kind: MoneyKindName): void {
     const next: MoneyKind = moneyKinds[kind];
     const { account, isLater, isShare, amount } = this.form();
-    const fits = this.office().account(account)?.accountType === next.account;
+    const fits = !next.isOfNew && this.office().account(account)?.accountType === next.account;
     const isUntouched = !this.isTouched();
     this.change({
       kind,
@@ -210,8 +210,8 @@ export class OpenMoney extends Payable {
   }
 
   /** Where there is only one account of a kind, nobody has to choose it; the user's own go before the system's. */
-  private usualAccount({ account }: MoneyKind): string | null {
-    const choices = account ? this.lookups.accountsOf([account]) : [];
+  private usualAccount({ account, isOfNew }: MoneyKind): string | null {
+    const choices = account && !isOfNew ? this.lookups.accountsOf([account]) : [];
     const own = choices.filter(({ key }) => !this.office().account(key)?.systemAccountKey);
     const offered = own.length ? own : choices;
     return offered.length === 1 ? offered[0].key : null;

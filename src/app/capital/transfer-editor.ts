@@ -1,4 +1,4 @@
-import { afterNextRender, Component, computed, inject, signal, viewChild } from '@angular/core';
+import { afterNextRender, Component, computed, inject, signal, viewChild, viewChildren } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { moneyTypes } from '../../../books/core/accounts/account-types.ts';
@@ -127,10 +127,11 @@ export class TransferEditor {
   protected readonly posted = computed(() => transferEntries(this.form()));
 
   private readonly amount = viewChild.required<AmountInput>('amount');
+  private readonly accounts = viewChildren(Picker);
 
   constructor() {
     if (!this.opened) followDay([this.form, this.safe], this.office, redated);
-    afterNextRender(() => this.form().to && this.amount().focus());
+    afterNextRender(() => (this.form().to ? this.amount() : this.accounts().at(-1)!).focus());
   }
 
   private openedForm(): TransferForm | undefined {

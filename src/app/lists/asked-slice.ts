@@ -35,11 +35,6 @@ export class AskedSlice<Answer, Wanted = unknown> {
     });
   }
 
-  /** Draws the screen before its rows have come. */
-  open(): void {
-    this.isLate.set(true);
-  }
-
   tryAgain(): void {
     this.tries.update((count) => count + 1);
   }

@@ -1,6 +1,5 @@
 import {
   afterRenderEffect,
-  ChangeDetectorRef,
   Component,
   computed,
   ElementRef,
@@ -29,7 +28,7 @@ import { Icon } from '../core/look/icon.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { SearchField } from '../core/look/search-field.ts';
 import { shortcutTo } from '../core/places.ts';
-import { isForControl, isLetter, keysText, pressedKeys } from '../core/pressed-keys.ts';
+import { isForControl, keysText, pressedKeys } from '../core/pressed-keys.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
 import { Records } from '../forms/services/records.ts';
@@ -81,7 +80,6 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
   private readonly dialogs = inject(Dialogs);
   private readonly texts = inject(TranslocoService);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef);
-  private readonly changes = inject(ChangeDetectorRef);
   private readonly table = viewChild<TableView<Row>>(TableView);
   private readonly search = viewChild(SearchField);
   private readonly filters = viewChild(ListFilterComponent);
@@ -311,14 +309,6 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
     const isFromSearch = event.key === 'ArrowDown' && target.matches('[type=search]');
     if (isForControl(event) && !isFromSearch) return;
     if (this.pressed(pressedKeys(event))) event.preventDefault();
-    else if (isLetter(event) && !this.asked.isOpen()) this.openSearch();
-  }
-
-  /** Who knows already what to look for waits for no list: the letter is written where the focus is by then. */
-  private openSearch(): void {
-    this.asked.open();
-    this.changes.detectChanges();
-    this.search()?.focus();
   }
 
   /** Answers whether the keys mean something here. */

@@ -117,17 +117,20 @@ export class OpenPayment {
   readonly left = computed(() => round2(this.total() - this.settled()));
   readonly isAllTicked = computed(() => this.takes().size === this.items().length);
 
-  /** What is left to be paid the same way; less than nothing when more was paid, or money is owed the other way. */
-  readonly stillOwed = computed(() => {
+  /** What was to be paid the same way before; less than nothing when money is owed the other way. */
+  private readonly owed = computed(() => {
     const party = this.party();
     if (!party) return 0;
     const { amount, side } = balanceOf(party, this.asked.dossier().moved);
-    const before = side === this.draft().side ? amount : -amount;
     const own = this.office().row('payment', this.storedKey)?.amount ?? 0;
-    return round2(before + own - this.total());
+    return round2((side === this.draft().side ? amount : -amount) + own);
   });
+  /** What is left of it; less than nothing also when more was paid. */
+  readonly stillOwed = computed(() => round2(this.owed() - this.total()));
 
   readonly goesBack = computed(() => !!this.party() && goesBack(this.party()!, this.draft().side));
+  /** Nothing is to come back from this supplier, or to go back to this customer: mostly the other way is meant. */
+  readonly isOddWay = computed(() => !this.isStored && this.isKnown() && this.goesBack() && this.owed() <= 0);
   /** Whether that was paid ahead, by a customer or to a supplier, whichever way money goes now. */
   readonly isPaidAhead = computed(() => (this.goesBack() ? this.stillOwed() > 0 : this.stillOwed() < 0));
 
@@ -228,7 +231,7 @@ export class OpenPayment {
       key: generateUUID('PaymentEntity'),
       side: params['paymentTypeCrDr'] === '2' ? credit : debit,
       party: queryParams['party'] ?? null,
-      amount: null,
+      amount: Number(queryParams['amount']) || null,
       account: this.lookups.cashAndBank()[0]?.key ?? null,
       date: firstDate(this.office()),
       number: null,

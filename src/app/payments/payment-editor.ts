@@ -7,7 +7,7 @@ import { paymentTags } from '../../../books/lists/invoices.ts';
 import type { ReturnKindName } from '../../../books/records/documents/document-kinds.ts';
 import type { OpenItem } from '../../../books/records/money/open-items.ts';
 import { paymentSeries } from '../../../books/records/money/payment-records.ts';
-import { credit, debit, type Side } from '../../../books/records/record-types.ts';
+import { credit, debit, opposite, type Side } from '../../../books/records/record-types.ts';
 import { SessionCache } from '../core/caches.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
 import { Icon } from '../core/look/icon.ts';
@@ -124,6 +124,12 @@ export class PaymentEditor {
   protected turn(side: Side): void {
     if (side !== this.open.draft().side) this.open.turn({ side });
     this.party()?.focus();
+  }
+
+  /** The same money, the other way. */
+  protected turnRound(): void {
+    this.open.turn({ side: opposite(this.open.draft().side) });
+    this.amount()?.focus();
   }
 
   protected async createParty(name: string): Promise<void> {

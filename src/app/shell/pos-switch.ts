@@ -48,8 +48,16 @@ export class PosSwitch {
     const isOn = box.checked;
     // It stands where the device is, and moves with it.
     box.checked = !isOn;
-    if (!isOn || ((await this.agrees()) && (await this.hasWalkInCustomer()))) this.dashboard.setPosSetting(isOn);
+    if (isOn && !((await this.agrees()) && (await this.hasWalkInCustomer()))) return;
+    this.dashboard.setPosSetting(isOn);
+    if (isOn) this.tellPlace();
     if (!isOn && this.router.url.startsWith(tillAddress)) void this.router.navigateByUrl('/sales');
+  }
+
+  /** The same page stays, and no entry of the menu has this name. */
+  private tellPlace(): void {
+    const entry = this.texts.translate<string>('CREATE_NEW_SALE');
+    this.notices.info('TILL_IS_ON', true, { entry }, [{ address: tillAddress, titleKey: 'OPEN_THE_TILL' }]);
   }
 
   private async agrees(): Promise<boolean> {

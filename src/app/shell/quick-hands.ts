@@ -1,4 +1,5 @@
 import { ApplicationRef, inject, provideEnvironmentInitializer } from '@angular/core';
+import { KeysAhead } from './keys-ahead.ts';
 
 /**
  * The screen is drawn when there is time for it, but quick hands don't wait for that. Each key and each press of the
@@ -7,6 +8,7 @@ import { ApplicationRef, inject, provideEnvironmentInitializer } from '@angular/
 export const provideQuickHands = () =>
   provideEnvironmentInitializer(() => {
     const app = inject(ApplicationRef);
+    const ahead = inject(KeysAhead);
     window.addEventListener('pointerdown', () => app.tick(), { capture: true });
     window.addEventListener('keydown', press, { capture: true });
 
@@ -16,6 +18,7 @@ export const provideQuickHands = () =>
         event.preventDefault();
         return event.stopImmediatePropagation();
       }
+      if (ahead.hold(event)) return;
       const before = document.activeElement;
       app.tick();
       const field = document.activeElement;

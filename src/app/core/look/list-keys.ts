@@ -1,5 +1,5 @@
 import { provideEnvironmentInitializer } from '@angular/core';
-import { tabStops } from './tab-stops.ts';
+import { goOn } from './tab-stops.ts';
 
 /** In the open list of a field Tab takes what is marked and goes on. The browser alone would take nothing. */
 export const provideListKeys = () =>
@@ -16,8 +16,3 @@ export const provideListKeys = () =>
       setTimeout(() => document.activeElement === list && goOn(list, shiftKey));
     });
   });
-
-function goOn(list: HTMLElement, isBack: boolean): void {
-  const stops = tabStops(list.closest('mat-dialog-container') ?? document.body);
-  stops[stops.indexOf(list) + (isBack ? -1 : 1)]?.focus();
-}

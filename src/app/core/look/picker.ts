@@ -5,7 +5,8 @@ import {
   booleanAttribute,
   Component,
   computed,
-  type ElementRef,
+  DestroyRef,
+  ElementRef,
   inject,
   Injector,
   input,
@@ -17,6 +18,7 @@ import {
 } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { type Choice, choiceFinder, sameName } from '../../../../books/core/tables/choices.ts';
+import { UnreadAmounts } from '../services/unread-amounts.ts';
 import { Icon } from './icon.ts';
 import { LeadsOn } from './leads-on.ts';
 import { markedRow } from './marked-row.ts';
@@ -29,7 +31,7 @@ let pickers = 0;
 /**
  * A field that finds one of thousands by typing. Enter, Tab or a click elsewhere takes the marked choice, Escape
  * keeps what was chosen before, an emptied field means nothing is chosen: until somebody types or goes there, none is
- * marked.
+ * marked. A new name stays in the field when it is left, and is only asked about once somebody saves.
  */
 @Component({
   selector: 'app-picker',
@@ -51,6 +53,8 @@ export class Picker {
   /** Offers to create what is not there; `create` then brings the typed text. */
   readonly creatable = input(false, { transform: booleanAttribute });
   readonly create = output<string>();
+  /** A new name is as good as any other: nothing is asked about it. */
+  readonly takesNames = input(false, { transform: booleanAttribute });
   /** Something was chosen with Enter or the mouse: a form goes on from here. Tab goes on by itself. */
   readonly picked = output<void>();
   readonly touch = output<void>();
@@ -94,8 +98,17 @@ export class Picker {
     () => this.creatable() && !this.list().found.some(({ name }) => sameName(name, this.term())),
   );
   private readonly rows = computed(() => this.list().found.length + (this.offersNew() ? 1 : 0));
+  /** A new name that was left for another field. */
+  protected readonly newName = computed(() => {
+    const isLeft = this.isTypedIn() && !this.isOpen();
+    return (isLeft && this.offersNew() && !this.takesNames() && this.term()) || null;
+  });
 
   constructor() {
+    const host: HTMLElement = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    const make = () => this.take(this.list().found.length);
+    const field = { host, unread: this.newName, isTold: true, focus: make };
+    inject(DestroyRef).onDestroy(inject(UnreadAmounts).watch(field));
     afterRenderEffect(() => {
       if (this.isOpen())
         document.getElementById(`${this.listId}-${this.marked()}`)?.scrollIntoView({ block: 'nearest' });
@@ -164,10 +177,17 @@ export class Picker {
     if (dialog && !dialog.contains(field) && this.isTypedIn()) return this.isOpen.set(false);
     // The focus also goes when the whole screen does; nobody has moved on to another place then.
     const isLeft = !!relatedTarget || !!document.querySelector(':active');
+    if (isLeft && this.term() && this.keepsName()) {
+      this.isOpen.set(false);
+      return this.value.set(null);
+    }
     if (isLeft && this.term() && this.rows()) this.take(this.marked(), false);
     else this.close(this.typed() === null || this.term() ? undefined : null);
     this.touch.emit();
   }
+
+  /** Whether what Tab would take has to be made first, which asks more than the name. */
+  private keepsName = (): boolean => this.offersNew() && !this.takesNames() && !this.list().found[this.marked()];
 
   protected press(event: KeyboardEvent): void {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
@@ -187,7 +207,7 @@ export class Picker {
     } else if (this.isOpen() && event.key === 'Escape') {
       event.stopPropagation();
       this.close();
-    } else if (this.isOpen() && event.key === 'Tab' && this.marked() >= 0 && this.rows()) {
+    } else if (this.isOpen() && event.key === 'Tab' && this.marked() >= 0 && this.rows() && !this.keepsName()) {
       // Whoever makes a new one says where it goes on.
       if (!this.list().found[this.marked()]) event.preventDefault();
       this.take(this.marked(), false);

@@ -145,7 +145,7 @@ export class OpenDocument extends Payable {
   readonly number = computed(() => this.form().number ?? this.proposed(this.kind.series));
 
   readonly taxes = new DocumentTaxes(this, ['edit', 'estimate'].includes(this.source.origin));
-  readonly stock = new DocumentStock(this, () => this.asked.dossier().stock);
+  readonly stock = new DocumentStock(this, () => this.asked.dossier());
   readonly choices = new LineChoices(this);
 
   /** The line that is being written. */

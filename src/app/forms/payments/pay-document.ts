@@ -1,5 +1,6 @@
 import { Component, computed, effect, inject, signal, untracked } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
+import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { dayOf } from '../../../../books/core/days/days.ts';
 import { generateUUID } from '../../../../books/core/keys.ts';
@@ -109,6 +110,12 @@ import { aroundDocument, type SettlingQuestion } from './settled-document.ts';
           {{ (rest() > 0 ? 'WRITE_OFF_REST' : 'WRITE_OFF_UNPAID') | transloco: { amount: money(rest()) } }}
         </label>
       }
+      @if (isTried() && rest() < 0 && !isRefund) {
+        <p class="several">
+          {{ 'ONE_SUM_FOR_SEVERAL' | transloco }}
+          <button type="button" class="btn" (click)="paySeveral()">{{ 'NEW_PAYMENT' | transloco }}</button>
+        </p>
+      }
     </app-form-dialog>
   `,
   styles: `
@@ -127,6 +134,11 @@ import { aroundDocument, type SettlingQuestion } from './settled-document.ts';
     tfoot td {
       font-weight: 600;
     }
+    .several {
+      display: flex;
+      align-items: center;
+      justify-content: space-between;
+    }
     .ticked {
       margin-top: var(--s2);
     }
@@ -139,6 +151,7 @@ export class PayDocumentDialog {
   protected readonly lookups = inject(Lookups);
   private readonly books = inject(Books);
   private readonly notices = inject(Notices);
+  private readonly router = inject(Router);
   private readonly asked = new AskedDossier(() => aroundDocument(this.document), this.question.first);
   private readonly office = computed(() => new Office(this.asked.books()));
   private readonly key = generateUUID('PaymentEntity');
@@ -217,6 +230,13 @@ export class PayDocumentDialog {
     this.givesUp.set(isGivenUp);
     if (isGivenUp && !this.rest()) this.typed.set(0);
     else if (!isGivenUp && !this.amount()) this.typed.set(null);
+  }
+
+  /** What was typed goes along. */
+  protected paySeveral(): void {
+    const queryParams = { party: this.document.party, amount: this.amount() };
+    this.dialog.close();
+    void this.router.navigate(['/payments', this.item()!.side, 'add'], { queryParams });
   }
 
   protected async submit(): Promise<void> {

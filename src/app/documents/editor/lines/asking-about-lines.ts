@@ -25,6 +25,7 @@ export function askingAboutLines(): (draft: LineDraft, how?: How) => Promise<Lin
       taxesFor: (carried) => open.taxes.offered(1, carried),
       product,
       inStock: open.stock.of(product, draft.key),
+      pieceMoves: open.stock.moveOf(product),
       movesStock: open.kind.movesStock,
       most,
     };

@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 import type { Dossier } from '../../../../../protocol/books.ts';
+import { dayNumber } from '../../../../../books/core/days/days.ts';
 import type { Product } from '../../../../../books/records/record-types.ts';
 import { Books } from '../../../core/books/books.ts';
 import type { WrittenDocument } from '../written-document.ts';
@@ -8,20 +9,26 @@ import { besideLine, shortGoods, type ShortGoods } from './stock.ts';
 /** How much there is of what an open document moves, without what it moves itself. */
 export class DocumentStock {
   private readonly document: WrittenDocument;
-  private readonly known: () => Dossier['stock'];
+  private readonly known: () => Dossier;
   private readonly books = inject(Books);
   /** How far below nothing somebody has let products go. */
   private readonly agreed = new Map<string, number>();
 
-  constructor(document: WrittenDocument, known: () => Dossier['stock']) {
+  constructor(document: WrittenDocument, known: () => Dossier) {
     this.document = document;
     this.known = known;
   }
 
   /** Without the line; only of products whose stock is tracked: of others there is no end. */
   of(product: Product | undefined, line?: string): number | undefined {
-    const inStock = this.isTracked(product) ? this.known()[product!.uniqueKeyProduct] : undefined;
+    const inStock = this.isTracked(product) ? this.known().stock[product!.uniqueKeyProduct] : undefined;
     return inStock === undefined ? undefined : inStock + this.beside(product!, line);
+  }
+
+  /** What a piece on the document does to what is there: nothing when that was counted on a later day. */
+  moveOf(product: Product | undefined): number {
+    const countedOn = this.known().countedOn[product?.uniqueKeyProduct ?? ''] ?? -Infinity;
+    return dayNumber(this.document.form().createDate) < countedOn ? 0 : (this.document.kind.movesStock ?? 0);
   }
 
   /** The same for quick hands, who do not wait until the figures have come. */
@@ -51,6 +58,8 @@ export class DocumentStock {
   private isTracked = (product: Product | undefined): boolean =>
     !!this.document.kind.movesStock && !!product?.enableInvoice && this.document.office().settings.inventoryEnable;
 
-  private beside = ({ uniqueKeyProduct }: Product, line?: string): number =>
-    besideLine(this.document.kind, this.document.form(), uniqueKeyProduct, this.document.office(), line);
+  private beside(product: Product, line?: string): number {
+    const { kind, form, office } = this.document;
+    return this.moveOf(product) && besideLine(kind, form(), product.uniqueKeyProduct, office(), line);
+  }
 }

@@ -34,6 +34,8 @@ export interface LineQuestion {
   /** How much there is of a tracked product without the line; without a product, one is made on the way. */
   product?: Product;
   inStock?: number;
+  /** What one more piece does to that. */
+  pieceMoves: number;
   movesStock?: 1 | -1;
   /** Of a line that comes back: no more than this can. */
   most?: Readonly<Record<'qty' | 'rate', number>>;
@@ -99,9 +101,9 @@ export class LineDialog {
 
   /** What stays on the shelf after the document. */
   protected readonly left = computed(() => {
-    const { inStock, movesStock = 1, product } = this.question;
+    const { inStock, pieceMoves, product } = this.question;
     if (inStock === undefined) return null;
-    const note = stockNote(quantity(inStock + movesStock * this.figures().qty), product?.minStockQty ?? 0);
+    const note = stockNote(quantity(inStock + pieceMoves * this.figures().qty), product?.minStockQty ?? 0);
     return { ...note, stock: numberText(note.amount, this.settings()) };
   });
 

@@ -115,7 +115,7 @@ export class LineEntry {
   protected readonly stock = computed(() => {
     const inStock = this.inStock();
     if (inStock === undefined) return null;
-    const left = quantity(inStock + this.open.kind.movesStock! * this.figures().qty);
+    const left = quantity(inStock + this.open.stock.moveOf(this.stored()) * this.figures().qty);
     return stockNote(left, this.stored()!.minStockQty);
   });
 
