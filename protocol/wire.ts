@@ -14,7 +14,7 @@ export const status = {
   booksUnknown: 410,
   /**
    * The server does not know the mark that a device has shown: an earlier copy of its data is in their place. The `mark` of
-   * this answer is the last one of that copy; an empty one says that perhaps only this device was not known by then.
+   * this answer is the last one of that copy; a later one than was shown says that perhaps only this device was not known.
    */
   putBack: 412,
   /** More than a request or an answer may hold. Several records come one by one, however large they are. */

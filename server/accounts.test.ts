@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import fs, { readdirSync, readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { syncBuiltinESMExports } from 'node:module';
@@ -224,7 +225,12 @@ test('without a mail server no address has to be verified, and who keeps the ser
   expect(owner.login['user'].emailVerificationFlag).toBe(1);
   expect(await small.call('GET', 'forgotPassword', { email: 'owner@shop.example' })).toMatchObject({ status: 501 });
 
-  await choosePassword(small.settings, 'Owner@shop.example ', 'remembered');
+  const { dataFolder, database } = small.settings;
+  const chosen = spawnSync(process.execPath, [join(import.meta.dirname, 'password.ts')], {
+    input: 'Owner@shop.example \nremembered\n',
+    env: { ...process.env, QUIREWELL_SERVER_DATA: dataFolder, QUIREWELL_DATABASE: database ?? '' },
+  });
+  expect([chosen.status, String(chosen.stderr)]).toEqual([0, '']);
   expect((await owner.get('pull/epochs')).status).toBe(403);
   expect((await small.signIn('owner@shop.example', 'remembered')).id).toBe(owner.id);
   await expect(choosePassword(small.settings, 'nobody@shop.example', 'abcd')).rejects.toThrow('registered');

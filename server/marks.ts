@@ -31,7 +31,7 @@ export async function lastMark(transaction: Transaction, organisation: number): 
 /**
  * Devices that know nothing of marks show none. One from before all that are left is known: a device has shown a later
  * one, and then lost what it had heard, or it comes after a very long time. Of a device that was not here by then nobody
- * knows whether its books were copied from elsewhere, or it was forgotten with what it had sent.
+ * knows whether its books were copied from elsewhere, or it was forgotten with what it had sent: it is told a later mark.
  */
 export async function checkMark(
   transaction: Transaction,
@@ -50,7 +50,7 @@ export async function checkMark(
   ))!;
   const isFromBefore = !!first && shown < first;
   if (known || (isFromBefore && metAt <= parseInt(shown))) return;
-  const last = isFromBefore ? '' : copied;
+  const last = isFromBefore ? first : copied;
   throw new Refusal(status.putBack, "An earlier copy of the server's data has been put in their place.", last);
 }
 

@@ -30,8 +30,18 @@ async function ask(): Promise<void> {
   const place = settingsFrom(process.env);
   if (!place.database && !existsSync(place.dataFolder)) throw new Error(`There is no server in ${place.dataFolder}.`);
   const person = createInterface({ input: stdin, output: stdout });
-  const email = await person.question('E-mail address: ');
-  const password = await person.question('New password: ');
+  // What is piped comes all at once, and may have ended before the second question.
+  const lines = person[Symbol.asyncIterator]();
+  const answerTo = async (question: string): Promise<string> => {
+    person.setPrompt(question);
+    if (stdin.isTTY) person.prompt();
+    else stdout.write(question);
+    const { value, done } = await lines.next();
+    if (done) throw new Error('Nothing was changed: it takes an e-mail address and a new password, a line each.');
+    return value;
+  };
+  const email = await answerTo('E-mail address: ');
+  const password = await answerTo('New password: ');
   person.close();
   await choosePassword(place, email, password);
   console.log('The password is changed. Every device has to sign in again.');

@@ -398,6 +398,10 @@ test('a mark goes when every device has shown a later one, and none is told of a
   await laptop.post('signOut', {});
   for (let time = 0; time < 2; time++) marks.push(await sell(till, marks.at(-1)));
   expect(await kept()).toEqual(marks.slice(1));
+  // Earlier versions take the mark of such an answer for all that there was: with a later one they do no edit again.
+  const copied = await server.signIn('marks@shop.example');
+  const answer = await copied.get('pull/epochs', { mark: marks[0] });
+  expect(answer).toMatchObject({ status: status.putBack, mark: marks[1] });
   clock.mockRestore();
   await database.close();
 });

@@ -1737,6 +1737,79 @@ test('what was chosen after a server was put back stands, and whose lost edit ca
   expect(heard).toEqual([1, 0]);
 });
 
+test('a server that was put back loses no edit on which another one was made here before it was heard of', async () => {
+  const [desk, home] = [await device('desk'), await device('home')];
+  const edit = ({ books }: Device, change: Row) =>
+    books.write((draft) =>
+      draft.put('product', { ...draft.find('product', 'tea'), ...change, device_modified_on: Date.now(), syncFlag: 2 }),
+    );
+  save(desk, 'Tea');
+  for (const { run } of [desk, home]) await run.syncData();
+  const putBack = await copyServer();
+  edit(desk, { rate: 12 });
+  await desk.run.syncData();
+  await putBack();
+  desk.network.isDown = true;
+  edit(desk, { unit: 'box' });
+  desk.network.isDown = false;
+  edit(home, { description: 'From Assam' });
+  for (const { run } of [home, desk, home]) expect(await run.syncData()).toBe('complete');
+  for (const { books, news } of [desk, home]) {
+    expect(books.row('product', 'tea')).toMatchObject({ rate: 12, unit: 'box', description: 'From Assam' });
+    expect(news.filter(([name]) => name === 'editYielded')).toEqual([]);
+  }
+});
+
+test('an amount that a server has lost does not give way to a note that was made there without it', async () => {
+  const [desk, home] = [await device('desk'), await device('home')];
+  await desk.run.syncData();
+  const [from, to] = desk.books.rows('account').map((row) => row['uniqueKeyOfAccount'] as string);
+  const write = async (on: Device, amount: number, notes: string) => {
+    const number: string | null = on.books.row('fundTransfer', 't')?.['ledgerEntity'].transactionNo ?? null;
+    enter(on, (office) => savings.transfer({ key: 't', number, date: 1, from, to, amount, notes }, office));
+    await on.run.syncData();
+  };
+  await write(desk, 100, '');
+  await home.run.syncData();
+  const putBack = await copyServer();
+  await write(desk, 100, 'Ring');
+  await write(desk, 250, 'Ring');
+  await putBack();
+  await write(home, 100, 'Ring twice');
+  for (const { run } of [desk, home]) await run.syncData();
+  for (const { books } of [desk, home]) {
+    const { narration, ledgerEntity } = books.row('fundTransfer', 't')!;
+    expect([narration, ledgerEntity.ledgerDetailList[0].amount]).toEqual(['Ring twice', 250]);
+  }
+});
+
+test('what is chosen after the first run broke off that found a server put back is the latest', async () => {
+  const [desk, home] = [await device('desk'), await device('home')];
+  const choose = async ({ books, run }: Device, changes: Row) => {
+    books.write((draft) => {
+      const setting = draft.singleton('setting')!;
+      const deviceSettings = JSON.stringify({ ...JSON.parse(setting['deviceSettings']), ...changes });
+      draft.put('setting', { ...setting, deviceSettings, syncFlag: 1 });
+    });
+    return run.syncData();
+  };
+  for (const { run } of [desk, home]) await run.syncData();
+  const putBack = await copyServer();
+  await choose(desk, { storeName: 'Corner', numberFormat: '1' });
+  await putBack();
+  await choose(home, { storeName: 'Market', numberFormat: '2' });
+  desk.network.meanwhile = async (path) => void (desk.network.isDown ||= path === paths.changes);
+  expect(await desk.run.syncData()).toBe('failed');
+  desk.network.meanwhile = async () => undefined;
+  desk.network.isDown = false;
+  await choose(desk, { storeName: 'Kiosk' });
+  await home.run.syncData();
+  for (const { books } of [desk, home]) {
+    const chosen = JSON.parse(books.singleton('setting')!['deviceSettings']);
+    expect(chosen).toMatchObject({ storeName: 'Kiosk', numberFormat: '2' });
+  }
+});
+
 test('a device sends again what a server has lost, though its first run after that broke off hours ago', async () => {
   const [desk, home] = [await device('desk', { patience: 300_000 }), await device('home')];
   save(desk, 'Tea');

@@ -99,10 +99,9 @@ function entriesIn(field: string, value: unknown): Entries | null {
 
 /**
  * What was there before two edits, when the server has lost what came after an earlier copy: nobody has taken out what is
- * missing in such a list `there`. Of records nobody can say either who has changed what is another one `there`: both count
- * as having done so, and whose edit gives way hears of it.
+ * missing in such a list `there`.
  */
-export function withoutLost<Value>(before: Value, there: unknown, of: 'records' | 'choices', field = ''): Value {
+export function withoutLost<Value>(before: Value, there: unknown, field = ''): Value {
   const [was, their] = [before, there].map((value) => entriesIn(field, value));
   const [parts, theirs] = [before, there].map((value) => (typeof value === 'string' ? readJson(value) : value));
   const left =
@@ -111,10 +110,9 @@ export function withoutLost<Value>(before: Value, there: unknown, of: 'records' 
       : isObject(parts) &&
         isObject(theirs) &&
         Object.fromEntries(
-          Object.entries(parts).map(([name, value]) => [name, withoutLost(value, theirs[name], of, name)]),
+          Object.entries(parts).map(([name, value]) => [name, withoutLost(value, theirs[name], name)]),
         );
-  if (!left) return of === 'choices' || same(before, there) ? before : (undefined as Value);
-  return (parts === before ? left : JSON.stringify(left)) as Value;
+  return (left ? (parts === before ? left : JSON.stringify(left)) : before) as Value;
 }
 
 /**
@@ -146,11 +144,13 @@ class Join {
   /** Else nobody knows what was taken out of a list. */
   private readonly hasBase: boolean;
   private readonly isOursLater: boolean;
+  private readonly isBaseLost: boolean;
 
-  constructor(of: Join['of'], base: unknown, isOursLater = true) {
+  constructor(of: Join['of'], base: unknown, isOursLater = true, isBaseLost = false) {
     this.of = of;
     this.hasBase = base !== undefined;
     this.isOursLater = isOursLater;
+    this.isBaseLost = isBaseLost;
   }
 
   /** Forms and settings always have all their fields, and in them an empty one is no 0. */
@@ -160,10 +160,18 @@ class Join {
     return JSON.stringify(value, (name, inner) => (marks.has(name) || isSilent(inner) ? undefined : inner)) ?? '';
   };
 
+  /** When the server has lost the base, nothing is known of what was there before something else. */
+  private meanings(versions: Versions): Versions<string> {
+    const [was, our, their] = ofEach(versions, this.meaningOf);
+    if (!this.isBaseLost || was === their) return [was, our, their];
+    const [, , there] = versions;
+    return [this.meaningOf(Array.isArray(there) ? there.map(() => undefined) : undefined), our, their];
+  }
+
   /** One thing, whatever it is made of. */
   private choose<Value>(versions: Versions<Value>): Value {
     const [, here, there] = versions;
-    const [was, our, their] = ofEach(versions, this.meaningOf);
+    const [was, our, their] = this.meanings(versions);
     if (our === was || our === their) return there;
     if (their !== was) {
       this.yielded = this.isOursLater ? 'theirs' : 'ours';
@@ -179,7 +187,7 @@ class Join {
     if (this.of === 'choices' && here === undefined) return there;
     if (isObject(here) && isObject(there))
       return this.fields(ofEach(versions, (one) => (isObject(one) ? one : undefined)));
-    const [was, our, their] = ofEach(versions, this.meaningOf);
+    const [was, our, their] = this.meanings(versions);
     const haveBothChanged = our !== was && their !== was && our !== their;
     const joined = haveBothChanged && ((this.hasBase && this.entries(field, versions)) || this.text(versions));
     if (!joined) return this.choose(versions);
@@ -253,19 +261,26 @@ export interface Joined {
 
 /**
  * Joins two edits of one record that were both made from `base`. Where both have changed the same, the later edit stands.
- * A form is later than what is stored.
+ * A form is later than what is stored. When the server has lost the `base`, nobody can say who has changed what is another
+ * one there: both count as having done so, and whose edit gives way hears of it.
  */
-export function joinEdits(base: Row | undefined, ours: Row, theirs: Row, { isForm = false } = {}): Joined {
+export function joinEdits(
+  base: Row | undefined,
+  ours: Row,
+  theirs: Row,
+  { isForm = false, isBaseLost = false } = {},
+): Joined {
   // What stands there may be an earlier edit of our own, made in the same moment.
   const isOursLater = isForm || Number(ours['device_modified_on']) >= Number(theirs['device_modified_on']);
-  const join = new Join(isForm ? 'forms' : 'records', base, isOursLater);
+  const join = new Join(isForm ? 'forms' : 'records', base, isOursLater, isBaseLost);
   // The day of what can be due is a matter of days; elsewhere more than the voucher follows from it.
   const isDue = 'dueDate' in { ...ours, ...theirs };
   const repeated = ({ narration, note, createDate }: Row): Row => ({
     narration: narration ?? note ?? null,
     ...(isDue && { createDate }),
   });
-  const versions = ofEach([base, ours, theirs], (version) => version && withRepeated(version, repeated({})));
+  const before = isBaseLost ? withoutLost(base, theirs) : base;
+  const versions = ofEach([before, ours, theirs], (version) => version && withRepeated(version, repeated({})));
   const hasMoney = ['amount', 'ledgerEntity', 'lines'].some((name) => name in theirs);
   const row = join.fields(versions, hasMoney);
   return { row: withRepeated(row, repeated(row)), isOurs: join.isOurs, yielded: join.yielded };

@@ -147,6 +147,8 @@ const movements: Partial<Record<StoreName, (row: Row) => MovementFact[]>> = {
   purchase: (row) => goods('purchase', row, 'purchaseProductList', 1, 'deviceCreateDate'),
   purchaseReturn: (row) => goods('purchaseReturn', row, 'purchaseReturnProductList', -1, 'deviceCreatedDate'),
   reconcile: (row) => {
+    // Of a damaged one there is only its key.
+    if (!row['uniqueKeyProductEntity']) return [];
     const isLoss = row['type'] === movementOrder.loss;
     return [
       {

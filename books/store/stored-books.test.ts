@@ -274,6 +274,7 @@ test.each([
   ['payment', 'paid at once'],
   ['paymentLink', 'l'],
   ['orderSaleMapping', 'm'],
+  ['reconcile', 'c'],
 ] as const)('beside a damaged record all others can be saved, and what they share stays right: %s', (store, key) => {
   const lists = (amount: number): RecordLists => {
     const shared = { amount, ledgerEntity: voucher('shared', amount) };
@@ -292,6 +293,9 @@ test.each([
       ],
       orderSaleMappingList: [{ uniqueSOMappingId: 'm', uniqueSaleOrderId: 'o', ...delivered }],
       paymentLinkList: [{ uniqueKeyLink: 'l', ...ends, amount: 10 }],
+      reconcileList: [
+        { uniqueKeyReconcileEntity: 'c', uniqueKeyProductEntity: 'tea', createdDate: 1, physicalStock: 1 },
+      ],
     };
   };
   const damage = () => {

@@ -23,14 +23,16 @@ export function isUnmarked(exchange: Exchange): boolean {
 export async function sendAgain(exchange: Exchange, isPutBack: boolean, copied?: string): Promise<void> {
   exchange.mark = copied;
   // Marks begin with their time.
-  const lastCopied = parseInt(copied ?? '') || 0;
+  const lastCopied = (isPutBack && parseInt(copied ?? '')) || 0;
   const { lost, overtaken } = await compare(exchange, await changedKeys(exchange), lastCopied);
   // A server of an earlier version gives none.
   exchange.mark ??= '';
   const isBehind = isPutBack || lost.length > 0;
   exchange.write((draft) => {
+    // What waits here to be sent may have been made from what was lost.
+    const waiting = isPutBack ? unsentEdits(exchange) : [];
     markUnsent(draft, lost, lastCopied);
-    if (isPutBack) markUnsent(draft, overtaken, lastCopied, true);
+    if (isPutBack) markUnsent(draft, [...overtaken, ...waiting], lastCopied, true);
     if (!isBehind) return;
     const { known: told } = syncStateOf(exchange);
     const before: SyncState['known'] = { ...told };
@@ -39,8 +41,7 @@ export async function sendAgain(exchange: Exchange, isPutBack: boolean, copied?:
       const { serverUpdatedTime } = told?.[store] ?? {};
       if (!row || serverUpdatedTime! <= lastCopied) continue;
       const known = asCopied(draft.beforeEdit(store, '') ?? row, lastCopied);
-      // What the server had taken from here already is older than what was chosen there since.
-      if (serverUpdatedTime) before[store] = { ...known, serverUpdatedTime, wasSent: !isUnsent(row) };
+      if (serverUpdatedTime) before[store] = { ...known, serverUpdatedTime, ...(!isUnsent(row) && { wasSent: row }) };
       draft.put(store, { ...row, syncFlag: 1 });
     }
     // What has changed there since is looked for among everything: its times may be earlier than that.
@@ -70,14 +71,19 @@ type Place = readonly [EntityStore, string];
 const asCopied = (before: Row, lastCopied: number): Row =>
   (before.serverUpdatedTime ?? Infinity) > lastCopied ? { ...before, hasLost: true } : before;
 
+const unsentEdits = ({ books }: Exchange): Place[] =>
+  entities.flatMap(({ store }) =>
+    books.unsent(store).flatMap(({ key, isEdit }) => (isEdit ? [[store, key] as const] : [])),
+  );
+
 /** An edit becomes once more what it was, so that it is joined to whatever is there when it arrives. */
 function markUnsent(draft: Draft, places: readonly Place[], lastCopied = 0, onlyEdits = false): void {
   for (const [store, key] of places) {
     const row = readJson<Row>(draft.textOf(store, key));
-    if (!row || isUnsent(row)) continue;
+    if (!row) continue;
     const before = draft.beforeEdit(store, key);
     if (before) draft.rebase(store, row, asCopied(before, lastCopied));
-    else if (!onlyEdits) draft.put(store, { ...row, syncFlag: 2 });
+    else if (!onlyEdits && !isUnsent(row)) draft.put(store, { ...row, syncFlag: 2 });
   }
 }
 

@@ -47,6 +47,9 @@ const notChosen = new Set([
 const choicesOf = (row: Row | undefined) =>
   row && Object.fromEntries(Object.entries(row).filter(([name]) => !notChosen.has(name)));
 
+const wholeOf = (row: Row | undefined): Row | undefined =>
+  row && Object.fromEntries(Object.entries(row).filter(isWhole));
+
 /** A row with the other side's texts in the place of damaged ones. */
 const mended = (row: Row, other: Row | undefined): Row =>
   Object.fromEntries(
@@ -58,11 +61,14 @@ const mended = (row: Row, other: Row | undefined): Row =>
  * was changed here. `known` is the server's row as it was told before.
  */
 export function joinRows(known: Row | undefined, stored: Row | undefined, told: Row): Row {
-  const ours = stored && (Object.fromEntries(Object.entries(stored).filter(isWhole)) as Row);
+  const ours = wholeOf(stored);
   const theirs = mended(told, ours);
   const before = choicesOf(ours && isUnsent(ours) ? known : ours);
-  const base = known?.['hasLost'] ? withoutLost(before, choicesOf(theirs), 'choices') : before;
-  const choices = joinChoices(base, choicesOf(ours), choicesOf(theirs), !known?.['wasSent']) as Row;
+  const base = known?.['hasLost'] ? withoutLost(before, choicesOf(theirs)) : before;
+  // What the server had taken from here already is older than what was chosen there since.
+  const sent = choicesOf(wholeOf(known?.['wasSent']));
+  const there = sent ? joinChoices(base, sent, choicesOf(theirs), false) : choicesOf(theirs);
+  const choices = joinChoices(sent ?? base, choicesOf(ours), there) as Row;
   const isNumbering = choices['formatNameSettings'] && !isDamaged(choices);
   const joined = { ...told, ...choices, ...(isNumbering && countOn(choices, ours, theirs)) };
   const isLevel = same(choicesOf(joined), choicesOf(told)) && !(isNumbering && isFurther(joined['reached'], told));

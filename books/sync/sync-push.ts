@@ -1,7 +1,7 @@
 import { entities, type Entity } from '../../protocol/entities.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import { batch, paths, refusal, status, type ReturnedRecord } from '../../protocol/wire.ts';
-import { joinEdits, withoutLost } from '../core/joining.ts';
+import { joinEdits } from '../core/joining.ts';
 import { sumOf } from '../records/documents/amounts.ts';
 import { readable } from '../records/row-shapes.ts';
 import { bearsCopy, isPaidBy } from '../records/facts.ts';
@@ -225,8 +225,9 @@ function join(exchange: Exchange, draft: Draft, entity: Entity, record: Returned
   // An edit is made from what was read: a field that it has only filled in is none that it has changed.
   const read = (version: Row) => readable(entity.store, version);
   const edit = read(JSON.parse(ours));
-  const before = base?.['hasLost'] ? withoutLost(read(base), read(theirs), 'records') : base && read(base);
-  const { row, isOurs, yielded } = joinEdits(before, edit, read(theirs));
+  const { row, isOurs, yielded } = joinEdits(base && read(base), edit, read(theirs), {
+    isBaseLost: !!base?.['hasLost'],
+  });
   const [here, there] = [edit, theirs].map((version) => Number(version['device_modified_on']) || 0);
   // Also when it says nothing new: by the time of the last save others know which edit is later.
   if (isOurs || here > there) {

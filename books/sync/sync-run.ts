@@ -114,7 +114,8 @@ export class SyncRun {
     return end === 'failed' && !tokenRefused.includes(this.failure);
   }
 
-  private async once(isPutBack = false, copied?: string): Promise<SyncEnd> {
+  /** After an answer that the server does not know what it was shown, `copied` is the mark of that answer. */
+  private async once(isPutBack = false, copied?: string, isLost = isPutBack): Promise<SyncEnd> {
     const exchange = this.newExchange();
     exchange.tell('syncProcessComplete', false);
     exchange.tell('syncProcessStart', true);
@@ -125,8 +126,7 @@ export class SyncRun {
       if (this.wasIdle) return this.complete(exchange);
       // If this run breaks off, the next one is whole, too: what has come from here may be missing here all the same.
       exchange.write((draft) => changeSyncState(draft, exchange.orgId, () => ({ level: undefined })));
-      // With an empty mark nobody can say whether anything was lost.
-      if (isPutBack || isUnmarked(exchange)) await sendAgain(exchange, isPutBack && copied !== '', copied);
+      if (isPutBack || isUnmarked(exchange)) await sendAgain(exchange, isLost, copied);
       for (; this.errands.length; this.errands.shift()) await this.errands[0](exchange);
       // What is deleted from now on waits for the next run, which first sends the records saved with it.
       const deletions = exchange.books.rows('deleteRecord').filter(isUnsent);
@@ -148,8 +148,11 @@ export class SyncRun {
     } catch (error) {
       if (this.cancelled.signal.aborted) return 'cancelled';
       this.failure = error instanceof SyncFailure ? error.status : -1;
-      if (this.failure === status.putBack && !isPutBack)
-        return this.once(true, ((error as SyncFailure).cause as Reply).mark);
+      if (this.failure === status.putBack && !isPutBack) {
+        const { mark } = (error as SyncFailure).cause as Reply;
+        // With a later one nobody can say whether anything was lost.
+        return this.once(true, mark, !(mark && mark > exchange.mark!));
+      }
       exchange.tell('syncProcessStart', false);
       exchange.tell('syncProcessFailed', true);
       return error instanceof Unprepared ? 'unprepared' : 'failed';
