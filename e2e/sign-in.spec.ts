@@ -343,8 +343,9 @@ test('on the computer with the server a forgotten password is replaced, and no a
   });
   await page.goto(program.address);
   await page.getByRole('link', { name: 'Forgot your password?' }).click();
-  await page.getByLabel('E-mail').fill('nobody@maplerow.example');
+  // Only that page has it.
   await page.getByLabel('New password').fill('marble');
+  await page.getByLabel('E-mail').fill('nobody@maplerow.example');
   await page.keyboard.press('Enter');
   await expect(page.getByRole('alert')).toHaveText('No account has this e-mail address.');
   await expectNoBarriers(page);
