@@ -101,8 +101,6 @@ export interface PostedLine extends EntryFact {
 
 /** A line of an order. */
 export interface Ordered extends OrderedFact {
-  /** The key of the order. */
-  key: string;
   day: number;
 }
 

@@ -2,7 +2,7 @@ import { dayNumbered } from '../core/days/days.ts';
 import type { Metric } from '../core/tables/filter-controls.ts';
 import type { Column, ReportRow, Wording } from '../core/tables/table.ts';
 import { sumOf } from '../records/documents/amounts.ts';
-import { documentKinds, type OrderKindName } from '../records/documents/document-kinds.ts';
+import type { OrderKindName } from '../records/documents/document-kinds.ts';
 import type { Product } from '../records/record-types.ts';
 import type { Ordered, Source } from '../records/source.ts';
 import { noStock, quantity } from '../records/stock/stock.ts';
@@ -50,7 +50,6 @@ const ordersReport = ({ report, kind, partyKey, by, ways, gathers, gathersKey, m
   },
   folding: 'always',
   make(books, { filter, wording }) {
-    const { created, number: numbered } = documentKinds[kind].names;
     const isByProduct = filter[by] === 'byProduct';
     const isGathered = filter[gathers];
     const products = new Map(
@@ -88,15 +87,11 @@ const ordersReport = ({ report, kind, partyKey, by, ways, gathers, gathersKey, m
             ...(!isByProduct && ofProduct(other)),
           }))
         : own
-            .flatMap((line) => {
-              const order = books.record(kind, line.key);
-              return order ? [{ line, order }] : [];
-            })
-            .sort((a, b) => a.line.day - b.line.day || a.order[created] - b.order[created])
-            .map(({ line, order }) => ({
+            .toSorted((a, b) => a.day - b.day || a.created - b.created)
+            .map((line) => ({
               within: key,
               name: names[inner](line[inner]),
-              number: order[numbered],
+              number: line.number,
               day: dayNumbered(line.day),
               ...sums([line]),
               unit: products.get(line.product)!.unit,

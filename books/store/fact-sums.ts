@@ -224,14 +224,15 @@ export class FactSums implements StockEnds {
   /** The lines of all orders of a period. */
   ordered(store: StoreName, from: number, to: number): Ordered[] {
     const found = this.file.all(
-      `SELECT ordered.key, day, thing.key, person.key, qty, pending FROM ordered
+      `SELECT day, created, number, thing.key, person.key, qty, pending FROM ordered
        CROSS JOIN name AS thing ON thing.id = product CROSS JOIN name AS person ON person.id = party
        WHERE store = ? AND day BETWEEN ? AND ?`,
       ...[codeOf(store), Math.max(from, -1e9), Math.min(to, 1e9)],
     );
-    return found.map(([key, day, product, party, ordered, pending]) => ({
-      key,
+    return found.map(([day, created, number, product, party, ordered, pending]) => ({
       day,
+      created,
+      number,
       product,
       party,
       ordered,

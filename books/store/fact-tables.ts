@@ -5,7 +5,7 @@ import { stockTableNames, stockTables } from './stock-ends.ts';
 import { sumTableNames, sumTables } from './year-sums.ts';
 
 /** To be raised whenever facts are worked out otherwise: each file then makes its own anew. */
-const version = 19;
+const version = 20;
 
 export const codeOf = (store: StoreName): number => storeNames.indexOf(store);
 
@@ -58,8 +58,8 @@ export const tables = `
   ) STRICT, WITHOUT ROWID;
   -- A row for each line of an order: what of it is still to come.
   CREATE TABLE ordered (
-    key TEXT NOT NULL, place INTEGER NOT NULL, store INTEGER NOT NULL, day INTEGER NOT NULL,
-    product INTEGER NOT NULL, party INTEGER NOT NULL, qty REAL NOT NULL, pending REAL NOT NULL,
+    key TEXT NOT NULL, place INTEGER NOT NULL, store INTEGER NOT NULL, day INTEGER NOT NULL, created INTEGER NOT NULL,
+    number TEXT NOT NULL, product INTEGER NOT NULL, party INTEGER NOT NULL, qty REAL NOT NULL, pending REAL NOT NULL,
     PRIMARY KEY (key, place)
   ) STRICT, WITHOUT ROWID;
   -- A row for each line that customers brought back, with the line of the sale that it comes from, and what that was.

@@ -139,7 +139,7 @@ export class Facts {
       `SELECT store, uuid, place, ${named('product')}, day, sort, created, qty, rate, total, ${named('party')}, returned, worth FROM movement`,
       `SELECT key, store, ${named('party')}, cents, rest, day, side, goods, lines FROM open`,
       'SELECT key, store, day, cents, status FROM announced',
-      `SELECT key, place, store, day, ${named('product')}, ${named('party')}, qty, pending FROM ordered`,
+      `SELECT key, place, store, day, created, number, ${named('product')}, ${named('party')}, qty, pending FROM ordered`,
       `SELECT uuid, place, day, ${named('product')}, qty, cents, line, sold_on, sold_qty, sold_cents FROM back`,
       'SELECT uuid, cents FROM cut',
       `SELECT uuid, place, ${named('account')}, day, cents FROM spent`,
@@ -294,7 +294,7 @@ export class Facts {
       orders.push(...[...estimates].map((key) => ({ store: 'estimate' as const, key })));
     }
     for (const { store: announced, key } of orders) {
-      const row = this.file.find(announced, key)?.row;
+      const row = this.wholeRow(announced, key);
       this.file.run('DELETE FROM ordered WHERE key = ?', key);
       if (!row) {
         this.file.run('DELETE FROM announced WHERE key = ?', key);
@@ -304,9 +304,10 @@ export class Facts {
       const { day, cents, status, lines } = orderFactOf(announced, row, naming, this.links.isThere);
       const values = [key, codeOf(announced), day, cents, status];
       this.file.run('INSERT OR REPLACE INTO announced VALUES (?, ?, ?, ?, ?)', ...values);
-      for (const [place, { product, party, ordered, pending }] of lines.entries()) {
-        const line = [key, place, codeOf(announced), day, this.idOf(product), this.idOf(party), ordered, pending];
-        this.file.run('INSERT INTO ordered VALUES (?, ?, ?, ?, ?, ?, ?, ?)', ...line);
+      for (const [place, { created, number, product, party, ordered, pending }] of lines.entries()) {
+        const head = [key, place, codeOf(announced), day, Math.round(created), number];
+        const line = [this.idOf(product), this.idOf(party), ordered, pending];
+        this.file.run('INSERT INTO ordered VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)', ...head, ...line);
       }
     }
   }
@@ -322,13 +323,19 @@ export class Facts {
       const [record] = file.rowsBy('saleReturn', '_uuid = ?', uuid);
       if (!record) continue;
       const { day } = whenAndHow('saleReturn', record);
-      const lines = broughtBackWith(record, (key) => file.find('sale', key)?.row);
+      const lines = broughtBackWith(record, (key) => this.wholeRow('sale', key));
       for (const [place, { line, day: soldOn, product, qty, cents, sold }] of lines.entries()) {
         const values = [uuid, place, day, this.idOf(product), qty, cents, line, soldOn];
         const whole = [sold?.qty ?? null, sold?.cents ?? null];
         file.run('INSERT INTO back VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)', ...values, ...whole);
       }
     }
+  }
+
+  /** From a damaged one nothing follows for others: only its key is known. */
+  private wholeRow(store: StoreName, key: string): Row | undefined {
+    const found = this.file.find(store, key);
+    return found?.isBroken ? undefined : found?.row;
   }
 
   private idOf(key: string): number {

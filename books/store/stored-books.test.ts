@@ -320,6 +320,18 @@ test.each([
   isRight();
 });
 
+test('goods can come back of a sale whose text is damaged, and stay in the books', () => {
+  books.storeMultipleDataToDB({ saleList: [sale('a')] });
+  const file = new DatabaseSync(path());
+  file.exec(`UPDATE sale SET record = '{'`);
+  file.close();
+  const back = { uniqueKeySalesReturn: 'r', uniqueFKSaleEntity: 'a', saleReturnProductList: [{ qty: 1 }] };
+  const saleReturnList = [{ ...back, ledgerEntity: voucher('L-r', 4) }];
+  expect(books.storeMultipleDataToDB({ saleReturnList })).toMatchObject({ status: 200 });
+  books.facts.makeAnew();
+  expect(inCash()).toBe(4);
+});
+
 test('what is open of a record follows its links, and a stock its last count', () => {
   const paid = { uniqueKeyPayment: 'p', uniqueKeyClient: 'asha', amount: 100 };
   const link = {

@@ -66,6 +66,9 @@ export function deliveryIn(store: StoreName, row: Row): { store: EntityStore; ke
 
 /** A line of an order: what was ordered, and what of it is still to come, less than nothing where more has come. */
 export interface OrderedFact {
+  /** The order's number, and when it was made. */
+  number: string;
+  created: number;
   product: string;
   /** The key of the customer or supplier, not that of the account. */
   party: string;
@@ -74,12 +77,14 @@ export interface OrderedFact {
 }
 
 function orderedIn(store: EntityStore, order: Row, { lines }: ReturnType<typeof deliveryOf>): OrderedFact[] {
-  const { parts } = kindOfStore(store)!;
+  const { parts, names } = kindOfStore(store)!;
   return lines
     .filter(({ line }) => line[parts.product])
     .map(({ line, qty: pending }) => ({
+      number: order[names.number],
+      created: order[names.created],
       product: line[parts.product],
-      party: order[parts.client] ?? '',
+      party: String(order[parts.client] ?? ''),
       ordered: line['qty'],
       pending,
     }));

@@ -57,8 +57,11 @@ export function broughtBackWith(record: Row, saleOf: (key: string) => Row | unde
     const mapping = mappings?.find((one) => one['uniqueSalesReturnLineItemId'] === key);
     const sale = saleOf(mapping?.['uniqueKeySales'] || record['uniqueFKSaleEntity']);
     if (!sale) return [];
-    const line: string = mapping?.['uniqueSaleLineItemId'] ?? key ?? '';
-    const sold = ((sale['saleProductList'] ?? []) as Row[]).find((one) => one['uniqueKeyInvoiceProduct'] === line);
+    // Where others name a line, anything may stand.
+    const line = String(mapping?.['uniqueSaleLineItemId'] ?? key ?? '');
+    const sold = ((sale['saleProductList'] ?? []) as Row[]).find(
+      (one) => String(one['uniqueKeyInvoiceProduct']) === line,
+    );
     const day = dayNumber(sale['createDate']);
     return [{ line, day, product: row['uniqueKeyFKProduct'], ...worthOf(row), ...(sold && { sold: worthOf(sold) }) }];
   });
