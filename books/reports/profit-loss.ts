@@ -207,9 +207,12 @@ class Statements {
   private lossRows({ from, to }: Span, traded: readonly Traded[]): CentsRow[] {
     const isMissed = traded.some(({ order }) => order >= movementOrder.loss);
     if (!this.tracked.size || !isMissed) return [];
-    return [...this.books.stockHistory.losses(from, to)]
-      .filter(([product]) => this.tracked.has(product))
-      .map(([product, { qty, value }]) => this.rowOf(product, qty, toCents(value)));
+    const losses = this.books.stockHistory.losses(from, to);
+    // In the order of the products, which no save changes: some have the same name.
+    return [...this.tracked].flatMap((product) => {
+      const { qty, value } = losses.get(product) ?? { qty: 0, value: 0 };
+      return qty ? [this.rowOf(product, qty, toCents(value))] : [];
+    });
   }
 
   /** What was there or came in and is neither there any more nor lost has gone to customers. */

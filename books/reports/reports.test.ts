@@ -525,6 +525,32 @@ test('the headings of a long report are the same before its rows are made', () =
   }
 });
 
+test('products of one name keep their places when one of them is changed', () => {
+  const lose = (product: string, physicalStock: number): RecordLists => ({
+    reconcileList: [
+      {
+        uniqueKeyReconcileEntity: `loss of ${product}`,
+        uniqueKeyProductEntity: product,
+        createdDate: stampOf('2024-03-05'),
+        type: 88,
+        physicalStock,
+      },
+    ],
+  });
+  const productList = ['one', 'other'].map((key) => ({ ...pen, uniqueKeyProduct: key, openingStockQty: 9 }));
+  keep({ productList }, {}, { inventoryEnable: true });
+  for (const [place, product] of ['one', 'other'].entries()) books.storeMultipleDataToDB(lose(product, place + 1));
+  const lost = () =>
+    reads('profit-loss/1')
+      .filter((row) => row.startsWith('Pen'))
+      .slice(-2);
+  reader.refresh();
+  expect(lost()).toEqual(['Pen 1 pcs 0.00', 'Pen 2 pcs 0.00']);
+  books.storeMultipleDataToDB(lose('one', 3));
+  reader.refresh([], ['one']);
+  expect(lost()).toEqual(['Pen 3 pcs 0.00', 'Pen 2 pcs 0.00']);
+});
+
 test('profit day by day, with what was earned beside it', () => {
   const journalList = vouchers(
     ['2024-03-04', 1, 'bank', 'sales', 1000],

@@ -5,7 +5,7 @@ import { stockTableNames, stockTables } from './stock-ends.ts';
 import { sumTableNames, sumTables } from './year-sums.ts';
 
 /** To be raised whenever facts are worked out otherwise: each file then makes its own anew. */
-const version = 20;
+const version = 21;
 
 export const codeOf = (store: StoreName): number => storeNames.indexOf(store);
 

@@ -18,12 +18,12 @@ import {
   worthOf,
 } from '../records/facts.ts';
 import { keysNamedBy, thingsNamedBy } from '../records/references.ts';
-import { stockRules } from '../records/stock/stock.ts';
+import { stockRules, type StockRules } from '../records/stock/stock.ts';
 import { FactLinks } from './fact-links.ts';
 import { FactSums } from './fact-sums.ts';
 import { codeOf, madeAs, numberOf, tableNames, tables } from './fact-tables.ts';
 import { fileStores, isDamaged, keyOf, type BooksFile, type Stored } from './file.ts';
-import { endStock } from './stock-ends.ts';
+import { endStock, hasEnds } from './stock-ends.ts';
 import { addLines, closeYear, dropLines, lineTables, wrongSums } from './year-sums.ts';
 
 /** After so many records other work may go on, a few hundredths of a second later. */
@@ -93,11 +93,13 @@ export class Facts {
 
   /**
    * Closes all that is over, in portions between which others save. Without it reports take longer, and nothing else: a
-   * full disk or a busy file keeps nobody from the books.
+   * full disk or a busy file keeps nobody from the books. Where somebody waits for them, how the stock stood some months
+   * ago will do.
    */
-  async closeYears(): Promise<void> {
+  async closeYears(isAwaited = false): Promise<void> {
     try {
-      while (this.file.isOpen && this.closeYear()) await breathe();
+      const isKnown = isAwaited && hasEnds(this.file, this.rules());
+      while (this.file.isOpen && this.closeYear(!isKnown)) await breathe();
     } catch (error) {
       if (isDamaged(error)) throw error;
       console.error(error);
@@ -108,13 +110,15 @@ export class Facts {
   hasClosed = (): boolean => this.file.one('SELECT 1 FROM year LIMIT 1') !== undefined;
 
   /** Works out a part of what is not known yet of years and quarters that are over. Answers whether there may be more. */
-  closeYear(portion?: number): boolean {
-    const rules = stockRules(readDeviceSettings(this.file.rows('setting')[0]?.['deviceSettings']));
+  closeYear(withStock = true, portion?: number): boolean {
+    const rules = this.rules();
     return (
       closeYear(this.file, rules.firstMonth, portion) ||
-      endStock(this.file, rules, (product) => this.sums.movements(product))
+      (withStock && endStock(this.file, rules, (product) => this.sums.movements(product)))
     );
   }
+
+  private rules = (): StockRules => stockRules(readDeviceSettings(this.file.rows('setting')[0]?.['deviceSettings']));
 
   /** What an earlier version took, and nobody can count, keeps nobody from the others. */
   private countAnew(store: StoreName, uuids: readonly number[]): void {

@@ -102,3 +102,40 @@ test('years that are over are closed when the books open next, and a busy file o
   books.close();
   rmSync(folder, { recursive: true });
 });
+
+test('in a new month nobody waits for the stock of the last one, which is worked out while the books are open', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quirewell-library-'));
+  const library = new Library(folder);
+  vi.useFakeTimers({ now: Date.UTC(2026, 4, 20), toFake: ['Date', 'setTimeout'] });
+  const begun = await library.open(1);
+  const sold = (uniqueKeySales: string) => ({
+    saleList: [
+      {
+        uniqueKeySales,
+        createDate: Date.UTC(2026, 3, 1),
+        saleProductList: [{ uniqueKeyFKProduct: 'tea', qty: 1, rate: 2, total: 2 }],
+      },
+    ],
+  });
+  begun.storeMultipleDataToDB(sold('a'));
+  begun.close();
+  (await library.open(1)).close();
+
+  vi.setSystemTime(Date.UTC(2026, 5, 2));
+  const books = await library.open(1);
+  const closing = vi.spyOn(books.facts, 'closeYear');
+  const worksOut = async (minutes: number) => {
+    closing.mockClear();
+    await vi.advanceTimersByTimeAsync(minutes * 60_000);
+    const answers = () => closing.mock.results.map(({ value }) => value as boolean);
+    await vi.waitFor(() => expect(answers().at(-1)).toBe(false));
+    return answers().includes(true);
+  };
+  expect(await worksOut(1)).toBe(true);
+  expect(await worksOut(15)).toBe(false);
+  books.storeMultipleDataToDB(sold('b'));
+  expect(await worksOut(15)).toBe(true);
+  vi.useRealTimers();
+  books.close();
+  rmSync(folder, { recursive: true });
+});

@@ -25,6 +25,18 @@ import { keepSpareSpace, withSpareSpace } from './spare-space.ts';
 /** A file is these, while it is open. */
 const parts = ['', '-wal', '-shm'];
 
+/** In milliseconds: whoever has opened the books has seen the first of them by then. */
+const settled = 10_000;
+const often = 600_000;
+
+/** Months end while the books are open, and what is changed in an earlier one is to be worked out again. */
+function closeNowAndThen(books: StoredBooks, wait = settled): void {
+  const close = async () => {
+    if (await books.closeYears()) closeNowAndThen(books, often);
+  };
+  setTimeout(() => void close().catch(console.error), wait).unref();
+}
+
 /** Whole or not at all: what lies beside the file holds its newest changes. */
 function move(from: string, to: string): void {
   const moved: string[] = [];
@@ -88,12 +100,14 @@ export class Library {
           await breathe();
         }
       }
-      await facts.closeYears();
+      await facts.closeYears(true);
     } finally {
       file.close();
     }
     for (const part of parts) if (existsSync(path + part)) chmodSync(path + part, 0o600);
-    return new StoredBooks(path, orgId);
+    const books = new StoredBooks(path, orgId);
+    closeNowAndThen(books);
+    return books;
   }
 
   /** Puts a damaged file aside, and begins a new one with what was only there; the server has the rest. */

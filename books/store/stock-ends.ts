@@ -1,6 +1,5 @@
 import type { SQLInputValue } from 'node:sqlite';
-import { dayNumber, dayNumbered, stampOf, today } from '../core/days/days.ts';
-import { financialYear } from '../core/days/years.ts';
+import { dayNumber, stampOf, today } from '../core/days/days.ts';
 import type { MovementFact } from '../records/facts.ts';
 import type { StockRules } from '../records/stock/stock.ts';
 import { stockEnds, type SideName, type StockEnd, type Steps } from '../records/stock/stock-end.ts';
@@ -25,7 +24,7 @@ const tableFor = (name: string) => `
   ) STRICT;`;
 
 export const stockTables = `
-  -- What had moved a product until a year or month was over, and how it stood then, by the rules that held.
+  -- What had moved a product until a month was over, and how it stood then, by the rules that held.
   ${stockTableNames.map(tableFor).join('')} ${forget('insert', 'new')} ${forget('delete', 'old')}`;
 
 const bytesOf = ({ buffer }: Steps) => new Uint8Array(buffer);
@@ -38,26 +37,9 @@ const moved = `SELECT product FROM movement_sum WHERE last = ${always} UNION SEL
 /** So many products are worked out before others have their turn. */
 const portion = 100;
 
-const endsYear = (day: number, firstMonth: number): boolean =>
-  financialYear(firstMonth, dayNumbered(day)).endDate === dayNumbered(day);
-
-/** What is known of every product: how it is valued, up to which day, and by which sides of its steps. */
-function wantedEnds(file: BooksFile, rules: StockRules) {
-  const closed = file.all('SELECT last FROM year ORDER BY last DESC').map(([last]) => last as number);
-  const lastMonth = dayNumber(stampOf(`${today().slice(0, 7)}-01`)) - 1;
-  const others = { ...rules, byAverage: !rules.byAverage };
-  const wanted: { by: StockRules; known: readonly SideName[] }[] = [
-    { by: rules, known: ['issue', 'level'] },
-    // Some reports value all goods in the other way.
-    { by: others, known: ['level'] },
-  ];
-  return wanted.flatMap(({ by, known }) => {
-    // An average is that of a whole year, and others may have been closed before the business had these. What came first
-    // leaves first on any day: whatever is older than this month need not be worked out again.
-    const last = by.byAverage ? closed.find((day) => endsYear(day, by.firstMonth)) : lastMonth;
-    return last === undefined ? [] : [{ by, known, last }];
-  });
-}
+/** Whether any product has an end, of whichever month. */
+export const hasEnds = (file: BooksFile, rules: StockRules): boolean =>
+  file.one('SELECT 1 FROM stock_issue WHERE rules = ? LIMIT 1', JSON.stringify(rules)) !== undefined;
 
 /** Works out some products whose end is not known. Answers whether there were any. */
 export function endStock(
@@ -65,28 +47,33 @@ export function endStock(
   rules: StockRules,
   movements: (product: string) => Iterable<MovementFact>,
 ): boolean {
-  const wanted = wantedEnds(file, rules);
-  for (const { by, known, last } of wanted) {
-    const missing = `SELECT id, key FROM name WHERE id IN (${moved})
-      AND id NOT IN (SELECT product FROM ${tableOf(known[0], by)} WHERE rules = ? AND last = ?) LIMIT ${portion}`;
-    const products = file.all(missing, JSON.stringify(by), last) as [id: number, key: string][];
-    if (!products.length) continue;
-    file.transaction(() => {
-      for (const [id, key] of products) endProduct(file, id, [...movements(key)], wanted);
-    });
-    return true;
-  }
-  return false;
+  const last = dayNumber(stampOf(`${today().slice(0, 7)}-01`)) - 1;
+  // All ends of a product come and go together.
+  const missing = `SELECT id, key FROM name WHERE id IN (${moved})
+    AND id NOT IN (SELECT product FROM stock_issue WHERE rules = ? AND last = ?) LIMIT ${portion}`;
+  const products = file.all(missing, JSON.stringify(rules), last) as [id: number, key: string][];
+  if (!products.length) return false;
+  const endAll = () => {
+    for (const [id, key] of products) endProduct(file, id, [...movements(key)], rules, last);
+  };
+  file.transaction(endAll, { outlivesPowerCut: false });
+  return true;
 }
 
 function endProduct(
   file: BooksFile,
   id: number,
   movements: readonly MovementFact[],
-  wanted: ReturnType<typeof wantedEnds>,
+  rules: StockRules,
+  last: number,
 ): void {
   for (const name of stockTableNames) file.run(`DELETE FROM ${name} WHERE product = ?`, id);
-  for (const { by, known, last } of wanted) {
+  const wanted: [by: StockRules, known: readonly SideName[]][] = [
+    [rules, ['issue', 'level']],
+    // Some reports value all goods in the other way.
+    [{ ...rules, byAverage: !rules.byAverage }, ['level']],
+  ];
+  for (const [by, known] of wanted) {
     const [end] = stockEnds(movements, by, last);
     for (const side of known) {
       // Nothing of what has moved it may count.

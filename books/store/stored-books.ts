@@ -311,6 +311,14 @@ export class StoredBooks implements ReadableBooks {
     for (const key of counts) this.file.run('INSERT OR IGNORE INTO overtaken VALUES (?)', key);
   }
 
+  /** Closes what is over while others save. Answers whether the books are open still. */
+  async closeYears(): Promise<boolean> {
+    await this.facts.closeYears();
+    const { isOpen } = this.file;
+    if (isOpen) this.gatherSoon();
+    return isOpen;
+  }
+
   private gatherSoon(): void {
     clearTimeout(this.toGather);
     this.toGather = setTimeout(() => this.gather(), quiet);

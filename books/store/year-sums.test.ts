@@ -49,7 +49,7 @@ test('whatever is changed in years that are over, their sums are those of their 
       vi.useFakeTimers({ now: stampOf(addDays(today(), -some(500))), toFake: ['Date'] });
       if (random() < 0.5) books.facts.makeAnew();
       // Others save and ask amid a year.
-      for (let parts = some(20); parts && books.facts.closeYear(some(9)); parts--);
+      for (let parts = some(20); parts && books.facts.closeYear(true, some(9)); parts--);
       vi.useRealTimers();
     }
 

@@ -167,11 +167,7 @@ export function closeYear(file: BooksFile, firstMonth: number, portion = 10_000)
   const before = begunOn(firstMonth) - 1;
   if (until >= before && !file.one('SELECT 1 FROM year WHERE last = ?', before)) {
     // The business has other years now, or the clock was wrong.
-    file.transaction(() =>
-      [...sumTableNames, 'stock_batches', 'stock_average', 'stock_issue'].forEach((name) =>
-        file.run(`DELETE FROM ${name}`),
-      ),
-    );
+    file.transaction(() => sumTableNames.forEach((name) => file.run(`DELETE FROM ${name}`)));
     return true;
   }
   const next = lineTables.map((lines) => file.one(`SELECT min(day) FROM ${lines} WHERE day > ?`, until)![0]);

@@ -159,7 +159,7 @@ export class KeepingLevel {
     const { books } = this.ends!;
     if (repairBooks(books)) void this.run?.syncData();
     // They have come for the first time.
-    if (!books.facts.hasClosed()) void books.facts.closeYears().catch(console.error);
+    if (!books.facts.hasClosed()) void books.closeYears().catch(console.error);
     if (!this.run?.wasIdle) this.hasNewPictures = true;
     this.pictureWork = this.pictureWork.then(() => this.levelPictures()).catch(console.error);
   }

@@ -68,7 +68,7 @@ export class KeptSteps {
     let continued: Continued | undefined;
     const standing = (own: string) => {
       const end = ends.get(own);
-      continued = end?.rest.length ? new Continued(end) : undefined;
+      continued = end?.rest.length ? new Continued(end, rules) : undefined;
       return continued?.before;
     };
     const movements = known?.movementsSince(side, rules, product) ?? this.movements(product);

@@ -314,7 +314,7 @@ test.each([
 });
 
 test.each([january, average])(
-  'what follows the end of a year is valued as if all were worked out anew: %j',
+  'what follows the end of a month is valued as if all were worked out anew: %j',
   (rules) => {
     const random = seededRandom(11);
     // All lines of a document are of one day.
@@ -324,7 +324,8 @@ test.each([january, average])(
       const history = randomHistory(random)
         .map((fact) => ({ ...fact, day: dayOf(fact) }))
         .sort(inOrder);
-      const last = dayNumber(stampOf(`${2024 + Math.floor(random() * 3)}-12-31`));
+      // At the end of a year, or amid it.
+      const last = dayNumber(stampOf(`${2024 + Math.floor(random() * 3)}-${random() < 0.4 ? '12-31' : '08-31'}`));
       const known: StockEnds = {
         ends: (side) => Array.from(stockEnds(history, rules, last), (of) => of(side)),
         movementsSince: () => history.filter(({ day }) => day > last),

@@ -14,7 +14,7 @@ import { dayNumber, dayOf } from '../../core/days/days.ts';
 import { monthOf } from '../../core/days/years.ts';
 import type { DeviceSettings } from '../../core/settings/settings.ts';
 import { movementOrder, type MovementFact } from '../facts.ts';
-import { averageCost } from './stock-average.ts';
+import { averageCost, type AverageYear } from './stock-average.ts';
 import { firstInFirstOut, type Shelf } from './stock-fifo.ts';
 import { runningStock, type StockStep } from './stock-steps.ts';
 
@@ -61,9 +61,11 @@ const inOrder = (a: MovementFact, b: MovementFact): number =>
   a.created - b.created ||
   Number(a.record > b.record) - Number(a.record < b.record);
 
-/** How a product stands at the end of a year. */
+/** How a product stands at the end of a month. */
 export interface Standing extends Shelf {
   qty: number;
+  /** What has moved it in a year that goes on, and what there was before: later goods change that year's average. */
+  year?: Pick<AverageYear, 'steps' | 'brought'>;
 }
 
 /** Product by product, as the movements come; of some it is known how they stood before. */
@@ -78,7 +80,7 @@ export function* productSteps(
     const steps = runningStock(together.sort(inOrder), before?.qty);
     const { qty } = steps.at(-1)!;
     if (!rules.byAverage) return { steps, after: { ...firstInFirstOut(steps, rules.tellsBatches, before), qty } };
-    averageCost(steps, rules.firstMonth, before);
+    averageCost([...(before?.year?.steps ?? []), ...steps], rules.firstMonth, before?.year?.brought);
     return { steps, after: { batches: [], missing: [], worth: steps.at(-1)!.worth, qty } };
   };
   for (const movement of movements) {
