@@ -349,6 +349,7 @@ test('a proposed payment counts for who asked for it, not for who only came past
 
   await expect(page.getByLabel('Customer', { exact: true })).toBeFocused();
   await page.getByRole('button', { name: 'Add a payment' }).click();
+  await expect(proposed).toBeFocused();
   await page.getByLabel('Customer', { exact: true }).focus();
   await write();
   await page.keyboard.press('Enter');

@@ -279,6 +279,17 @@ test('no dialog forgets what was typed in it when somebody goes back', async ({ 
     await expect(field, address).toHaveValue(/^7/);
   }
 
+  // Before it is drawn nobody types in it: that would be written over, and nobody asked about it.
+  await open(page, '/settings/terms-condition');
+  const isReached = await page.getByRole('button', { name: 'Add terms' }).evaluate((button: HTMLElement) => {
+    button.click();
+    const early = document.querySelector<HTMLElement>('mat-dialog-container textarea')!;
+    early.focus();
+    return document.activeElement === early;
+  });
+  expect(isReached).toBe(false);
+  await expect(field).toBeFocused();
+
   // The dialog behind it stays with it.
   await open(page, '/sales/add');
   await press('Taxes and discount');

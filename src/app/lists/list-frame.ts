@@ -28,7 +28,7 @@ import { Icon } from '../core/look/icon.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { SearchField } from '../core/look/search-field.ts';
 import { shortcutTo } from '../core/places.ts';
-import { isForControl, keysText, pressedKeys } from '../core/pressed-keys.ts';
+import { isForControl, isLetter, keysText, pressedKeys } from '../core/pressed-keys.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
 import { Records } from '../forms/services/records.ts';
@@ -46,6 +46,9 @@ import { TakeAlong } from './take-along.ts';
 import { Ticks } from './ticks.ts';
 
 const listOf = ({ list, part, of }: { list: ListName; part?: string; of?: string }) => [list, part, of].join(' ');
+
+/** Whether keys move through the rows of every list, or do something with one. */
+const isForRows = (keys: string): boolean => /^(Arrow\w+|Page\w+|Home|End|Enter|Space|Delete)$/.test(keys);
 
 const isSame = (one: object, other: object): boolean => JSON.stringify(one) === JSON.stringify(other);
 
@@ -126,17 +129,22 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
   protected readonly asked = new AskedSlice(
     () => ({ ...this.wanted(), ...this.view() }),
     async (questions, asked) => {
-      const shownList = listOf({ ...asked, part: asked.query.part });
+      const { query } = asked;
+      const shownList = listOf({ ...asked, part: query.part });
       const begin = (first: Slice<ListRow> | null) =>
-        first && !this.slice() && this.slice.set({ ...(first as Slice<Row>), shownList });
+        first && !this.slice() && this.slice.set({ ...(first as Slice<Row>), shownList, query });
       // A list that has to be made anew shows its first rows before.
       if (!this.slice()) void questions.ask('newestRows', asked).then(begin, console.error);
-      return { ...(await questions.rows<Row>(asked)), shownList };
+      return { ...(await questions.rows<Row>(asked)), shownList, query };
     },
   );
   protected readonly slice = this.asked.slice;
   /** The rows of the last tab stay to be seen until the next ones have come, and nothing more can be done with them. */
   protected readonly isOld = computed(() => this.slice()?.shownList !== this.shownList());
+  /** Whether what was looked for last has yet to come. */
+  private readonly isBehind = computed(() => this.isOld() || !isSame(this.slice()!.query, this.query()));
+  /** Quick hands go on to what they have looked for before it is there: these keys wait for its rows. */
+  private ahead: string[] = [];
   /** What all that was found comes to: "Amount 48,215.50". */
   protected readonly sums = computed(() =>
     this.shownColumns()
@@ -166,6 +174,10 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
       if (!table || !this.before) return;
       table.goBackTo(this.before);
       this.before = undefined;
+    });
+    afterRenderEffect(() => {
+      if (this.isBehind()) return;
+      untracked(() => this.ahead.splice(0).forEach((keys) => this.pressed(keys)));
     });
   }
 
@@ -208,6 +220,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
 
   /** Other rows: what was ticked is not among them. */
   private begin(): void {
+    this.ahead = [];
     this.table()?.begin();
     this.ticks().setAll([]);
   }
@@ -306,14 +319,19 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
     const target = event.target as HTMLElement;
     const isHere = target.contains(this.host.nativeElement) || this.host.nativeElement.contains(target);
     if (!isHere || event.defaultPrevented || this.dialogs.hasDialog()) return;
-    const isFromSearch = event.key === 'ArrowDown' && target.matches('[type=search]');
-    if (isForControl(event) && !isFromSearch) return;
-    if (this.pressed(pressedKeys(event))) event.preventDefault();
+    const leaves = event.key === 'ArrowDown' || (this.ahead.length > 0 && !isLetter(event));
+    if (isForControl(event) && !(leaves && target.matches('[type=search]'))) return;
+    const keys = pressedKeys(event);
+    const waits = this.isBehind() && this.canWait(keys);
+    if (waits) this.ahead.push(keys);
+    if (waits || this.pressed(keys)) event.preventDefault();
   }
+
+  private canWait = (keys: string): boolean =>
+    isForRows(keys) || this.screen().actions.some((action) => action.keys === keys);
 
   /** Answers whether the keys mean something here. */
   private pressed(keys: string): boolean {
-    if (this.isOld()) return false;
     const table = this.table();
     const row = table?.focusedRow();
     if (keys === 'Delete') {

@@ -1,4 +1,5 @@
 import { ApplicationRef, inject, provideEnvironmentInitializer } from '@angular/core';
+import { pressedKeys } from '../core/pressed-keys.ts';
 import { KeysAhead } from './keys-ahead.ts';
 
 /**
@@ -13,8 +14,7 @@ export const provideQuickHands = () =>
     window.addEventListener('keydown', press, { capture: true });
 
     function press(event: KeyboardEvent): void {
-      // A key that is held down is pressed once: it must not answer the questions that it raises.
-      if (event.repeat && event.key === 'Enter' && !(event.target as HTMLElement).matches('textarea')) {
+      if (event.repeat && isOnePress(event)) {
         event.preventDefault();
         return event.stopImmediatePropagation();
       }
@@ -28,3 +28,13 @@ export const provideQuickHands = () =>
       if (!field.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault();
     }
   });
+
+/**
+ * A key that does something is pressed once, however long it is held down: it must not answer the questions that it
+ * raises, nor close or save what stands behind. Others write on, or move on.
+ */
+function isOnePress(event: KeyboardEvent): boolean {
+  const target = event.target as HTMLElement;
+  if (event.key === 'Enter') return !target.matches('textarea');
+  return ['Escape', 'Ctrl+S'].includes(pressedKeys(event)) || (event.key === ' ' && target.matches('tr'));
+}
