@@ -117,6 +117,30 @@ test('what is typed on the way to another screen is typed there', async ({ page,
   }
 });
 
+test('on the way every sign is kept, and none is written where it does not belong', async ({ page, program }) => {
+  await enterShop(page, program);
+  type Key = Pick<KeyboardEventInit, 'key' | 'altKey' | 'ctrlKey' | 'isComposing'>;
+  const keysOf = (...keys: (string | Key)[]) => keys.map((key): Key => (typeof key === 'string' ? { key } : key));
+  const euro = { key: '€', ctrlKey: true, altKey: true };
+  for (const [label, text, keys] of [
+    ['Name', 'José€क्ष', keysOf({ key: '2', altKey: true }, ...'José', euro, 'क्ष', { key: 'Enter', isComposing: true })],
+    // Only the browser chooses in a list: what follows would be entered for the wrong kind.
+    ['Account name', 'Petty', keysOf({ key: 'a', altKey: true }, ...'Petty', 'Tab', 'C', 'Tab', '5')],
+  ] as const) {
+    await page.evaluate((all) => {
+      for (const key of all) {
+        document.activeElement!.dispatchEvent(
+          new KeyboardEvent('keydown', { ...key, bubbles: true, cancelable: true }),
+        );
+      }
+    }, keys);
+    const field = page.getByLabel(label, { exact: true });
+    await expect(field).toHaveValue(text);
+    await expect(page.getByLabel('Opening balance', { exact: true })).toHaveValue('');
+    await field.fill('');
+  }
+});
+
 test('a double click opens one dialog and leaves it open', async ({ page }) => {
   for (const time of ['while it is being loaded', 'from then on']) {
     await page.getByRole('button', { name: 'Contact us' }).dblclick();

@@ -291,6 +291,7 @@ test('an impatient hand on the keys saves an invoice once, and as it was typed',
   await page.getByLabel('Customer', { exact: true }).focus();
   await type(page, page.getByLabel('Customer', { exact: true }), 'walk');
   await page.getByRole('button', { name: 'Enter only an amount' }).click();
+  await page.getByRole('button', { name: 'Enter lines instead' }).waitFor();
   await page.getByLabel('Amount', { exact: true }).first().fill('10');
   const date = page.getByLabel('Date', { exact: true }).first();
   await date.fill('');

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { closesWindow, shortcutOf } from './pressed-keys.ts';
+import { closesWindow, isLetter, shortcutOf } from './pressed-keys.ts';
 
 const press = (modifiers: string, key: string, code: string) => ({
   key,
@@ -32,3 +32,11 @@ test.each([
   ['not where a French keyboard has Z', press('ctrl', 'z', 'KeyW'), false],
   ['not for a sign written with AltGr', press('ctrl alt', 'w', 'KeyW'), false],
 ])('the window is closed by Ctrl+W: %s', (_, pressed, expected) => expect(closesWindow(pressed)).toBe(expected));
+
+test.each([
+  ['a sign written with AltGr', press('ctrl alt', '€', 'KeyE'), true],
+  ['two letters of one Hindi key', press('', 'त्र', 'Digit6'), true],
+  ['an accent that waits for its letter', press('', 'Dead', 'Quote'), false],
+  ['a shortcut', press('ctrl', 's', 'KeyS'), false],
+  ['the space bar', press('', ' ', 'Space'), false],
+])('whether it writes a letter: %s', (_, pressed, expected) => expect(isLetter(pressed)).toBe(expected));

@@ -1,3 +1,5 @@
+export const isMac = navigator.userAgent.includes('Mac');
+
 type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'altKey' | 'shiftKey' | 'ctrlKey' | 'metaKey'>;
 
 /**
@@ -26,9 +28,12 @@ export function shortcutOf(press: KeyPress, isTyping: boolean, isMac: boolean): 
   return isShortcut && !(isTyping && (!press.altKey || isMac)) ? keys : null;
 }
 
-/** Whether it writes a letter, a figure or a sign where somebody types. */
+/**
+ * Whether it writes a letter, a figure or a sign where somebody types. Some keys write two at once; those that write none
+ * have a name.
+ */
 export const isLetter = ({ key, ctrlKey, altKey, metaKey }: KeyPress): boolean =>
-  /^\S$/u.test(key) && !ctrlKey && !altKey && !metaKey;
+  /^(?!\s|\w\w)./.test(key) && ctrlKey === altKey && !metaKey;
 
 /** Whether letters that are pressed now go into a field, or choose in a list. */
 export const isTypingIn = (element: EventTarget | null): boolean =>

@@ -8,7 +8,7 @@ import {
   Router,
 } from '@angular/router';
 import { goOn } from '../core/look/tab-stops.ts';
-import { isLetter, isTypingIn, pressedKeys } from '../core/pressed-keys.ts';
+import { isLetter, isMac, isTypingIn, pressedKeys } from '../core/pressed-keys.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { isForm } from './form-reuse.ts';
 
@@ -21,12 +21,12 @@ const patienceThere = 1_000;
 /** How often, in milliseconds, is looked whether it has come. */
 const often = 10;
 
-/** All keys of the program, and none that only the browser can press. */
+const held =
+  /^(Ctrl\+S|Alt\+(Shift\+)?.|(Shift\+)?(Space|Enter|Tab|Backspace|Delete|Escape|Home|End|Page\w+|Arrow\w+))$/u;
+
+/** All keys of the program, and none that belongs to the browser or to a word that is still being composed. */
 const isHeld = (event: KeyboardEvent): boolean =>
-  pressedKeys(event) === 'Ctrl+S' ||
-  (!event.ctrlKey &&
-    !event.metaKey &&
-    /^(.|Enter|Tab|Backspace|Delete|Escape|Home|End|Page\w+|Arrow\w+)$/u.test(event.key));
+  !event.isComposing && (isLetter(event) || held.test(pressedKeys(event)));
 
 /**
  * Whoever goes to another screen types on at once. Until it stands there and has the focus, the keys wait; then they are
@@ -36,7 +36,7 @@ const isHeld = (event: KeyboardEvent): boolean =>
 export class KeysAhead {
   private readonly router = inject(Router);
   private readonly dialogs = inject(Dialogs);
-  private waiting: { press: () => void; isAfterQuestion: boolean }[] = [];
+  private waiting: { press: () => boolean; isAfterQuestion: boolean }[] = [];
   private isOnTheWay = false;
   private begunAt = 0;
   /** Whether there was a question on the way. Who has answered it knows where the next keys go, also when that is here. */
@@ -55,6 +55,7 @@ export class KeysAhead {
   /** Whether the key waits. */
   hold(event: KeyboardEvent): boolean {
     if (!this.isOnTheWay || !isHeld(event)) return false;
+    if (isLetter(event) && this.isSecret(event)) return false;
     // A question on the way has the keys that answer it, but not the name that somebody is in the middle of.
     const isName = isLetter(event) || (event.key === ' ' && this.waiting.length > 0);
     if (this.dialogs.hasDialog() && (!isName || isTypingIn(event.target))) return false;
@@ -64,10 +65,15 @@ export class KeysAhead {
 
   private holdText(event: ClipboardEvent): void {
     const text = event.clipboardData?.getData('text');
-    if (this.isOnTheWay && text && !this.dialogs.hasDialog()) this.keep(event, () => write(text));
+    if (!this.isOnTheWay || !text || this.dialogs.hasDialog() || this.isSecret(event)) return;
+    this.keep(event, () => (edit('insertText', text), true));
   }
 
-  private keep(event: Event, press: () => void): void {
+  /** Whoever is led away in the middle of a password goes on with it. */
+  private isSecret = ({ target }: Event): boolean =>
+    !this.waiting.length && (target as Element).matches('[type=password]');
+
+  private keep(event: Event, press: () => boolean): void {
     event.preventDefault();
     event.stopImmediatePropagation();
     this.waiting.push({ press, isAfterQuestion: this.wasAsked && !this.dialogs.hasDialog() });
@@ -94,7 +100,7 @@ export class KeysAhead {
     if (isThere && (isLate || this.hasFocus())) {
       this.isOnTheWay = false;
       // One of them may lead on to yet another screen.
-      while (this.waiting.length && !this.isOnTheWay) this.waiting.shift()!.press();
+      while (this.waiting.length && !this.isOnTheWay) if (!this.waiting.shift()!.press()) this.waiting = [];
     } else if (isLate) {
       this.isOnTheWay = false;
       this.waiting = [];
@@ -110,19 +116,35 @@ export class KeysAhead {
   }
 }
 
-const write = (text: string) => document.execCommand('insertText', false, text);
+/** Only where a text is typed: elsewhere the browser would still write into the field before. */
+function edit(command: 'insertText' | 'delete', text?: string): void {
+  if (document.activeElement?.matches('input, textarea')) document.execCommand(command, false, text);
+}
 
-/** What the browser does for a key it does for no event that is made. */
-function pressAgain(event: KeyboardEvent): void {
+/**
+ * What the browser does for a key it does for no event that is made. Answers whether it is done: the browser alone moves
+ * in a text and chooses in a list, and what was typed after that would go wrong.
+ */
+function pressAgain(event: KeyboardEvent): boolean {
   const again = new KeyboardEvent(event.type, event);
   // A scanner is known by its speed.
   Object.defineProperty(again, 'timeStamp', { value: event.timeStamp });
-  if (!(document.activeElement ?? document.body).dispatchEvent(again)) return;
+  if (!(document.activeElement ?? document.body).dispatchEvent(again)) return true;
   const place = document.activeElement as HTMLElement;
-  if (event.altKey || event.ctrlKey) return;
-  if (event.key === 'Tab') goOn(place, event.shiftKey);
-  else if (event.key === 'Backspace') document.execCommand('delete');
-  else if (event.key.length === 1 && isTypingIn(place)) write(event.key);
-  else if (event.key === 'Enter' && place.matches('input')) (place as HTMLInputElement).form?.requestSubmit();
-  else if (['Enter', ' '].includes(event.key) && place.matches('a, button, input')) place.click();
+  const { key } = event;
+  if (key === 'Tab') goOn(place, event.shiftKey);
+  else if (isTypingIn(place)) return typeAgain(event, place);
+  else if (['Enter', ' '].includes(key) && place.matches('a, button, input')) place.click();
+  return true;
+}
+
+function typeAgain(event: KeyboardEvent, place: HTMLElement): boolean {
+  const { key } = event;
+  if (place.matches('select') || /^(Delete|Home|End|Page|Arrow)/.test(key)) return false;
+  if (isLetter(event) || key === ' ' || (isMac && event.altKey)) edit('insertText', key);
+  else if (key === 'Backspace') edit('delete');
+  else if (key === 'Enter' && place.matches('textarea')) edit('insertText', '\n');
+  // The button may be busy.
+  else if (key === 'Enter') place.closest('form')?.querySelector<HTMLElement>('[type=submit]')?.click();
+  return true;
 }

@@ -1,12 +1,10 @@
 import { inject, Injectable } from '@angular/core';
 import { isWanted, type Place, places } from '../core/places.ts';
-import { closesWindow, isTypingIn, shortcutOf } from '../core/pressed-keys.ts';
+import { closesWindow, isMac, isTypingIn, shortcutOf } from '../core/pressed-keys.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
 import { Help } from './help.ts';
 import { Navigation } from './navigation.ts';
-
-const isMac = navigator.userAgent.includes('Mac');
 
 /** Opens screens by keys, for as long as the frame is shown. */
 @Injectable({ providedIn: 'root' })

@@ -6,6 +6,7 @@ import {
   Component,
   computed,
   DestroyRef,
+  effect,
   ElementRef,
   inject,
   Injector,
@@ -14,6 +15,7 @@ import {
   model,
   output,
   signal,
+  untracked,
   viewChild,
 } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
@@ -71,6 +73,8 @@ export class Picker {
   /** What is being typed; null while the field shows what is chosen. */
   private readonly typed = signal<string | null>(null);
   readonly isTypedIn = computed(() => this.typed() !== null);
+  /** What was chosen before a new name that was left: it may come to nothing. */
+  private before: string | null = null;
 
   private readonly injector = inject(Injector);
   private readonly leadsOn = inject(LeadsOn, { optional: true });
@@ -99,16 +103,21 @@ export class Picker {
   );
   private readonly rows = computed(() => this.list().found.length + (this.offersNew() ? 1 : 0));
   /** A new name that was left for another field. */
-  protected readonly newName = computed(() => {
-    const isLeft = this.isTypedIn() && !this.isOpen();
-    return (isLeft && this.offersNew() && !this.takesNames() && this.term()) || null;
-  });
+  protected readonly newName = computed(() => (this.isLeftNew() && this.offersNew() && this.term()) || null);
+  private readonly isLeftNew = computed(
+    () => this.isTypedIn() && !this.isOpen() && this.creatable() && !this.takesNames(),
+  );
 
   constructor() {
     const host: HTMLElement = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     const make = () => this.take(this.list().found.length);
     const field = { host, unread: this.newName, isTold: true, focus: make };
     inject(DestroyRef).onDestroy(inject(UnreadAmounts).watch(field));
+    // Another window, device or field may make it first.
+    effect(() => {
+      const made = this.isLeftNew() && this.list().found.find(({ name }) => sameName(name, this.term()));
+      if (made) untracked(() => this.close(made.key));
+    });
     afterRenderEffect(() => {
       if (this.isOpen())
         document.getElementById(`${this.listId}-${this.marked()}`)?.scrollIntoView({ block: 'nearest' });
@@ -179,6 +188,7 @@ export class Picker {
     const isLeft = !!relatedTarget || !!document.querySelector(':active');
     if (isLeft && this.term() && this.keepsName()) {
       this.isOpen.set(false);
+      this.before ??= this.value();
       return this.value.set(null);
     }
     if (isLeft && this.term() && this.rows()) this.take(this.marked(), false);
@@ -224,9 +234,10 @@ export class Picker {
   }
 
   /** Leaves the list with what was chosen; without a key, with what had been chosen before. */
-  private close(key = this.value()): void {
+  private close(key = this.before ?? this.value()): void {
     this.isOpen.set(false);
     this.typed.set(null);
+    this.before = null;
     const isOther = key !== this.value();
     this.value.set(key);
     // Quick fingers are done before the typed text was ever drawn: then Angular sees nothing to put back.
