@@ -36,8 +36,9 @@ test('from an account to its ledger, to a voucher, and back without it', async (
   ).toBeInViewport({
     ratio: 1,
   });
-  await page.setViewportSize({ width, height });
   const paid = ledger.getByRole('row', { name: /PAY-sale-2/ });
+  await expect(paid, 'A row is known by its number').toBeVisible();
+  await page.setViewportSize({ width, height });
 
   await ledger.getByRole('button', { name: 'Date' }).click();
   await expect(ledger.getByRole('row').nth(1)).toContainText('Carried forward');
@@ -91,6 +92,11 @@ test('two customers become one, and an expense changes its kind', async ({ page,
   await page.getByRole('button', { name: 'OK' }).click();
   await expect(page.getByRole('row', { name: 'Indirect Expenses' })).toBeVisible();
   expect(stored<Account>(page, 'account').find(({ nameOfAccount }) => nameOfAccount === 'Rent')?.accountType).toBe(9);
+
+  await page.getByRole('row', { name: /^Rent/ }).click();
+  await page.keyboard.press('Delete');
+  await page.getByRole('button', { name: 'Yes, delete' }).click();
+  await expect(page.getByText('Nothing found')).toBeVisible();
 });
 
 test('taxes are claimed and paid, and what was paid can be changed', async ({ page, program }) => {

@@ -55,7 +55,8 @@ const saved = (page: Page) => page.waitForURL(/viewToday/);
 
 async function remove(page: Page, list: string, number: string): Promise<void> {
   await page.keyboard.press(list);
-  await page.getByRole('searchbox').fill(number);
+  // Beside the document that is still open there is one for the others of its day.
+  await page.getByRole('searchbox', { name: 'Search number' }).fill(number);
   await expect(page.getByText('Showing 1 out of')).toBeVisible();
   await expect(page.getByRole('row', { name: number })).toBeVisible();
   await page.getByRole('searchbox').press('ArrowDown');

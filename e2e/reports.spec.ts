@@ -175,4 +175,7 @@ test('each report of the menu opens, is narrowed, and is taken along', async ({ 
   await page.getByRole('heading', { name: 'Products' }).waitFor();
   await page.keyboard.press('Shift+R');
   await expect(page.getByRole('heading', { level: 1, name: 'Unpaid by age: suppliers' })).toBeVisible();
+  await page.getByRole('searchbox', { name: 'Find a report' }).fill('owe');
+  await page.getByRole('searchbox').press('Enter');
+  await expect(page.getByRole('heading', { level: 1, name: 'Who owes whom' })).toBeVisible();
 });

@@ -109,7 +109,7 @@ function columnsFor(account: Account): Column<LedgerRow>[] {
       width: 112,
       weight: 'soft',
       isWhole: true,
-      givesWay: true,
+      givesWay: 'what',
     },
     { field: 'debit', titleKey: debitKey, kind: 'money', width: 96 },
     { field: 'credit', titleKey: creditKey, kind: 'money', width: 96 },

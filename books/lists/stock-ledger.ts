@@ -72,7 +72,7 @@ const columns: readonly Column<StockLedgerRow>[] = [
     width: 104,
     weight: 'soft',
     isWhole: true,
-    givesWay: true,
+    givesWay: 'what',
   },
   { field: 'received', titleKey: 'STOCK_IN', kind: 'quantity', width: 72 },
   { field: 'issued', titleKey: 'STOCK_OUT', kind: 'quantity', width: 72 },

@@ -49,9 +49,9 @@ export interface Column<Row = ReportRow> {
   isWhole?: true;
   /**
    * In a narrow window lists leave it out, so that the names and the others can be read: the last of them goes first.
-   * Reports keep every column, and scroll.
+   * Reports keep every column, and scroll. What a row is known by gives way to another column, which then says it first.
    */
-  givesWay?: true;
+  givesWay?: true | (keyof Row & string);
   /** How it stands out from the others. */
   weight?: 'strong' | 'soft';
   /** What is unusual about a row is shown here; without one, beside what is strong. */

@@ -286,6 +286,18 @@ test('a return that does not say where it comes from stays as it is, but for its
   expect(() => shop.takeBack(more)).toThrow('RETURN_WITHOUT_DOCUMENT');
 });
 
+test('goods that come back from an open invoice pay for that one first, then for the oldest', () => {
+  const shop = new Shop();
+  shop.sell('old', { createDate: 0 }, { qty: 3, rate: 10 });
+  shop.sell('new', { createDate: 86_400_000, paidNow: [money(25)] }, { qty: 4, rate: 10 });
+  shop.takeBack(shop.formOf({ 'new 0': 2 }, { createDate: 86_400_000 }));
+  const setOff = shop.held['paymentLink'].filter(({ linkType }) => linkType === 5);
+  expect(setOff.map((link) => [link['uniqueKeyFKPaymentEntity'], link['amount']])).toEqual([
+    ['new', 15],
+    ['old', 5],
+  ]);
+});
+
 test('what a return has settled stays so when it is saved again while payments belong to nobody’s documents', () => {
   const settings: Partial<DeviceSettings> = {};
   const shop = new Shop(settings);

@@ -8,6 +8,7 @@ import {
   type DocumentSettlement,
   type SettledForm,
 } from '../documents/document-payments.ts';
+import { returnedDocuments, type Returning } from '../documents/returned-bill.ts';
 import { changed, type Office, type Saving } from '../office.ts';
 import { opposite, type PaymentLink, type Side } from '../record-types.ts';
 import { mustLinkPayments, partyOf } from './client-payments.ts';
@@ -126,11 +127,13 @@ export interface ReturnSettlement extends DocumentSettlement {
 
 /**
  * How a return is settled. What somebody has set it against counts first, the oldest wish before the others; where
- * nobody has said so, the oldest open documents get what refunds leave. Without tracking it stays as it is.
+ * nobody has said so, what refunds leave goes to the documents that it takes back from, then to the oldest open ones.
+ * Without tracking it stays as it is.
  */
 export function returnSettlement(
   name: ReturnKindName,
-  document: Omit<SettledForm, 'setOff'> & { setOffs?: readonly Settled[] | null },
+  document: Omit<SettledForm, 'setOff'> &
+    Pick<Returning, 'lines' | 'returned'> & { setOffs?: readonly Settled[] | null },
   office: Office,
 ): ReturnSettlement {
   const { key, party, total } = document;
@@ -140,12 +143,14 @@ export function returnSettlement(
     : present.map((link) => ({ record: link.uniqueKeyFKPaymentEntity, amount: link.amount }));
   const items = party && (office.linksPayments || present.length) ? setOffItems(name, key, party, office) : [];
   const refunded = settlementOf(name, document, office);
+  const own = returnedDocuments(document);
+  const isOwn = ({ record }: OpenItem) => own.includes(record);
   const wanted = wishes
     ? wishes.flatMap(({ record, amount }) => {
         const item = items.find((one) => one.record === record);
         return item ? [{ item, amount: Math.min(amount, item.open) }] : [];
       })
-    : items.map((item) => ({ item, amount: item.open }));
+    : items.toSorted((a, b) => Number(isOwn(b)) - Number(isOwn(a))).map((item) => ({ item, amount: item.open }));
   const free = wishes ? round2(total - refunded.writtenOff) : refunded.balance;
   const setOffs = allocate([{ amount: free }], wanted).map(({ target: { item }, amount }) => ({ item, amount }));
   const setOff = round2(sumOf(setOffs, ({ amount }) => amount));

@@ -45,7 +45,7 @@ export class AccountActions {
         fits: ({ accountType }) => accountType === indirectExpense,
         run: (account) => void this.convert(account, expense, 'DIRECT_EXPENSE_TXT'),
       },
-      { titleKey: 'DELETE', icon: 'delete', run: (account) => void this.delete(account) },
+      { titleKey: 'DELETE', icon: 'delete', keys: 'Delete', run: (account) => void this.delete(account) },
     ];
   }
 

@@ -35,7 +35,7 @@ import { Books } from '../core/books/books.ts';
 import { SessionCache } from '../core/caches.ts';
 import { Empty } from '../core/look/empty.ts';
 import { Icon } from '../core/look/icon.ts';
-import { MoreMenu } from '../core/look/more-menu.ts';
+import { MoreMenu, type Way } from '../core/look/more-menu.ts';
 import { SearchField } from '../core/look/search-field.ts';
 import { shortcutTo } from '../core/places.ts';
 import { keysText, pressedKeys } from '../core/pressed-keys.ts';
@@ -153,13 +153,7 @@ export class AccountListComponent {
       return list?.wanted === open ? list.chosen : open;
     },
   });
-  protected readonly actions = computed(() => {
-    const account = this.records.office().account(this.chosen());
-    const all = account ? this.accountActions.of(this.screen().formType) : [];
-    return all
-      .filter(({ fits }) => !fits || fits(account!))
-      .map((action) => ({ ...action, run: () => action.run(account!) }));
-  });
+  protected readonly actions = computed(() => this.actionsFor(this.chosen()));
   private readonly accountActions = inject(AccountActions);
 
   constructor() {
@@ -179,6 +173,14 @@ export class AccountListComponent {
   private remembered(): string {
     const key = (history.state?.accountUniqueKey as string) ?? SessionCache.getCache(cacheKey(this.part()));
     return this.records.office().account(key) ? key : '';
+  }
+
+  private actionsFor(key: string): Way[] {
+    const account = this.records.office().account(key);
+    const all = account ? this.accountActions.of(this.screen().formType) : [];
+    return all
+      .filter(({ fits }) => !fits || fits(account!))
+      .map((action) => ({ ...action, run: () => action.run(account!) }));
   }
 
   protected choose({ key }: ShownAccount): void {
@@ -217,6 +219,11 @@ export class AccountListComponent {
     const keys = pressedKeys(event);
     const isSearch = (event.target as HTMLElement).matches('input');
     if (isSearch && keys !== 'ArrowDown') return;
-    if (this.table()?.press(keys)) event.preventDefault();
+    if (this.table()?.press(keys)) return event.preventDefault();
+    const row = this.table()?.focusedRow();
+    const action = row && this.actionsFor(row.key).find((way) => way.keys === keys);
+    if (!action) return;
+    event.preventDefault();
+    action.run();
   }
 }

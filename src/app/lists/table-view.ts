@@ -205,7 +205,7 @@ export class TableView<Row extends object> {
           const heading = around + this.headingWidth(column);
           if (given && !isTag) return [column.field, Math.max(given, heading)];
           const texts = rows.map((row) => {
-            const width = textWidth(this.text(row, column));
+            const width = textWidth(this.ownText(row, column));
             return (isTag ? tagEnds + width * smallScale : width) + markWidth * this.marksIn(row, column).length;
           });
           const before = last?.source.name === name ? (last.value[column.field] ?? 0) : 0;
@@ -307,7 +307,17 @@ export class TableView<Row extends object> {
     return { ...wording, words: { ...wording.words, OWES_US: '', WE_OWE: '' } };
   });
   private readonly isSaidAbove = computed(() => this.width() <= narrow && this.met().sides.size < 2);
+  /** What has given way to another column, by the field of that one. */
+  private readonly saidWithin = computed(() => {
+    const away = this.columns().filter((column) => !this.fitting().includes(column));
+    return new Map(away.map((column) => [column.givesWay, column]));
+  });
   protected text(row: Row, column: Column<Row>): string {
+    const away = this.saidWithin().get(column.field);
+    const own = this.ownText(row, column);
+    return away ? `${this.ownText(row, away)} ${own}`.trim() : own;
+  }
+  private ownText(row: Row, column: Column<Row>): string {
     return cellText(row, column, this.isSaidAbove() ? this.withoutSides() : this.wording(), this.say).trim();
   }
 

@@ -1,3 +1,4 @@
+import type { ReportGroup } from '../../../books/reports/report.ts';
 import type { ReportName } from '../../../books/reports/reports.ts';
 
 /** What else people call a report, as the keys of texts. */
@@ -15,3 +16,14 @@ export const wordKeys: Partial<Record<ReportName, string>> = {
   'inventory-valuation-report/product-wise': 'FIND_STOCK_VALUE',
   'inventory-valuation-report/year-wise': 'FIND_STOCK_VALUE',
 };
+
+/** Lists that stand elsewhere, and are looked for among the reports. */
+export const alsoFound = [
+  {
+    titleKey: 'WHO_OWES_WHOM',
+    windowTitle: 'Receivable / Payable',
+    wordKey: 'FIND_DEBTS',
+    group: 'BUSINESS' as ReportGroup,
+    addresses: ['/accounts/receivable-payable/1'],
+  },
+];

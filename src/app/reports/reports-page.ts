@@ -12,7 +12,7 @@ import { ArrowSteps } from '../core/look/arrow-steps.ts';
 import { InSight } from '../core/look/in-sight.ts';
 import { SearchField } from '../core/look/search-field.ts';
 import { keepReport } from './last-report.ts';
-import { wordKeys } from './report-words.ts';
+import { alsoFound, wordKeys } from './report-words.ts';
 
 /** All reports on the left, the one that is chosen on the right. */
 @Component({
@@ -61,13 +61,14 @@ export class AllReportsComponent {
   );
   private readonly offered = computed(() => {
     const { settings } = new Office(this.books);
-    return Object.entries(reports as Record<string, Report>)
+    const own = Object.entries(reports as Record<string, Report>)
       .map(([name, report]) => ({
         ...report,
         wordKey: wordKeys[name as ReportName],
         addresses: [{ name }, ...(report.switches ?? [])].map((way) => `/reports/${way.name}`),
       }))
       .filter(({ needs }) => !needs || settings[needs]);
+    return this.term() ? [...own, ...alsoFound] : own;
   });
   /** By its title, by the name that accountants give it, and by what others call it. */
   private readonly find = computed(() => {

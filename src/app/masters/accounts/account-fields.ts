@@ -8,6 +8,7 @@ import { Icon } from '../../core/look/icon.ts';
 import { translateTitle } from '../../../../books/core/tables/translate-title.ts';
 import type { ContactFields } from '../../../../books/records/people/accounts.ts';
 import type { Side } from '../../../../books/records/record-types.ts';
+import { kindsOfCost } from '../../forms/kinds-of-cost.ts';
 import { NameField } from '../../forms/name-field.ts';
 import { openingDay } from '../../forms/services/opening-day.ts';
 import { openingSides } from '../../forms/services/opening-sides.ts';
@@ -56,6 +57,7 @@ export class AccountFields {
   protected readonly furtherFields = furtherFields;
   protected readonly tax = tax;
   protected readonly ofKind = ofKind;
+  protected readonly kindsOfCost = kindsOfCost;
 
   protected readonly form = this.open.form;
   /** Who has the name that was entered. */

@@ -9,8 +9,10 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
+import { RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { expense, indirectExpense } from '../../../../../books/core/accounts/account-types.ts';
+import { fixedAsset } from '../../../../../books/core/accounts/account-types.ts';
+import { shownFeatures } from '../../../../../books/core/settings/features.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
 import { Picker } from '../../../core/look/picker.ts';
@@ -18,6 +20,7 @@ import { Notices } from '../../../core/services/notices.ts';
 import { UnreadAmounts } from '../../../core/services/unread-amounts.ts';
 import { quantity } from '../../../../../books/records/stock/stock.ts';
 import { productNamed, sameName } from '../../../../../books/records/people/names.ts';
+import { kindsOfCost } from '../../../forms/kinds-of-cost.ts';
 import { lineFrom, withLine } from '../changes.ts';
 import { DiscountInput } from '../totals/discount-input.ts';
 import {
@@ -47,16 +50,10 @@ const newProduct = 'new';
 /** Why a line cannot stand that does not say what it is about. */
 const nameless = ['PRODUCT_NAME_IS_REQUIRED', 'WHAT_FOR_IS_MISSING'];
 
-/** What kinds of account are, in plain words. */
-const kindsOfCost: Readonly<Record<number, string>> = {
-  [expense]: 'COST_OF_WHAT_IS_SOLD',
-  [indirectExpense]: 'COST_OF_RUNNING',
-};
-
 /** The row in which the next line is written: a product, how many, at what rate, Enter. */
 @Component({
   selector: 'tbody[appLineEntry]',
-  imports: [AmountInput, DiscountInput, Icon, LineFields, LongFigureNote, Picker, TaxTicks, TranslocoPipe],
+  imports: [AmountInput, DiscountInput, Icon, LineFields, LongFigureNote, Picker, RouterLink, TaxTicks, TranslocoPipe],
   templateUrl: './line-entry.html',
   styleUrl: './line-entry.css',
   host: { '(focusin)': 'stayInSight()', '(keydown.enter)': 'goOn($event)', '(keydown.escape)': 'leave($event)' },
@@ -108,6 +105,10 @@ export class LineEntry {
   });
 
   protected readonly costKinds = (this.accountTypes ?? []).map((type) => ({ type, textKey: kindsOfCost[type] }));
+  /** Whether there is a place for what is bought to be kept. */
+  protected readonly keepsAssets = computed(() =>
+    shownFeatures(this.open.settings()).some(({ accountType }) => accountType.includes(fixedAsset)),
+  );
 
   private readonly stored = computed(() => this.open.office().row('product', this.draft().product));
   private readonly inStock = computed(() => this.open.stock.of(this.stored()));
