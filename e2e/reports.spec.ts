@@ -175,6 +175,10 @@ test('each report of the menu opens, is narrowed, and is taken along', async ({ 
   await page.getByRole('heading', { name: 'Products' }).waitFor();
   await page.keyboard.press('Shift+R');
   await expect(page.getByRole('heading', { level: 1, name: 'Unpaid by age: suppliers' })).toBeVisible();
+  // What is older than the books has no age, and stands elsewhere.
+  await page.getByRole('status').getByRole('link', { name: 'Who owes whom' }).click();
+  await expect(page.getByRole('row', { name: 'Timber and Sons' })).toBeVisible();
+  await page.keyboard.press('Shift+R');
   await page.getByRole('searchbox', { name: 'Find a report' }).fill('owe');
   await page.getByRole('searchbox').press('Enter');
   await expect(page.getByRole('heading', { level: 1, name: 'Who owes whom' })).toBeVisible();

@@ -15,6 +15,8 @@ interface Ageing {
   report: Pick<Report, 'titleKey' | 'windowTitle' | 'workbook' | 'file' | 'group'>;
   store: 'sale' | 'purchase';
   partyKey: string;
+  /** The list of all that is owed, however old it is. */
+  owed: string;
   asset: { type: number };
   hasAssets: 'hasSoldAssets' | 'hasBoughtAssets';
 }
@@ -34,7 +36,7 @@ function* openAssets(books: Source, type: number): Generator<{ account: string; 
 }
 
 /** What is still open with whom, by how long ago it was written: the day of the document counts, not the due day. */
-const ageing = ({ report, store, partyKey, asset, hasAssets }: Ageing): Report => ({
+const ageing = ({ report, store, partyKey, owed, asset, hasAssets }: Ageing): Report => ({
   ...report,
   filters: { showAgeingDays: true, boxes: [assetBoxes[hasAssets]] },
   make(books, { filter, wording }) {
@@ -88,7 +90,13 @@ const ageing = ({ report, store, partyKey, asset, hasAssets }: Ageing): Report =
     return {
       asOn: now,
       ...(openings && {
-        remark: { say: 'WITHOUT_OPENING_BALANCES', of: { amount: moneyText(openings / 100, wording) } },
+        remark: {
+          say: 'WITHOUT_OPENING_BALANCES',
+          of: { amount: moneyText(openings / 100, wording) },
+          linkKey: 'WHO_OWES_WHOM',
+          address: owed,
+          goesAlong: true,
+        },
       }),
       columns: [
         { field: 'name', titleKey: partyKey, kind: 'text' },
@@ -112,6 +120,7 @@ export const owedByCustomers = ageing({
   },
   store: 'sale',
   partyKey: 'CUSTOMER',
+  owed: '/accounts/receivable-payable/1',
   asset: moneyKinds['sale-fixed-asset'],
   hasAssets: 'hasSoldAssets',
 });
@@ -126,6 +135,7 @@ export const owedToSuppliers = ageing({
   },
   store: 'purchase',
   partyKey: 'SUPPLIER',
+  owed: '/accounts/receivable-payable/2',
   asset: moneyKinds['purchase-fixed-asset'],
   hasAssets: 'hasBoughtAssets',
 });

@@ -51,7 +51,7 @@ export const titled = (
   title: say(titleKey),
   period: said(period, say),
   // What can be mended stands in a row of its own, too.
-  ...(remark && !remark.address && { remark: said(remark, say) }),
+  ...(remark && (!remark.address || remark.goesAlong) && { remark: said(remark, say) }),
   columns,
   rows,
 });

@@ -24,8 +24,8 @@ export interface ReportAnswer extends Table {
   lines?: { count: number; rows(from: number, to: number): ReportRow[] };
   /** The parts of the whole, to be drawn beside the table; the rows tell what the colours mean. */
   drawn?: readonly { cents: number; colour: string }[];
-  /** Something that the reader should know, and where it can be mended. */
-  remark?: Said & { address?: string; linkKey?: string };
+  /** Something that the reader should know, and where it can be mended; what `goesAlong` is told on paper, too. */
+  remark?: Said & { address?: string; linkKey?: string; goesAlong?: true };
 }
 
 /** One report: what it can be narrowed by, and how its table is made. Screen, workbook and paper follow from it. */

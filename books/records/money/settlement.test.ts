@@ -30,6 +30,11 @@ test('advances come before money that is paid now', () => {
   expect(amountsOf(settled.fromAdvances)).toEqual([80, 30]);
 });
 
+test('what was paid earlier and is not needed any more is told, whatever is paid now', () => {
+  const lowered = { total: 685.6, writtenOff: 0, earlier: [link(700), link(84, 2)], advances: [], payments: held(5) };
+  expect(settle(lowered)).toMatchObject({ linked: 685.6, spare: 98.4, balance: 0, carriedForward: 5 });
+});
+
 test('what is open counts payments, opening balances and returns, and never falls below nothing', () => {
   const links = new Links([
     link(40, 1, { uniqueKeyLinkWithAccountEntity: 'invoice', uniqueKeyFKPaymentEntity: 'payment' }),

@@ -115,6 +115,8 @@ export interface Settlement<Advance, Payment> {
   dropped: PaymentLink[];
   /** Settled earlier. */
   linked: number;
+  /** What was linked earlier, too, and is more than the total by now. */
+  spare: number;
   fromAdvances: Part<Advance, { amount: number }>[];
   advancesUsed: number;
   fromPayments: Part<Payment, { amount: number }>[];
@@ -147,6 +149,7 @@ export function settle<Advance extends { amount: number }, Payment extends { amo
     kept,
     dropped,
     linked,
+    spare: round2(sumOf(document.earlier, (link) => link.amount) - linked),
     fromAdvances,
     advancesUsed,
     fromPayments,

@@ -158,22 +158,24 @@ export class ListFilterComponent {
       thisDay();
       untracked(() => {
         const now = ofToday(this.filter(), this.settings(), this.steps().length ? 'stepDuration' : undefined);
-        if (JSON.stringify(now) !== JSON.stringify(this.filter())) this.change(now, { isStep: true });
+        if (JSON.stringify(now) !== JSON.stringify(this.filter())) this.change(now, { period: 'stepped' });
       });
     });
   }
 
-  protected change(filter: ListFilter, { onlyView = false, isStep = false } = {}): void {
+  protected change(
+    filter: ListFilter,
+    { onlyView = false, period }: { onlyView?: boolean; period?: 'chosen' | 'stepped' } = {},
+  ): void {
     this.filter.set(filter);
-    if (!isStep && !this.controls().showFinancialYearFilter) this.keep(filter);
+    if (period !== 'stepped' && !this.controls().showFinancialYearFilter) this.keep(filter, period === 'chosen');
     this.newFilterEvent.emit({ ...filter, fetchLocally: onlyView });
   }
 
-  /** The period of a day book is its own: elsewhere the last one still holds. */
-  private keep(filter: ListFilter): void {
-    const { from, to, isPresent } = this.steps().length
-      ? restored(SessionCache.getCache(cacheKey), this.settings())
-      : filter;
+  /** Elsewhere the period holds that was chosen last, not one that was stepped to, nor that of a day book. */
+  private keep(filter: ListFilter, isChosen: boolean): void {
+    const { from, to, isPresent } =
+      isChosen && !this.steps().length ? filter : restored(SessionCache.getCache(cacheKey), this.settings());
     SessionCache.setCache(cacheKey, JSON.stringify({ ...filter, from, to, isPresent }));
   }
 
@@ -207,16 +209,17 @@ export class ListFilterComponent {
   }
 
   protected choose(duration: string): void {
-    this.change(withDuration(this.filter(), Number(duration), this.settings(), this.durationField()));
+    const filter = withDuration(this.filter(), Number(duration), this.settings(), this.durationField());
+    this.change(filter, { period: 'chosen' });
   }
 
   protected go(to: ListFilter | null): void {
-    if (to) this.change(to, { isStep: true });
+    if (to) this.change(to, { period: 'stepped' });
   }
 
   protected pickDay(end: 'from' | 'to', day: Day | null): void {
     const filter = day && withDay(this.filter(), end, day);
-    if (filter) this.change(filter);
+    if (filter) this.change(filter, { period: 'chosen' });
     else if (day) this.notices.error('FROM_DATE_SHOULD_BE_LESS_THAN_TO_DATE', true);
   }
 

@@ -176,7 +176,9 @@ test.each<[string, Partial<ListFilter>, Partial<ListFilter>, Partial<ListFilter>
         [...row.matchAll(/<td class="figure">(.*?)<\/td>/gs)].map(([, text]) => text).filter(isAmount),
       );
       // What is missing among the figures is told wherever they go: here it is Anna's opening balance.
-      const remark = screen.remark && !screen.remark.address ? said(screen.remark, say) : '';
+      const { say: key, address } = screen.remark ?? {};
+      const isTold = key && (!address || key === 'WITHOUT_OPENING_BALANCES');
+      const remark = isTold ? said(screen.remark!, say) : '';
       const above = `<p>${heading}</p>${remark && `<p>${remark}</p>`}`;
       expect([body.html.includes(above), onPaper], name).toEqual([true, sums]);
 

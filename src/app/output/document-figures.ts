@@ -5,6 +5,7 @@ import { customFieldsOf } from '../../../books/records/documents/document-form.t
 import { documentKind } from '../../../books/records/documents/document-kinds.ts';
 import { readAppliedTax, roundOffOf } from '../../../books/records/documents/stored-parts.ts';
 import { worthOf } from '../../../books/records/facts.ts';
+import { addressOf } from '../../../books/records/money/vouchers.ts';
 import type { Office } from '../../../books/records/office.ts';
 import type { StoreName } from '../../../protocol/entities.ts';
 import type { Row } from '../../../protocol/rows.ts';
@@ -51,11 +52,13 @@ function settlingOf(form: Row, store: StoreName, office: Office) {
   // What nobody owes was paid at once, whether that was linked or not.
   const worth = worthOf(store, form);
   const isOwed = !!worth;
-  let paid: { amount: number; date: number; account: string }[] = [];
-  const paidBy = ({ dateOfPayment, uniqueKeyFKAccount }: Row, amount: number) => ({
+  let paid: { amount: number; date: number; account: string; address?: string }[] = [];
+  const paidBy = (payment: Row, amount: number) => ({
     amount,
-    date: dateOfPayment,
-    account: office.account(uniqueKeyFKAccount)?.nameOfAccount ?? '',
+    date: payment['dateOfPayment'],
+    account: office.account(payment['uniqueKeyFKAccount'])?.nameOfAccount ?? '',
+    // What a record has paid by itself is changed with it.
+    ...(!payment['transactionType'] && { address: addressOf('payment', payment, office.linksPayments) }),
   });
   let [writtenOff, setOff] = [0, 0];
   if (office.linksPayments && isOwed) {

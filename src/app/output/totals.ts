@@ -11,6 +11,8 @@ interface TotalRow {
   amount: number;
   /** "note" explains the row above it and is no part of the sum. */
   look?: 'note' | 'grand' | 'strong';
+  /** Where the record is changed that it tells of. Paper leads nowhere. */
+  address?: string;
 }
 
 /** One or more rows of the sum at a document's end; none when they do not concern it. */
@@ -71,9 +73,10 @@ export const grandTotal: TotalRows = ({ total }, words) => [
 ];
 
 export const payments: TotalRows = ({ settling }, words) =>
-  (settling?.paid ?? []).map(({ amount, date }) => ({
+  (settling?.paid ?? []).map(({ amount, date, address }) => ({
     label: `(-) ${words.label('paid')} (${words.day(date)})`,
     amount,
+    address,
   }));
 
 export const credits: TotalRows = ({ settling }, words) => [

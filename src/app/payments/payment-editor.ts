@@ -1,5 +1,5 @@
 import { afterNextRender, Component, computed, inject, signal, viewChild } from '@angular/core';
-import { Router } from '@angular/router';
+import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { moneyTypes } from '../../../books/core/accounts/account-types.ts';
 import { tagTones } from '../../../books/core/tables/table.ts';
@@ -21,6 +21,7 @@ import { writtenDay } from '../core/services/written-day.ts';
 import { EntryDate } from '../forms/entry-date.ts';
 import { Lookups } from '../forms/lookups.ts';
 import { PageFoot } from '../forms/page-foot.ts';
+import { backTo, recordBehind } from '../forms/payments-behind.ts';
 import { QuickCreate } from '../forms/quick-create.ts';
 import { RecordNumber } from '../forms/record-number.ts';
 import { Records } from '../forms/services/records.ts';
@@ -50,6 +51,7 @@ export class PaymentEditor {
   private readonly quickCreate = inject(QuickCreate);
   private readonly records = inject(Records);
   private readonly router = inject(Router);
+  private readonly from = recordBehind(inject(ActivatedRoute).snapshot);
   private readonly settling = inject(Settling);
   private readonly vouchers = inject(Vouchers);
 
@@ -92,7 +94,7 @@ export class PaymentEditor {
     const receipt: Way = {
       titleKey: office().naming('receipt', key).length ? 'SHOW_THE_RECEIPT' : 'WRITE_A_RECEIPT',
       icon: 'receipt',
-      run: () => void this.router.navigateByUrl(`/payments/1/${key}/add-receipt`),
+      run: () => this.writeReceipt(key),
     };
     return [
       ...(side === debit ? [receipt] : []),
@@ -179,7 +181,12 @@ export class PaymentEditor {
   }
 
   protected leave(): void {
-    void this.router.navigateByUrl(`/payments/${this.open.draft().side}`);
+    void this.router.navigateByUrl(this.from ?? `/payments/${this.open.draft().side}`);
+  }
+
+  private writeReceipt(payment: string): void {
+    const queryParams = this.from ? backTo(this.from) : {};
+    void this.router.navigate(['/payments/1', payment, 'add-receipt'], { queryParams });
   }
 
   protected submit(): void {
@@ -197,7 +204,7 @@ export class PaymentEditor {
     this.notices.success('PAYMENT_SAVED', true, { number });
     if (this.router.currentNavigation()) return true;
     const isTold = this.isReceived() && this.writesReceipt();
-    if (isTold) void this.router.navigateByUrl(`/payments/1/${uniqueKeyPayment}/add-receipt`);
+    if (isTold) this.writeReceipt(uniqueKeyPayment);
     else this.leave();
     return true;
   }

@@ -9,6 +9,7 @@ import { Icon } from '../core/look/icon.ts';
 import { Notices } from '../core/services/notices.ts';
 import { AskedDossier } from '../forms/asked-dossier.ts';
 import { FormPage } from '../forms/form-page.ts';
+import { recordBehind } from '../forms/payments-behind.ts';
 import { RecordNumber } from '../forms/record-number.ts';
 import { Records } from '../forms/services/records.ts';
 import { UnsavedEntries } from '../forms/unsaved-entries.ts';
@@ -124,7 +125,8 @@ export class ReceiptEditor {
   private readonly paper = inject(PaperService);
   private readonly records = inject(Records);
   private readonly router = inject(Router);
-  protected readonly params = inject(ActivatedRoute).snapshot.params as {
+  private readonly route = inject(ActivatedRoute).snapshot;
+  protected readonly params = this.route.params as {
     editPaymentId?: string;
     editReceiptId?: string;
   };
@@ -202,7 +204,8 @@ export class ReceiptEditor {
 
   protected leave(): Promise<boolean> {
     this.isLeft = true;
-    return this.router.navigateByUrl(this.params.editPaymentId ? '/payments/1' : '/receipts');
+    const list = this.params.editPaymentId ? '/payments/1' : '/receipts';
+    return this.router.navigateByUrl(recordBehind(this.route) ?? list);
   }
 
   protected async remove(): Promise<void> {

@@ -8,7 +8,7 @@ import { Notices } from '../../core/services/notices.ts';
 import { PageTitle } from '../../core/services/page-title.ts';
 import { PageFoot } from '../../forms/page-foot.ts';
 import { Payable } from '../../forms/payments/payable.ts';
-import { paymentsBehind, stockBehind } from '../../forms/payments-behind.ts';
+import { paymentsBehind, recordBehind, stockBehind } from '../../forms/payments-behind.ts';
 import { RecordNumber } from '../../forms/record-number.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { placeOf } from '../document-screen.ts';
@@ -64,7 +64,7 @@ export class DocumentEditor {
   private readonly route = inject(ActivatedRoute).snapshot;
   /** Where the user came from and goes back to, when that is not the document's own list. */
   private readonly from: string | undefined =
-    paymentsBehind(this.route) ?? stockBehind(this.route) ?? this.route.data['from'];
+    paymentsBehind(this.route) ?? stockBehind(this.route) ?? recordBehind(this.route) ?? this.route.data['from'];
 
   private readonly head = viewChild(DocumentHead);
   protected readonly lines = viewChild<DocumentLines | ReturnedLines>('goods');

@@ -50,6 +50,7 @@ import * as totals from '../../output/totals.ts';
 import { Office } from '../../../../books/records/office.ts';
 import { isReturned } from '../../../../books/records/documents/returned-lines.ts';
 import { AskedDossier } from '../../forms/asked-dossier.ts';
+import { backTo } from '../../forms/payments-behind.ts';
 import { Records } from '../../forms/services/records.ts';
 import { TillMode } from '../../forms/services/till-mode.ts';
 
@@ -182,6 +183,7 @@ export class DocumentView {
       ...document.fields.map(({ key, value }) => ({ label: key, text: value })),
     ].filter(({ text }) => text);
   });
+  protected readonly back = computed(() => backTo(placeOf(this.screen.places.view, this.active())));
   protected readonly sums = computed(() => {
     const document = this.document();
     const parts = [
@@ -251,9 +253,12 @@ export class DocumentView {
   }
 
   protected async remove(): Promise<void> {
-    const { name, texts } = this.screen;
+    const { name, places, texts } = this.screen;
     if (isReturned(name, this.active(), this.office())) return this.notices.error(texts.stays!, true);
-    if (await this.records.deleteOnDemand(storesOf(name), [this.active()]))
-      void this.router.navigateByUrl(this.newPlace());
+    const next = this.newPlace();
+    // The till is known by its looks.
+    const nextKey = next === places.new ? texts.new : undefined;
+    if (await this.records.deleteOnDemand(storesOf(name), [this.active()], undefined, nextKey))
+      void this.router.navigateByUrl(next);
   }
 }

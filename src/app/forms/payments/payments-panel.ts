@@ -9,6 +9,7 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
+import { Router, RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
 import { IconButton } from '../../core/look/icon-button.ts';
@@ -17,8 +18,11 @@ import { round2 } from '../../../../books/core/money/rounding.ts';
 import { sumOf } from '../../../../books/records/documents/amounts.ts';
 import { balanceOf } from '../../../../books/records/money/balances.ts';
 import { paymentSeries, type MoneyPaid } from '../../../../books/records/money/payment-records.ts';
+import { documentKind } from '../../../../books/records/documents/document-kinds.ts';
+import { addressOf } from '../../../../books/records/money/vouchers.ts';
 import { credit, type PaymentLink, type VoucherLine } from '../../../../books/records/record-types.ts';
 import { Lookups } from '../lookups.ts';
+import { backTo } from '../payments-behind.ts';
 import { Payable } from './payable.ts';
 import { PaymentEntry } from './payment-entry.ts';
 import { firstDate } from '../services/first-date.ts';
@@ -27,7 +31,7 @@ import { UnsavedEntries } from '../unsaved-entries.ts';
 /** What was paid for the document, what is paid now, and what is still due. */
 @Component({
   selector: 'app-payments-panel',
-  imports: [Icon, IconButton, PaymentEntry, TranslocoPipe],
+  imports: [Icon, IconButton, PaymentEntry, RouterLink, TranslocoPipe],
   templateUrl: './payments-panel.html',
   styleUrl: './payments-panel.css',
 })
@@ -41,6 +45,7 @@ export class PaymentsPanel {
   private readonly entry = viewChild(PaymentEntry);
   private readonly adding = viewChild<ElementRef<HTMLButtonElement>>('adding');
 
+  protected readonly back = backTo(inject(Router).url);
   protected readonly isTracked = computed(() => this.open.office().linksPayments);
   /** The place of the payment that is being changed; behind the last one, a new one. */
   protected readonly edited = signal<number | null>(null);
@@ -61,6 +66,12 @@ export class PaymentsPanel {
   protected readonly earlier = computed(() =>
     this.open.settlement().kept.map((link) => ({ link, ...this.whatPaid(link) })),
   );
+
+  /** What the document needs no more than that stays with its party; of a refund nothing does. */
+  protected readonly ahead = computed(() => {
+    const { carriedForward, spare } = this.open.settlement();
+    return round2(carriedForward + (this.open.isRefunded ? 0 : spare));
+  });
 
   /** Where payments are not linked to documents, the customer's account as a whole tells what is owed. */
   protected readonly running = computed(() => {
@@ -168,17 +179,25 @@ export class PaymentsPanel {
     return Math.max(0, round2(figures().total - linked - writtenOff - setOffs - others));
   }
 
-  /** Where the money came from: an account, unless a text says it. */
-  private whatPaid(link: PaymentLink): { textKey?: string; account?: string; number?: string; date: number } {
+  /** Where the money came from, an account unless a text says it, and where that can be put right. */
+  private whatPaid(link: PaymentLink): {
+    textKey?: string;
+    account?: string;
+    number?: string;
+    date: number;
+    address?: string;
+  } {
     const office = this.open.office();
     const payment = office.row('payment', link.uniqueKeyFKPaymentEntity);
-    if (payment) return { account: payment.uniqueKeyFKAccount, number: payment.paymentNo, date: payment.dateOfPayment };
-    const key = link.uniqueKeyLinkWithAccountEntity;
-    const returned =
-      this.open.side === credit
-        ? office.row('purchaseReturn', key)?.purchaseReturnFormatNumber
-        : office.row('saleReturn', key)?.salesReturnFormatNumber;
-    const textKey = returned === undefined ? 'OPENING_BALANCE' : 'RETURN_SETTLED';
-    return { textKey, number: returned, date: stampOf(dayOfMoment(link.deviceCreateDate)) };
+    if (payment) {
+      const { uniqueKeyFKAccount: account, paymentNo: number, dateOfPayment: date } = payment;
+      return { account, number, date, address: addressOf('payment', payment, office.linksPayments) };
+    }
+    const date = stampOf(dayOfMoment(link.deviceCreateDate));
+    const store = this.open.side === credit ? 'purchaseReturn' : 'saleReturn';
+    const returned = office.record(store, link.uniqueKeyLinkWithAccountEntity);
+    if (!returned) return { textKey: 'OPENING_BALANCE', date };
+    const number = returned[documentKind(store).names.number];
+    return { textKey: 'RETURN_SETTLED', number, date, address: addressOf(store, returned, office.linksPayments) };
   }
 }

@@ -44,24 +44,31 @@ export class Records {
     return (await this.books.delete(recordsIn(stores, keys))).status === 200;
   }
 
-  /** The same after asking the user, who is told how it ended. */
-  deleteOnDemand = (stores: readonly EntityStore[], keys: readonly string[], warningKey?: string): Promise<boolean> =>
-    this.deleteRecords(recordsIn(stores, keys), failures[stores[0]] ?? 'TRANSACTION_NOT_DELETED', warningKey);
+  /** The same after asking the user, who is told how it ended and, with its title, which screen comes next. */
+  deleteOnDemand = (
+    stores: readonly EntityStore[],
+    keys: readonly string[],
+    warningKey?: string,
+    nextKey?: string,
+  ): Promise<boolean> =>
+    this.deleteRecords(recordsIn(stores, keys), failures[stores[0]] ?? 'TRANSACTION_NOT_DELETED', warningKey, nextKey);
 
   /** The same for records of several kinds, which go together or not at all; the warning says what goes with them. */
-  async deleteRecords(records: RecordKeys, failedKey: string, warningKey?: string): Promise<boolean> {
+  async deleteRecords(records: RecordKeys, failedKey: string, warningKey?: string, nextKey?: string): Promise<boolean> {
     const going = await this.books.summariesOf(records).catch(() => []);
     const unnamed = paymentsOf(going).filter(({ becomes }) => becomes === 'nobodys');
     const wish = await this.ask(going, unnamed.length > 0, warningKey);
     if (!wish) return false;
     // Another window may have been at it: what goes now was not what was asked about.
     const now = await this.books.summariesOf(records).catch(() => going);
-    if (JSON.stringify(now) !== JSON.stringify(going)) return this.deleteRecords(records, failedKey, warningKey);
+    if (JSON.stringify(now) !== JSON.stringify(going))
+      return this.deleteRecords(records, failedKey, warningKey, nextKey);
     const payments = wish === 'with payments' ? unnamed.map(({ key }) => key) : [];
     const answer = await this.books.delete([...records, ['payment', payments]]);
     const isGone = answer.status === 200;
     const names = firstNames(namesOf(going), 3).join(', ');
-    if (isGone) this.notices.success('DELETED_NAMED', true, { names });
+    const place = nextKey && this.texts.translate<string>(nextKey);
+    if (isGone) this.notices.success(place ? 'DELETED_AND_NOW_AT' : 'DELETED_NAMED', true, { names, place });
     else this.notices.error(answer.refusal ?? failedKey, true);
     return isGone;
   }
