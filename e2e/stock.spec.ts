@@ -142,6 +142,8 @@ test('stock is counted down the column, losses come off it, and a count that was
   await expect(ledger(page), 'an invoice leads back to the ledger that it was opened from').toContainText(
     'Brass hinge',
   );
+  const told = await page.locator('app-toasts > div').last().innerText();
+  expect(told, 'what there is to say comes before the success').toContain('Brass hinge: counted on that day');
   await page.getByRole('link', { name: 'Open the count' }).click();
   await expect(page.getByRole('dialog')).toContainText(/Counted\s*38/);
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();

@@ -175,11 +175,12 @@ export class JournalEditor {
     (next ?? this.noteField()[0].nativeElement).focus();
   }
 
-  protected async create(place: number, name: string): Promise<void> {
+  protected async create(place: number, name: string): Promise<boolean> {
     const types = accountTypeList().map(({ id }) => id);
     const account = await this.quickCreate.account({ types, name, isAnyKind: true });
     if (account) this.pick(place, account.uniqueKeyOfAccount);
     this.focusAmount(place);
+    return !!account;
   }
 
   private check(): string | null {

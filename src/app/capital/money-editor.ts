@@ -138,23 +138,26 @@ export class MoneyEditor {
     if (kind) this.choose(kind);
   }
 
-  protected async createAccount(name: string): Promise<void> {
+  protected readonly createAccount = async (name: string): Promise<boolean> => {
     const account = await this.quickCreate.account({ types: [this.open.what().account!], name });
     if (account) this.open.change({ account: account.uniqueKeyOfAccount });
-    (account ? this.amount() : this.account())?.focus();
-  }
+    this.amount()?.focus();
+    return !!account;
+  };
 
-  protected async createMoney(name: string): Promise<void> {
+  protected readonly createMoney = async (name: string): Promise<boolean> => {
     const account = await this.quickCreate.account({ types: moneyTypes, name });
     if (account) this.open.change({ money: account.uniqueKeyOfAccount });
     this.counterpart()?.focus();
-  }
+    return !!account;
+  };
 
-  protected async createParty(name: string): Promise<void> {
+  protected readonly createParty = async (name: string): Promise<boolean> => {
     const party = await this.quickCreate.party({ side: this.open.side, name });
     if (party) this.open.change({ party: party.uniqueKeyOfAccount });
     this.counterpart()?.focus();
-  }
+    return !!party;
+  };
 
   protected leave(): void {
     void this.router.navigateByUrl(paymentsBehind(this.route) ?? ledgerBehind(this.route) ?? '/capital-transaction');

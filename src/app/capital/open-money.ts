@@ -77,6 +77,7 @@ export class OpenMoney extends Payable {
   readonly moved = computed(() => this.asked.dossier().moved);
 
   readonly isStored = !!this.storedKey;
+  readonly date = (): number => this.form().date;
   private readonly opened = this.storedForm();
   private readonly start: MoneyDraft = this.opened ? this.draftOf(this.opened) : this.newDraft();
   readonly form = signal<MoneyDraft>(this.start);
@@ -150,6 +151,10 @@ export class OpenMoney extends Payable {
 
   change(changes: Partial<MoneyDraft>): void {
     this.form.update((form) => ({ ...form, ...changes }));
+  }
+
+  setDate(date: number): void {
+    this.change({ date, paidNow: this.paidWith(date) });
   }
 
   /** Figures that follow from what an account is worth are only right when that is known. */

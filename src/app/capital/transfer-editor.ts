@@ -28,6 +28,12 @@ type Draft = Omit<TransferForm, 'from' | 'to' | 'amount'> & {
   amount: number | null;
 };
 
+const sides = [
+  { field: 'from', other: 'to', titleKey: 'FROM_ACC' },
+  { field: 'to', other: 'from', titleKey: 'TO_ACC' },
+] as const;
+type Side = (typeof sides)[number];
+
 /** Money goes from one cash or bank account to another. */
 @Component({
   selector: 'app-transfer-editor',
@@ -47,11 +53,11 @@ type Draft = Omit<TransferForm, 'from' | 'to' | 'amount'> & {
             <span>{{ side.titleKey | transloco }}</span>
             <app-picker
               creatable
-              [choices]="choicesFor(form()[side.field], form()[side.other])"
+              [choices]="choicesFor(form()[side.field])"
               [value]="form()[side.field]"
               [invalid]="!!problem() && !form()[side.field]"
-              (valueChange)="change(side.field === 'from' ? { from: $event } : { to: $event })"
-              (create)="create(side.field, $event)"
+              [create]="(name) => create(side, name)"
+              (valueChange)="choose(side, $event)"
             />
           </label>
         }
@@ -119,10 +125,7 @@ export class TransferEditor {
   protected readonly problem = signal<string | null>(null);
   protected readonly entries = inject(UnsavedEntries).watch(() => !same(this.form(), this.safe()));
 
-  protected readonly sides = [
-    { field: 'from', other: 'to', titleKey: 'FROM_ACC' },
-    { field: 'to', other: 'from', titleKey: 'TO_ACC' },
-  ] as const;
+  protected readonly sides = sides;
   protected readonly number = computed(() => this.form().number ?? this.asked.dossier().numbers['transfer']?.[0] ?? '');
   protected readonly posted = computed(() => transferEntries(this.form()));
 
@@ -153,10 +156,14 @@ export class TransferEditor {
     };
   }
 
-  /** Nothing goes from an account to itself. */
-  protected choicesFor(chosen: string | null, other: string | null) {
-    const free = this.lookups.cashAndBank().filter(({ key }) => key !== other);
-    return this.lookups.withChosen(free, this.office().account(chosen));
+  protected choicesFor(chosen: string | null) {
+    return this.lookups.withChosen(this.lookups.cashAndBank(), this.office().account(chosen));
+  }
+
+  /** Nothing goes from an account to itself: who chooses what stands on the other side turns the two round. */
+  protected choose({ field, other }: Side, account: string | null): void {
+    const { [field]: before, [other]: opposite } = this.form();
+    this.change({ [field]: account, ...(account && account === opposite && { [other]: before }) });
   }
 
   protected change(changes: Partial<Draft>): void {
@@ -164,9 +171,10 @@ export class TransferEditor {
     this.problem.set(null);
   }
 
-  protected async create(field: 'from' | 'to', name: string): Promise<void> {
+  protected async create(side: Side, name: string): Promise<boolean> {
     const account = await this.quickCreate.account({ types: moneyTypes, name });
-    if (account) this.change({ [field]: account.uniqueKeyOfAccount });
+    if (account) this.choose(side, account.uniqueKeyOfAccount);
+    return !!account;
   }
 
   private check(): string | null {

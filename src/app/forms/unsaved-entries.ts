@@ -37,7 +37,7 @@ class OpenForm {
 
   /** Pressed twice, it saves once. `store` answers whether the form has done its work, or what came of it. */
   async save<Stored>(store: () => Promise<Stored>): Promise<Stored | null> {
-    if (this.isSaving() || this.amounts.hold()) return null;
+    if (this.isSaving() || this.amounts.hold(undefined, () => void this.save(store))) return null;
     this.takeBack();
     this.takeBack = this.notices.errorsFromNow();
     this.isSaving.set(true);
@@ -80,6 +80,7 @@ export class UnsavedEntries {
   constructor() {
     document.addEventListener('input', ({ target }) => (this.written = target as HTMLElement));
     this.router.events.subscribe((event) => {
+      if (event instanceof NavigationEnd) this.notices.endRemarks();
       const leadsOn = event instanceof NavigationCancel && ways.includes(event.code!);
       if (!leadsOn && isEnd(event)) this.givenUp.clear();
     });

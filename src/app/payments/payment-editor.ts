@@ -134,17 +134,19 @@ export class PaymentEditor {
     this.amount()?.focus();
   }
 
-  protected async createParty(name: string): Promise<void> {
+  protected readonly createParty = async (name: string): Promise<boolean> => {
     const party = await this.quickCreate.party({ side: this.open.draft().side, name });
     if (party) this.open.turn({ party: party.uniqueKeyOfAccount });
-    (party ? this.amount() : this.party())?.focus();
-  }
+    this.amount()?.focus();
+    return !!party;
+  };
 
-  protected async createAccount(name: string): Promise<void> {
+  protected readonly createAccount = async (name: string): Promise<boolean> => {
     const account = await this.quickCreate.account({ types: moneyTypes, name });
     if (account) this.open.change({ account: account.uniqueKeyOfAccount });
     this.account()?.focus();
-  }
+    return !!account;
+  };
 
   protected async writeOff(): Promise<void> {
     const question = { party: this.open.party()!, items: this.open.items(), balance: this.open.stillOwed() };

@@ -52,9 +52,10 @@ export class Picker {
   readonly remark = input('');
   readonly disabled = input(false, { transform: booleanAttribute });
   readonly invalid = input(false, { transform: booleanAttribute });
-  /** Offers to create what is not there; `create` then brings the typed text. */
+  /** Offers to create what is not there. */
   readonly creatable = input(false, { transform: booleanAttribute });
-  readonly create = output<string>();
+  /** Makes and chooses what is named so; answers whether there is something now. */
+  readonly create = input<(name: string) => boolean | Promise<boolean>>();
   /** A new name is as good as any other: nothing is asked about it. */
   readonly takesNames = input(false, { transform: booleanAttribute });
   /** Something was chosen with Enter or the mouse: a form goes on from here. Tab goes on by itself. */
@@ -110,7 +111,7 @@ export class Picker {
 
   constructor() {
     const host: HTMLElement = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    const make = () => this.take(this.list().found.length);
+    const make = (goOn?: () => void) => void this.make(this.term(), goOn);
     const field = { host, unread: this.newName, isTold: true, focus: make };
     inject(DestroyRef).onDestroy(inject(UnreadAmounts).watch(field));
     // Another window, device or field may make it first.
@@ -149,13 +150,8 @@ export class Picker {
 
   protected take(place: number, goesOn = true): void {
     const choice = this.list().found[place];
-    const text = this.term();
-    this.close(choice?.key);
-    if (!choice) {
-      this.create.emit(text);
-      // The new one often bears the name that was typed: Angular sees nothing to write then, either.
-      return void afterNextRender(() => this.write(), { injector: this.injector });
-    }
+    if (!choice) return void this.make(this.term());
+    this.close(choice.key);
     const field = this.field().nativeElement;
     if (goesOn) {
       this.picked.emit();
@@ -163,6 +159,16 @@ export class Picker {
     }
     // Who stays in the field replaces the name by typing on.
     afterNextRender(() => document.activeElement === field && field.select(), { injector: this.injector });
+  }
+
+  /** Whoever wanted to save with the new name does so once there is something that bears it. */
+  private async make(name: string, save?: () => void): Promise<void> {
+    this.close();
+    const making = this.create()!(name);
+    // The new one often bears the name that was typed: Angular sees nothing to write then, either.
+    afterNextRender(() => this.write(), { injector: this.injector });
+    if (await making) save?.();
+    else this.focus();
   }
 
   /** Mostly to choose something else: the sign stands where other fields have the arrow. */

@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, type ElementRef, inject, input, output, viewChild } from '@angular/core';
-import { isLetter, isTypingIn } from '../pressed-keys.ts';
 import { Dialogs } from '../services/dialogs.ts';
 import { Icon } from './icon.ts';
 
@@ -58,10 +57,7 @@ export class SearchField {
    * was meant for one of the form's fields.
    */
   protected press(event: KeyboardEvent): void {
-    const place = document.activeElement;
-    if (!isLetter(event) || event.defaultPrevented || isTypingIn(place)) return;
-    const isCovered = this.dialogs.isCovered() || !!place?.closest('[role=dialog]');
-    if (!isCovered && !document.querySelector('main :is(form, app-typed-page)')) this.focus();
+    if (this.dialogs.isTypedNowhere(event) && !document.querySelector('main :is(form, app-typed-page)')) this.focus();
   }
 
   focus(): void {

@@ -4,6 +4,7 @@ import { inject, Injectable, type Injector } from '@angular/core';
 import { MatDialog, type MatDialogConfig, type MatDialogRef, MatDialogState } from '@angular/material/dialog';
 import { TranslocoService } from '@jsverse/transloco';
 import { firstValueFrom } from 'rxjs';
+import { isLetter, isTypingIn } from '../pressed-keys.ts';
 import { type Message, MessageDialog, type MessagePart } from '../look/message-dialog.ts';
 
 interface DialogOptions {
@@ -143,6 +144,13 @@ export class Dialogs {
 
   /** Whether something stands open in front of the screen. */
   isCovered = (): boolean => this.hasDialog() || !!document.querySelector('select:open');
+
+  /** Whether a letter is typed on the screen while none of its fields has the focus. */
+  isTypedNowhere(event: KeyboardEvent): boolean {
+    const place = document.activeElement;
+    if (!isLetter(event) || event.defaultPrevented || isTypingIn(place)) return false;
+    return !this.isCovered() && !place?.closest('[role=dialog], [role=menu]');
+  }
 
   /** A panel of the window's whole height that comes in from the right. */
   openDrawer<Result>(component: ComponentType<unknown>, data: unknown = {}, options: DialogOptions = {}) {

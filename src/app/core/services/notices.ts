@@ -39,10 +39,12 @@ export class Notices {
     this.show('warning', message, translate, of, ways);
 
   /** A warning about what is being written, which is over with it. */
-  remark(key: string): void {
-    this.warn(key, true);
+  remark(key: string, of: object): void {
+    this.warn(key, true, of);
     this.remarks.add(this.toasts().at(-1)!);
   }
+
+  endRemarks = (): void => this.toasts.update((toasts) => toasts.filter((toast) => !this.remarks.has(toast)));
 
   /** Tells how a request ended, and what was done; answers whether it was. */
   outcome(
@@ -94,7 +96,12 @@ export class Notices {
     );
     // Whoever presses a button again sees one message, not a pile of them; and only what was done last is news.
     const isOld = (other: Toast) => other.kind === kind && (kind === 'success' || other.message === toast.message);
-    this.toasts.update((toasts) => [...toasts.filter((other) => !isOld(other)), toast]);
+    // What a save has to say beside its success would else come up when people are somewhere else.
+    const isFirst = (other: Toast) => kind === 'success' && other.kind === 'warning';
+    this.toasts.update((toasts) => {
+      const others = toasts.filter((other) => !isOld(other));
+      return [...others.filter((other) => !isFirst(other)), toast, ...others.filter(isFirst)];
+    });
   }
 
   private toast(kind: Toast['kind'], title: () => string, message: () => string, ways: readonly Way[] = []): Toast {

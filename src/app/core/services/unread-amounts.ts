@@ -10,7 +10,8 @@ interface AmountField {
   refusalKey?: () => string;
   /** Of a field that says itself what is wrong. */
   isTold?: boolean;
-  focus: () => void;
+  /** Where the user is only asked something, `goOn` does what waits for the answer. */
+  focus: (goOn?: () => void) => void;
 }
 
 /** What was typed for an amount and is none, such as "12abc", stays where it is, and nothing is saved until it is mended. */
@@ -25,7 +26,8 @@ export class UnreadAmounts {
   constructor() {
     // Dialogs and pages with one form end here; what is typed in rows asks for itself.
     const hold = (event: Event) => {
-      if (!this.hold(event.target as HTMLElement)) return;
+      const form = event.target as HTMLFormElement;
+      if (!this.hold(form, () => form.requestSubmit())) return;
       event.preventDefault();
       event.stopPropagation();
     };
@@ -44,15 +46,18 @@ export class UnreadAmounts {
   isAny = (place: Element = document.body): boolean =>
     [...this.fields].some(({ host, unread }) => unread() !== null && place.contains(host));
 
-  /** Whether there is one in this part of the window; the user is led to it. */
-  hold(place: Element = [...document.querySelectorAll('mat-dialog-container')].at(-1) ?? document.body): boolean {
+  /** Whether there is one in this part of the window; the user is led to it, and goes on from there where that is enough. */
+  hold(
+    place: Element = [...document.querySelectorAll('mat-dialog-container')].at(-1) ?? document.body,
+    goOn?: () => void,
+  ): boolean {
     const field = [...this.fields].find(({ host, unread }) => unread() !== null && place.contains(host));
     if (!field) return false;
     const text = field.unread()!;
     const isLess = (amountFromText(text, '.') ?? 0) < 0;
     const key = isLess ? 'NO_MINUS_HERE' : (field.refusalKey?.() ?? 'NOT_AN_AMOUNT');
     if (!field.isTold) this.tell(field, key, text);
-    field.focus();
+    field.focus(goOn);
     return true;
   }
 

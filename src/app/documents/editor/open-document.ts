@@ -1,6 +1,6 @@
 import { computed, inject, Injectable, InjectionToken, signal, type WritableSignal } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { dayOf } from '../../../../books/core/days/days.ts';
+import { dayOf, stampOf, type Day } from '../../../../books/core/days/days.ts';
 import { same } from '../../../../books/core/json-text.ts';
 import { numberText } from '../../../../books/core/money/money-text.ts';
 import type { Series } from '../../../../books/core/settings/numbering.ts';
@@ -94,6 +94,7 @@ export class OpenDocument extends Payable {
   readonly isStored = this.source.origin === 'edit';
   /** The user's own new document, not one that follows from an estimate or an order. */
   readonly isOwn = ['new', 'duplicate', 'delivered'].includes(this.source.origin);
+  readonly date = (): number => this.form().createDate;
   readonly start = this.begun(startOf(this.name, this.source, this.office()));
   readonly isMissing = this.start === null;
 
@@ -177,6 +178,10 @@ export class OpenDocument extends Payable {
 
   change(changes: Partial<DocumentForm>): void {
     this.form.update((form) => ({ ...form, ...changes }));
+  }
+
+  setDay(day: Day): void {
+    this.form.update((form) => ({ ...dated(form, day), paidNow: this.paidWith(stampOf(day)) }));
   }
 
   /** Answers whether the document can be saved; if not, the reason shows at its place. */

@@ -21,7 +21,7 @@ import { walkInCustomer } from './begun-sale.ts';
         [choices]="choices()"
         [value]="open.form().party"
         (valueChange)="choose($event)"
-        (create)="create($event)"
+        [create]="create"
         (picked)="leave()"
         (touch)="leave()"
         (keydown.enter)="$event.defaultPrevented || leave()"
@@ -93,11 +93,13 @@ export class TillCustomer {
     this.sale.change({ party: party ?? this.walkIn()?.uniqueKeyOfAccount ?? null });
   }
 
-  protected async create(name: string): Promise<void> {
+  protected readonly create = async (name: string): Promise<boolean> => {
     const made = await this.quickCreate.party({ side: this.open.side, name });
-    if (made) this.choose(made.uniqueKeyOfAccount);
+    if (!made) return false;
+    this.choose(made.uniqueKeyOfAccount);
     this.leave();
-  }
+    return true;
+  };
 
   protected leave(): void {
     this.isChoosing.set(false);

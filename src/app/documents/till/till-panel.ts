@@ -75,7 +75,7 @@ export class TillPanel {
     this.problem.set(wrong);
     if (wrong) return this.cart()?.focusOnProblem();
     // What cannot be read as a price is still to be mended.
-    if (!this.amounts.hold()) this.sale.beginPayment();
+    if (!this.amounts.hold(undefined, () => this.pay())) this.sale.beginPayment();
   }
 
   private async store(): Promise<boolean | void> {

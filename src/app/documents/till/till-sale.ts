@@ -81,7 +81,7 @@ export class TillSale {
     }
     const draft = ofProduct(product, product.rate, open.emptyLine());
     const line = open.added(lineFrom(entered(draft), open.decimals()));
-    if (!line.gross) this.notices.remark('WARN_ADDING_PRODUCT_WITH_ZERO_AMT');
+    if (!line.gross) this.notices.remark('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', { name: line.productName });
     this.put(line);
     this.newest.set({ key: line.key });
     this.askAbout(line.product);
@@ -191,8 +191,7 @@ export class TillSale {
     const { open } = this;
     const { createDate, ...form } = open.form();
     if (!open.isStored) {
-      // The money comes on the day of the sale.
-      const paidNow = form.paidNow.map((payment) => ({ ...payment, date: createDate }));
+      const paidNow = form.paidNow.map((payment) => ({ ...payment, date: open.paidOn() }));
       return { form: { ...form, createDate, paidNow }, opened: undefined };
     }
     const { paidNow, gone } = changedPaid(open.start!.paidNow, form.paidNow);

@@ -10,13 +10,18 @@ import type { DocumentSettlement, Paying } from '../../../../books/records/docum
 import type { Settled } from '../../../../books/records/money/open-items.ts';
 import type { Office } from '../../../../books/records/office.ts';
 import type { Side } from '../../../../books/records/record-types.ts';
+import type { MoneyPaid } from '../../../../books/records/money/payment-records.ts';
 import { writtenDay } from '../../core/services/written-day.ts';
+import { firstDate, redated } from '../services/first-date.ts';
 
 /** Something that a customer or supplier pays, open in a form: a document, an asset, an income. */
 export abstract class Payable {
   abstract readonly kind: { readonly store: StoreName };
   /** The side on which money moves: debit receives. */
   abstract readonly side: Side;
+  abstract readonly isStored: boolean;
+  /** Its own day. */
+  abstract readonly date: () => number;
   /** Whether money goes back: for goods that came back. */
   readonly isRefunded?: boolean;
   abstract readonly form: Signal<
@@ -33,6 +38,17 @@ export abstract class Payable {
   abstract change(changes: Partial<Paying>): void;
   /** The next number of a series, as the save will take it. */
   abstract proposed(series: Series, ahead?: number): string;
+
+  /** What is paid with something new is paid on its day, once that has come; what is paid for it later, today. */
+  paidOn(date = this.date()): number {
+    const today = firstDate(this.office());
+    return this.isStored ? today : Math.min(date, today);
+  }
+
+  /** Its payments when it gets another day: they go along, unless the user has said otherwise. */
+  protected paidWith(date: number): MoneyPaid[] {
+    return this.form().paidNow.map((payment) => redated(payment, this.paidOn(), this.paidOn(date)));
+  }
 
   private readonly dayText = writtenDay();
   /** A record's date as people say it, on demand without the year. */

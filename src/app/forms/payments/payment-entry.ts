@@ -37,7 +37,7 @@ import { UnsavedEntries } from '../unsaved-entries.ts';
         [value]="payment().account || null"
         [invalid]="problem() === 'PLEASE_ADD_CASH_BANK_ACCOUNT'"
         (valueChange)="change({ account: $event ?? '' })"
-        (create)="create($event)"
+        [create]="create"
         (picked)="amount.focus()"
       />
     </label>
@@ -132,11 +132,12 @@ export class PaymentEntry {
     this.problem.set(null);
   }
 
-  protected async create(name: string): Promise<void> {
+  protected readonly create = async (name: string): Promise<boolean> => {
     const account = await this.quickCreate.account({ types: moneyTypes, name });
     if (account) this.change({ account: account.uniqueKeyOfAccount });
     this.amount().focus();
-  }
+    return !!account;
+  };
 
   protected goOn(event: Event): void {
     if (event.defaultPrevented || (event.target as HTMLElement).matches('button')) return;
@@ -151,7 +152,7 @@ export class PaymentEntry {
   }
 
   add(): void {
-    if (this.amounts.hold(this.host)) return;
+    if (this.amounts.hold(this.host, () => this.add())) return;
     const payment = { ...this.payment(), amount: round2(this.payment().amount) };
     this.problem.set(this.problemOf(payment));
     if (!this.problem()) this.paid.emit(payment);

@@ -25,7 +25,6 @@ import { Lookups } from '../lookups.ts';
 import { backTo } from '../payments-behind.ts';
 import { Payable } from './payable.ts';
 import { PaymentEntry } from './payment-entry.ts';
-import { firstDate } from '../services/first-date.ts';
 import { UnsavedEntries } from '../unsaved-entries.ts';
 
 /** What was paid for the document, what is paid now, and what is still due. */
@@ -59,7 +58,7 @@ export class PaymentsPanel {
   protected readonly newPayment = computed<MoneyPaid>(() => ({
     account: this.lookups.cashAndBank()[0]?.key ?? '',
     amount: Math.max(0, this.open.settlement().balance),
-    date: firstDate(this.open.office()),
+    date: this.open.paidOn(),
     note: '',
   }));
 

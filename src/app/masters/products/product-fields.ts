@@ -65,10 +65,11 @@ export class ProductFields {
     this.open.change(inCategory(this.categories().find((row) => row.uniqueKeyProductCategory === key)));
   }
 
-  protected async addProductCategory(name: string): Promise<void> {
+  protected readonly addProductCategory = async (name: string): Promise<boolean> => {
     const data: CategoryDialogData = { name };
     const dialog = this.dialogs.open<ProductCategory>(AddEditProductCategoryComponent, data, { width: '440px' });
     const category = await dialog.result;
     if (category) this.open.change(inCategory(category));
-  }
+    return !!category;
+  };
 }

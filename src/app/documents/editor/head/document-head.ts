@@ -8,7 +8,7 @@ import { Picker } from '../../../core/look/picker.ts';
 import { invoiceDueDateOption } from '../../../../../books/core/days/periods.ts';
 import { QuickCreate } from '../../../forms/quick-create.ts';
 import { Lookups } from '../../../forms/lookups.ts';
-import { dated, dueFrom, ownDay } from '../changes.ts';
+import { dueFrom, ownDay } from '../changes.ts';
 import { OpenDocument } from '../open-document.ts';
 
 /** Whom the document is for, when it was made and when it is due. */
@@ -75,22 +75,20 @@ export class DocumentHead {
     else this.focus();
   }
 
-  protected async create(name: string): Promise<void> {
+  protected readonly create = async (name: string): Promise<boolean> => {
     const party = await this.quickCreate.party({ side: this.open.partySide, name });
-    if (!party) return this.focus();
+    if (!party) return false;
     this.open.change({ party: party.uniqueKeyOfAccount });
     this.done.emit();
-  }
+    return true;
+  };
 
-  protected async createMoneyAccount(name: string): Promise<void> {
+  protected readonly createMoneyAccount = async (name: string): Promise<boolean> => {
     const account = await this.quickCreate.account({ types: moneyTypes, name });
     if (account) this.open.change({ paidFrom: account.uniqueKeyOfAccount });
     this.focus('paidFrom');
-  }
-
-  protected setDay(day: Day): void {
-    this.open.form.update((form) => dated(form, day));
-  }
+    return !!account;
+  };
 
   protected spell({ key, currentTarget }: KeyboardEvent): void {
     this.isSpelling = key.length === 1 && !(currentTarget as Element).matches(':open');

@@ -77,10 +77,11 @@ export class DocumentNotes {
     this.open.change({ customFields: withAllFields(entered, names) });
   }
 
-  protected async createGoodsAccount(name: string): Promise<void> {
+  protected readonly createGoodsAccount = async (name: string): Promise<boolean> => {
     const account = await this.quickCreate.account({ types: [this.open.kind.asks.goodsAccountType!], name });
     if (account) this.open.change({ goodsAccount: account.uniqueKeyOfAccount });
-  }
+    return !!account;
+  };
 
   protected setSupply(changes: Partial<{ dateOfSupply: number; additionalInfo: string }>): void {
     const { supply, createDate } = this.open.form();

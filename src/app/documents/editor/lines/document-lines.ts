@@ -76,7 +76,8 @@ export class DocumentLines {
     const answer = await this.askAbout(draft, { figure });
     if (!answer || answer.draft === draft) return;
     const changed = changedLine(line, entered(answer.draft), this.open.decimals());
-    if (!changed.rate && !this.open.isRateOpen(changed)) this.notices.remark('WARN_ADDING_PRODUCT_WITH_ZERO_AMT');
+    if (!changed.rate && !this.open.isRateOpen(changed))
+      this.notices.remark('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', { name: changed.productName });
     this.open.form.update((form) => withLine(form, changed));
   }
 

@@ -16,6 +16,7 @@ import { shownFeatures } from '../../../../../books/core/settings/features.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
 import { Picker } from '../../../core/look/picker.ts';
+import { Dialogs } from '../../../core/services/dialogs.ts';
 import { Notices } from '../../../core/services/notices.ts';
 import { UnreadAmounts } from '../../../core/services/unread-amounts.ts';
 import { quantity } from '../../../../../books/records/stock/stock.ts';
@@ -56,7 +57,12 @@ const nameless = ['PRODUCT_NAME_IS_REQUIRED', 'WHAT_FOR_IS_MISSING'];
   imports: [AmountInput, DiscountInput, Icon, LineFields, LongFigureNote, Picker, RouterLink, TaxTicks, TranslocoPipe],
   templateUrl: './line-entry.html',
   styleUrl: './line-entry.css',
-  host: { '(focusin)': 'stayInSight()', '(keydown.enter)': 'goOn($event)', '(keydown.escape)': 'leave($event)' },
+  host: {
+    '(focusin)': 'stayInSight()',
+    '(keydown.enter)': 'goOn($event)',
+    '(keydown.escape)': 'leave($event)',
+    '(document:keydown)': 'writeOn($event)',
+  },
 })
 export class LineEntry {
   /** Nothing more to add: Enter in the empty row leads on. */
@@ -64,6 +70,7 @@ export class LineEntry {
 
   protected readonly open = inject(OpenDocument);
   private readonly amounts = inject(UnreadAmounts);
+  private readonly dialogs = inject(Dialogs);
   private readonly lines = inject(LineQuestions);
   private readonly askAbout = askingAboutLines();
   private readonly notices = inject(Notices);
@@ -173,21 +180,22 @@ export class LineEntry {
     this.change({ product: key ?? '', productName: this.open.office().account(key)?.nameOfAccount ?? '' });
   }
 
-  protected create(productName: string): void {
+  protected readonly create = (productName: string): boolean => {
     const accountType = this.draft().accountType ?? this.accountTypes?.[0];
     if (this.accountTypes) this.change({ product: '', productName, accountType });
     else this.change(madeOf(productName, withoutProduct(this.draft(), this.stored())));
     // Nobody is in a field while one is left for another: that one keeps the focus.
     if (document.activeElement !== document.body) this.goOnFromName();
-  }
+    return true;
+  };
 
   protected goOnFromName(): void {
     (this.qty() ?? this.rate()).focus();
   }
 
   /**
-   * Enter always goes the same way, so that nobody has to look: the product, how many, at what rate, with what discount
-   * where lines have one, the next line.
+   * Enter always goes the same way, so that nobody has to look: the product, how many, at what rate, the next line. Tab
+   * also leads to what few lines have, such as a discount.
    */
   protected goOn(event: Event): void {
     const field = event.target as HTMLElement;
@@ -197,8 +205,12 @@ export class LineEntry {
     if (isProduct && !this.draft().productName) this.done.emit();
     else if (isProduct) this.goOnFromName();
     else if (field.closest('.qty')) this.rate().focus();
-    else if (field.closest('.rate') && this.discount()) this.discount()!.focus();
     else this.add();
+  }
+
+  /** Enter in the empty row has led on to a button: whoever types there means one more line. */
+  protected writeOn(event: KeyboardEvent): void {
+    if (!isBegun(this.draft()) && this.dialogs.isTypedNowhere(event)) this.focus();
   }
 
   /** The first Escape empties the row; what is on the document stays. */
@@ -241,7 +253,8 @@ export class LineEntry {
     const long = longFigure(line, this.open.decimals());
     // Quick hands have not read it while they wrote.
     if (long) this.notices.warn('FIGURE_TOO_LONG', true, longFigureTexts(long, this.open.settings()));
-    if (!added.gross && !this.open.isRateOpen(added)) this.notices.remark('WARN_ADDING_PRODUCT_WITH_ZERO_AMT');
+    if (!added.gross && !this.open.isRateOpen(added))
+      this.notices.remark('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', { name: added.productName });
     this.open.form.update((form) => withLine(form, added));
     this.stayInSight();
   }

@@ -153,7 +153,7 @@ export class ReturnedLines {
     const answer = await this.askAbout(now, { most: { qty: line.left, rate: line.sold.rate } });
     if (!answer || answer.draft === now) return;
     const own = entered(answer.draft);
-    if (!own.rate) this.notices.remark('WARN_ADDING_PRODUCT_WITH_ZERO_AMT');
+    if (!own.rate) this.notices.remark('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', { name: own.productName });
     this.returning.set(line, own.qty, own.rate);
     this.open.form.update((form) => {
       const fresh = form.lines.find(({ key }) => key === now.key)!;
