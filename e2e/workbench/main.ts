@@ -106,6 +106,11 @@ class Workbench {
     overlay();
   }
 
+  protected readonly create = (name: string): boolean => {
+    this.said.set(`create ${name}`);
+    return true;
+  };
+
   protected async ask(): Promise<void> {
     const agrees = await this.dialogs.confirm({
       text: ['These invoices will be deleted:', { list: ['INV-1042 <b>Harbour</b> Cafe', 'INV-1041'] }],
