@@ -455,9 +455,14 @@ test('what a customer paid ahead settles the next invoice, the oldest money firs
   await page.getByLabel('Price', { exact: true }).fill('129');
   await page.keyboard.press('Enter');
   await page.getByLabel('Use what was paid ahead: 110.00').check();
-  await pay('25');
+  await pay('20');
+  // Who looks at it once more while the next one is typed keeps both.
+  await page.getByRole('button', { name: 'Add a payment' }).click();
+  await page.getByLabel('Amount', { exact: true }).fill('5');
+  await page.getByRole('button', { name: /^Edit PAY/ }).click();
+  await expect(page.getByLabel('Amount', { exact: true })).toHaveValue('20.00');
   await expect(page.locator('app-payments-panel')).toContainText(/Balance due\s*0\.00\s*Stays as advance\s*6\.00/);
-  await page.keyboard.press('Enter');
+  await page.keyboard.press('Control+S');
   await saved(page);
   const links = await stored<PaymentLink>(page, 'paymentLink');
   expect(links.map(({ amount, linkType }) => [amount, linkType]).sort()).toEqual([

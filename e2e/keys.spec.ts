@@ -61,10 +61,13 @@ test('what is typed at once finds its list, and the entry of a menu that Enter t
   await page.getByRole('searchbox').fill('');
   await page.keyboard.type('harb');
   await expect(page.getByRole('searchbox')).toHaveValue('harb');
-  await page
-    .getByRole('row', { name: /INV-6\b/ })
-    .getByRole('button', { name: 'Action' })
-    .click();
+  const row = page.getByRole('row', { name: /INV-6\b/ });
+  await row.getByRole('button', { name: 'Action' }).click();
+  await page.getByRole('menuitem', { name: 'Bookkeeping entry' }).press('Enter');
+  await page.getByRole('dialog', { name: /INV-6/ }).waitFor();
+  await page.keyboard.press('Escape');
+  await expect(row, 'The menu is gone, and its row has the keys again').toBeFocused();
+  await row.getByRole('button', { name: 'Action' }).click();
   await expect(page.getByRole('menuitem', { name: 'Edit' })).toBeVisible();
   await page.keyboard.type('r');
   await page.keyboard.press('ArrowDown');
@@ -169,6 +172,10 @@ test('by key alone nobody types into nothing, and a long list is one place', asy
   await cross.focus();
   await keys('Enter');
   await expect(due).toBeFocused();
+
+  await page.getByRole('button', { name: 'More details' }).focus();
+  await keys('Enter');
+  await expect(page.getByRole('combobox', { name: 'Sale Account' })).toBeFocused();
 
   await keys('Escape');
   await keys('Alt+T');

@@ -56,6 +56,18 @@ test('a picker works by keyboard alone', async ({ page }) => {
   for (const key of ['ArrowDown', 'Tab']) await page.keyboard.press(key);
   await expect(state(page)).toContainText('c0');
 
+  // Who scrolls gets to more of them, and to a new one.
+  await customer(page).click();
+  await choices(page).first().hover();
+  const last = choices(page).last();
+  await expect(async () => {
+    await page.mouse.wheel(0, 500);
+    await expect(last).toBeInViewport({ timeout: 200 });
+  }).toPass();
+  await expect(last).toHaveText(/Create/);
+  expect(await choices(page).count()).toBeGreaterThan(40);
+  await page.keyboard.press('Escape');
+
   await customer(page).fill('Wax Ltd');
   await page.keyboard.press('Enter');
   await expect(state(page)).toContainText('create Wax Ltd');

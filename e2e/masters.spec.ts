@@ -136,7 +136,15 @@ test('what was typed stays until it is saved or given up', async ({ page, progra
   }
   await expect(products).toBeVisible();
 
+  // Reports lead on to one of them: that is no second way, and no second question.
+  await page.keyboard.press('Alt+I');
+  await name(page).fill('Wax polish');
+  await page.getByRole('link', { name: 'Reports' }).click();
+  await question.getByRole('button', { name: 'Leave' }).click();
+  await page.waitForURL(/profit-loss/);
+
   // What was taken back is nothing to be asked about.
+  await page.keyboard.press('Alt+Shift+I');
   await page.keyboard.press('Alt+I');
   for (const text of ['Wax polish', '']) await name(page).fill(text);
   await page.keyboard.press('Escape');

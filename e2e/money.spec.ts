@@ -296,7 +296,11 @@ test('a van is bought on credit, paid in two parts, loses worth and is sold', as
   expect(balances(page)).toMatchObject({ Lathe: 3500 });
 
   await happens(page, 'A van or a machine is sold', { What: 'Delivery', 'Sold for': '9500' });
-  await expect(page.getByLabel('Was worth')).toHaveValue('9,000.00');
+  const worth = page.getByLabel('Was worth');
+  await expect(worth).toHaveValue('9,000.00');
+  await worth.fill('');
+  await worth.press('Tab');
+  await expect(worth, 'That is what it goes with').toHaveValue('9,000.00');
   await choose(page, 'Into', 'Northern');
   await save(page);
   expect(balances(page)).toEqual({

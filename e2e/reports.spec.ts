@@ -92,6 +92,11 @@ test('every statement says the same wherever it is read, and opening balances th
   await expectEverywhere(page, 'Profit by period', 'Subtotal', '999.50');
 
   await page.getByRole('link', { name: 'Trial balance' }).click();
+  const asOf = page.getByLabel('As of');
+  const day = await asOf.inputValue();
+  await asOf.fill('');
+  await asOf.press('Tab');
+  await expect(asOf, 'It is still as of that day').toHaveValue(day);
   await expectEverywhere(page, 'Trial balance', 'Inventory', '1,013.00 Dr');
 
   await page.getByRole('link', { name: 'Balance sheet' }).click();

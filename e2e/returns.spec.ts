@@ -101,7 +101,13 @@ async function begin(page: Page, menu: string, entry: string, name: string, docu
   await page.getByRole('navigation', { name: 'Menu' }).getByText(menu, { exact: true }).click();
   await page.getByRole('navigation', { name: 'Menu' }).getByText(entry).click();
   await page.getByRole('dialog').getByRole('button', { name }).click();
-  await page.getByRole('dialog').getByRole('checkbox', { name: document }).check();
+  const box = page.getByRole('dialog').getByRole('checkbox', { name: document });
+  await box.check();
+  // Who looks for another one as well finds the first still ticked.
+  await page.getByRole('searchbox').fill('no such number');
+  await expect(box).toHaveCount(0);
+  await page.getByRole('searchbox').fill('');
+  await expect(box).toBeChecked();
   await page.keyboard.press('Enter');
   await expect(page.getByLabel('Desk lamp, returned now')).toBeFocused();
 }
@@ -139,6 +145,17 @@ test('goods come back and go back; stock, taxes, balances and profit follow, and
   for (const typed of ['', '1']) await now.fill(typed);
   await expect(rate).toHaveValue('80.00');
   await rate.fill('100');
+  // Where more is written of a line, too much takes nothing of it along.
+  await page.getByRole('button', { name: 'Edit Desk lamp' }).click();
+  const [quantity, description] = ['Quantity', 'Description'].map((name) => page.getByRole('dialog').getByLabel(name));
+  await description.fill('Scratched');
+  await quantity.fill('9');
+  await page.keyboard.press('Enter');
+  await expect(quantity).toHaveValue('5');
+  await expect(description).toHaveValue('Scratched');
+  await quantity.fill('1');
+  await page.keyboard.press('Enter');
+  await expect(now).toHaveValue('1');
   await expect(page.locator('app-set-offs')).toContainText('INV-2');
   await expect(page.locator('app-set-offs')).toContainText('120.00');
   await expectNoBarriers(page);

@@ -91,14 +91,16 @@ async function slipIn(page: Page, addresses: readonly string[], staysOpen = fals
     await goOn(page, address);
     if (!isTyped) continue;
     await expect(written, address).toHaveValue(typed);
-    if (!staysOpen) continue;
-    await holdBack(page, 'choose');
-    await page.keyboard.press('Control+s');
+    if (staysOpen) {
+      await holdBack(page, 'choose');
+      await page.keyboard.press('Control+s');
+    }
+    // What can be read is not lost, either.
     await field.fill('8');
-    await letGo(page);
+    if (staysOpen) await letGo(page);
     await go(page, '/dashboard');
     await goOn(page, address);
-    await expect(written, address).toHaveValue(/^8/);
+    if (staysOpen) await expect(written, address).toHaveValue(/^8/);
   }
   return forms;
 }

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { paths } from '../protocol/wire.ts';
 import type { Sale } from '../books/records/record-types.ts';
 import { balances, stored } from './ledger.ts';
-import { enter, go, openOffice } from './office.ts';
+import { enter, failOnce, go, openOffice } from './office.ts';
 import type { Program } from './program.ts';
 import { expect, test } from './quirewell.ts';
 import { scan, tillProduct } from './till-shop.ts';
@@ -52,6 +52,9 @@ test('what is scanned is sold, whatever stands open, and presses nothing', async
   await dialog.getByRole('button', { name: 'Cancel' }).click();
   await expect(quantity(page, 'Lamp')).toHaveValue('2');
   await expect(quantity(page, 'Thing 1')).toHaveValue('1');
+  await quantity(page, 'Lamp').fill('9');
+  await dialog.getByRole('button', { name: 'Cancel' }).click();
+  await expect(quantity(page, 'Lamp'), 'The field says what is sold').toHaveValue('2');
   // Four lamps would be too many: for a moment, the code's first digit stands in their quantity.
   await quantity(page, 'Lamp').click();
   await scan(page, '4006381333931');
@@ -120,6 +123,8 @@ test('fifty customers leave in the drawer what they have paid, less what they go
       await page.keyboard.press('Control+S');
     }
     await page.getByRole('button', { name: 'Cash Account' }).click(clicks);
+    // The sale is stored, and then something fails.
+    if (customer === 40) await failOnce(page, '"records":[],"numbers"');
     await page.getByRole('button', { name: 'Next customer' }).click(clicks);
     await expect(lastSale(page)).toContainText(`INV-${customer} `);
     drawer += cups * 3 + (customer % 5 === 0 ? 5 : 0);
