@@ -76,6 +76,7 @@ export class Office {
   readonly settings: DeviceSettings;
   readonly books: ReadableBooks;
   private clients: ReadonlyMap<string, Account> | null = null;
+  private lastMoment = 0;
 
   constructor(books: ReadableBooks) {
     this.books = books;
@@ -117,6 +118,9 @@ export class Office {
   postedOn = (account: string): readonly PostedOn[] => this.books.postedOn(account);
 
   holding = (key: string, most?: number): readonly HeldRecord[] => this.books.holding(key, most);
+
+  /** Now, and for nothing else that is saved with it: every device sees by it what came first. */
+  ownMoment = (): number => (this.lastMoment = Math.max(Date.now(), this.lastMoment + 1));
 
   /** The links of some records, on either end, without those that are to go. */
   linksOf(records: readonly string[], without: readonly string[] = []): Links {

@@ -204,7 +204,7 @@ export function advanceLink(
   document: { record: string; transactionLinkType: number; party: string; side: Side },
   present: readonly PaymentLink[],
   office: Office,
-  deviceCreateDate = Date.now(),
+  deviceCreateDate = office.ownMoment(),
 ): PaymentLink {
   const { record, transactionLinkType, party, side } = document;
   const source = keyOfAdvance({ payment, writeOff });

@@ -6,7 +6,8 @@ import { lineAmounts, type Line, type Tax } from './amounts.ts';
 import { emptyDocument, openDocument, type DocumentForm } from './document-form.ts';
 import type { HeldRows } from '../held-books.ts';
 import { invoiceRecords } from './invoice-records.ts';
-import { debit, type Voucher } from '../record-types.ts';
+import { keepLinks } from '../money/settlement.ts';
+import { debit, type PaymentLink, type Voucher } from '../record-types.ts';
 import { listsOf, officeWith } from '../testing.ts';
 
 const builtIn = (wanted: number | string) =>
@@ -115,6 +116,8 @@ test('what the supplier was paid ahead settles a bill first, the oldest before t
     links.slice(0, 2).map(([, , amount]) => amount),
     'The rest stays with the supplier',
   ).toEqual([150, 70]);
+  const kept = keepLinks(paymentLinkList as unknown as PaymentLink[], 170).kept.map(({ amount }) => amount);
+  expect(kept, 'What was used first stays first when the bill is lowered').toEqual([100, 50, 20]);
 });
 
 test('a bill for what was ordered tells the order how much has come', () => {

@@ -265,6 +265,8 @@ test('a return pays for the oldest open invoices; one that is lowered gives the 
     ['old', 30],
     ['new', 40],
   ]);
+  // Another device may have heard of them the other way round.
+  shop.held['paymentLink'].reverse();
   const opened = openDocument('saleReturn', record, shop.office());
   const lowered = {
     ...shop.formOf({ 'paid 0': 2.5 }, { key: opened.key, createDate: 3 * day }),
@@ -295,6 +297,18 @@ test('goods that come back from an open invoice pay for that one first, then for
   expect(setOff.map((link) => [link['uniqueKeyFKPaymentEntity'], link['amount']])).toEqual([
     ['new', 15],
     ['old', 5],
+  ]);
+});
+
+test('goods that come back from several open invoices pay for each of them what they were worth there', () => {
+  const shop = new Shop();
+  shop.sell('old', { createDate: 0 }, { qty: 3, rate: 10 });
+  shop.sell('new', { createDate: 86_400_000 }, { qty: 2, rate: 10 });
+  shop.takeBack(shop.formOf({ 'old 0': 1, 'new 0': 2 }, { createDate: 86_400_000 }));
+  const setOff = shop.held['paymentLink'].filter(({ linkType }) => linkType === 5);
+  expect(setOff.map((link) => [link['uniqueKeyFKPaymentEntity'], link['amount']])).toEqual([
+    ['old', 10],
+    ['new', 20],
   ]);
 });
 

@@ -67,7 +67,7 @@ export function paymentRecord(
   const ledgerEntity = 'party' in belongs ? ownVoucher(belongs.party, belongs.voucherPrefix) : belongs.voucher;
   return {
     uniqueKeyPayment: paid.key ?? generateUUID('PaymentEntity'),
-    deviceCreateDate: Date.now(),
+    deviceCreateDate: office.ownMoment(),
     ...stored,
     ...envelope(office, stored),
     paymentNo,
@@ -95,7 +95,7 @@ type LinkEnds = Pick<PaymentLink, 'uniqueKeyLinkWithAccountEntity' | 'transactio
 export const paymentLink = (office: Office, ends: LinkEnds, stored?: PaymentLink): PaymentLink =>
   ({
     uniqueKeyLink: generateUUID('LinkWithPaymentEntity'),
-    deviceCreateDate: Date.now(),
+    deviceCreateDate: office.ownMoment(),
     uniqueKeyClientAccountEntity: '',
     uniqueKeyFKPaymentEntity: '',
     uniqueKeyFKLedger: '',

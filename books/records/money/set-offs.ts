@@ -127,13 +127,13 @@ export interface ReturnSettlement extends DocumentSettlement {
 
 /**
  * How a return is settled. What somebody has set it against counts first, the oldest wish before the others; where
- * nobody has said so, what refunds leave goes to the documents that it takes back from, then to the oldest open ones.
- * Without tracking it stays as it is.
+ * nobody has said so, what refunds leave goes to the documents that it takes back from, to each what it was worth there,
+ * then to the oldest open ones. Without tracking it stays as it is.
  */
 export function returnSettlement(
   name: ReturnKindName,
   document: Omit<SettledForm, 'setOff'> &
-    Pick<Returning, 'lines' | 'returned'> & { setOffs?: readonly Settled[] | null },
+    Pick<Returning, 'lines' | 'returned' | 'givenBack'> & { setOffs?: readonly Settled[] | null },
   office: Office,
 ): ReturnSettlement {
   const { key, party, total } = document;
@@ -143,6 +143,7 @@ export function returnSettlement(
     : present.map((link) => ({ record: link.uniqueKeyFKPaymentEntity, amount: link.amount }));
   const items = party && (office.linksPayments || present.length) ? setOffItems(name, key, party, office) : [];
   const refunded = settlementOf(name, document, office);
+  const broughtBack = ({ record, open }: OpenItem) => Math.min(open, document.givenBack?.[record] ?? 0);
   const own = returnedDocuments(document);
   const isOwn = ({ record }: OpenItem) => own.includes(record);
   const wanted = wishes
@@ -150,9 +151,15 @@ export function returnSettlement(
         const item = items.find((one) => one.record === record);
         return item ? [{ item, amount: Math.min(amount, item.open) }] : [];
       })
-    : items.toSorted((a, b) => Number(isOwn(b)) - Number(isOwn(a))).map((item) => ({ item, amount: item.open }));
+    : [
+        ...items.map((item) => ({ item, amount: broughtBack(item) })),
+        ...items
+          .toSorted((a, b) => Number(isOwn(b)) - Number(isOwn(a)))
+          .map((item) => ({ item, amount: round2(item.open - broughtBack(item)) })),
+      ];
   const free = wishes ? round2(total - refunded.writtenOff) : refunded.balance;
-  const setOffs = allocate([{ amount: free }], wanted).map(({ target: { item }, amount }) => ({ item, amount }));
+  const paid = Map.groupBy(allocate([{ amount: free }], wanted), ({ target }) => target.item);
+  const setOffs = [...paid].map(([item, parts]) => ({ item, amount: round2(sumOf(parts, ({ amount }) => amount)) }));
   const setOff = round2(sumOf(setOffs, ({ amount }) => amount));
   return { ...settlementOf(name, { ...document, setOff }, office), items: office.linksPayments ? items : [], setOffs };
 }
