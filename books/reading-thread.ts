@@ -65,18 +65,20 @@ async function answer({ id, name, asked }: ReadingQuestion): Promise<void> {
   report.forget();
 }
 
+function follow({ touched, accounts: changed, hasSettings }: Exclude<ReadingOrder, ReadingQuestion>): void {
+  reader.refresh(changed, isQuick ? undefined : touched);
+  accounts.forget();
+  report.forget();
+  if (hasSettings) lists.followSettings();
+  lists.follow(new Set(touched), new Set(changed));
+}
+
 /** What was saved while one was worked out is heard of before the next: what is remembered of the books goes with it. */
 let others = Promise.resolve();
 
 parentPort!.on('message', (order: ReadingOrder) => {
-  if ('touched' in order) {
-    reader.refresh(order.accounts, isQuick ? undefined : order.touched);
-    accounts.forget();
-    report.forget();
-    if (order.hasSettings) lists.followSettings();
-    lists.follow(new Set(order.touched), new Set(order.accounts));
-    return;
-  }
+  // Months may be closed meanwhile: what has moved in them would be missing.
+  if ('touched' in order) return reader.atOnce(() => follow(order));
   if (isQuick) void answer(order);
   else others = others.then(() => breathe()).then(() => answer(order));
 });

@@ -1,9 +1,10 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
-import { stampOf, today } from './core/days/days.ts';
+import { expect, test, vi } from 'vitest';
+import { stampOf, today, type Day } from './core/days/days.ts';
 import { usualFilter } from './core/tables/list-filter.ts';
+import { everything } from './lists/prepared-list.ts';
 import { Reading } from './reading.ts';
 import { StoredBooks } from './store/stored-books.ts';
 
@@ -55,6 +56,44 @@ test('a whole report tells whoever waits for it how far it is, and holds the boo
   expect(sales.rows).toHaveLength(1200);
   expect([sales.shares, balance.shares]).toEqual([[0, 500 / 1200, 1000 / 1200], []]);
   expect(balance.rows[0]).toMatchObject({ credit: 6000 });
+  await reading.close();
+  books.close();
+  rmSync(folder, { recursive: true });
+});
+
+test('what is in stock is all there, though a month is closed while a list follows the books', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quirewell-reading-'));
+  const books = new StoredBooks(join(folder, 'books.db'), 1);
+  const reading = new Reading(books.path, () => undefined);
+  books.onChange((...change) => reading.follow(...change));
+  const begun = stampOf('2026-01-01');
+  const deviceSettings = JSON.stringify({ bookKeepingStartDate: begun, fyYearFromDate: begun });
+  books.write((draft) => draft.put('setting', { deviceSettings }));
+  const products = Array.from({ length: 90 }, (_, place) => `p${place}`);
+  books.storeMultipleDataToDB({ productList: products.map((key) => ({ uniqueKeyProduct: key })) });
+  const buy = (key: string, day: Day) => {
+    const purchaseProductList = products.map((product) => ({ uniqueKeyFKProduct: product, qty: 1 }));
+    const purchase = { uniqueKeyPurchase: key, createDate: stampOf(day), purchaseProductList };
+    books.storeMultipleDataToDB({ purchaseList: [purchase] });
+  };
+  const wording = { language: 'en', words: {}, currencyFormat: 0, currencySymbol: '$', dateFormat: 0 };
+  const onShelves = async () => {
+    const asked = { list: 'stock', query: everything, wording, from: 0, to: products.length };
+    const { rows } = JSON.parse((await reading.ask('rows', asked)).text).answer;
+    return [...new Set(rows.map(({ qty }: { qty: number }) => qty))];
+  };
+  buy('1', '2026-05-05');
+  expect(await onShelves()).toEqual([1]);
+  vi.useFakeTimers({ toFake: ['Date'] });
+  for (let bought = 2; bought < 40; bought++) {
+    buy(String(bought), '2026-06-10');
+    for (let time = 0; time < 4; time++) {
+      vi.setSystemTime(stampOf(time % 2 ? '2026-05-20' : '2026-06-20'));
+      while (books.facts.closeYear());
+    }
+    expect(await onShelves()).toEqual([bought]);
+  }
+  vi.useRealTimers();
   await reading.close();
   books.close();
   rmSync(folder, { recursive: true });

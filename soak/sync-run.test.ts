@@ -1739,23 +1739,28 @@ test('what was chosen after a server was put back stands, and whose lost edit ca
 
 test('a server that was put back loses no edit on which another one was made here before it was heard of', async () => {
   const [desk, home] = [await device('desk'), await device('home')];
-  const edit = ({ books }: Device, change: Row) =>
-    books.write((draft) =>
-      draft.put('product', { ...draft.find('product', 'tea'), ...change, device_modified_on: Date.now(), syncFlag: 2 }),
-    );
+  const edit = ({ books }: Device, change: Row, choice: Row) =>
+    books.write((draft) => {
+      draft.put('product', { ...draft.find('product', 'tea'), ...change, device_modified_on: Date.now(), syncFlag: 2 });
+      const setting = draft.singleton('setting')!;
+      const deviceSettings = JSON.stringify({ ...JSON.parse(setting['deviceSettings']), ...choice });
+      draft.put('setting', { ...setting, deviceSettings, syncFlag: 1 });
+    });
   save(desk, 'Tea');
   for (const { run } of [desk, home]) await run.syncData();
   const putBack = await copyServer();
-  edit(desk, { rate: 12 });
+  edit(desk, { rate: 12 }, { storeName: 'Corner' });
   await desk.run.syncData();
   await putBack();
   desk.network.isDown = true;
-  edit(desk, { unit: 'box' });
+  edit(desk, { unit: 'box' }, { numberFormat: '1' });
   desk.network.isDown = false;
-  edit(home, { description: 'From Assam' });
+  edit(home, { description: 'From Assam' }, { dateFormat: '2' });
   for (const { run } of [home, desk, home]) expect(await run.syncData()).toBe('complete');
   for (const { books, news } of [desk, home]) {
     expect(books.row('product', 'tea')).toMatchObject({ rate: 12, unit: 'box', description: 'From Assam' });
+    const chosen = JSON.parse(books.singleton('setting')!['deviceSettings']);
+    expect(chosen).toMatchObject({ storeName: 'Corner', numberFormat: '1', dateFormat: '2' });
     expect(news.filter(([name]) => name === 'editYielded')).toEqual([]);
   }
 });

@@ -99,9 +99,10 @@ function entriesIn(field: string, value: unknown): Entries | null {
 
 /**
  * What was there before two edits, when the server has lost what came after an earlier copy: nobody has taken out what is
- * missing in such a list `there`.
+ * missing in such a list `there`, nor a text that is missing.
  */
 export function withoutLost<Value>(before: Value, there: unknown, field = ''): Value {
+  if ((there ?? '') === '') return there as Value;
   const [was, their] = [before, there].map((value) => entriesIn(field, value));
   const [parts, theirs] = [before, there].map((value) => (typeof value === 'string' ? readJson(value) : value));
   const left =

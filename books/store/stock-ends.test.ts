@@ -85,3 +85,16 @@ test('whatever changes in years that are over, and whichever those are, stock is
     close();
   }
 });
+
+test('others save between products that have moved often', () => {
+  const { books, close } = booksOnDisk();
+  const purchaseList = ['tea', 'rice'].map((product) => ({
+    uniqueKeyPurchase: product,
+    createDate: stampOf('2024-01-01'),
+    purchaseProductList: Array.from({ length: 10_000 }, () => ({ uniqueKeyFKProduct: product, qty: 1 })),
+  }));
+  books.storeMultipleDataToDB({ purchaseList });
+  while (books.facts.closeYear(false));
+  expect([1, 2, 3].map(() => books.facts.closeYear())).toEqual([true, true, false]);
+  close();
+});

@@ -34,8 +34,9 @@ const stepsOf = (bytes: unknown): Steps => new Float64Array((bytes as Uint8Array
 const moved = `SELECT product FROM movement_sum WHERE last = ${always} UNION SELECT product FROM movement
   INDEXED BY movement_of_day WHERE day > (SELECT coalesce(max(last), -1e9) FROM year)`;
 
-/** So many products are worked out before others have their turn. */
+/** So many products are worked out before others have their turn, and fewer where more has moved them. */
 const portion = 100;
+const mostMovements = 10_000;
 
 /** Whether any product has an end, of whichever month. */
 export const hasEnds = (file: BooksFile, rules: StockRules): boolean =>
@@ -54,7 +55,12 @@ export function endStock(
   const products = file.all(missing, JSON.stringify(rules), last) as [id: number, key: string][];
   if (!products.length) return false;
   const endAll = () => {
-    for (const [id, key] of products) endProduct(file, id, [...movements(key)], rules, last);
+    let count = 0;
+    for (const [id, key] of products) {
+      const own = [...movements(key)];
+      endProduct(file, id, own, rules, last);
+      if ((count += own.length) >= mostMovements) break;
+    }
   };
   file.transaction(endAll, { outlivesPowerCut: false });
   return true;
