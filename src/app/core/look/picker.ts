@@ -163,12 +163,15 @@ export class Picker {
 
   /** Whoever wanted to save with the new name does so once there is something that bears it. */
   private async make(name: string, save?: () => void): Promise<void> {
-    this.close();
+    // What was chosen before only comes back where nothing is made: it may have been chosen elsewhere meanwhile.
+    const before = this.before ?? this.value();
+    this.close(this.value());
     const making = this.create()!(name);
     // The new one often bears the name that was typed: Angular sees nothing to write then, either.
     afterNextRender(() => this.write(), { injector: this.injector });
-    if (await making) save?.();
-    else this.focus();
+    if (await making) return save?.();
+    this.close(before);
+    this.focus();
   }
 
   /** Mostly to choose something else: the sign stands where other fields have the arrow. */

@@ -50,7 +50,7 @@ const narrow = 1400;
   ],
   templateUrl: './document-editor.html',
   styleUrl: '../../forms/editor-page.css',
-  host: { '(document:keydown.alt.tab)': 'press($event)' },
+  host: { '(document:keydown.alt.tab)': 'press($event)', '(keydown)': 'writeOn($event)' },
 })
 export class DocumentEditor {
   protected readonly open = inject(OpenDocument);
@@ -94,6 +94,11 @@ export class DocumentEditor {
     const payments = this.payments();
     if (payments && this.open.settlement().balance > 0) payments.lead();
     else this.focusSave();
+  }
+
+  protected writeOn(event: KeyboardEvent): void {
+    const lines = this.lines();
+    if (lines instanceof DocumentLines) lines.writeOn(event);
   }
 
   protected focusSave(): void {

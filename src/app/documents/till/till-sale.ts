@@ -156,10 +156,12 @@ export class TillSale {
   }
 
   pay(account: string, amount: number): void {
-    const { paidNow, createDate } = this.open.form();
-    // What is put back after it was taken off is the same payment.
-    const known = this.open.start!.paidNow.find((payment) => payment.account === account);
-    const paid: MoneyPaid = { ...(known ?? { date: createDate, note: '', account }), amount: round2(amount) };
+    const { paidNow } = this.open.form();
+    const before = this.open.start!.paidNow;
+    // What is put back after it was taken off is the same payment, and what takes its place came on the same day.
+    const known = before.find((payment) => payment.account === account);
+    const date = unreplaced(before, paidNow)[0]?.date ?? this.open.paidOn();
+    const paid: MoneyPaid = { ...(known ?? { date, note: '', account }), amount: round2(amount) };
     this.setPaid(withPaid(paidNow, paid, this.accounts()));
     this.follow();
   }

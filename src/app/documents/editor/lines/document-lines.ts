@@ -71,6 +71,8 @@ export class DocumentLines {
 
   finish = async (): Promise<boolean> => (await this.entry()?.finish()) ?? true;
 
+  writeOn = (event: KeyboardEvent): void => this.entry()?.writeOn(event);
+
   protected async edit(line: DocumentLine, figure?: LineFigure): Promise<void> {
     const draft = this.open.isRateOpen(line) ? { ...line, rate: null } : line;
     const answer = await this.askAbout(draft, { figure });

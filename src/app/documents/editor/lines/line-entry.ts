@@ -57,12 +57,7 @@ const nameless = ['PRODUCT_NAME_IS_REQUIRED', 'WHAT_FOR_IS_MISSING'];
   imports: [AmountInput, DiscountInput, Icon, LineFields, LongFigureNote, Picker, RouterLink, TaxTicks, TranslocoPipe],
   templateUrl: './line-entry.html',
   styleUrl: './line-entry.css',
-  host: {
-    '(focusin)': 'stayInSight()',
-    '(keydown.enter)': 'goOn($event)',
-    '(keydown.escape)': 'leave($event)',
-    '(document:keydown)': 'writeOn($event)',
-  },
+  host: { '(focusin)': 'stayInSight()', '(keydown.enter)': 'goOn($event)', '(keydown.escape)': 'leave($event)' },
 })
 export class LineEntry {
   /** Nothing more to add: Enter in the empty row leads on. */
@@ -208,9 +203,14 @@ export class LineEntry {
     else this.add();
   }
 
-  /** Enter in the empty row has led on to a button: whoever types there means one more line. */
-  protected writeOn(event: KeyboardEvent): void {
-    if (!isBegun(this.draft()) && this.dialogs.isTypedNowhere(event)) this.focus();
+  /**
+   * Enter in the empty row has led on to a button: whoever types there means one more line. Its first letter may be a
+   * capital, which opens another screen where nobody writes; only help is there for everybody.
+   */
+  writeOn(event: KeyboardEvent): void {
+    if (isBegun(this.draft()) || event.key === '?' || !this.dialogs.isTypedNowhere(event)) return;
+    event.stopPropagation();
+    this.focus();
   }
 
   /** The first Escape empties the row; what is on the document stays. */
