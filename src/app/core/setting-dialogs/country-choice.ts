@@ -2,6 +2,7 @@ import { Component, computed, inject, input, output, signal } from '@angular/cor
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { countryOf, nameOfCountry } from '../../../../books/core/settings/countries.ts';
 import type { DeviceSettings } from '../../../../books/core/settings/settings.ts';
+import { isLetter } from '../pressed-keys.ts';
 import { SettingQuestions } from './setting-questions.ts';
 
 /** The country. It is opened like any other list, and what is typed on it finds another one. */
@@ -57,12 +58,11 @@ export class CountryChoice {
   });
 
   protected search(event: KeyboardEvent): void {
-    const { key, ctrlKey, altKey, metaKey } = event;
-    const isTyped = key.length === 1 && !ctrlKey && !altKey && !metaKey;
-    if (!this.isChoosing && (!isTyped || key === ' ')) return;
+    const isTyped = isLetter(event) || (event.key === ' ' && this.isChoosing);
+    if (!this.isChoosing && !isTyped) return;
     event.preventDefault();
     event.stopPropagation();
-    if (isTyped) this.term.update((term) => term + key);
+    if (isTyped) this.term.update((term) => term + event.key);
     void this.choose();
   }
 
