@@ -55,10 +55,12 @@ test('what is scanned is sold, whatever stands open, and presses nothing', async
   await quantity(page, 'Lamp').fill('9');
   await dialog.getByRole('button', { name: 'Cancel' }).click();
   await expect(quantity(page, 'Lamp'), 'The field says what is sold').toHaveValue('2');
-  // Four lamps would be too many: for a moment, the code's first digit stands in their quantity.
+  // Four lamps would be too many: until the others come, the code's first digit stands in their quantity.
   await quantity(page, 'Lamp').click();
-  await scan(page, '4006381333931');
+  await scan(page, '4006381333931', 500);
   await expect(quantity(page, 'Cup')).toHaveValue('13');
+  await expect(quantity(page, 'Lamp')).toHaveValue('2');
+  await expect(dialog).toHaveCount(0);
   for (let n = 2; n < 8; n++) await scan(page, `C10${n}`);
   await expect(quantity(page, 'Thing 7'), 'The cart follows').toBeInViewport();
 

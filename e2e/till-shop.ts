@@ -74,20 +74,24 @@ export async function fillCounter(office: Office): Promise<void> {
   });
 }
 
-/** Types as a scanner does: a key every 5 ms, whether the window keeps up or not. */
-export async function scan(page: Page, code: string): Promise<void> {
+/**
+ * Types as a scanner does: a key every 5 ms, whether the window keeps up or not. On a busy machine all but the first may
+ * come late.
+ */
+export async function scan(page: Page, code: string, lateBy = 0): Promise<void> {
   if (!inChromium(page)) return page.keyboard.type(`${code}\n`);
   const scanner = await page.context().newCDPSession(page);
   const begun = Date.now() / 1000;
   const keys = [...code].map((text) => ({ key: text, text }));
   const enter = { key: 'Enter', text: '\r', windowsVirtualKeyCode: 13 };
-  const presses = [...keys, enter].flatMap((key, place) => {
-    const press = { ...key, timestamp: begun + place * 0.005 };
-    return [
-      scanner.send('Input.dispatchKeyEvent', { ...press, type: 'keyDown' }),
-      scanner.send('Input.dispatchKeyEvent', { ...press, type: 'keyUp' }),
-    ];
-  });
-  await Promise.all(presses);
+  const press = async (key: (typeof keys)[number], place: number) => {
+    if (place && lateBy) await page.waitForTimeout(lateBy);
+    const pressed = { ...key, timestamp: begun + place * 0.005 };
+    await Promise.all([
+      scanner.send('Input.dispatchKeyEvent', { ...pressed, type: 'keyDown' }),
+      scanner.send('Input.dispatchKeyEvent', { ...pressed, type: 'keyUp' }),
+    ]);
+  };
+  await Promise.all([...keys, enter].map(press));
   await scanner.detach();
 }

@@ -45,3 +45,10 @@ export const isTypingIn = (element: EventTarget | null): boolean =>
 export const isForControl = ({ target, key }: KeyboardEvent): boolean =>
   (target as HTMLElement).matches('input:not([type=checkbox]), select') ||
   ((target as HTMLElement).matches('button, a, [type=checkbox]') && [' ', 'Enter'].includes(key));
+
+/** The same press for another place, at the time when it was made: a scanner is known by its speed. */
+export function pressedAgain(event: KeyboardEvent): KeyboardEvent {
+  const again = new KeyboardEvent(event.type, event);
+  Object.defineProperty(again, 'timeStamp', { value: event.timeStamp });
+  return again;
+}

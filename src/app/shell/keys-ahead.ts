@@ -8,7 +8,7 @@ import {
   Router,
 } from '@angular/router';
 import { goOn } from '../core/look/tab-stops.ts';
-import { isLetter, isMac, isTypingIn, pressedKeys } from '../core/pressed-keys.ts';
+import { isLetter, isMac, isTypingIn, pressedAgain, pressedKeys } from '../core/pressed-keys.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { isForm } from './form-reuse.ts';
 
@@ -126,10 +126,7 @@ function edit(command: 'insertText' | 'delete', text?: string): void {
  * in a text and chooses in a list, and what was typed after that would go wrong.
  */
 function pressAgain(event: KeyboardEvent): boolean {
-  const again = new KeyboardEvent(event.type, event);
-  // A scanner is known by its speed.
-  Object.defineProperty(again, 'timeStamp', { value: event.timeStamp });
-  if (!(document.activeElement ?? document.body).dispatchEvent(again)) return true;
+  if (!(document.activeElement ?? document.body).dispatchEvent(pressedAgain(event))) return true;
   const place = document.activeElement as HTMLElement;
   const { key } = event;
   if (key === 'Tab') goOn(place, event.shiftKey);

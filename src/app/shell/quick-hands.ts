@@ -1,5 +1,5 @@
 import { ApplicationRef, inject, provideEnvironmentInitializer } from '@angular/core';
-import { pressedKeys } from '../core/pressed-keys.ts';
+import { pressedAgain, pressedKeys } from '../core/pressed-keys.ts';
 import { KeysAhead } from './keys-ahead.ts';
 
 /**
@@ -25,7 +25,7 @@ export const provideQuickHands = () =>
       if (!field || field === before) return;
       // The focus was on its way, and the key is meant for where it went. The browser types it there by itself.
       event.stopImmediatePropagation();
-      if (!field.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault();
+      if (!field.dispatchEvent(pressedAgain(event))) event.preventDefault();
     }
   });
 

@@ -1,5 +1,7 @@
 import { computed, inject, Injectable, signal } from '@angular/core';
+import { toObservable } from '@angular/core/rxjs-interop';
 import { TranslocoService } from '@jsverse/transloco';
+import { filter, firstValueFrom } from 'rxjs';
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
 import { round2 } from '../../../../books/core/money/rounding.ts';
 import type { Choice } from '../../../../books/core/tables/choices.ts';
@@ -49,6 +51,7 @@ export class TillSale {
     for (const { product, qty } of this.open.form().lines) counts.set(product, (counts.get(product) ?? 0) + qty);
     return counts;
   });
+  private readonly counted = toObservable(this.counts);
 
   /** The cash and bank accounts, the oldest first, and what else the sale was paid into. */
   readonly accounts = computed(() => {
@@ -293,7 +296,10 @@ export class TillSale {
       const left = await this.open.stock.freshOf(product);
       return left === undefined ? undefined : (inStock = round2(left + taken()));
     };
-    const mayTake = await this.lines.mayTake(product, wanted, stockOf);
+    // A code that comes haltingly stands in the field before it is known for one.
+    const isEnough = this.counted.pipe(filter(() => taken() <= inStock));
+    const settled = () => firstValueFrom(isEnough, { defaultValue: null });
+    const mayTake = await this.lines.mayTake(product, wanted, stockOf, settled);
     if (!mayTake) this.lower(key, inStock);
     else if (inStock < wanted) this.allowed.add(key);
   }
