@@ -1,4 +1,4 @@
-import { holdBack, letGo } from './office.ts';
+import { go, holdBack, letGo } from './office.ts';
 import { expect, test } from './quirewell.ts';
 import { enterShop } from './shop.ts';
 
@@ -42,6 +42,16 @@ test('an invoice is corrected without the mouse, and its list is found again as 
   await page.keyboard.press('Escape');
   await expect(row('INV-12')).toBeVisible();
   await expect(page.getByRole('searchbox')).toHaveValue('');
+
+  // Whoever looks for another document of the day is told that the open one is none of those.
+  await go(page, '/sales/sale-12/viewTodayInvoices');
+  await expect(page.getByRole('heading', { name: 'INV-12' })).toBeVisible();
+  await page.getByRole('searchbox').fill('green');
+  const apart = page.getByText('Not among what was found');
+  await expect(apart).toBeVisible();
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('heading', { name: 'INV-11' })).toBeVisible();
+  await expect(apart).toBeHidden();
 });
 
 test('what is typed at once finds its list, and the entry of a menu that Enter takes', async ({ page, program }) => {

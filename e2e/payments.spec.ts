@@ -254,7 +254,10 @@ test('a note in one window leaves what another has made of the payment', async (
   };
   await pay(page, '120');
   await go(page, '/payments/1');
-  await rowOf(page, 'PAY-IN').click();
+  // Under the mouse it stays, until there is other news.
+  const unwritten = page.getByText('No receipt was saved for PAY-IN:1, the payment of Harbour Cafe.');
+  await unwritten.hover();
+  await rowOf(page, 'PAY-IN').press('Enter');
   await expect(page.getByLabel('Paid for INV-2')).toHaveValue('20.00');
 
   const other = await page.context().newPage();
@@ -267,6 +270,7 @@ test('a note in one window leaves what another has made of the payment', async (
   await page.getByLabel('Note').fill('by cheque');
   await page.keyboard.press('Control+s');
   await expect(page.getByLabel('Letter')).toBeVisible();
+  await expect(unwritten).toHaveCount(0);
   await go(page, '/payments/1');
   await expect(page.getByRole('row', { name: /Harbour Cafe/ })).toContainText([/135\.00\s+–/, /50\.00\s+–/]);
   await expect(page.getByText('two places')).toHaveCount(0);

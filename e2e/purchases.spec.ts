@@ -178,10 +178,20 @@ test('an expense takes one line; one with a supplier is owed until it is paid', 
 
   await page.keyboard.press('Alt+Y');
   await type(page, spentOn, 'van');
-  await type(page, amount, '100');
+  await type(page, amount, '90');
   await type(page, spentOn, 'Subcontractor');
   await page.getByLabel('For what you sell').check();
   await amount.fill('50');
+  await page.keyboard.press('Enter');
+  // What is corrected is mostly the amount; a figure that was typed elsewhere is not swallowed.
+  await page.getByRole('button', { name: 'Edit Van fuel' }).click();
+  const line = page.getByRole('dialog');
+  await expect(line.getByLabel('Amount')).toBeFocused();
+  await line.getByLabel('Spent on').fill('100');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('alert')).toContainText('“100” is not in this list.');
+  await page.keyboard.press('Escape');
+  await line.getByLabel('Amount').fill('100');
   await page.keyboard.press('Enter');
   await expect(total(page)).toContainText('177.00');
   await page.getByLabel('Supplier', { exact: true }).fill('timb');

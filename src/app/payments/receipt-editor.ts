@@ -196,10 +196,11 @@ export class ReceiptEditor {
 
   /** Who goes on to something else may think that the receipt, written already, is stored. */
   private tellUnwritten(): void {
-    const payment = this.payment();
-    if (!payment || this.stored() || this.isLeft || this.entries.isDone || this.entries.isUnsaved()) return;
-    const address = `/payments/1/${payment.uniqueKeyPayment}/add-receipt`;
-    this.notices.info('RECEIPT_NOT_SAVED', true, {}, [{ address, titleKey: 'WRITE_A_RECEIPT' }]);
+    if (!this.fresh() || this.stored() || this.isLeft || this.entries.isDone || this.entries.isUnsaved()) return;
+    const { uniqueKeyPayment, paymentNo: number } = this.payment()!;
+    const address = `/payments/1/${uniqueKeyPayment}/add-receipt`;
+    const of = { number, name: this.name() };
+    this.notices.info('RECEIPT_NOT_SAVED', true, of, [{ address, titleKey: 'WRITE_A_RECEIPT' }]);
   }
 
   protected leave(): Promise<boolean> {

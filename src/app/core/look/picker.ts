@@ -17,6 +17,7 @@ import {
   signal,
   untracked,
   viewChild,
+  type WritableSignal,
 } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { type Choice, choiceFinder, sameName } from '../../../../books/core/tables/choices.ts';
@@ -67,10 +68,9 @@ export class Picker {
   /** How wide the field is, and with it the list. */
   protected readonly width = signal(0);
   /** Until something else is looked for; the same choices may be given anew at any time. */
-  protected readonly isScrolled = linkedSignal({
-    source: () => `${this.isOpen()} ${this.term()}`,
-    computation: () => false,
-  });
+  protected readonly isScrolled = this.untilOtherSearch();
+  /** Enter was pressed where there is nothing to take. */
+  protected readonly isRefused = this.untilOtherSearch();
   /** What is being typed; null while the field shows what is chosen. */
   private readonly typed = signal<string | null>(null);
   readonly isTypedIn = computed(() => this.typed() !== null);
@@ -123,6 +123,10 @@ export class Picker {
       if (this.isOpen())
         document.getElementById(`${this.listId}-${this.marked()}`)?.scrollIntoView({ block: 'nearest' });
     });
+  }
+
+  private untilOtherSearch(): WritableSignal<boolean> {
+    return linkedSignal({ source: () => `${this.isOpen()} ${this.term()}`, computation: () => false });
   }
 
   focus(): void {
@@ -223,6 +227,7 @@ export class Picker {
       if (this.marked() < 0) return this.close(this.isTypedIn() ? null : undefined);
       event.preventDefault();
       if (this.rows()) this.take(this.marked());
+      else this.isRefused.set(true);
     } else if (this.isOpen() && event.key === 'Escape') {
       event.stopPropagation();
       this.close();

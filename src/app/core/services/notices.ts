@@ -9,6 +9,9 @@ const titles = {
   warning: { title: 'Warning', titleKey: 'WARNING' },
 };
 
+/** What was done, and what was not: whoever has gone on since does not want to hear it again. */
+const isNews = ({ kind }: Toast): boolean => kind === 'success' || kind === 'info';
+
 const success: readonly unknown[] = [status.done, status.doneKnown, status.doneVerified];
 
 /** Its words are those of the language that is shown by now. */
@@ -95,7 +98,8 @@ export class Notices {
       ways,
     );
     // Whoever presses a button again sees one message, not a pile of them; and only what was done last is news.
-    const isOld = (other: Toast) => other.kind === kind && (kind === 'success' || other.message === toast.message);
+    const isOld = (other: Toast) =>
+      isNews(other) ? isNews(toast) : other.kind === kind && other.message === toast.message;
     // What a save has to say beside its success would else come up when people are somewhere else.
     const isFirst = (other: Toast) => kind === 'success' && other.kind === 'warning';
     this.toasts.update((toasts) => {

@@ -106,6 +106,8 @@ export class DocumentView {
     ...searchRows(this.rows(), this.term(), ['number', 'partyName', 'about']),
   ]);
   protected readonly row = computed(() => this.rows()?.find(({ key }) => key === this.active()));
+  /** Whoever looks for another one still sees the one that was open, and is told that it is none of those. */
+  protected readonly isApart = computed(() => !!this.row() && !this.found().includes(this.row()!));
   /** Where Tab leads in the list. */
   protected readonly entrance = computed(() => {
     const found = this.found();
@@ -217,8 +219,9 @@ export class DocumentView {
     const { defaultPrevented, key } = event;
     const target = event.target as HTMLElement;
     const isHere = target.contains(this.host) || this.host.contains(target);
-    const step = { ArrowDown: 1, ArrowUp: -1 }[key];
     const isSearch = target.matches('[type=search]');
+    const opensFirst = key === 'Enter' && isSearch && this.isApart();
+    const step = opensFirst ? 1 : { ArrowDown: 1, ArrowUp: -1 }[key];
     if (!isHere || defaultPrevented || this.dialogs.hasDialog() || (isTypingIn(target) && !(step && isSearch))) return;
     const keys = pressedKeys(event);
     if (step) this.step(step);

@@ -2,6 +2,7 @@ import { Component, inject } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
 import { ecommOrderStatus, type StoreOrder } from '../../../../books/core/settings/online-store.ts';
 import type { StoreOrderRow } from '../../../../books/lists/store-orders.ts';
+import { placeNamed } from '../../core/places.ts';
 import { Dialogs, firstNames } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { Records } from '../../forms/services/records.ts';
@@ -44,6 +45,7 @@ export class StoreOrderList {
     controls: { showDurationList: true },
     emptyTitleKey: 'NO_STORE_ORDERS_YET',
     emptyTextKey: 'STORE_ORDERS_COME_BY_THEMSELVES',
+    source: placeNamed('STORE_SETTINGS'),
     open: (row) => this.show(row),
     actions: [
       ...this.answers,

@@ -29,8 +29,9 @@ export function askingAboutLines(): (draft: LineDraft, how?: How) => Promise<Lin
       movesStock: open.kind.movesStock,
       most,
     };
-    const begins = figure && { autoFocus: `[data-figure=${figure}] input` };
-    const answer = await dialogs.open<LineAnswer>(LineDialog, question, { width: '560px', ...begins }).result;
+    // What is mostly corrected is the first figure: how many, or how much.
+    const autoFocus = figure ? `[data-figure=${figure}] input` : 'app-amount-input input';
+    const answer = await dialogs.open<LineAnswer>(LineDialog, question, { width: '560px', autoFocus }).result;
     if (answer && question.inStock !== undefined)
       open.stock.agreeTo(draft.product, question.inStock - (answer.draft.qty ?? 0));
     return answer;

@@ -41,7 +41,7 @@ export interface LineQuestion {
   most?: Readonly<Record<'qty' | 'rate', number>>;
 }
 
-/** Where its dialog can begin instead of at the first field. */
+/** Where its dialog can begin instead of at the first figure. */
 export type LineFigure = 'rate' | 'discount';
 
 export interface LineAnswer {
