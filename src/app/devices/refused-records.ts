@@ -18,10 +18,22 @@ import { NotYet } from '../lists/not-yet.ts';
     <header class="page-head">
       <h1>{{ 'UNSENT_RECORDS' | transloco }}</h1>
       @if (groups().length) {
-        <button type="button" class="btn" [loadingBtn]="busy() === 'report'" (click)="report()">
+        <button
+          type="button"
+          class="btn"
+          [loadingBtn]="busy() === 'report'"
+          [disabled]="waits('report')"
+          (click)="report()"
+        >
           <app-icon name="mail" /> {{ 'SUBMIT_REPORT_TO_SUPPORT_TEAM' | transloco }}
         </button>
-        <button type="button" class="btn main" [loadingBtn]="busy() === 'all'" (click)="retry()">
+        <button
+          type="button"
+          class="btn main"
+          [loadingBtn]="busy() === 'all'"
+          [disabled]="waits('all')"
+          (click)="retry()"
+        >
           <app-icon name="cloud_sync" /> {{ 'RETRY_SYNCING_ALL' | transloco }}
         </button>
       }
@@ -58,7 +70,13 @@ import { NotYet } from '../lists/not-yet.ts';
                     }
                   </td>
                   <td>
-                    <button type="button" class="btn bare" [loadingBtn]="busy() === row.key" (click)="retry(row)">
+                    <button
+                      type="button"
+                      class="btn bare"
+                      [loadingBtn]="busy() === row.key"
+                      [disabled]="waits(row.key)"
+                      (click)="retry(row)"
+                    >
                       <app-icon name="cloud_sync" /> {{ 'TRY_AGAIN' | transloco }}
                     </button>
                   </td>
@@ -126,9 +144,11 @@ export class RefusedRecords {
 
   protected readonly day = writtenDay();
 
+  /** One thing after the other: what else could be done has to wait, and looks like it. */
+  protected waits = (what: string): boolean => !!this.busy() && this.busy() !== what;
+
   /** One record, or all of them. */
   protected async retry(row?: RefusedRecord): Promise<void> {
-    if (this.busy()) return;
     const isHopeless = row ? !row.canMend : !this.asked.slice()!.some(({ canMend }) => canMend);
     if (isHopeless) return this.notices.warn('REFUSED_NEEDS_SUPPORT', true);
     const taken = await this.during(row?.key ?? 'all', this.sync.retryRefused(row && [row.key]));
@@ -137,7 +157,6 @@ export class RefusedRecords {
   }
 
   protected async report(): Promise<void> {
-    if (this.busy()) return;
     const reported = await this.during('report', this.sync.reportRefused());
     if (reported !== null) this.notices.success(reported ? 'REFUSED_REPORTED' : 'ALL_REPORTED', true);
   }
