@@ -268,7 +268,7 @@ test('what is missing is said at its field, and nothing typed is lost', async ({
   await begin(page, await openOffice(program));
   const customer = page.getByLabel('Customer', { exact: true });
   await page.keyboard.press('Control+S');
-  await expect(page.getByRole('alert')).toHaveText('Who is it for? Please choose a customer.');
+  await expect(page.getByRole('alert')).toHaveText(/^Who is it for\?.*“Walk-In Customer” needs no name/);
   await expect(customer).toBeFocused();
   await expectNoBarriers(page);
 
@@ -310,7 +310,7 @@ test('an impatient hand on the keys saves an invoice once, and as it was typed',
   await page.getByRole('button', { name: 'Add a payment' }).click();
   await expect(page.getByRole('button', { name: 'Add Enter', exact: true })).toBeInViewport({ ratio: 1 });
   await page.keyboard.press('Control+S');
-  await expect(page.getByRole('alert')).toHaveText('Who is it for? Please choose a customer.');
+  await expect(page.getByRole('alert')).toHaveText(/^Who is it for\?.*“Walk-In Customer” needs no name/);
   // What was typed counts without its own button.
   await page.getByLabel('Amount', { exact: true }).fill('10');
   await page.getByLabel('Customer', { exact: true }).focus();
@@ -352,7 +352,8 @@ test('a proposed payment counts for who asked for it, not for who only came past
   await begin(page, await openOffice(program));
   const proposed = page.locator('app-payment-entry').getByLabel('Amount');
   const write = async () => {
-    await type(page, page.getByLabel('Customer', { exact: true }), 'walk');
+    // Who buys without a name is looked for like this.
+    await type(page, page.getByLabel('Customer', { exact: true }), 'cash');
     await addLine(page, 'Coffee', '1', '10');
   };
   await write();

@@ -88,7 +88,7 @@ test('every statement says the same wherever it is read, and opening balances th
   await page.getByRole('button', { name: 'Clear filters' }).click();
 
   await page.getByRole('link', { name: 'Profit by period' }).click();
-  await page.getByRole('radio', { name: 'Monthly' }).check();
+  await page.getByRole('radio', { name: 'Month' }).check();
   await expectEverywhere(page, 'Profit by period', 'Subtotal', '999.50');
 
   await page.getByRole('link', { name: 'Trial balance' }).click();

@@ -3,7 +3,6 @@ import { afterNextRender, Component, computed, ElementRef, inject, Injector, sig
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { moneyTypes } from '../../../books/core/accounts/account-types.ts';
-import { fold } from '../../../books/core/tables/choices.ts';
 import { moneyKinds, type MoneyKindName } from '../../../books/core/money/money-kinds.ts';
 import { moneyEntries } from '../../../books/records/money/money-form.ts';
 import { debit } from '../../../books/records/record-types.ts';
@@ -24,7 +23,7 @@ import { QuickCreate } from '../forms/quick-create.ts';
 import { RecordNumber } from '../forms/record-number.ts';
 import { UnsavedEntries } from '../forms/unsaved-entries.ts';
 import { EffectLine } from './effect-line.ts';
-import { accountKeys, amountKeyOf, happenings } from './money-questions.ts';
+import { accountKeys, amountKeyOf, findHappenings } from './money-questions.ts';
 import { OpenMoney } from './open-money.ts';
 
 /** One screen for whatever happens to money beside buying and selling: what it was, and what that asks for. */
@@ -71,17 +70,7 @@ export class MoneyEditor {
 
   protected readonly kinds = moneyKinds;
   protected readonly term = signal('');
-  /** Found by the words of its sentence, and of the name that accountants have for it. */
-  protected readonly found = computed(() => {
-    const wanted = fold(this.term().trim());
-    const says = (kind: MoneyKindName) =>
-      [moneyKinds[kind].sentenceKey, moneyKinds[kind].textKey].some((key) =>
-        ` ${fold(this.texts.translate<string>(key))}`.includes(` ${wanted}`),
-      );
-    return happenings
-      .map(({ titleKey, kinds }) => ({ titleKey, kinds: kinds.filter(says) }))
-      .filter(({ kinds }) => kinds.length);
-  });
+  protected readonly found = computed(() => findHappenings(this.term(), (key) => this.texts.translate(key)));
 
   protected readonly accountKey = computed(() => accountKeys[this.open.what().account ?? 0]);
   protected readonly amountKey = computed(() => amountKeyOf(this.open.form().kind));

@@ -1,5 +1,6 @@
 import * as accountTypes from '../../../books/core/accounts/account-types.ts';
-import type { MoneyKindName } from '../../../books/core/money/money-kinds.ts';
+import { fold } from '../../../books/core/tables/choices.ts';
+import { moneyKinds, type MoneyKind, type MoneyKindName } from '../../../books/core/money/money-kinds.ts';
 
 /** Where its records lie. */
 export const storeOf = (kind: MoneyKindName | '') => (kind === 'other-income' ? 'otherIncome' : 'capitalTransaction');
@@ -49,6 +50,35 @@ export const accountKeys: Record<number, string> = {
   [accountTypes.investment]: 'WHICH_INVESTMENT',
   [accountTypes.otherIncome]: 'INCOME_FOR_WHAT',
 };
+
+/** What else people look for it by, by the type of its main account. */
+const wordKeys: Record<number, string> = {
+  [accountTypes.capital]: 'FIND_OWNERS_MONEY',
+  [accountTypes.fixedAsset]: 'FIND_LASTING_THINGS',
+  [accountTypes.currentAsset]: 'FIND_SUPPLIES',
+  [accountTypes.loan]: 'FIND_LOANS',
+  [accountTypes.loanGiven]: 'FIND_LENT_MONEY',
+  [accountTypes.deposit]: 'FIND_DEPOSITS',
+  [accountTypes.investment]: 'FIND_INVESTMENTS',
+  [accountTypes.otherIncome]: 'FIND_OTHER_INCOME',
+};
+
+/**
+ * What is found by its sentence, by the name that accountants have for it, or by the things that it happens to. Only
+ * beginnings of words count: a van is no advance.
+ */
+export function findHappenings(typed: string, say: (key: string) => string): typeof happenings {
+  const wanted = fold(typed).split(/\s+/);
+  const isFound = (name: MoneyKindName) => {
+    const { sentenceKey, textKey, account }: MoneyKind = moneyKinds[name];
+    const keys = [sentenceKey, textKey, ...(account ? [wordKeys[account]] : [])];
+    const words = keys.map((key) => ` ${fold(say(key))}`).join('');
+    return wanted.every((word) => words.includes(` ${word}`));
+  };
+  return happenings
+    .map(({ titleKey, kinds }) => ({ titleKey, kinds: kinds.filter(isFound) }))
+    .filter(({ kinds }) => kinds.length);
+}
 
 const amountKeys: Partial<Record<MoneyKindName, string>> = {
   'purchase-fixed-asset': 'PRICE',

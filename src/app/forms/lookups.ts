@@ -87,6 +87,7 @@ export class Lookups {
     const first = side === 1 ? customer : supplier;
     const second = side === 1 ? supplier : customer;
     const kindOf = this.texts.translate<string>(second === supplier ? 'SUPPLIER' : 'CUSTOMER', {}, this.language());
+    const nameless = this.texts.translate<string>('WITHOUT_A_NAME', {}, this.language());
     const named = (type: number, kind: string) =>
       byName(
         this.accounts()
@@ -95,7 +96,8 @@ export class Lookups {
             const { contactPersonName, number } = row.clientEntity ?? {};
             // Those who buy in passing are their own contact, in the language that they are stored in.
             const contact = contactPersonName === row.nameOfAccount ? '' : contactPersonName;
-            return { ...this.choice(row), note: [kind, contact, number].filter(Boolean).join(' · ') };
+            const note = [kind, row.systemAccountKey && nameless, contact, number].filter(Boolean).join(' · ');
+            return { ...this.choice(row), note };
           }),
       );
     return [...named(first, ''), ...named(second, kindOf)];

@@ -111,11 +111,12 @@ export class TrackedProducts {
   /** Who begins to track a product and says that there was none of it may have forgotten it. */
   private async isMeant(changes: readonly TrackingForm[]): Promise<boolean> {
     const office = this.records.office();
-    const begun = changes.filter(
-      (form) => form.isTracked && !office.row('product', form.uniqueKeyProduct)?.enableInvoice,
+    const { length: count } = changes.filter(
+      ({ isTracked, uniqueKeyProduct, openingStockQty, openingStockRate }) =>
+        isTracked && !(openingStockQty && openingStockRate) && !office.row('product', uniqueKeyProduct)?.enableInvoice,
     );
-    if (begun.every(({ openingStockQty, openingStockRate }) => openingStockQty && openingStockRate)) return true;
-    const say = (key: string) => this.texts.translate<string>(key);
+    if (!count) return true;
+    const say = (key: string) => this.texts.translate<string>(key, { count });
     return this.dialogs.confirm({
       title: say('WARNING'),
       text: [say('CONFIRM_INVENTORY_ENABLING_TXT_ONE'), say('CONFIRM_INVENTORY_ENABLING_TXT_TWO')],

@@ -53,7 +53,10 @@ export const place: LineColumn = (_, words) => ({
 const item: LineColumn = ({ kind }, words) => ({
   heading: kind.hasNoGoods ? words.text('SPENT_ON') : words.label('productService'),
   look: 'text',
-  cell: (line) => markup`${line.name}${lineNotes(line, line.code && `${words.label('productCode')} ${line.code}`)}`,
+  cell: (line) => {
+    const name = kind.hasNoGoods ? words.name(line.name) : line.name;
+    return markup`${name}${lineNotes(line, line.code && `${words.label('productCode')} ${line.code}`)}`;
+  },
 });
 
 export const quantity: LineColumn = ({ kind }, words) =>

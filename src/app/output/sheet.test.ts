@@ -367,11 +367,12 @@ test("an order from the online store says who ordered, in their words and nobody
 });
 
 test('an expense names what was spent, on what and from where, and no quantities', () => {
-  const rent = account(9, 'Rent');
+  const keyOf = (name: string) =>
+    getDefaultAccounts(1).find(({ nameOfAccount }) => nameOfAccount === name)!.uniqueKeyOfAccount;
+  const [cash, product] = ['Cash Account', 'Interest Account'].map(keyOf);
   const typed = { qty: 1, rate: 118, taxes: [tax('GST', 10)] };
-  const line = { ...texted, key: 'line', product: 'Rent', productName: 'Rent', ...lineAmounts(typed, decimals) };
-  const cash = getDefaultAccounts(1).find(({ accountType }) => accountType === 11)!.uniqueKeyOfAccount;
-  const stores = { account: [...getDefaultAccounts(1), rent, account(8, 'VAT'), account(8, 'GST')] };
+  const line = { ...texted, key: 'line', product, productName: '', ...lineAmounts(typed, decimals) };
+  const stores = { account: [...getDefaultAccounts(1), account(8, 'VAT'), account(8, 'GST')] };
   const form = { ...emptyDocument('expense'), key: 'e', paidFrom: cash, lines: [line], taxes: [tax('VAT', 18, true)] };
   // It was paid before payments began to be linked.
   const office = new Office(booksWith(stores, { invoicePaymentTracking: 0 }));
@@ -379,8 +380,11 @@ test('an expense names what was spent, on what and from where, and no quantities
   // A supplier had paid for it, whose expense it is no more.
   const former = { ...paymentList![0], uniqueKeyPayment: 'former', uniqueKeyClient: 'client' };
   const books = booksWith({ ...stores, payment: [...paymentList!, former] });
-  const { html, sum } = print({ ...previewForm('expense', expenseList![0], books), exportType: 'EXPENSE' }, books);
+  const printed = { ...previewForm('expense', expenseList![0], books), exportType: 'EXPENSE' } as const;
+  const { html, sum } = print(printed, books);
   expect(html).toContain('Paid from Cash Account');
+  expect(html).toContain('<td class="text">Interest Account');
+  expect(print(printed, books, 'es').html).toContain(`<td class="text">${texts['INTEREST_ACCOUNT'].es}`);
   expect([...html.matchAll(/<th class="\w+">(.*?)<\/th>/g)].map(([, heading]) => heading)).toEqual([
     '#',
     'Spent on',

@@ -89,7 +89,7 @@ export class Records {
   /** That write-offs go, too. */
   writeOffsGone(going: RecordSummary['givenUp'], textKey = 'WRITE_OFFS_GO_TOO'): string[] {
     const names = firstNames(going.map(this.named), 5).join('; ');
-    return names ? [this.texts.translate<string>(textKey, { names })] : [];
+    return names ? [this.texts.translate<string>(textKey, { names, count: going.length })] : [];
   }
 
   private money = (amount: number): string => moneyText(amount, this.office().settings).trim();
@@ -107,7 +107,7 @@ export class Records {
     };
     const following = (key: string, of: 'opens' | 'receipts') => {
       const names = new Set(going.flatMap((row) => row[of]).map((name) => name || say('OPENING_BALANCE')));
-      return names.size ? [say(key, { names: firstNames([...names], 5).join(', ') })] : [];
+      return names.size ? [say(key, { names: firstNames([...names], 5).join(', '), count: names.size })] : [];
     };
     const buttons: MessageButton<'alone' | 'with payments' | null>[] = [
       { text: say('CANCEL'), result: null },

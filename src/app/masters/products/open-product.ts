@@ -66,7 +66,7 @@ export class OpenProduct {
     const { inventoryEnable, openingStockQty, openingStockRate } = this.form();
     const isTracked = inventoryEnable && this.records.office().settings.inventoryEnable;
     if (!isTracked || (openingStockQty && openingStockRate)) return true;
-    const say = (key: string) => this.texts.translate<string>(key);
+    const say = (key: string) => this.texts.translate<string>(key, { count: 1 });
     return this.dialogs.confirm({
       title: say('WARNING'),
       text: [say('CONFIRM_INVENTORY_ENABLING_TXT_ONE'), say('CONFIRM_INVENTORY_ENABLING_TXT_TWO')],
