@@ -71,8 +71,11 @@ test('a new name that somebody else makes first is chosen, and one that is given
   await page.getByLabel('Notes').click();
   await page.keyboard.press('Control+S');
   await expect(page.getByRole('dialog').getByLabel('Name', { exact: true })).toHaveValue('Ada Meyer');
-  await page.keyboard.press('Escape');
-  await expect(customer).toHaveValue('Tower Dental');
+  for (const name of ['Ada Meyer', 'Tower Dental']) {
+    await page.keyboard.press('Escape');
+    await expect(customer).toHaveValue(name);
+    await expect(customer).toBeFocused();
+  }
 });
 
 test('what was typed stays until it is saved or given up', async ({ page, program }) => {
@@ -169,7 +172,7 @@ test('a product with a category made on the way, and a picture that stays when t
   await expect(category).toBeHidden();
   await page.getByLabel('Category', { exact: true }).fill('Care');
   await page.keyboard.press('Enter');
-  await expect(category.getByLabel('Name of the category')).toBeFocused();
+  await expect(category.getByRole('button', { name: /Enter$/ })).toBeFocused();
   await expect(category.getByLabel('Name of the category')).toHaveValue('Care');
   await category.getByLabel('Unit of its products').fill('tin');
   // A slip of the mouse takes nothing along that was typed.

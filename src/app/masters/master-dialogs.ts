@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import type { ComponentType } from '@angular/cdk/portal';
 import { customer, supplier } from '../../../books/core/accounts/account-types.ts';
 import type { Account } from '../../../books/core/accounts/accounts.ts';
-import { Dialogs } from '../core/services/dialogs.ts';
+import { atButton, Dialogs } from '../core/services/dialogs.ts';
 import type { QuickCreate } from '../forms/quick-create.ts';
 import { debit } from '../../../books/records/record-types.ts';
 import { editTax } from '../forms/taxes/edit-tax.ts';
@@ -19,7 +19,7 @@ export class MasterDialogs implements QuickCreate {
     this.account({ types: [edit?.accountType ?? (side === debit ? customer : supplier)], name, edit });
 
   account = ({ isAnyKind, ...data }: AccountDialogData & { isAnyKind?: true }): Promise<Account | null> =>
-    this.show(AddAccountDialogComponent, data, isAnyKind && { autoFocus: 'select' });
+    this.show(AddAccountDialogComponent, data, isAnyKind ? { autoFocus: 'select' } : data.name ? atButton : {});
 
   product: QuickCreate['product'] = (data) => this.show(ProductDialog, data);
 

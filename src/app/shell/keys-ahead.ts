@@ -39,6 +39,10 @@ export class KeysAhead {
   private waiting: { press: () => boolean; isAfterQuestion: boolean }[] = [];
   private isOnTheWay = false;
   private begunAt = 0;
+  /** Where somebody was who has typed a new name, until the dialog that asks about it is seen or gone. */
+  private interrupted: Element | null = null;
+  /** When a key began to wait, in milliseconds. */
+  private heldAt = 0;
   /** Whether there was a question on the way. Who has answered it knows where the next keys go, also when that is here. */
   private wasAsked = false;
 
@@ -49,17 +53,51 @@ export class KeysAhead {
       else if (event instanceof NavigationError) this.stay();
       else if (event instanceof NavigationCancel && event.code !== NavigationCancellationCode.Redirect) this.stay();
     });
+    this.dialogs.interruptions.subscribe((making) => {
+      // What a scanner types is taken at the till whatever stands open.
+      this.interrupted = document.body.matches('.till') ? null : document.activeElement;
+      const goOn = (isMade: boolean) => {
+        this.interrupted = null;
+        if (!isMade) this.waiting = [];
+        else if (this.waiting.length) this.begin();
+      };
+      making.then(goOn, () => goOn(false));
+    });
     window.addEventListener('paste', (event) => this.holdText(event), { capture: true });
   }
 
   /** Whether the key waits. */
   hold(event: KeyboardEvent): boolean {
+    if (this.interrupted) return this.holdBehind(event);
     if (!this.isOnTheWay || !isHeld(event)) return false;
     if (isLetter(event) && this.isSecret(event)) return false;
     // A question on the way has the keys that answer it, but not the name that somebody is in the middle of.
     const isName = isLetter(event) || (event.key === ' ' && this.waiting.length > 0);
     if (this.dialogs.hasDialog() && (!isName || isTypingIn(event.target))) return false;
     this.keep(event, () => pressAgain(event));
+    return true;
+  }
+
+  /**
+   * Who has typed a new name types on for the form, which goes on once the dialog that asks about it is saved: by the next
+   * Enter at its button, which is meant for the form, too. Who pauses, or goes to another field, has seen the dialog.
+   */
+  private holdBehind(event: KeyboardEvent): boolean {
+    const place = event.target as HTMLElement;
+    const isButton = place !== this.interrupted && place.matches('mat-dialog-container [type=submit]');
+    const isKind = place.matches('mat-dialog-container select:not(:open)');
+    if (event.key === 'Escape' || !(place === this.interrupted || isButton || isKind)) {
+      this.interrupted = null;
+      this.waiting = [];
+    }
+    if (!this.interrupted || !isHeld(event)) return false;
+    const isBusy = place.ariaBusy === 'true';
+    const isInTheMiddle = this.waiting.length > 0 && event.timeStamp - this.heldAt < patienceThere;
+    // A letter chooses a kind of account, an amount does not.
+    const isText = isLetter(event) && (!isKind || /\d/.test(event.key));
+    if (!isBusy && !isInTheMiddle && !isText && !event.altKey) return false;
+    this.keep(event, () => pressAgain(event));
+    if (isButton && !isBusy && ['Enter', 'Ctrl+S'].includes(pressedKeys(event))) place.click();
     return true;
   }
 
@@ -76,6 +114,7 @@ export class KeysAhead {
   private keep(event: Event, press: () => boolean): void {
     event.preventDefault();
     event.stopImmediatePropagation();
+    this.heldAt = event.timeStamp;
     this.waiting.push({ press, isAfterQuestion: this.wasAsked && !this.dialogs.hasDialog() });
   }
 
@@ -91,7 +130,7 @@ export class KeysAhead {
   }
 
   private readonly look = (): void => {
-    const isThere = !this.router.currentNavigation();
+    const isThere = !this.router.currentNavigation() && !this.interrupted;
     if (!isThere && this.dialogs.hasDialog()) {
       this.begunAt = performance.now();
       this.wasAsked = true;
@@ -99,8 +138,9 @@ export class KeysAhead {
     const isLate = performance.now() - this.begunAt > (isThere ? patienceThere : patience);
     if (isThere && (isLate || this.hasFocus())) {
       this.isOnTheWay = false;
-      // One of them may lead on to yet another screen.
-      while (this.waiting.length && !this.isOnTheWay) if (!this.waiting.shift()!.press()) this.waiting = [];
+      // One of them may lead on to yet another screen, or to a question.
+      while (this.waiting.length && !this.isOnTheWay && !this.interrupted)
+        if (!this.waiting.shift()!.press()) this.waiting = [];
     } else if (isLate) {
       this.isOnTheWay = false;
       this.waiting = [];

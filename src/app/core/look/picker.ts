@@ -21,6 +21,7 @@ import {
 } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { type Choice, choiceFinder, sameName } from '../../../../books/core/tables/choices.ts';
+import { Dialogs } from '../services/dialogs.ts';
 import { UnreadAmounts } from '../services/unread-amounts.ts';
 import { Icon } from './icon.ts';
 import { LeadsOn } from './leads-on.ts';
@@ -76,7 +77,10 @@ export class Picker {
   readonly isTypedIn = computed(() => this.typed() !== null);
   /** What was chosen before a new name that was left: it may come to nothing. */
   private before: string | null = null;
+  /** The focus goes where something is made, and from there where the form goes on. */
+  private isMaking = false;
 
+  private readonly dialogs = inject(Dialogs);
   private readonly injector = inject(Injector);
   private readonly leadsOn = inject(LeadsOn, { optional: true });
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
@@ -102,7 +106,7 @@ export class Picker {
   protected readonly offersNew = computed(
     () => this.creatable() && !this.list().found.some(({ name }) => sameName(name, this.term())),
   );
-  private readonly rows = computed(() => this.list().found.length + (this.offersNew() ? 1 : 0));
+  protected readonly rows = computed(() => this.list().found.length + (this.offersNew() ? 1 : 0));
   /** A new name that was left for another field. */
   protected readonly newName = computed(() => (this.isLeftNew() && this.offersNew() && this.term()) || null);
   private readonly isLeftNew = computed(
@@ -116,7 +120,8 @@ export class Picker {
     inject(DestroyRef).onDestroy(inject(UnreadAmounts).watch(field));
     // Another window, device or field may make it first.
     effect(() => {
-      const made = this.isLeftNew() && this.list().found.find(({ name }) => sameName(name, this.term()));
+      const made =
+        this.isLeftNew() && !this.isMaking && this.list().found.find(({ name }) => sameName(name, this.term()));
       if (made) untracked(() => this.close(made.key));
     });
     afterRenderEffect(() => {
@@ -161,21 +166,43 @@ export class Picker {
       this.picked.emit();
       this.leadsOn?.from(field);
     }
-    // Who stays in the field replaces the name by typing on.
-    afterNextRender(() => document.activeElement === field && field.select(), { injector: this.injector });
+    this.showName();
   }
 
-  /** Whoever wanted to save with the new name does so once there is something that bears it. */
+  private showName(): void {
+    const field = this.field().nativeElement;
+    const show = () => {
+      // A new one often bears the name that was typed: Angular sees nothing to write then.
+      this.write();
+      // Who stays in the field replaces the name by typing on.
+      if (document.activeElement === field) field.select();
+    };
+    afterNextRender(show, { injector: this.injector });
+  }
+
+  /** Whoever wanted to save with the new name does so once there is something that bears it; who steps back finds it. */
   private async make(name: string, save?: () => void): Promise<void> {
-    // What was chosen before only comes back where nothing is made: it may have been chosen elsewhere meanwhile.
-    const before = this.before ?? this.value();
-    this.close(this.value());
+    if (this.isMaking) return;
+    this.isOpen.set(false);
+    this.isMaking = true;
     const making = this.create()!(name);
-    // The new one often bears the name that was typed: Angular sees nothing to write then, either.
-    afterNextRender(() => this.write(), { injector: this.injector });
-    if (await making) return save?.();
-    this.close(before);
-    this.focus();
+    if (making instanceof Promise) this.dialogs.interruptions.next(making);
+    const isMade = await Promise.resolve(making).finally(() => (this.isMaking = false));
+    if (!isMade) return this.focus();
+    this.close(this.value());
+    this.showName();
+    if (save) save();
+    else this.leadsOn?.from(this.field().nativeElement);
+  }
+
+  /** The list takes no focus. Where it has nothing to offer it covers the next field, which is what is meant. */
+  protected passBy(event: MouseEvent): void {
+    event.preventDefault();
+    if (this.rows()) return;
+    const list = event.currentTarget as Element;
+    const isBelow = (place: Element) => !list.contains(place) && !place.contains(list);
+    const place = document.elementsFromPoint(event.clientX, event.clientY).find(isBelow);
+    (place?.closest('label')?.control ?? place?.closest<HTMLElement>('input, select, textarea'))?.focus();
   }
 
   /** Mostly to choose something else: the sign stands where other fields have the arrow. */
@@ -194,7 +221,7 @@ export class Picker {
   protected leave({ relatedTarget }: FocusEvent): void {
     const field = this.field().nativeElement;
     // Who only looks into another window is still in the field.
-    if (document.activeElement === field) return;
+    if (document.activeElement === field || this.isMaking) return;
     const dialog = (relatedTarget as Element | null)?.closest('mat-dialog-container');
     if (dialog && !dialog.contains(field) && this.isTypedIn()) return this.isOpen.set(false);
     // The focus also goes when the whole screen does; nobody has moved on to another place then.

@@ -3,7 +3,7 @@ import { Location } from '@angular/common';
 import { inject, Injectable, type Injector } from '@angular/core';
 import { MatDialog, type MatDialogConfig, type MatDialogRef, MatDialogState } from '@angular/material/dialog';
 import { TranslocoService } from '@jsverse/transloco';
-import { firstValueFrom } from 'rxjs';
+import { firstValueFrom, Subject } from 'rxjs';
 import { isLetter, isTypingIn } from '../pressed-keys.ts';
 import { type Message, MessageDialog, type MessagePart } from '../look/message-dialog.ts';
 
@@ -45,6 +45,9 @@ export interface Question {
 const firstField =
   ':is(input, select, textarea):not(:disabled, [readonly], [type=radio]:not(:checked)), footer .btn:is(.main, .danger)';
 
+/** Where a dialog begins that asks about a name which was just typed: whoever types on writes nothing there. */
+export const atButton = { autoFocus: '[type=submit]' };
+
 /** Many people double-click every button; clicks closer together than this, in milliseconds, are one to them. */
 export const doubleClick = 500;
 
@@ -62,6 +65,8 @@ export class Dialogs {
   private readonly lasting = new WeakSet<object>();
   private last = { openedAt: 0, says: '' };
   saving: Promise<void> = Promise.resolve();
+  /** Whenever a new name is asked about in the middle of typing: whether there is something now that bears it. */
+  readonly interruptions = new Subject<Promise<boolean>>();
 
   /** Where the focus stood last: on the screen, and in each dialog by its container. Menus come and go. */
   private readonly places = new Map<Element | null, HTMLElement>();

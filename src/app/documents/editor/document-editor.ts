@@ -81,8 +81,16 @@ export class DocumentEditor {
     ]);
     // On small windows the goods need the menu's place.
     if (window.innerWidth < narrow) inject(EventHub).emit('hideSidebar', true);
-    const needsParty = !this.open.form().party && !this.open.kind.asks.paidFrom;
-    afterNextRender(() => (needsParty ? this.head() : this.lines())?.focus());
+    const { isStored, kind } = this.open;
+    const { party, lines } = this.open.form();
+    const needsParty = !party && !kind.asks.paidFrom;
+    // What was made from another document has its goods, and a day that nobody has looked at.
+    const needsDay = !isStored && !kind.returns && lines.length > 0;
+    afterNextRender(() => {
+      if (needsParty) this.head()?.focus();
+      else if (needsDay) this.head()?.focus('date');
+      else this.lines()?.focus();
+    });
   }
 
   protected get titleKey(): string {

@@ -3,7 +3,7 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { Picker } from '../../core/look/picker.ts';
 import { PictureSlot } from '../../core/pictures/picture-slot.ts';
-import { Dialogs } from '../../core/services/dialogs.ts';
+import { atButton, Dialogs } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { countStock } from '../../../../books/core/settings/setting-changes.ts';
 import type { ProductCategory } from '../../../../books/records/record-types.ts';
@@ -67,7 +67,8 @@ export class ProductFields {
 
   protected readonly addProductCategory = async (name: string): Promise<boolean> => {
     const data: CategoryDialogData = { name };
-    const dialog = this.dialogs.open<ProductCategory>(AddEditProductCategoryComponent, data, { width: '440px' });
+    const how = { width: '440px', ...(name ? atButton : {}) };
+    const dialog = this.dialogs.open<ProductCategory>(AddEditProductCategoryComponent, data, how);
     const category = await dialog.result;
     if (category) this.open.change(inCategory(category));
     return !!category;
