@@ -4,7 +4,7 @@ import { paths } from '../protocol/wire.ts';
 import { newAccount, newOpeningBalance, type Account } from '../books/core/accounts/accounts.ts';
 import { stampOf, today } from '../books/core/days/days.ts';
 import { balances, stored } from './ledger.ts';
-import { enter, openOffice } from './office.ts';
+import { enter, go, openOffice } from './office.ts';
 import { expect, expectNoBarriers, test } from './quirewell.ts';
 import { enterShop, fillShop, money } from './shop.ts';
 
@@ -148,6 +148,9 @@ test('taxes are claimed and paid, and what was paid can be changed', async ({ pa
   await expect(page.getByRole('row', { name: /^VAT on sales/ })).toContainText('4.50');
   expect(balances(page)).toMatchObject({ 'VAT on sales': 85.5, 'Northern Bank': -45.5 });
   expect(stored(page, 'payment').at(-1)).toMatchObject({ paymentNo: 'PAY-OUT:1', amount: 45.5 });
+  // An empty form would take the place of one that is gone, or that has yet to come.
+  await go(page, '/accounts/gone/edit-payment-sale-tax');
+  await expect(page.getByText('This is no longer there.')).toBeVisible();
 
   // What comes back is no customer's, and pays for nothing.
   await page.getByRole('button', { name: 'Settle taxes' }).click();

@@ -5,6 +5,7 @@ import type { Product } from '../books/records/record-types.ts';
 import { stored } from './ledger.ts';
 import { enter, openOffice } from './office.ts';
 import { expect, expectNoBarriers, test } from './quirewell.ts';
+import { goods } from './shop.ts';
 
 const name = (page: Page) => page.getByLabel('Name', { exact: true });
 
@@ -158,7 +159,9 @@ test('a product with a category made on the way, and a picture that stays when t
   page,
   program,
 }) => {
-  await enter(page, await openOffice(program));
+  const office = await openOffice(program);
+  await office.post(paths.add, { productList: [{ ...goods[0], enable: 1 }] });
+  await enter(page, office);
   // Only who uses the till has categories and pictures.
   const [{ orgId }] = stored<Account>(page, 'account');
   await page.evaluate((key) => localStorage.setItem(key, 'true'), `POS-mode-enabled_${orgId}`);
@@ -189,8 +192,9 @@ test('a product with a category made on the way, and a picture that stays when t
   await expect(page.getByRole('img', { name: 'Picture' })).toBeVisible();
   await page.getByRole('button', { name: 'Save product' }).click();
   await expect(page.getByRole('row', { name: 'Wax polish' })).toBeVisible();
-  const [product] = stored<Product>(page, 'product');
-  expect(product).toMatchObject({ productName: 'Wax polish', categoryName: 'Care', isUnitEditable: false });
+  const polish = () => stored<Product>(page, 'product').find(({ productName }) => productName === 'Wax polish')!;
+  const product = polish();
+  expect(product).toMatchObject({ categoryName: 'Care', isUnitEditable: false });
   expect(product.imagePath).toMatch(/^\/pictures\/|^http/);
 
   await page.goto(new URL(`/products/${product.uniqueKeyProduct}/edit`, program.address).href);
@@ -198,5 +202,17 @@ test('a product with a category made on the way, and a picture that stays when t
   await page.getByLabel('Sale price').fill('12.50');
   await page.keyboard.press('Enter');
   await expect(page.getByRole('row', { name: 'Wax polish' })).toBeVisible();
-  expect(stored(page, 'product')[0]).toMatchObject({ rate: 12.5, imagePath: product.imagePath });
+  expect(polish()).toMatchObject({ rate: 12.5, imagePath: product.imagePath });
+
+  // Who brings one back may make its category on the way, too.
+  await page.keyboard.press('Alt+I');
+  await name(page).fill(goods[0].productName as string);
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Bring back' }).waitFor();
+  await page.getByLabel('Category', { exact: true }).fill('Furniture');
+  await page.keyboard.press('Tab');
+  await page.getByRole('button', { name: 'Bring back' }).click();
+  await category.getByLabel('Unit of its products').fill('pcs');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('row', { name: /Oak shelf/ })).toBeVisible();
 });

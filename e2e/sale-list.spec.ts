@@ -11,7 +11,7 @@ import { invoiceRecords } from '../books/records/documents/invoice-records.ts';
 import { listsOf, officeWith } from '../books/records/testing.ts';
 import type { Row } from '../protocol/rows.ts';
 import { stored } from './ledger.ts';
-import { enter, openOffice, type Office } from './office.ts';
+import { enter, holdBack, letGo, openOffice, type Office } from './office.ts';
 import { expect, test } from './quirewell.ts';
 
 const customers = [
@@ -89,8 +89,17 @@ test('an invoice is found by what the list shows, and deleted without the mouse'
   await page.keyboard.press('Delete');
   await expect(page.getByRole('dialog', { name: 'Delete INV-295?' })).toContainText('1,294.00');
   await expect(page.getByRole('button', { name: 'Yes, delete' })).toBeFocused();
+  await holdBack(page, 'delete');
   await page.keyboard.press('Enter');
+  // Whoever goes on meanwhile has the next row, and its tick.
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Space');
+  await letGo(page);
   await expect(shown(page)).toContainText('Showing 99 out of 299');
+  const next = page.getByRole('row', { name: /INV-292/ });
+  await expect(next).toBeFocused();
+  await expect(next.getByRole('checkbox')).toBeChecked();
   await expect(page.getByText('INV-295')).toHaveCount(0);
 });
 

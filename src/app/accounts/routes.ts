@@ -1,5 +1,6 @@
 import type { Route, Routes } from '@angular/router';
 import type { AccountPart } from '../../../books/lists/accounts.ts';
+import { storedRecord } from '../forms/stored-record.ts';
 import { asksBeforeLeaving } from '../forms/unsaved-entries.ts';
 import type { TaxKindName } from './tax-kinds.ts';
 
@@ -11,13 +12,18 @@ const list = (path: string, part: AccountPart, title: string): Route => ({
   loadComponent: () => import('./account-lists.ts').then((file) => file.AccountListComponent),
 });
 
-const taxForm = (path: string, kind: TaxKindName): Route => ({
+const taxForm = (path: string, kind: TaxKindName, resolve?: Route['resolve']): Route => ({
   path,
   data: { kind },
+  resolve,
   title: 'Taxes - Quirewell',
   ...asksBeforeLeaving,
   loadComponent: () => import('./tax-transaction.ts').then((file) => file.TaxTransactionComponent),
 });
+
+const dossier = storedRecord(() => 'taxTransaction', 'editTransactionId', '/accounts/tax-account');
+const storedTax = (path: string, kind: TaxKindName): Route =>
+  taxForm(`accounts/:editTransactionId/${path}`, kind, { dossier });
 
 /** Below the root: the forms of accounts have a table of their own. */
 export const routes: Routes = [
@@ -29,12 +35,12 @@ export const routes: Routes = [
   taxForm('accounts/add-input-credit-tax', 'inputCredit'),
   taxForm('accounts/add-payment-sale-tax', 'payment'),
   taxForm('accounts/add-refund-credit-tax-on-purchase', 'refund'),
-  taxForm('accounts/:editTransactionId/edit-input-credit-tax', 'inputCredit'),
-  taxForm('accounts/:editTransactionId/edit-ledger-input-credit-tax', 'inputCredit'),
-  taxForm('accounts/:editTransactionId/edit-payment-sale-tax', 'payment'),
-  taxForm('accounts/:editTransactionId/edit-ledger-payment-sale-tax', 'payment'),
-  taxForm('accounts/:editTransactionId/edit-refund-input-credit-tax-on-purchase', 'refund'),
-  taxForm('accounts/:editTransactionId/edit-ledger-refund-credit-tax-on-purchase', 'refund'),
+  storedTax('edit-input-credit-tax', 'inputCredit'),
+  storedTax('edit-ledger-input-credit-tax', 'inputCredit'),
+  storedTax('edit-payment-sale-tax', 'payment'),
+  storedTax('edit-ledger-payment-sale-tax', 'payment'),
+  storedTax('edit-refund-input-credit-tax-on-purchase', 'refund'),
+  storedTax('edit-ledger-refund-credit-tax-on-purchase', 'refund'),
   {
     path: 'view-ledger',
     title: 'Ledger - Quirewell',

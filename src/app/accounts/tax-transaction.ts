@@ -63,14 +63,18 @@ export class TaxTransactionComponent {
   private readonly records = inject(Records);
   private readonly lookups = inject(Lookups);
   private readonly router = inject(Router);
-  private readonly from = paymentsBehind(inject(ActivatedRoute).snapshot);
+  private readonly route = inject(ActivatedRoute).snapshot;
+  private readonly from = paymentsBehind(this.route);
 
   protected readonly what = computed(() => taxKind(this.kind()));
-  private readonly asked: AskedDossier = new AskedDossier(() => ({
-    party: this.paidTax(),
-    records: this.editTransactionId() ? [['taxTransaction', this.editTransactionId()!]] : [],
-    numbers: { [this.what().series]: 1 },
-  }));
+  private readonly asked: AskedDossier = new AskedDossier(
+    () => ({
+      party: this.paidTax(),
+      records: this.editTransactionId() ? [['taxTransaction', this.editTransactionId()!]] : [],
+      numbers: { [this.what().series]: 1 },
+    }),
+    this.route.data['dossier'],
+  );
   private readonly stored = computed(
     () =>
       this.asked

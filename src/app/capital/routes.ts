@@ -1,31 +1,7 @@
-import { inject } from '@angular/core';
-import {
-  type Data,
-  type Params,
-  RedirectCommand,
-  type ResolveFn,
-  type Route,
-  Router,
-  type Routes,
-} from '@angular/router';
-import type { Dossier } from '../../../protocol/books.ts';
-import { keyColumn, type StoreName } from '../../../protocol/entities.ts';
-import { Books } from '../core/books/books.ts';
-import { Notices } from '../core/services/notices.ts';
+import type { Data, Route, Routes } from '@angular/router';
+import { storedRecord } from '../forms/stored-record.ts';
 import { asksBeforeLeaving } from '../forms/unsaved-entries.ts';
 import { storeOf } from './money-questions.ts';
-
-/** What has to be known of a stored record before its form opens; when it is gone, the list opens instead. */
-const stored =
-  (storeOf: (params: Params) => StoreName, parameter: string, list: string): ResolveFn<Dossier> =>
-  async ({ params }) => {
-    const [books, notices, router] = [inject(Books), inject(Notices), inject(Router)];
-    const store = storeOf(params);
-    const dossier = await books.dossier({ records: [[store, params[parameter]]] });
-    if (dossier.rows[store]?.some((row) => row[keyColumn(store)!] === params[parameter])) return dossier;
-    notices.error('TRANSACTION_GONE', true);
-    return new RedirectCommand(router.parseUrl(list));
-  };
 
 const money = (path: string, resolve?: Route['resolve']): Route => ({
   path,
@@ -55,9 +31,9 @@ const transfers = (path: string): Route => ({
   title: 'Cash / Bank Transfer List - Quirewell',
   loadComponent: () => import('./transfer-list.ts').then((file) => file.TransferList),
 });
-const storedMoney = stored(({ kind }) => storeOf(kind), 'editTransactionId', '/capital-transaction');
-const storedTransfer = stored(() => 'fundTransfer', 'editTransferId', '/cash-bank-transfer');
-const storedJournal = { dossier: stored(() => 'journal', 'journalId', '/journal-entries') };
+const storedMoney = storedRecord(({ kind }) => storeOf(kind), 'editTransactionId', '/capital-transaction');
+const storedTransfer = storedRecord(() => 'fundTransfer', 'editTransferId', '/cash-bank-transfer');
+const storedJournal = { dossier: storedRecord(() => 'journal', 'journalId', '/journal-entries') };
 
 /** Below the root. */
 export const routes: Routes = [

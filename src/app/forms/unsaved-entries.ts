@@ -35,9 +35,14 @@ class OpenForm {
     this.takeBack = notices.errorsFromNow();
   }
 
-  /** Pressed twice, it saves once. `store` answers whether the form has done its work, or what came of it. */
+  /**
+   * Pressed twice, it saves once. `store` answers whether the form has done its work, or what came of it; where something
+   * has to be made first, that comes after it.
+   */
   async save<Stored>(store: () => Promise<Stored>): Promise<Stored | null> {
-    if (this.isSaving() || this.amounts.hold(undefined, () => void this.save(store))) return null;
+    if (this.isSaving()) return null;
+    const { promise, resolve } = Promise.withResolvers<Stored | null>();
+    if (this.amounts.hold(undefined, () => resolve(this.save(store)))) return promise;
     this.takeBack();
     this.takeBack = this.notices.errorsFromNow();
     this.isSaving.set(true);

@@ -21,7 +21,7 @@ import { writtenDay } from '../core/services/written-day.ts';
 import { earliestDay, firstDate, pastDayRefusal } from '../forms/services/first-date.ts';
 import { Records } from '../forms/services/records.ts';
 import { noteOf, TypedPage } from '../forms/typed-page.ts';
-import type { TypedRows } from '../forms/typed-table.ts';
+import { type TypedRows, typedSince } from '../forms/typed-table.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
 import { Questions } from '../lists/questions.ts';
 import type { ShelfRow, ShelfWork } from './shelf-work.ts';
@@ -192,7 +192,7 @@ export class ShelfPage {
   protected readonly store = async (): Promise<boolean> => {
     if (this.choosing && !(await this.choosing)) return false;
     const { next } = this.work();
-    if (!(await this.save()) || !next) return false;
+    if (!(await this.save()) || !next || this.typed().size) return false;
     if (!this.router.currentNavigation()) void this.router.navigateByUrl(next);
     return true;
   };
@@ -209,15 +209,15 @@ export class ShelfPage {
   }
 
   private async send(): Promise<boolean> {
-    const date = stampOf(this.day());
-    const forms = this.entries().map(({ row, typed }) => ({
-      product: row.key,
+    const [date, typed] = [stampOf(this.day()), this.typed()];
+    const forms = this.entries().map((entry) => ({
+      product: entry.row.key,
       date,
-      ...this.work().formOf(typed, this.say),
+      ...this.work().formOf(entry.typed, this.say),
     }));
     const saved = await this.records.save('counts', forms);
     if (!this.notices.outcome(saved, { key: this.work().doneKey, of: { count: forms.length } })) return false;
-    this.typed.set(new Map());
+    this.typed.update(typedSince(typed));
     this.isChecked.set(false);
     return true;
   }

@@ -9,7 +9,7 @@ import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
 import { Records } from '../forms/services/records.ts';
 import { noteOf, TypedPage } from '../forms/typed-page.ts';
-import type { Typed, TypedColumn, TypedRow, TypedRows } from '../forms/typed-table.ts';
+import { type Typed, type TypedColumn, type TypedRow, type TypedRows, typedSince } from '../forms/typed-table.ts';
 
 interface TrackedRow extends TypedRow {
   stored: Product;
@@ -100,11 +100,11 @@ export class TrackedProducts {
   );
 
   protected readonly store = async (): Promise<void> => {
-    const changes = this.changes();
+    const [changes, typed] = [this.changes(), this.typed()];
     if (!changes.length || !(await this.isMeant(changes))) return;
     const saved = await this.records.save('tracking', changes);
     if (this.notices.outcome(saved, { key: 'PRODUCTS_SAVED', of: { count: changes.length } })) {
-      this.typed.set(new Map());
+      this.typed.update(typedSince(typed));
     }
   };
 

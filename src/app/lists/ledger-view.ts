@@ -124,7 +124,8 @@ export abstract class LedgerView<Row extends Line, Answer extends LedgerPart<Row
     this.ticks.turnAll(isTicked, () => this.askKeys(this.question()));
 
   protected async removeTicked(): Promise<void> {
-    if (await this.remove([...this.ticks.keys()])) this.ticks.setAll([]);
+    const keys = [...this.ticks.keys()];
+    if (await this.remove(keys)) this.ticks.clear(keys);
   }
 
   /** All lines of the period, or those that are ticked. */

@@ -29,6 +29,7 @@ import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { SearchField } from '../core/look/search-field.ts';
 import { shortcutTo } from '../core/places.ts';
 import { isForControl, isLetter, keysText, pressedKeys } from '../core/pressed-keys.ts';
+import { sameScreen } from '../core/same-screen.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
 import { Records } from '../forms/services/records.ts';
@@ -80,6 +81,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
   private readonly questions = inject(Questions);
   private readonly records = inject(Records);
   private readonly notices = inject(Notices);
+  private readonly router = inject(Router);
   private readonly dialogs = inject(Dialogs);
   private readonly texts = inject(TranslocoService);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef);
@@ -166,8 +168,8 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
   private before: TablePlace | undefined;
 
   constructor() {
-    inject(Router)
-      .events.pipe(takeUntilDestroyed())
+    this.router.events
+      .pipe(takeUntilDestroyed())
       .subscribe((event) => event instanceof NavigationStart && this.leave());
     afterRenderEffect(() => {
       const table = this.table();
@@ -232,8 +234,9 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
     const ticks = this.ticks();
     this.isHandling.set(true);
     try {
-      await run(ticks.count() ? [...ticks.keys()] : await this.questions.ask('keys', this.wanted()));
-      ticks.setAll([]);
+      const keys = ticks.count() ? [...ticks.keys()] : await this.questions.ask('keys', this.wanted());
+      await run(keys);
+      ticks.clear(keys);
     } catch (error) {
       console.error(error);
       this.notices.error('SOMETHING_WENT_WRONG', true);
@@ -266,9 +269,12 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
   protected focus = () => this.table()?.focus(this.table()!.focused());
 
   protected async remove(rows: readonly Row[]): Promise<void> {
+    const ticks = this.ticks();
     if (!rows.length || !this.canDelete() || !(await this.delete(rows))) return;
-    this.ticks().setAll([]);
-    this.table()?.leave();
+    ticks.clear(rows.map(({ key }) => key));
+    // Whoever has gone on to another row stays there.
+    const here = this.table()?.focusedRow()?.key;
+    if (!here || rows.some(({ key }) => key === here)) this.table()?.leave();
   }
 
   private async delete(rows: readonly Row[]): Promise<boolean> {
@@ -286,7 +292,9 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
   }
 
   protected async removeTicked(): Promise<void> {
-    await this.remove(await this.allRows(this.ticks().keys()));
+    const isStillHere = sameScreen(this.router);
+    const rows = await this.allRows(this.ticks().keys());
+    if (isStillHere()) await this.remove(rows);
   }
 
   /** The list as it is found, or what is ticked in it. */

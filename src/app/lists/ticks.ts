@@ -21,6 +21,13 @@ export class Ticks {
     this.isAll.set(false);
   }
 
+  /** Something was done with these; what was ticked meanwhile stays so. */
+  clear(keys: readonly string[]): void {
+    const done = new Set(keys);
+    this.setAll([...this.keys()].filter((key) => !done.has(key)));
+    this.isAll.set(false);
+  }
+
   /**
    * By the box above them. In a long list it takes a moment until their keys are known: if something else is ticked by
    * then, or other rows are shown, they are not wanted any more.

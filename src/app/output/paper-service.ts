@@ -11,6 +11,7 @@ import {
 } from '../../../books/core/settings/settings.ts';
 import type { TitledTable, Wording } from '../../../books/core/tables/table.ts';
 import type { Way } from '../core/look/more-menu.ts';
+import { sameScreen } from '../core/same-screen.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
 import { editorOf } from '../../../books/records/documents/document-editors.ts';
@@ -155,8 +156,10 @@ export class PaperService {
     prepare: () => Promise<Omit<InvoicePreviewData, 'run'>>,
   ): Promise<void> {
     try {
+      const isStillHere = sameScreen(this.router);
       const prepared = await prepare();
       if (action !== 'PREVIEW') return void (await this.run(prepared.sheet, action));
+      if (!isStillHere()) return;
       const data: InvoicePreviewData = { ...prepared, run: (chosen) => this.run(prepared.sheet, chosen) };
       // Wide enough for a page in its true size.
       this.dialogs.openDrawer(PreviewComponent, data, { width: `max(50%, ${prepared.sheet.isWide ? 1210 : 880}px)` });

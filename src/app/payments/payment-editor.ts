@@ -15,6 +15,7 @@ import { LeadsOn } from '../core/look/leads-on.ts';
 import { MoreMenu, type Way } from '../core/look/more-menu.ts';
 import { Picker } from '../core/look/picker.ts';
 import { RowKeys } from '../core/look/row-keys.ts';
+import { sameScreen } from '../core/same-screen.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
 import { writtenDay } from '../core/services/written-day.ts';
@@ -176,10 +177,11 @@ export class PaymentEditor {
   }
 
   private async remove(key: string): Promise<void> {
+    const isStillHere = sameScreen(this.router);
     if (!(await this.records.deleteOnDemand(['payment'], [key]))) return;
     // Of what is gone nothing can be lost.
     this.entries.isDone = true;
-    this.leave();
+    if (isStillHere()) this.leave();
   }
 
   protected leave(): void {

@@ -6,6 +6,7 @@ import { payerOf } from '../../../books/lists/payments.ts';
 import { Office } from '../../../books/records/office.ts';
 import { Books } from '../core/books/books.ts';
 import { Icon } from '../core/look/icon.ts';
+import { sameScreen } from '../core/same-screen.ts';
 import { Notices } from '../core/services/notices.ts';
 import { AskedDossier } from '../forms/asked-dossier.ts';
 import { FormPage } from '../forms/form-page.ts';
@@ -211,7 +212,9 @@ export class ReceiptEditor {
 
   protected async remove(): Promise<void> {
     const keys = [this.stored()!.uniqueKeyReceipt];
-    if (await this.records.deleteOnDemand(['receipt'], keys, receiptLeftBehind)) await this.leave();
+    const isStillHere = sameScreen(this.router);
+    const isGone = await this.records.deleteOnDemand(['receipt'], keys, receiptLeftBehind);
+    if (isGone && isStillHere()) await this.leave();
   }
 
   protected submit(): void {

@@ -18,6 +18,9 @@ const patience = 5_000;
 /** And so long for a form that stands there to have the focus: some have nothing yet to be filled in. */
 const patienceThere = 1_000;
 
+/** What a form is made of may have to be asked for: until then there is nothing, or a heading alone. */
+const unfilled = 'main:not(:has(h1, h2)), app-typed-page:not(:has(app-typed-table, app-empty))';
+
 /** How often, in milliseconds, is looked whether it has come. */
 const often = 10;
 
@@ -43,6 +46,7 @@ export class KeysAhead {
   private interrupted: Element | null = null;
   /** When a key began to wait, in milliseconds. */
   private heldAt = 0;
+  private isUnfilled = false;
   /** Whether there was a question on the way. Who has answered it knows where the next keys go, also when that is here. */
   private wasAsked = false;
 
@@ -135,7 +139,10 @@ export class KeysAhead {
       this.begunAt = performance.now();
       this.wasAsked = true;
     }
-    const isLate = performance.now() - this.begunAt > (isThere ? patienceThere : patience);
+    const isUnfilled = isThere && !!document.querySelector(unfilled);
+    if (this.isUnfilled !== isUnfilled) this.begunAt = performance.now();
+    this.isUnfilled = isUnfilled;
+    const isLate = performance.now() - this.begunAt > (isThere && !isUnfilled ? patienceThere : patience);
     if (isThere && (isLate || this.hasFocus())) {
       this.isOnTheWay = false;
       // One of them may lead on to yet another screen, or to a question.

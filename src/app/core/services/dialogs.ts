@@ -67,6 +67,8 @@ export class Dialogs {
   saving: Promise<void> = Promise.resolve();
   /** Whenever a new name is asked about in the middle of typing: whether there is something now that bears it. */
   readonly interruptions = new Subject<Promise<boolean>>();
+  /** What somebody did last: when, and whether it was to write. */
+  private done = { at: 0, isWriting: false };
 
   /** Where the focus stood last: on the screen, and in each dialog by its container. Menus come and go. */
   private readonly places = new Map<Element | null, HTMLElement>();
@@ -96,6 +98,8 @@ export class Dialogs {
     for (const entered of ['input', 'change']) {
       document.addEventListener(entered, ({ target }) => this.keepTyped(target as HTMLInputElement));
     }
+    const note = (event: Event) => (this.done = { at: event.timeStamp, isWriting: event instanceof InputEvent });
+    for (const done of ['keydown', 'pointerdown', 'input']) document.addEventListener(done, note, { capture: true });
     inject(Location).subscribe(this.leaveScreen);
   }
 
@@ -189,8 +193,9 @@ export class Dialogs {
     // What destroys something is not agreed to by a key that was pressed twice.
     const delayFocusTrap = message.buttons.some(({ main }) => main === 'danger');
     const width = message.buttons.length > 2 ? '560px' : '440px';
-    // Where no button is the main one, each of them has to be gone to.
-    const autoFocus = message.buttons.some(({ main }) => main) ? firstField : 'dialog';
+    // Where no button is the main one, each of them has to be gone to; and so has it by whoever is in the middle of a word,
+    // and has not read what the next Enter would agree to.
+    const autoFocus = !this.done.isWriting && message.buttons.some(({ main }) => main) ? firstField : 'dialog';
     const options = { width, delayFocusTrap, autoFocus, closeOnNavigation };
     const dialog = this.open<Result>(MessageDialog, message, options);
     void settled?.then(() => dialog.close(null as Result));
@@ -225,10 +230,10 @@ export class Dialogs {
   }
 
   private show<Result>(component: ComponentType<unknown>, config: MatDialogConfig): OpenDialog<Result> {
-    // The second click may also have come while the first one's dialog was being loaded.
+    // The second click may also have come while the first one's dialog was being loaded, however long that takes.
     const says = component === MessageDialog ? JSON.stringify(config.data) : '';
     const isTwin = this.material.openDialogs.at(-1)?.componentInstance instanceof component && says === this.last.says;
-    if (isTwin && performance.now() - this.last.openedAt < doubleClick) {
+    if (isTwin && this.done.at - this.last.openedAt < doubleClick) {
       return { result: Promise.resolve(undefined), close: () => undefined };
     }
     this.last = { openedAt: performance.now(), says };

@@ -37,6 +37,7 @@ import {
 } from '../../../../books/records/documents/document-kinds.ts';
 import { shortcutTo } from '../../core/places.ts';
 import { isTypingIn, keysText, pressedKeys } from '../../core/pressed-keys.ts';
+import { sameScreen } from '../../core/same-screen.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
 import { paperOf } from '../../output/paper-kinds.ts';
 import { DocumentActions } from '../document-actions.ts';
@@ -240,7 +241,12 @@ export class DocumentView {
     const top = place * rowHeight;
     if (top < list.scrollTop || top + rowHeight > list.scrollTop + list.clientHeight) list.scrollTop = top;
     // The list draws its rows when it has been scrolled.
-    setTimeout(() => list.querySelector<HTMLElement>('[aria-current]')?.focus({ preventScroll: true }), 50);
+    const before = document.activeElement;
+    setTimeout(() => {
+      // Another key may have led on from there already.
+      if (![before, document.body].includes(document.activeElement)) return;
+      list.querySelector<HTMLElement>('[aria-current]')?.focus({ preventScroll: true });
+    }, 50);
   }
 
   protected money(row: DocumentRow, field: 'grandTotal' | 'balance'): string {
@@ -261,7 +267,8 @@ export class DocumentView {
     const next = this.newPlace();
     // The till is known by its looks.
     const nextKey = next === places.new ? texts.new : undefined;
-    if (await this.records.deleteOnDemand(storesOf(name), [this.active()], undefined, nextKey))
-      void this.router.navigateByUrl(next);
+    const isStillHere = sameScreen(this.router);
+    const isGone = await this.records.deleteOnDemand(storesOf(name), [this.active()], undefined, nextKey);
+    if (isGone && isStillHere()) void this.router.navigateByUrl(next);
   }
 }

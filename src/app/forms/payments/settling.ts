@@ -4,10 +4,13 @@ import { Router } from '@angular/router';
 import type { Settled } from '../../../../books/records/money/open-items.ts';
 import type { Side } from '../../../../books/records/record-types.ts';
 import { Books } from '../../core/books/books.ts';
+import { sameScreen } from '../../core/same-screen.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
 import { Records } from '../services/records.ts';
 import type { SetOffChoice } from './set-off-dialog.ts';
 import { aroundDocument, type SettledDocument, type SettlingQuestion } from './settled-document.ts';
+
+const setOffDialog = () => import('./set-off-dialog.ts').then(({ SetOffDialog }) => SetOffDialog);
 
 /** How documents are settled from the lists in which they stand. */
 @Injectable({ providedIn: 'root' })
@@ -23,15 +26,14 @@ export class Settling {
   /** Without that, a payment is the party's alone; the side says who usually pays. */
   async pay(document: SettledDocument, side: Side): Promise<void> {
     if (this.isTracked()) {
-      const { PayDocumentDialog } = await import('./pay-document.ts');
-      return void (await this.open(PayDocumentDialog, document, '600px'));
+      const dialog = import('./pay-document.ts').then(({ PayDocumentDialog }) => PayDocumentDialog);
+      return void (await this.open(dialog, document, '600px'));
     }
     await this.router.navigate(['/payments', side, 'add'], { queryParams: { party: document.party } });
   }
 
   async setOff(document: SettledDocument): Promise<void> {
-    const { SetOffDialog } = await import('./set-off-dialog.ts');
-    await this.open(SetOffDialog, document, '640px');
+    await this.open(setOffDialog(), document, '640px');
   }
 
   /** What a return that is not stored yet is to be set against; nothing when the user left it as it was. */
@@ -39,18 +41,19 @@ export class Settling {
     document: SettledDocument,
     unsaved: Signal<SetOffChoice>,
   ): Promise<readonly Settled[] | undefined> {
-    const { SetOffDialog } = await import('./set-off-dialog.ts');
-    return this.open<readonly Settled[]>(SetOffDialog, document, '640px', { unsaved });
+    return this.open<readonly Settled[]>(setOffDialog(), document, '640px', { unsaved });
   }
 
   private async open<Answer>(
-    dialog: ComponentType<unknown>,
+    dialog: Promise<ComponentType<unknown>>,
     document: SettledDocument,
     width: string,
     more?: object,
   ): Promise<Answer | undefined> {
-    const first = await this.books.dossier(aroundDocument(document));
+    const isStillHere = sameScreen(this.router);
+    const [component, first] = await Promise.all([dialog, this.books.dossier(aroundDocument(document))]);
+    if (!isStillHere()) return undefined;
     const question: SettlingQuestion = { document, first, ...more };
-    return this.dialogs.open<Answer>(dialog, question, { width, autoFocus: 'app-amount-input input' }).result;
+    return this.dialogs.open<Answer>(component, question, { width, autoFocus: 'app-amount-input input' }).result;
   }
 }

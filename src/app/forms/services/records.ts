@@ -1,9 +1,11 @@
 import { inject, Injectable } from '@angular/core';
+import { Router } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
 import type { PaidFor, RecordKeys, RecordSummary } from '../../../../protocol/books.ts';
 import type { EntityStore } from '../../../../protocol/entities.ts';
 import { moneyText } from '../../../../books/core/money/money-text.ts';
 import type { MessageButton, MessagePart } from '../../core/look/message-dialog.ts';
+import { sameScreen } from '../../core/same-screen.ts';
 import { Dialogs, firstNames } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { Books } from '../../core/books/books.ts';
@@ -33,6 +35,7 @@ export class Records {
   private readonly books = inject(Books);
   private readonly dialogs = inject(Dialogs);
   private readonly notices = inject(Notices);
+  private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
 
   office = (): Office => new Office(this.books);
@@ -55,7 +58,9 @@ export class Records {
 
   /** The same for records of several kinds, which go together or not at all; the warning says what goes with them. */
   async deleteRecords(records: RecordKeys, failedKey: string, warningKey?: string, nextKey?: string): Promise<boolean> {
+    const isStillHere = sameScreen(this.router);
     const going = await this.books.summariesOf(records).catch(() => []);
+    if (!isStillHere()) return false;
     const unnamed = paymentsOf(going).filter(({ becomes }) => becomes === 'nobodys');
     const wish = await this.ask(going, unnamed.length > 0, warningKey);
     if (!wish) return false;

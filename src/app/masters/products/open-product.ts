@@ -58,8 +58,11 @@ export class OpenProduct {
     });
 
   /** The same for the deleted product that has the name. */
-  bringBack = (): Promise<Product | null> =>
-    this.entries.save(() => this.store(productBroughtBack(this.problem()!.deleted!, this.form())));
+  bringBack = (): Promise<Product | null> => {
+    // A category that is made on the way changes the form, and with it what is said of the name.
+    const { deleted } = this.problem()!;
+    return this.entries.save(() => this.store(productBroughtBack(deleted!, this.form())));
+  };
 
   /** Who tracks a product's stock and says that there is none may have forgotten it. */
   private async hasStock(): Promise<boolean> {

@@ -1,9 +1,11 @@
 import { inject, Injectable } from '@angular/core';
+import { Router } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
 import { moneyText, numberText } from '../../../../books/core/money/money-text.ts';
 import { round2 } from '../../../../books/core/money/rounding.ts';
 import type { ProductRow } from '../../../../books/lists/products.ts';
 import type { ProductUse } from '../../../../books/lists/stock-ledger.ts';
+import { sameScreen } from '../../core/same-screen.ts';
 import { Dialogs, firstNames } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { Records } from '../../forms/services/records.ts';
@@ -16,13 +18,15 @@ export class ProductDeletion {
   private readonly notices = inject(Notices);
   private readonly records = inject(Records);
   private readonly questions = inject(Questions);
+  private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
 
   /** Answers whether they are gone; the user was asked and told. */
   async delete(rows: readonly ProductRow[]): Promise<boolean> {
     const products = rows.map(({ key }) => key);
+    const isStillHere = sameScreen(this.router);
     const uses = await this.questions.ask('productUse', { products });
-    const choice = await this.ask(rows, uses);
+    const choice = isStillHere() && (await this.ask(rows, uses));
     if (!choice) return false;
     const saved = await this.records.save(
       'noProduct',

@@ -70,6 +70,8 @@ export class BookQuestions {
   /** What was open on an earlier day would go on counting, also for whoever has paid since. */
   leadToOpenings(now: DeviceSettings, before: DeviceSettings): void {
     if (dayOf(now.bookKeepingStartDate) <= dayOf(before.bookKeepingStartDate)) return;
+    // Who has chosen another screen meanwhile is on the way there.
+    if (this.router.currentNavigation()) return;
     void this.router.navigateByUrl('/accounts/manage-opening-balance');
   }
 
