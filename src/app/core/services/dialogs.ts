@@ -111,7 +111,7 @@ export class Dialogs {
     if (dialog.disableClose) return;
     dialog.disableClose = true;
     dialog.keydownEvents().subscribe((event) => {
-      if (event.key !== 'Escape') return;
+      if (event.key !== 'Escape' || dialog.getState() !== MatDialogState.OPEN) return;
       // The screen behind has not been left.
       event.preventDefault();
       dialog.close();
@@ -245,6 +245,8 @@ export class Dialogs {
       ...config,
       closeOnNavigation: false,
     });
+    // Until one is out of sight, keys that are pressed meanwhile are not for it any more.
+    dialog.beforeClosed().subscribe(() => (dialog.disableClose = true));
     // One that only shows something has neither a field nor a button to begin at.
     dialog.afterOpened().subscribe(() => {
       const layer = document.getElementById(dialog.id);
