@@ -9,7 +9,7 @@ import {
   type Standing,
 } from '../protocol/books.ts';
 import { Reading } from './reading.ts';
-import { touchedBy } from './records/watched-source.ts';
+import { touchedBy } from './records/touched.ts';
 import type { Changes } from './store/draft.ts';
 import { keyOf } from './store/file.ts';
 import { isDamaged, isDiskFull, type Library, type Mended } from './store/library.ts';

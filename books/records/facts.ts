@@ -187,7 +187,7 @@ const movements: Partial<Record<StoreName, (row: Row) => MovementFact[]>> = {
 export const movementsOf = (store: StoreName, row: Row): MovementFact[] => movements[store]?.(row) ?? [];
 
 /** Records that links settle: who pays them, by the key of the customer or supplier or of their account, and how much. */
-const worths: Partial<Record<StoreName, (row: Row) => { party: unknown; amount: unknown } | null>> = {
+export const worths: Partial<Record<StoreName, (row: Row) => { party: unknown; amount: unknown } | null>> = {
   sale: (row) => ({ party: row['uniqueKeyFKClient'], amount: row['amount'] }),
   saleReturn: (row) => ({ party: row['uniqueKeyFKClient'], amount: row['amount'] }),
   purchase: (row) => ({ party: row['uniqueKeyFKClient'], amount: row['amount'] }),

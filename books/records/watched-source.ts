@@ -1,22 +1,10 @@
 import type { StoreName } from '../../protocol/entities.ts';
 import type { DeviceSettings } from '../core/settings/settings.ts';
 import { orderNames } from './documents/document-kinds.ts';
+import { worths } from './facts.ts';
 import type { Office } from './office.ts';
 import type { Source } from './source.ts';
-
-/** In place of the name of a store or the key of an account: whatever there is. */
-export const anything = '*';
-
-/** After so many changes at once, as of a synchronisation, everything is asked for again. */
-const mostTouched = 500;
-
-/** What a change has touched, in the words in which a watched source tells what was read. */
-export const touchedBy = (stores: Iterable<StoreName>, keys: ReadonlySet<string>): string[] =>
-  keys.size > mostTouched ? [anything] : [...stores, ...keys];
-
-/** Whether an answer may be another one after a change. */
-export const isAffected = (reads: ReadonlySet<string>, touched: readonly string[]): boolean =>
-  reads.has(anything) || touched.includes(anything) || touched.some((what) => reads.has(what));
+import { anything } from './touched.ts';
 
 /**
  * The same source; `read` hears of what: the names of stores, the keys of accounts whose entries were wanted, or
@@ -51,7 +39,8 @@ export function watched(source: Source, read: (what: string) => void): Source {
     record: (store, key) => telling(source.record.bind(source), store)(store, key),
     keyAt: (store, number) => telling(source.keyAt, store)(store, number),
     accountAt: source.accountAt,
-    restOf: telling(source.restOf, 'payment', 'paymentLink', 'account'),
+    // What becomes of either end of a link is felt at the other one.
+    restOf: telling(source.restOf, 'paymentLink', ...(Object.keys(worths) as StoreName[])),
     naming: (key, store) => telling(source.naming, store)(key, store),
     isNamed: (key, store) => telling(source.isNamed, store)(key, store),
     moved: (account) => telling(source.moved, account)(account),

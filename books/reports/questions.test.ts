@@ -9,9 +9,11 @@ import type { Wording } from '../core/tables/table.ts';
 import { AccountLists } from '../lists/account-lists.ts';
 import { Lists } from '../lists/lists.ts';
 import { everything } from '../lists/prepared-list.ts';
+import { emptyDocument } from '../records/documents/document-form.ts';
 import { Office } from '../records/office.ts';
 import { savings, type FormOf, type Savings } from '../records/savings.ts';
-import { isAffected, touchedBy, watched } from '../records/watched-source.ts';
+import { isAffected, touchedBy } from '../records/touched.ts';
+import { watched } from '../records/watched-source.ts';
 import { StoredBooks } from '../store/stored-books.ts';
 import { Reader } from '../store/reader.ts';
 import { PreparedReport } from './prepared-report.ts';
@@ -31,7 +33,10 @@ test('an answer stays as it is when nothing has changed of which it was made', (
     for (const row of getDefaultAccounts(1)) draft.put('account', row);
   });
   const account = (name: string) => getDefaultAccounts(1).find((row) => row.nameOfAccount === name)!.uniqueKeyOfAccount;
-  const [cash, bank, capital] = ['Cash Account', 'Bank Account', 'Owner Contribution'].map(account);
+  const [cash, bank, capital, sales, customer] = [
+    ...['Cash Account', 'Bank Account', 'Owner Contribution'],
+    ...['Sale Account', 'Walk-In-Customer'],
+  ].map(account);
 
   const reader = new Reader(books.path);
   let reads = new Set<string>();
@@ -68,6 +73,10 @@ test('an answer stays as it is when nothing has changed of which it was made', (
     expect(books.storeMultipleDataToDB(make, remove).status).toBe(200);
   };
   const header = { number: null, date: stampOf('2026-04-10'), notes: '' };
+  const invoice = {
+    ...emptyDocument('sale'),
+    ...{ key: 'invoice', createDate: header.date, party: customer, goodsAccount: sales, typedAmount: 60 },
+  };
   const owner = { kind: 'owner-add-money', account: capital, counterpart: cash } as const;
   const changes: Record<string, [() => void, stays: string[]]> = {
     'the owner puts money into the till': [
@@ -77,6 +86,14 @@ test('an answer stays as it is when nothing has changed of which it was made', (
     'some of it goes to the bank': [
       () => save('transfer', { ...header, key: 'moved', from: cash, to: bank, amount: 200 }),
       ['the list of expenses', 'the list of payments'],
+    ],
+    'an invoice is paid at once': [
+      () => save('sale', { ...invoice, paidNow: [{ account: cash, amount: 60, date: header.date, note: '' }] }),
+      ['the list of expenses', 'the ledger of the bank'],
+    ],
+    'another device has deleted that invoice, and the money is free again': [
+      () => books.write((draft) => void draft.drop('sale', 'invoice')),
+      ['the list of expenses', 'the ledger of cash', 'the ledger of the bank'],
     ],
   };
 

@@ -6,7 +6,7 @@ import { mergedStock, shelfWithout, shelves } from '../lists/stock.ts';
 import { productUse, stockLedger } from '../lists/stock-ledger.ts';
 import { refusedRecords } from '../records/refused-records.ts';
 import type { Source } from '../records/source.ts';
-import { anything } from '../records/watched-source.ts';
+import { anything } from '../records/touched.ts';
 import { dashboard, profitFigures, type DashboardQuestion } from './dashboard.ts';
 import { earlyRecords } from './early-records.ts';
 import type { PreparedReport, ReportPartQuestion } from './prepared-report.ts';

@@ -83,11 +83,10 @@ export function givenFor(document: string, record: Row, name: ReturnKindName): n
   return round2(record['amount'] * part);
 }
 
-/** The same in money: what came back at a lower rate, or with less of a charge, was worth less. */
-function paidBackFor(document: string, row: Row, name: ReturnKindName): number {
-  const given = givenFor(document, row, name);
-  const all = sumOf(Object.values<number>(row['returnedTotals'] ?? {}), (total) => total);
-  return all ? round2((given * row['amount']) / all) : given;
+/** What of a return's own total that comes to: what came back at a lower rate, or with less of a charge, was worth less. */
+export function paidBack(given: number, totals: Readonly<Record<string, number>> | undefined, total: number): number {
+  const all = sumOf(Object.values(totals ?? {}), (one) => one);
+  return all ? round2((given * total) / all) : given;
 }
 
 /**
@@ -103,13 +102,15 @@ export function contradictsReturns(name: DocumentKindName, form: DocumentForm, o
   const isLess = (key: string, field: 'qty' | 'rate', returned: number) =>
     (now.get(key)?.[field] ?? 0) < Math.min(returned, before.get(key)?.[field] ?? 0);
   const [worthBefore, worth] = [stored, form].map((document) => amounts(document, office.settings).total);
-  const paidBack = round2(sumOf(returns, (row) => paidBackFor(form.key, row, returnsOf(name)!)));
+  const given = sumOf(returns, (row) =>
+    paidBack(givenFor(form.key, row, returnsOf(name)!), row['returnedTotals'], row['amount']),
+  );
   return (
     form.party !== stored.party ||
     [...returnedLines(name, form.key, office, returns)].some(
       ([key, { qty, rate }]) => isLess(key, 'qty', qty) || isLess(key, 'rate', rate),
     ) ||
-    worth < Math.min(worthBefore, paidBack)
+    worth < Math.min(worthBefore, round2(given))
   );
 }
 

@@ -300,15 +300,18 @@ test('goods that come back from an open invoice pay for that one first, then for
   ]);
 });
 
-test('goods that come back from several open invoices pay for each of them what they were worth there', () => {
+test.each([
+  ['what they were worth there', 10, [10, 20]],
+  ['its part of what they are worth now', 5, [5, 10]],
+])('goods that come back from several open invoices pay for each of them %s', (_, rate, [old, other]) => {
   const shop = new Shop();
   shop.sell('old', { createDate: 0 }, { qty: 3, rate: 10 });
   shop.sell('new', { createDate: 86_400_000 }, { qty: 2, rate: 10 });
-  shop.takeBack(shop.formOf({ 'old 0': 1, 'new 0': 2 }, { createDate: 86_400_000 }));
+  shop.takeBack(shop.formOf({ 'old 0': 1, 'new 0': 2 }, { createDate: 86_400_000 }, rate));
   const setOff = shop.held['paymentLink'].filter(({ linkType }) => linkType === 5);
   expect(setOff.map((link) => [link['uniqueKeyFKPaymentEntity'], link['amount']])).toEqual([
-    ['old', 10],
-    ['new', 20],
+    ['old', old],
+    ['new', other],
   ]);
 });
 

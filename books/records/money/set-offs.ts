@@ -9,6 +9,7 @@ import {
   type SettledForm,
 } from '../documents/document-payments.ts';
 import { returnedDocuments, type Returning } from '../documents/returned-bill.ts';
+import { paidBack } from '../documents/returned-lines.ts';
 import { changed, type Office, type Saving } from '../office.ts';
 import { opposite, type PaymentLink, type Side } from '../record-types.ts';
 import { mustLinkPayments, partyOf } from './client-payments.ts';
@@ -127,8 +128,8 @@ export interface ReturnSettlement extends DocumentSettlement {
 
 /**
  * How a return is settled. What somebody has set it against counts first, the oldest wish before the others; where
- * nobody has said so, what refunds leave goes to the documents that it takes back from, to each what it was worth there,
- * then to the oldest open ones. Without tracking it stays as it is.
+ * nobody has said so, what refunds leave goes to the documents that it takes back from, to each its part, then to the
+ * oldest open ones. Without tracking it stays as it is.
  */
 export function returnSettlement(
   name: ReturnKindName,
@@ -143,7 +144,9 @@ export function returnSettlement(
     : present.map((link) => ({ record: link.uniqueKeyFKPaymentEntity, amount: link.amount }));
   const items = party && (office.linksPayments || present.length) ? setOffItems(name, key, party, office) : [];
   const refunded = settlementOf(name, document, office);
-  const broughtBack = ({ record, open }: OpenItem) => Math.min(open, document.givenBack?.[record] ?? 0);
+  const { givenBack } = document;
+  const broughtBack = ({ record, open }: OpenItem) =>
+    Math.min(open, paidBack(givenBack?.[record] ?? 0, givenBack, total));
   const own = returnedDocuments(document);
   const isOwn = ({ record }: OpenItem) => own.includes(record);
   const wanted = wishes

@@ -1,4 +1,4 @@
-import { anything, isAffected } from '../../../../books/records/watched-source.ts';
+import { anything, isAffected } from '../../../../books/records/touched.ts';
 
 interface Known {
   answer: Promise<unknown>;
