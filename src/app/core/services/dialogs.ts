@@ -245,16 +245,16 @@ export class Dialogs {
       ...config,
       closeOnNavigation: false,
     });
-    // Until one is out of sight, keys that are pressed meanwhile are not for it any more.
-    dialog.beforeClosed().subscribe(() => (dialog.disableClose = true));
+    // Until it is out of sight, keys are not for it any more.
+    dialog.beforeClosed().subscribe(() => {
+      dialog.disableClose = true;
+      this.goBack();
+    });
     // One that only shows something has neither a field nor a button to begin at.
     dialog.afterOpened().subscribe(() => {
       const layer = document.getElementById(dialog.id);
       if (this.material.openDialogs.at(-1) === dialog && !layer?.contains(document.activeElement)) layer?.focus();
     });
-    const goBack = () => this.goBack();
-    // A drawer would keep the focus until it is out of sight.
-    (config.exitAnimationDuration ? dialog.beforeClosed() : dialog.afterClosed()).subscribe(goBack);
     if (config.closeOnNavigation === false) this.lasting.add(dialog);
     return { result: firstValueFrom(dialog.afterClosed()), close: (result) => dialog.close(result) };
   }
