@@ -195,10 +195,7 @@ export class PreparedList<R extends ListRow> {
 
   /** How many there are in a part of the list, or in all of it. */
   total(part: string): number {
-    if (!part) return this.byKey.size;
-    let count = 0;
-    for (const entry of this.byKey.values()) if (this.isShown(entry) && this.kind.parts![part](entry.row)) count++;
-    return count;
+    return part ? this.find({ ...everything, part }).entries.length : this.byKey.size;
   }
 
   private isShown = ({ row: { day } }: Entry<R>): boolean => !day || day >= this.start || !!this.kind.showsAll;
