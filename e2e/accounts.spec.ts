@@ -23,7 +23,11 @@ test('from an account to its ledger, to a voucher, and back without it', async (
   await enterShop(page, program);
 
   await page.keyboard.press('Alt+G');
-  await page.getByRole('row', { name: /^Till/ }).click();
+  const till = page.getByRole('row', { name: /^Till/ });
+  await till.waitFor();
+  await page.keyboard.press('ArrowDown');
+  await expect(till, 'The list has the keys, and not the ledger beside it').toBeFocused();
+  await till.click();
   const ledger = page.getByRole('grid', { name: 'Till' });
   await expect(ledger.getByRole('row').nth(1)).toContainText('Brought forward');
   await expect(ledger.getByRole('row').last()).toContainText('Carried forward');

@@ -166,7 +166,7 @@ test('an expense takes one line; one with a supplier is owed until it is paid', 
   // What it was for is new, so it becomes an account on the way.
   await page.keyboard.press('Alt+Y');
   await type(page, spentOn, 'Van fuel');
-  await expect(page.getByText('“Van fuel” is new. What kind of cost is it?')).toBeVisible();
+  await expect(page.getByRole('status').getByText('“Van fuel” is new. What kind of cost is it?')).toBeVisible();
   await expectNoBarriers(page);
   await page.getByRole('checkbox', { name: 'Input VAT' }).uncheck();
   await amount.fill('80.40');

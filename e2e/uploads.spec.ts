@@ -51,6 +51,14 @@ test('5,000 customers move in from a spreadsheet, and one new price comes back f
 
   await page.getByLabel('Name: 4', { exact: true }).fill('Harbour Cafe North');
   await page.getByLabel('Opening balance: 8', { exact: true }).fill('-12');
+  const contact = page.getByLabel('Contact person: 8', { exact: true });
+  await page.getByLabel('Phone: 8', { exact: true }).focus();
+  await contact.focus();
+  const isWhole = (field: Element) => {
+    const { left, top } = field.getBoundingClientRect();
+    return document.elementFromPoint(left + 9, top + 9) === field;
+  };
+  expect(await contact.evaluate(isWhole), 'The names lie over no field that somebody goes to').toBe(true);
   await save(page, 4999).click();
   await expect(page.getByText('4999 customers saved')).toBeVisible();
   const customers = stored<Account>(page, 'account').filter(

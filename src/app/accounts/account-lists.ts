@@ -47,6 +47,7 @@ import { LedgerPanel } from '../lists/ledger-panel.ts';
 import { Questions } from '../lists/questions.ts';
 import { firstFilter } from '../lists/list-filter.ts';
 import { NotYet } from '../lists/not-yet.ts';
+import { PageSteps } from '../lists/page-steps.ts';
 import { firstView, TableView } from '../lists/table-view.ts';
 import { TakeAlong } from '../lists/take-along.ts';
 import { AccountActions } from './account-actions.ts';
@@ -69,6 +70,7 @@ const wide = '(min-width: 1200px)';
     MoreMenu,
     NgTemplateOutlet,
     NotYet,
+    PageSteps,
     RouterLink,
     RouterLinkActive,
     SearchField,
@@ -92,7 +94,7 @@ export class AccountListComponent {
   private readonly questions = inject(Questions);
   private readonly records = inject(Records);
   private readonly texts = inject(TranslocoService);
-  private readonly table = viewChild<TableView<ShownAccount>>(TableView);
+  protected readonly table = viewChild<TableView<ShownAccount>>(TableView);
   protected readonly events = inject(EventHub);
   protected readonly createKeys = keysText(shortcutTo('/accounts/add'));
 

@@ -22,10 +22,10 @@ import { DISPLAY_SETTINGS } from '../core/services/display-settings.ts';
 const rowHeight = 36;
 /** What the names need at least. */
 const nameWidth = 260;
-/** Where the names are typed, what stands before them: numbers, and beside some what is wrong. */
+/** What they have where they are typed. */
+const typedName = 180;
+/** What stands before them there: numbers, and beside some what is wrong. */
 const numberWidth = { plain: 88, told: 200 };
-/** There a text stays legible, and the table scrolls beside the names. */
-const leastText = 132;
 /** Rows that stand ready above and below those in view: the next field is there before someone goes to it. */
 const spare = 12;
 
@@ -90,7 +90,12 @@ export interface TypedColumn<Row extends TypedRow = TypedRow> {
 @Component({
   selector: 'app-typed-table',
   imports: [AmountInput, IconButton, TranslocoPipe, WholeText],
-  host: { class: 'sheet quiet', '(scroll)': 'scroll()', '(keydown)': 'press($event)' },
+  host: {
+    class: 'sheet quiet',
+    '[style.scroll-padding-left.px]': 'pinned()',
+    '(scroll)': 'scroll()',
+    '(keydown)': 'press($event)',
+  },
   templateUrl: './typed-table.html',
   styleUrl: './typed-table.css',
 })
@@ -132,20 +137,22 @@ export class TypedTable<Row extends TypedRow> {
     return isTold ? numberWidth.told : numberWidth.plain;
   });
   protected readonly leastWidth = computed(() =>
-    this.isNumbered()
-      ? this.numberWidth() +
-        sumOf(this.columns(), ({ kind, width }) => (!width ? 180 : kind === 'text' ? leastText : width))
-      : null,
+    this.isNumbered() ? this.numberWidth() + sumOf(this.columns(), ({ width }) => width || typedName) : null,
   );
+  /** What somebody goes to does not stay below what is always in sight. */
+  protected readonly pinned = computed(() => (this.isNumbered() ? this.numberWidth() + typedName : null));
 
-  /** In a narrow window texts give way to the names; figures are never cut short. */
+  /**
+   * In a narrow window texts give way to the names, or the table scrolls beside them where they are typed; figures are
+   * never cut short.
+   */
   protected widthOf({ kind, width }: TypedColumn<Row>): string | null {
     if (!width) return null;
-    if (kind !== 'text') return `${width}px`;
+    if (kind !== 'text' || this.isNumbered()) return `${width}px`;
     const isText = (column: TypedColumn<Row>) => column.kind === 'text';
     const texts = sumOf(this.columns().filter(isText), (column) => column.width);
-    const beside = this.numberWidth() + nameWidth + sumOf(this.columns(), (column) => column.width) - texts;
-    return `clamp(${this.isNumbered() ? leastText : width / 2}px, ${width / texts} * (100cqw - ${beside}px), ${width}px)`;
+    const beside = nameWidth + sumOf(this.columns(), (column) => column.width) - texts;
+    return `clamp(${width / 2}px, ${width / texts} * (100cqw - ${beside}px), ${width}px)`;
   }
 
   protected valueOf(row: Row, { field, value }: TypedColumn<Row>): number | string | boolean | null {

@@ -25,6 +25,7 @@ import { Records } from '../forms/services/records.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
 import { Questions } from '../lists/questions.ts';
 import { NotYet } from '../lists/not-yet.ts';
+import { PageSteps } from '../lists/page-steps.ts';
 import { firstView, TableView } from '../lists/table-view.ts';
 import { TakeAlong } from '../lists/take-along.ts';
 import { StockLedger } from './stock-ledger.ts';
@@ -39,7 +40,7 @@ const byName: Query['sort'] = { field: 'name', ascending: true };
 /** What is there and what it is worth, with everything that has moved one of the products beside it. */
 @Component({
   selector: 'app-stock-page',
-  imports: [Empty, NotYet, RouterLink, SearchField, StockLedger, TableView, TakeAlong, TranslocoPipe],
+  imports: [Empty, NotYet, PageSteps, RouterLink, SearchField, StockLedger, TableView, TakeAlong, TranslocoPipe],
   templateUrl: './stock-page.html',
   styleUrl: '../lists/beside.css',
   styles: `
@@ -62,7 +63,7 @@ export class StockPage {
   private readonly questions = inject(Questions);
   private readonly records = inject(Records);
   private readonly texts = inject(TranslocoService);
-  private readonly table = viewChild<TableView<StockRow>>(TableView);
+  protected readonly table = viewChild<TableView<StockRow>>(TableView);
 
   protected readonly part = signal('tracked');
   protected readonly term = signal('');

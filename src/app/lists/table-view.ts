@@ -240,7 +240,10 @@ export class TableView<Row extends object> {
   private readonly marked = linkedSignal<{ from: number; rows: readonly (Row & ShownRow)[] }, Marked>({
     source: this.shown,
     computation: ({ from, rows }, last) => {
-      const { place, key } = last?.value ?? nothingMarked;
+      const { place: aim, key } = last?.value ?? nothingMarked;
+      const row = rows[aim - from];
+      // Somebody has gone there before it could be known for a heading.
+      const place = key === undefined && row && this.isHeading(row) ? aim + 1 : aim;
       const there = rows[place - from]?.key;
       if (key === undefined || there === key) return { place, key: there };
       const now = rows.findIndex((row) => row.key === key);
@@ -394,6 +397,9 @@ export class TableView<Row extends object> {
     element.scrollIntoView({ block: 'nearest' });
     element.focus({ preventScroll: true });
   }
+
+  /** Where Tab leads, too. */
+  enter = (): void => this.focus(this.entrance());
 
   private aimOf(keys: string): number {
     const [last, page] = [this.count() - 1, Math.max(1, Math.floor(this.host.clientHeight / rowHeight) - 2)];

@@ -96,7 +96,7 @@ export class BatchUploadComponent {
     columnsOf(this.kind(), false).map(({ field, titleKey, places, isSided }, place) => ({
       field,
       titleKey,
-      width: places ? 100 : place && 135,
+      width: places ? 100 : place && 152,
       kind: places ? 'amount' : 'text',
       decimals: places && places !== 'quantityRoundOff' ? 2 : 0,
       isSigned: isSided,

@@ -35,9 +35,9 @@ const english = Object.fromEntries(Object.entries(texts).map(([key, { en }]) => 
 test.each([
   ['en', 'inventory email vat prefix footer header theme color reset import duplicate rename', 'custom field'],
   ['en', 'category valuation reminder'],
-  ['es', 'inventario correo IVA prefijo encabezado plantilla restablecer duplicado recordatorio inventory'],
-  ['pt', 'inventário email ICMS prefixo rodapé modelo importar duplicado lembrete'],
-  ['hi', 'इन्वेंटरी रिमाइंडर जीएसटी हेडर थीम डुप्लिकेट'],
+  ['es', 'inventario correo IVA prefijo encabezado plantilla reiniciar duplicado recordatorio logotipo inventory'],
+  ['pt', 'inventário email ICMS prefixo rodapé modelo importar duplicado lembrete logotipo'],
+  ['hi', 'इन्वेंटरी रिमाइंडर जीएसटी हेडर थीम डुप्लिकेट कैटेगरी आयात'],
 ])('in %s a setting is found by the words that people use: %s', async (language, words, ...more) => {
   const named = (row: Parameters<typeof searchable>[0]) => searchable(row, (key) => texts[key][language], english);
   const entries = settingsGroups.flatMap((group) => group.entries);
