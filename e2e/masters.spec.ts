@@ -26,6 +26,16 @@ test('a customer is a name and Enter; a taken name says so, and a deleted custom
   const made = stored<Account>(page, 'account').filter((row) => row.nameOfAccount === 'Lindqvist Interiors');
   expect(made, 'Enter pressed twice makes one customer').toHaveLength(1);
 
+  // Who types on without looking writes nothing into the name that is refused.
+  await page.keyboard.press('Alt+S');
+  await page.keyboard.type('Harbour Cafe\n');
+  const refused = page.getByRole('dialog').getByLabel('Name', { exact: true });
+  await expect(refused).toBeVisible();
+  await page.keyboard.type('Chair\n2\n');
+  await expect(refused).toHaveAccessibleDescription(/belongs to a deleted entry/);
+  await expect(refused).toHaveValue('Harbour Cafe');
+  for (let times = 0; times < 2; times++) await page.keyboard.press('Escape');
+
   await page.keyboard.press('Alt+2');
   await name(page).fill('lindqvistinteriors');
   await page.keyboard.press('Enter');
@@ -175,9 +185,10 @@ test('a product with a category made on the way, and a picture that stays when t
   await expect(category).toBeHidden();
   await page.getByLabel('Category', { exact: true }).fill('Care');
   await page.keyboard.press('Enter');
-  await expect(category.getByRole('button', { name: /Enter$/ })).toBeFocused();
   await expect(category.getByLabel('Name of the category')).toHaveValue('Care');
-  await category.getByLabel('Unit of its products').fill('tin');
+  // Without it there is no category.
+  await expect(category.getByLabel('Unit of its products')).toBeFocused();
+  await page.keyboard.type('tin');
   // A slip of the mouse takes nothing along that was typed.
   await page.mouse.click(4, 400);
   await category.getByLabel('All its products use this unit').check();

@@ -41,8 +41,8 @@ class OpenForm {
    */
   async save<Stored>(store: () => Promise<Stored>): Promise<Stored | null> {
     if (this.isSaving()) return null;
-    const { promise, resolve } = Promise.withResolvers<Stored | null>();
-    if (this.amounts.hold(undefined, () => resolve(this.save(store)))) return promise;
+    const mending = this.amounts.hold();
+    if (mending) return (await mending) ? this.save(store) : null;
     this.takeBack();
     this.takeBack = this.notices.errorsFromNow();
     this.isSaving.set(true);

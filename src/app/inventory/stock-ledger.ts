@@ -1,10 +1,12 @@
 import { Location } from '@angular/common';
 import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
+import { Router } from '@angular/router';
 import { numberText } from '../../../books/core/money/money-text.ts';
 import { cellText } from '../../../books/core/tables/table.ts';
 import type { StockLedgerAnswer, StockLedgerRow } from '../../../books/lists/stock-ledger.ts';
 import type { Reconciliation } from '../../../books/records/record-types.ts';
 import { Books } from '../core/books/books.ts';
+import { sameScreen } from '../core/same-screen.ts';
 import { Notices } from '../core/services/notices.ts';
 import { Records } from '../forms/services/records.ts';
 import { ledgerImports, LedgerView } from '../lists/ledger-view.ts';
@@ -29,6 +31,7 @@ export class StockLedger extends LedgerView<StockLedgerRow, StockLedgerAnswer, {
   private readonly location = inject(Location);
   private readonly notices = inject(Notices);
   private readonly records = inject(Records);
+  private readonly router = inject(Router);
   private readonly vouchers = inject(Vouchers);
 
   protected readonly of = computed(() => ({ product: this.product() }));
@@ -77,9 +80,10 @@ export class StockLedger extends LedgerView<StockLedgerRow, StockLedgerAnswer, {
 
   private async openRecorded(line: StockLedgerRow): Promise<void> {
     const [, key] = line.key.split(' ');
+    const isStillHere = sameScreen(this.router);
     const { rows } = await this.books.dossier({ records: [['reconcile', key]] });
     const record = rows.reconcile?.[0] as unknown as Reconciliation | undefined;
-    if (!record) return;
+    if (!record || !isStillHere()) return;
     const name = typeof line.what === 'string' ? line.what : this.say(line.what.say);
     const entry: RecordedEntry = { record, line, name };
     const wish = await this.dialogs.open<'delete'>(RecordedDialog, entry, { width: '440px' }).result;

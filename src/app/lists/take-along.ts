@@ -1,9 +1,11 @@
 import { booleanAttribute, Component, computed, inject, input, signal } from '@angular/core';
+import { Router } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import type { TitledTable } from '../../../books/core/tables/table.ts';
 import { Books } from '../core/books/books.ts';
 import { Icon } from '../core/look/icon.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
+import { sameScreen } from '../core/same-screen.ts';
 import { saveFile } from '../core/save-file.ts';
 import { Notices } from '../core/services/notices.ts';
 import { PaperService } from '../output/paper-service.ts';
@@ -47,6 +49,7 @@ export class TakeAlong<Row extends object> {
   private readonly questions = inject(Questions);
   private readonly notices = inject(Notices);
   private readonly paper = inject(PaperService);
+  private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
   protected readonly ways = ways;
   /** The forms in which it is being written. */
@@ -61,12 +64,13 @@ export class TakeAlong<Row extends object> {
   protected async take(form: Form): Promise<void> {
     this.books.reporting.set(0);
     this.taking.update((forms) => [...forms, form]);
+    const isStillHere = sameScreen(this.router);
     try {
       const whole = await this.whole()();
       const table = { ...whole, columns: whole.columns.filter(({ onlyIn = form }) => onlyIn === form) };
       if (!table.rows.length) this.notices.error('NO_DATA_TO_EXPORT', true);
-      else if (form === 'paper') await this.paper.printTable(table, this.questions.wording());
-      else await this.saveWorkbook(table);
+      else if (form === 'workbook') await this.saveWorkbook(table);
+      else if (isStillHere()) await this.paper.printTable(table, this.questions.wording());
     } catch (error) {
       console.error(error);
       this.notices.error('SOMETHING_WENT_WRONG', true);

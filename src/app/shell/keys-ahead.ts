@@ -42,10 +42,10 @@ export class KeysAhead {
   private waiting: { press: () => boolean; isAfterQuestion: boolean }[] = [];
   private isOnTheWay = false;
   private begunAt = 0;
-  /** Where somebody was who has typed a new name, until the dialog that asks about it is seen or gone. */
-  private interrupted: Element | null = null;
-  /** When a key began to wait, in milliseconds. */
-  private heldAt = 0;
+  /** Whether a dialog asks about a new name: who has typed that types on for the form behind. */
+  private isInterrupted = false;
+  /** When a letter began to wait, in milliseconds. */
+  private typedAt = 0;
   private isUnfilled = false;
   /** Whether there was a question on the way. Who has answered it knows where the next keys go, also when that is here. */
   private wasAsked = false;
@@ -57,68 +57,62 @@ export class KeysAhead {
       else if (event instanceof NavigationError) this.stay();
       else if (event instanceof NavigationCancel && event.code !== NavigationCancellationCode.Redirect) this.stay();
     });
-    this.dialogs.interruptions.subscribe((making) => {
+    this.dialogs.interruptions.subscribe(async (making) => {
       // What a scanner types is taken at the till whatever stands open.
-      this.interrupted = document.body.matches('.till') ? null : document.activeElement;
-      const goOn = (isMade: boolean) => {
-        this.interrupted = null;
-        if (!isMade) this.waiting = [];
-        else if (this.waiting.length) this.begin();
-      };
-      making.then(goOn, () => goOn(false));
+      if (document.body.matches('.till')) return;
+      this.isInterrupted = true;
+      this.begin();
+      if (await making.catch(() => false)) this.isInterrupted = false;
+      else this.seeDialog();
     });
+    window.addEventListener('pointerdown', () => this.seeDialog(), { capture: true });
     window.addEventListener('paste', (event) => this.holdText(event), { capture: true });
   }
 
   /** Whether the key waits. */
   hold(event: KeyboardEvent): boolean {
-    if (this.interrupted) return this.holdBehind(event);
     if (!this.isOnTheWay || !isHeld(event)) return false;
     if (isLetter(event) && this.isSecret(event)) return false;
-    // A question on the way has the keys that answer it, but not the name that somebody is in the middle of.
-    const isName = isLetter(event) || (event.key === ' ' && this.waiting.length > 0);
-    if (this.dialogs.hasDialog() && (!isName || isTypingIn(event.target))) return false;
-    this.keep(event, () => pressAgain(event));
+    if (this.dialogs.hasDialog() && this.isForDialog(event)) return false;
+    if (isLetter(event)) this.typedAt = event.timeStamp;
+    stop(event);
+    this.keep(() => pressAgain(event));
     return true;
   }
 
-  /**
-   * Who has typed a new name types on for the form, which goes on once the dialog that asks about it is saved: by the next
-   * Enter at its button, which is meant for the form, too. Who pauses, or goes to another field, has seen the dialog.
-   */
-  private holdBehind(event: KeyboardEvent): boolean {
-    const place = event.target as HTMLElement;
-    const isButton = place !== this.interrupted && place.matches('mat-dialog-container [type=submit]');
-    const isKind = place.matches('mat-dialog-container select:not(:open)');
-    if (event.key === 'Escape' || !(place === this.interrupted || isButton || isKind)) {
-      this.interrupted = null;
-      this.waiting = [];
-    }
-    if (!this.interrupted || !isHeld(event)) return false;
-    const isBusy = place.ariaBusy === 'true';
-    const isInTheMiddle = this.waiting.length > 0 && event.timeStamp - this.heldAt < patienceThere;
-    // A letter chooses a kind of account, an amount does not.
-    const isText = isLetter(event) && (!isKind || /\d/.test(event.key));
-    if (!isBusy && !isInTheMiddle && !isText && !event.altKey) return false;
-    this.keep(event, () => pressAgain(event));
-    if (isButton && !isBusy && ['Enter', 'Ctrl+S'].includes(pressedKeys(event))) place.click();
+  /** A question on the way has the keys that answer it, but not the name that somebody is in the middle of. */
+  private isForDialog(event: KeyboardEvent): boolean {
+    const isMore = this.waiting.length > 0;
+    const isName = !isTypingIn(document.activeElement) && (isLetter(event) || (event.key === ' ' && isMore));
+    if (!this.isInterrupted) return !isName;
+    // What saves the dialog is meant for the form, too.
+    const saves = ['Enter', 'Ctrl+S'].includes(pressedKeys(event));
+    if (saves && isMore) this.keep(() => pressAgain(event));
+    if (saves) return true;
+    const isTyping = isMore && event.key !== 'Escape' && event.timeStamp - this.typedAt < patienceThere;
+    if (isName || isTyping || event.altKey) return false;
+    this.seeDialog();
     return true;
+  }
+
+  /** Whoever does something there has seen it, and what was typed before that was not meant for the form. */
+  private seeDialog(): void {
+    if (this.isInterrupted) this.waiting = [];
+    this.isInterrupted = false;
   }
 
   private holdText(event: ClipboardEvent): void {
     const text = event.clipboardData?.getData('text');
     if (!this.isOnTheWay || !text || this.dialogs.hasDialog() || this.isSecret(event)) return;
-    this.keep(event, () => (edit('insertText', text), true));
+    stop(event);
+    this.keep(() => (edit('insertText', text), true));
   }
 
   /** Whoever is led away in the middle of a password goes on with it. */
   private isSecret = ({ target }: Event): boolean =>
     !this.waiting.length && (target as Element).matches('[type=password]');
 
-  private keep(event: Event, press: () => boolean): void {
-    event.preventDefault();
-    event.stopImmediatePropagation();
-    this.heldAt = event.timeStamp;
+  private keep(press: () => boolean): void {
     this.waiting.push({ press, isAfterQuestion: this.wasAsked && !this.dialogs.hasDialog() });
   }
 
@@ -134,7 +128,7 @@ export class KeysAhead {
   }
 
   private readonly look = (): void => {
-    const isThere = !this.router.currentNavigation() && !this.interrupted;
+    const isThere = !this.router.currentNavigation() && !this.isInterrupted;
     if (!isThere && this.dialogs.hasDialog()) {
       this.begunAt = performance.now();
       this.wasAsked = true;
@@ -146,8 +140,7 @@ export class KeysAhead {
     if (isThere && (isLate || this.hasFocus())) {
       this.isOnTheWay = false;
       // One of them may lead on to yet another screen, or to a question.
-      while (this.waiting.length && !this.isOnTheWay && !this.interrupted)
-        if (!this.waiting.shift()!.press()) this.waiting = [];
+      while (this.waiting.length && !this.isOnTheWay) if (!this.waiting.shift()!.press()) this.waiting = [];
     } else if (isLate) {
       this.isOnTheWay = false;
       this.waiting = [];
@@ -161,6 +154,11 @@ export class KeysAhead {
     if (isForm(route)) return !!document.activeElement?.closest('main *, mat-dialog-container');
     return !document.querySelector('main:not(:has(h1))');
   }
+}
+
+function stop(event: Event): void {
+  event.preventDefault();
+  event.stopImmediatePropagation();
 }
 
 /** Only where a text is typed: elsewhere the browser would still write into the field before. */

@@ -18,9 +18,9 @@ export const provideQuickHands = () =>
         event.preventDefault();
         return event.stopImmediatePropagation();
       }
-      if (ahead.hold(event)) return;
       const before = document.activeElement;
       app.tick();
+      if (ahead.hold(event)) return;
       const field = document.activeElement;
       if (!field || field === before) return;
       // The focus was on its way, and the key is meant for where it went. The browser types it there by itself.

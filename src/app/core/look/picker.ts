@@ -115,8 +115,7 @@ export class Picker {
 
   constructor() {
     const host: HTMLElement = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    const make = (goOn?: () => void) => void this.make(this.term(), goOn);
-    const field = { host, unread: this.newName, isTold: true, focus: make };
+    const field = { host, unread: this.newName, isTold: true, focus: () => this.make(this.term(), false) };
     inject(DestroyRef).onDestroy(inject(UnreadAmounts).watch(field));
     // Another window, device or field may make it first.
     effect(() => {
@@ -180,19 +179,22 @@ export class Picker {
     afterNextRender(show, { injector: this.injector });
   }
 
-  /** Whoever wanted to save with the new name does so once there is something that bears it; who steps back finds it. */
-  private async make(name: string, save?: () => void): Promise<void> {
-    if (this.isMaking) return;
+  /** Answers whether there is something now that bears the name; who steps back finds the name. */
+  private async make(name: string, goesOn = true): Promise<boolean> {
+    if (this.isMaking) return false;
     this.isOpen.set(false);
     this.isMaking = true;
     const making = this.create()!(name);
     if (making instanceof Promise) this.dialogs.interruptions.next(making);
     const isMade = await Promise.resolve(making).finally(() => (this.isMaking = false));
-    if (!isMade) return this.focus();
+    if (!isMade) {
+      this.focus();
+      return false;
+    }
     this.close(this.value());
     this.showName();
-    if (save) save();
-    else this.leadsOn?.from(this.field().nativeElement);
+    if (goesOn) this.leadsOn?.from(this.field().nativeElement);
+    return true;
   }
 
   /** The list takes no focus. Where it has nothing to offer it covers the next field, which is what is meant. */

@@ -45,8 +45,11 @@ export interface Question {
 const firstField =
   ':is(input, select, textarea):not(:disabled, [readonly], [type=radio]:not(:checked)), footer .btn:is(.main, .danger)';
 
-/** Where a dialog begins that asks about a name which was just typed: whoever types on writes nothing there. */
-export const atButton = { autoFocus: '[type=submit]' };
+/**
+ * Where a dialog begins that asks about a name which was just typed: whoever types on writes nothing there, unless it
+ * cannot do without.
+ */
+export const atButton = { autoFocus: 'input:invalid, [type=submit]' };
 
 /** Many people double-click every button; clicks closer together than this, in milliseconds, are one to them. */
 export const doubleClick = 500;

@@ -10,8 +10,8 @@ interface AmountField {
   refusalKey?: () => string;
   /** Of a field that says itself what is wrong. */
   isTold?: boolean;
-  /** Where the user is only asked something, `goOn` does what waits for the answer. */
-  focus: (goOn?: () => void) => void;
+  /** Where the user is only asked something, whether nothing is in the way any more. */
+  focus: () => void | Promise<boolean>;
 }
 
 /** What was typed for an amount and is none, such as "12abc", stays where it is, and nothing is saved until it is mended. */
@@ -25,13 +25,15 @@ export class UnreadAmounts {
 
   constructor() {
     // Dialogs and pages with one form end here; what is typed in rows asks for itself.
-    const hold = (event: Event) => {
+    const hold = async (event: Event) => {
       const form = event.target as HTMLFormElement;
-      if (!this.hold(form, () => form.requestSubmit())) return;
+      const mending = this.hold(form);
+      if (!mending) return;
       event.preventDefault();
       event.stopPropagation();
+      if (await mending) form.requestSubmit();
     };
-    document.addEventListener('submit', hold, { capture: true });
+    document.addEventListener('submit', (event) => void hold(event), { capture: true });
   }
 
   /** Answers how to forget it. */
@@ -46,19 +48,17 @@ export class UnreadAmounts {
   isAny = (place: Element = document.body): boolean =>
     [...this.fields].some(({ host, unread }) => unread() !== null && place.contains(host));
 
-  /** Whether there is one in this part of the window; the user is led to it, and goes on from there where that is enough. */
+  /** Null when there is none in this part of the window. Else the user is led to it; answers whether that was enough. */
   hold(
     place: Element = [...document.querySelectorAll('mat-dialog-container')].at(-1) ?? document.body,
-    goOn?: () => void,
-  ): boolean {
+  ): Promise<boolean> | null {
     const field = [...this.fields].find(({ host, unread }) => unread() !== null && place.contains(host));
-    if (!field) return false;
+    if (!field) return null;
     const text = field.unread()!;
     const isLess = (amountFromText(text, '.') ?? 0) < 0;
     const key = isLess ? 'NO_MINUS_HERE' : (field.refusalKey?.() ?? 'NOT_AN_AMOUNT');
     if (!field.isTold) this.tell(field, key, text);
-    field.focus(goOn);
-    return true;
+    return Promise.resolve(field.focus()).then(Boolean);
   }
 
   /** Until it is mended, or gone with its form. */

@@ -65,7 +65,7 @@ export class TillPanel {
 
   protected focusMain = (): void => this.main()?.nativeElement.focus();
 
-  private pay(): void {
+  private async pay(): Promise<void> {
     const { lines } = this.open.form();
     const wrong = !lines.length
       ? 'PLEASE_SELECT_PRODUCT_SERVICES'
@@ -75,7 +75,9 @@ export class TillPanel {
     this.problem.set(wrong);
     if (wrong) return this.cart()?.focusOnProblem();
     // What cannot be read as a price is still to be mended.
-    if (!this.amounts.hold(undefined, () => this.pay())) this.sale.beginPayment();
+    const mending = this.amounts.hold();
+    if (!mending) this.sale.beginPayment();
+    else if (await mending) await this.pay();
   }
 
   private async store(): Promise<boolean | void> {

@@ -151,8 +151,9 @@ export class PaymentEntry {
     this.left.emit();
   }
 
-  add(): void {
-    if (this.amounts.hold(this.host, () => this.add())) return;
+  async add(): Promise<void> {
+    const mending = this.amounts.hold(this.host);
+    if (mending) return (await mending) ? this.add() : undefined;
     const payment = { ...this.payment(), amount: round2(this.payment().amount) };
     this.problem.set(this.problemOf(payment));
     if (!this.problem()) this.paid.emit(payment);
