@@ -102,17 +102,18 @@ test('what is typed on the way to another screen is typed there', async ({ page,
   await expect(page.getByRole('row', { name: /Ada Meyer/ })).toBeVisible();
 
   // A question on the way is answered by who has read it.
+  await page.keyboard.press('Alt+F');
+  await page.keyboard.type('55');
   for (const [answer, field, text] of [
-    ['Leave', customer, 'Tower Dental'],
     ['Go on writing', page.getByLabel('Amount'), '55.00'],
+    ['Leave', customer, 'Tower Dental'],
   ] as const) {
-    await page.keyboard.press('Alt+F');
-    await page.keyboard.type('55');
     await page.keyboard.press('Alt+S');
     const button = page.getByRole('dialog').getByRole('button', { name: answer });
     await page.keyboard.type('To');
     await button.waitFor();
     await page.keyboard.type('wer Dental');
+    for (const key of ['Tab', 'Tab', 'Enter']) await page.keyboard.press(key);
     await button.click();
     await expect(field).toHaveValue(text);
   }

@@ -80,16 +80,19 @@ export class KeysAhead {
     return true;
   }
 
-  /** A question on the way has the keys that answer it, but not the name that somebody is in the middle of. */
+  /**
+   * A question on the way has the keys that answer it, but not those of somebody in the middle of typing, who has not read
+   * it.
+   */
   private isForDialog(event: KeyboardEvent): boolean {
     const isMore = this.waiting.length > 0;
     const isName = !isTypingIn(document.activeElement) && (isLetter(event) || (event.key === ' ' && isMore));
-    if (!this.isInterrupted) return !isName;
+    const isTyping = isMore && event.key !== 'Escape' && event.timeStamp - this.typedAt < patienceThere;
+    if (!this.isInterrupted) return !isName && !isTyping;
     // What saves the dialog is meant for the form, too.
     const saves = ['Enter', 'Ctrl+S'].includes(pressedKeys(event));
     if (saves && isMore) this.keep(() => pressAgain(event));
     if (saves) return true;
-    const isTyping = isMore && event.key !== 'Escape' && event.timeStamp - this.typedAt < patienceThere;
     if (isName || isTyping || event.altKey) return false;
     this.seeDialog();
     return true;
