@@ -238,7 +238,17 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await go(page, '/sales');
   await rowOf(page, 'INV-2').click();
   await page.getByRole('dialog').getByRole('button', { name: 'Enter a payment' }).click();
-  await page.getByRole('button', { name: 'Save payment' }).click();
+  const save = page.getByRole('button', { name: 'Save payment' });
+  const amount = page.getByRole('dialog').getByLabel('Amount');
+  await amount.fill('2000');
+  await save.click();
+  const refused = page.getByRole('alert').filter({ hasText: 'more than is open' });
+  await expect(refused).toBeVisible();
+  const place = await save.boundingBox();
+  await amount.fill('200');
+  await expect(refused).toHaveCount(0);
+  expect(await save.boundingBox(), 'What is said comes and goes, and the button stays').toEqual(place);
+  await save.click();
   await expect(rowOf(page, 'INV-2')).toContainText(figures(200, 0));
 });
 

@@ -163,6 +163,15 @@ test('an expense takes one line; one with a supplier is owed until it is paid', 
   const spentOn = page.getByRole('combobox', { name: 'Spent on' });
   const amount = page.getByRole('textbox', { name: 'Amount' });
 
+  // What is kept for years stands elsewhere, and nobody types it twice.
+  await page.keyboard.press('Alt+Y');
+  await type(page, spentOn, 'Workbench');
+  await amount.fill('605');
+  await page.getByRole('button', { name: 'A van or a machine is bought' }).click();
+  await expect(page.getByRole('dialog').getByLabel('Account name')).toHaveValue('Workbench');
+  await page.keyboard.press('Escape');
+  await expect(page.getByLabel('Price')).toHaveValue('605.00');
+
   // What it was for is new, so it becomes an account on the way.
   await page.keyboard.press('Alt+Y');
   await type(page, spentOn, 'Van fuel');

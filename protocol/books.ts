@@ -179,6 +179,8 @@ export interface DossierQuestion {
   withOpen?: boolean;
   /** An account with all that was posted on it. */
   account?: string | null;
+  /** Accounts, to know what they come to at the end of a day; without one everything counts. */
+  balances?: { of: readonly string[]; until?: number };
   /** Whose stock is wanted. */
   products?: readonly string[];
   /** Series whose next numbers are shown, and how many of each. */
@@ -190,6 +192,8 @@ export interface Dossier {
   rows: Partial<Record<StoreName, readonly Row[]>>;
   /** What all vouchers have moved on that account, in cents. */
   moved: { debit: number; credit: number };
+  /** Positive in debit. */
+  balances: Readonly<Record<string, number>>;
   stock: Readonly<Record<string, number>>;
   /** The number of the day on which they were counted last. */
   countedOn: Readonly<Record<string, number | undefined>>;

@@ -5,6 +5,7 @@ import { dayNumber } from '../core/days/days.ts';
 import type { Series } from '../core/settings/numbering.ts';
 import { deliveryIn } from '../records/documents/deliveries.ts';
 import { Office } from '../records/office.ts';
+import { balanceOf, signed } from '../records/money/balances.ts';
 import { settledStores } from '../records/money/open-items.ts';
 import { nothingMoved } from '../records/source.ts';
 import type { StoredBooks } from './stored-books.ts';
@@ -67,7 +68,7 @@ const withoutLines = (row: Row): Row =>
 /** All that a form needs to know, in one answer. */
 export function dossier(
   books: StoredBooks,
-  { records, party, withOpen, account: posted, products = [], numbers = {} }: DossierQuestion,
+  { records, party, withOpen, account: posted, balances, products = [], numbers = {} }: DossierQuestion,
 ): Dossier {
   const folder = new Folder(books);
   for (const [store, key] of records) folder.document(store, key);
@@ -99,9 +100,17 @@ export function dossier(
       }
     }
   }
+  const until = balances?.until && dayNumber(balances.until);
+  const balanced = balances?.of.flatMap((key) => office.account(key) ?? []) ?? [];
   return {
     rows: Object.fromEntries([...folder.stores].map(([store, rows]) => [store, [...rows.values()]])),
     moved: account ? books.facts.sums.sumsOf(account.uniqueKeyOfAccount, firstDay) : nothingMoved,
+    balances: Object.fromEntries(
+      balanced.map((one) => {
+        const { uniqueKeyOfAccount: key } = one;
+        return [key, signed(balanceOf(one, books.facts.sums.sumsOf(key, firstDay, until)))];
+      }),
+    ),
     stock: Object.fromEntries(products.map((product) => [product, books.facts.sums.stockOf(product, firstDay)])),
     countedOn: Object.fromEntries(products.map((product) => [product, books.facts.sums.countedOn(product, firstDay)])),
     numbers: Object.fromEntries(

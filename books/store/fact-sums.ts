@@ -266,9 +266,9 @@ export class FactSums implements StockEnds {
     return Math.max(Number(posted), Number(moved));
   }
 
-  /** What all vouchers from a day on have moved on one account. */
-  sumsOf(account: string, from = -Infinity): Sums {
-    const [query, ...values] = sumsIn(this.file, 'entry', [from, Infinity], {
+  /** What all vouchers of a period have moved on one account. */
+  sumsOf(account: string, from = -Infinity, to = Infinity): Sums {
+    const [query, ...values] = sumsIn(this.file, 'entry', [from, to], {
       where: 'account = ?1',
       given: [numberOf(this.file, account) ?? 0],
       index: 'entry_of_account',

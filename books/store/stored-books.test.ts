@@ -379,6 +379,19 @@ test('what was written as local time is of another day in another time zone', ()
   vi.unstubAllEnvs();
 });
 
+test('what accounts come to can be asked for any day', () => {
+  const opening = { openingBalance: 5, crDrType: 1, createDate: stampOf('2026-04-01') };
+  const cash = { uniqueKeyOfAccount: 'cash', accountType: 11, accountOpeningBalance: opening };
+  choose(books, { settings: { bookKeepingStartDate: stampOf('2026-04-01') } });
+  books.storeMultipleDataToDB({ accountList: [cash], saleList: [sale('a')] });
+  const on = (until?: number) => dossier(books, { records: [], balances: { of: ['cash', 'gone'], until } }).balances;
+  expect([on(stampOf('2026-04-17')), on(stampOf('2026-04-18')), on()]).toEqual([
+    { cash: 5 },
+    { cash: 15 },
+    { cash: 15 },
+  ]);
+});
+
 test('who delivers an order is told of everything that was delivered before', () => {
   const delivered = { uniqueSOMappingId: 'm', uniqueSaleOrderId: 'order', uniqueKeySales: 'a', soldQuantity: 1 };
   books.storeMultipleDataToDB({

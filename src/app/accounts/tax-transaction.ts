@@ -7,7 +7,6 @@ import { generateUUID } from '../../../books/core/keys.ts';
 import { moneyText } from '../../../books/core/money/money-text.ts';
 import { round2 } from '../../../books/core/money/rounding.ts';
 import { sumOf } from '../../../books/records/documents/amounts.ts';
-import { balanceOf } from '../../../books/records/money/balances.ts';
 import type { Office } from '../../../books/records/office.ts';
 import { debit, type TaxTransaction } from '../../../books/records/record-types.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
@@ -24,7 +23,7 @@ import { FormPage } from '../forms/form-page.ts';
 import { Lookups } from '../forms/lookups.ts';
 import { Records } from '../forms/services/records.ts';
 import { UnsavedEntries } from '../forms/unsaved-entries.ts';
-import { emptyRow, rowsOf, taxKind, type TaxKindName, type TaxRow } from './tax-kinds.ts';
+import { emptyRow, rowsOf, taxKind, taxKinds, type TaxKindName, type TaxRow } from './tax-kinds.ts';
 
 interface Form {
   key: string;
@@ -69,7 +68,7 @@ export class TaxTransactionComponent {
   protected readonly what = computed(() => taxKind(this.kind()));
   private readonly asked: AskedDossier = new AskedDossier(
     () => ({
-      party: this.paidTax(),
+      balances: { of: this.paidTax() ? [this.paidTax()!, ...this.others()] : [] },
       records: this.editTransactionId() ? [['taxTransaction', this.editTransactionId()!]] : [],
       numbers: { [this.what().series]: 1 },
     }),
@@ -92,14 +91,32 @@ export class TaxTransactionComponent {
   );
   /** The tax that is paid or comes back, when only one is. */
   private readonly paidTax = computed(() => (this.what().formType && this.form().sides[0][0].account) || null);
+  /** The taxes that it can be set against, in place of paying it or waiting for its refund. */
+  private readonly others = computed(() => {
+    const { offers } = taxKinds.inputCredit.sides.find(({ side }) => side !== this.what().sides[0].side)!;
+    const taxes = this.records.office().rows('account').filter(offers);
+    return taxes.map(({ uniqueKeyOfAccount }) => uniqueKeyOfAccount);
+  });
+  private readonly balance = computed(() => {
+    const { [this.paidTax() ?? '']: balance } = this.asked.dossier().balances;
+    return this.editTransactionId() ? undefined : balance;
+  });
   /** What is to be paid of it, or comes back, before this is entered. */
   protected readonly due = computed(() => {
-    const account = this.records.office().account(this.paidTax());
-    if (!account || this.editTransactionId() || !this.asked.isThere()) return '';
-    const { amount, side } = balanceOf(account, this.asked.dossier().moved);
-    const text = moneyText(amount, this.records.office().settings, false, 2, false).trim();
-    return this.texts.translate<string>(side === debit ? 'WE_GET_BACK' : 'WE_OWE_TAX', { amount: text }).trim();
+    const balance = this.balance();
+    if (balance === undefined) return '';
+    return this.texts.translate<string>(balance > 0 ? 'WE_GET_BACK' : 'WE_OWE_TAX', { amount: this.plain(balance) });
   });
+  /** Most of it may be settled without any money. */
+  protected readonly settled = computed(() => {
+    const { balances } = this.asked.dossier();
+    const sign = this.what().sides[0].side === debit ? -1 : 1;
+    const due = sign * (this.balance() ?? 0);
+    const settled = Math.min(due, round2(-sign * sumOf(this.others(), (key) => balances[key] ?? 0)));
+    return settled > 0 ? { settled: this.plain(settled), left: this.plain(round2(due - settled)) } : null;
+  });
+  private readonly plain = (amount: number) =>
+    moneyText(amount, this.records.office().settings, false, 2, false).trim();
   protected readonly totals = computed(() => this.form().sides.map(totalOf));
 
   /** What each side can name; what the record names already can stay, whatever has become of it. */

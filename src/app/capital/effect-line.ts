@@ -1,12 +1,17 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
-import { TranslocoService } from '@jsverse/transloco';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import * as accountTypes from '../../../books/core/accounts/account-types.ts';
-import { moneyText } from '../../../books/core/money/money-text.ts';
+import type { Account } from '../../../books/core/accounts/accounts.ts';
+import { dayOf } from '../../../books/core/days/days.ts';
+import { moneyText, numberText } from '../../../books/core/money/money-text.ts';
+import { round2 } from '../../../books/core/money/rounding.ts';
+import { sumOf } from '../../../books/records/documents/amounts.ts';
 import type { Office } from '../../../books/records/office.ts';
-import { debit, opposite } from '../../../books/records/record-types.ts';
+import { credit, debit, opposite } from '../../../books/records/record-types.ts';
 import type { Entry } from '../../../books/records/money/voucher.ts';
 import { Icon } from '../core/look/icon.ts';
+import { AskedDossier } from '../forms/asked-dossier.ts';
 import { Lookups } from '../forms/lookups.ts';
 
 /** What an amount on either side does to an account, in the words of whoever owns it. */
@@ -32,19 +37,26 @@ const effects: Record<number, Effects> = {
   [accountTypes.capital]: ['OWNER_HAS_LESS_IN', 'OWNER_HAS_MORE_IN'],
 };
 
+const isMoney = (account?: Account) => accountTypes.moneyTypes.includes(account?.accountType ?? 0);
+const movedOn = (key: string, entries: readonly Entry[]) =>
+  sumOf(entries, ({ account, side, amount }) => (account !== key ? 0 : side === debit ? amount : -amount));
+
 /** Stands around what stands out. */
 const mark = '\u2063';
 
 /** Says in one line what entries will do to which accounts, as soon as they are complete. */
 @Component({
   selector: 'app-effect-line',
-  imports: [Icon],
+  imports: [Icon, TranslocoPipe],
   template: `
     @if (parts().length) {
       <app-icon name="arrow_forward" />
       <p>
         @for (part of parts(); track $index) {
           <span [class.told]="$odd">{{ part }}</span>
+        }
+        @for (rest of left(); track rest.name) {
+          <span [class.low]="rest.isLow"> {{ 'THEN_HOLDS' | transloco: rest }}</span>
         }
       </p>
     }
@@ -67,19 +79,25 @@ const mark = '\u2063';
       color: var(--ink);
       font-weight: 500;
     }
+    .low {
+      color: var(--bad);
+      font-weight: 500;
+    }
   `,
   host: { role: 'status' },
 })
 export class EffectLine {
   readonly entries = input.required<readonly Entry[]>();
   readonly office = input.required<Office>();
+  readonly date = input.required<number>();
+  /** The same record as it is stored: what accounts hold already follows from it. */
+  readonly stored = input<{ date: number; entries: readonly Entry[] }>();
 
   private readonly lookups = inject(Lookups);
   private readonly texts = inject(TranslocoService);
   private readonly language = toSignal(this.texts.langChanges$, { requireSync: true });
 
-  /** Every second one stands out. */
-  protected readonly parts = computed((): readonly string[] => {
+  private readonly told = computed(() => {
     const told = this.entries()
       .filter(({ amount }) => amount)
       .map(({ side, amount, account }) => ({
@@ -87,10 +105,35 @@ export class EffectLine {
         side: amount < 0 ? opposite(side) : side,
         amount: Math.abs(amount),
       }));
-    if (told.length < 2 || told.some(({ account }) => !account)) return [];
-    const isMoney = ({ account }: (typeof told)[0]) => accountTypes.moneyTypes.includes(account!.accountType);
-    const clauses = told
-      .sort((one, other) => Number(isMoney(other)) - Number(isMoney(one)))
+    return told.length < 2 || told.some(({ account }) => !account) ? [] : told;
+  });
+  /** Where money is taken from. */
+  private readonly drained = computed(() =>
+    this.told().flatMap(({ account, side }) => (side === credit && isMoney(account) ? account! : [])),
+  );
+  private readonly asked = new AskedDossier(() => ({
+    records: [],
+    balances: { of: this.drained().map(({ uniqueKeyOfAccount }) => uniqueKeyOfAccount), until: this.date() },
+  }));
+  /** Too much is mostly a slip, and nobody else says so: what is in the till may just not have been entered yet. */
+  protected readonly left = computed(() =>
+    this.drained().flatMap((account) => {
+      const key = account.uniqueKeyOfAccount;
+      const balance = this.asked.dossier().balances[key];
+      if (balance === undefined) return [];
+      const before = this.stored();
+      const known = before && dayOf(before.date) <= dayOf(this.date()) ? before.entries : [];
+      const left = round2(balance - movedOn(key, known) + movedOn(key, this.entries()));
+      const amount = numberText(left, this.office().settings, 2);
+      return { name: this.lookups.nameOf(account), amount, isLow: left < 0 };
+    }),
+  );
+
+  /** Every second one stands out. */
+  protected readonly parts = computed((): readonly string[] => {
+    if (!this.told().length) return [];
+    const clauses = this.told()
+      .toSorted((one, other) => Number(isMoney(other.account)) - Number(isMoney(one.account)))
       .map(({ account, side, amount }) => {
         const key = (effects[account!.accountType] ?? others)[side === debit ? 0 : 1];
         return this.texts.translate<string>(key, {

@@ -101,7 +101,9 @@ export class MoneyEditor {
   ]);
 
   constructor() {
-    if (this.route.params['kind']) this.begin();
+    const { name } = this.route.queryParams;
+    if (name) afterNextRender(() => this.createAccount(name));
+    else if (this.route.params['kind']) this.begin();
     else afterNextRender(() => this.search()?.focus());
     // What the address names may stand far below.
     const page: HTMLElement = inject(ElementRef).nativeElement;

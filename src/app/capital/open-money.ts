@@ -18,6 +18,7 @@ import { nothingSettled, settlementOf, type Paying } from '../../../books/record
 import {
   capitalFormOf,
   incomeFormOf,
+  moneyEntries,
   moneyProblem,
   movedBy,
   type MoneyForm,
@@ -79,6 +80,7 @@ export class OpenMoney extends Payable {
   readonly isStored = !!this.storedKey;
   readonly date = (): number => this.form().date;
   private readonly opened = this.storedForm();
+  readonly before = this.opened && { date: this.opened.date, entries: moneyEntries(this.opened, this.office()) };
   private readonly start: MoneyDraft = this.opened ? this.draftOf(this.opened) : this.newDraft();
   readonly form = signal<MoneyDraft>(this.start);
   /** The form as it stood when nothing of it had been typed. */
@@ -223,15 +225,16 @@ export class OpenMoney extends Payable {
   }
 
   private newDraft(): MoneyDraft {
-    const kind: MoneyKindName = this.route.params['kind'] in moneyKinds ? this.route.params['kind'] : 'owner-add-money';
+    const { params, queryParams } = this.route;
+    const kind: MoneyKindName = params['kind'] in moneyKinds ? params['kind'] : 'owner-add-money';
     return {
       key: newKey(kind),
       number: null,
       date: firstDate(this.office()),
-      notes: '',
+      notes: queryParams['notes'] ?? '',
       kind,
       account: this.usualAccount(moneyKinds[kind]),
-      amount: null,
+      amount: Number(queryParams['amount']) || null,
       extra: null,
       turn: kind === 'gain-loss-investment' ? 1 : 0,
       isShare: kind === 'depreciation',

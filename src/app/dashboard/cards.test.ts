@@ -53,8 +53,8 @@ test.each<[string, Partial<DeviceSettings>, string[][]]>([
 });
 
 test.each([
-  ['sales of which a third is paid', 0, 100.8, 33.4, 67.4, [33, 68]],
-  ['what is hardly open', 0, 100.6, 100.3, 0.3, [100, 1]],
+  ['sales of which a third is paid', 0, 100.8, 33.4, 67.4, [34, 67]],
+  ['what is hardly open', 0, 100.6, 100.3, 0.3, [101, 0]],
   ['to the cent', 2, 100.8, 33.4, 67.4, [33.4, 67.4]],
 ])('what is shown adds up: %s', (_, dashBoardRoundOff, total, paid, unpaid, shown) => {
   const settings = { ...defaultDeviceSettings(0), dashBoardRoundOff };

@@ -47,13 +47,14 @@ export interface Figures {
 
 type Widget = (shown: Figures) => (Card & Pick<Place, 'needs'>)[];
 
-/** Rounded so that what is shown adds up: what is left over goes to the last line, which stands nowhere else. */
-function addingUp(total: number | undefined, lines: Line[], { dashBoardRoundOff: places }: DeviceSettings): Line[] {
-  if (total === undefined) return lines;
-  const amounts = lines.map(({ amount }) => roundToEven(amount, places));
-  const others = sumOf(amounts.slice(0, -1), (amount) => amount);
-  const last = roundToEven(roundToEven(total, places) - others, places);
-  return lines.map((line, place) => ({ ...line, amount: place < lines.length - 1 ? amounts[place] : last }));
+/** Rounded so that what is shown adds up. What is unpaid also stands on the card of debts, and is the same there. */
+function paidAndUnpaid(figures: Invoiced | undefined, { dashBoardRoundOff: places }: DeviceSettings): Line[] {
+  const unpaid = figures && roundToEven(figures.unpaid, places);
+  const paid = figures && roundToEven(roundToEven(figures.total, places) - unpaid!, places);
+  return [
+    { titleKey: 'PAID', amount: paid },
+    { titleKey: 'UNPAID', amount: unpaid },
+  ];
 }
 
 const invoiced = (figures: Invoiced | undefined, { settings }: Figures) => ({
@@ -61,14 +62,7 @@ const invoiced = (figures: Invoiced | undefined, { settings }: Figures) => ({
   figure: { titleKey: '', amount: figures?.total },
   ...(settings.invoicePaymentTracking === 1 && {
     share: figures && figures.total > 0 ? Math.max(0, Math.min(1, figures.paid / figures.total)) : 0,
-    lines: addingUp(
-      figures?.total,
-      [
-        { titleKey: 'PAID', amount: figures?.paid },
-        { titleKey: 'UNPAID', amount: figures?.unpaid },
-      ],
-      settings,
-    ),
+    lines: paidAndUnpaid(figures, settings),
   }),
 });
 
@@ -94,7 +88,8 @@ function profitLines(profit: ProfitFigures | null, settings: DeviceSettings): Li
   const lines = [
     { titleKey: 'GOODS_AND_SERVICES_SOLD', amount: profit?.sales },
     { titleKey: goodsKey, amount: taken(profit?.goods) },
-    { titleKey: 'EXPENSES', amount: taken(profit?.expenses) },
+    // The card of expenses has both kinds in one sum.
+    { titleKey: profit?.otherExpenses ? 'DIRECT_EXPENSES' : 'EXPENSES', amount: taken(profit?.expenses) },
     ...(profit?.otherIncome ? [{ titleKey: 'OTHER_INCOMES', amount: profit.otherIncome }] : []),
     ...(profit?.otherExpenses ? [{ titleKey: 'RUNNING_COSTS', amount: -profit.otherExpenses }] : []),
   ];

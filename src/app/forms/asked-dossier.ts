@@ -5,7 +5,7 @@ import { nothingMoved } from '../../../books/records/source.ts';
 import { Books, withDossier } from '../core/books/books.ts';
 import { newestAnswer } from '../core/books/newest-answer.ts';
 
-const nothing: Dossier = { rows: {}, moved: nothingMoved, stock: {}, countedOn: {}, numbers: {} };
+const nothing: Dossier = { rows: {}, moved: nothingMoved, balances: {}, stock: {}, countedOn: {}, numbers: {} };
 
 /** What a screen needs to know around its documents. It follows what is asked and every change of the books. */
 export class AskedDossier {

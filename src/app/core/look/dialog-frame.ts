@@ -1,4 +1,4 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, inject, input, signal } from '@angular/core';
 import { MatDialogRef, MatDialogTitle } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { IconButton } from './icon-button.ts';
@@ -16,7 +16,7 @@ import { IconButton } from './icon-button.ts';
       <ng-content select="[head]" />
       <button icon="close" [label]="'CLOSE' | transloco" (click)="dialog.close()"></button>
     </header>
-    <div class="body"><ng-content /></div>
+    <div #body class="body" [style.--room.px]="room()" (input)="keepRoom($event, body)"><ng-content /></div>
     <footer><ng-content select="[foot]" /></footer>
   `,
   styleUrl: './dialog-frame.css',
@@ -24,4 +24,10 @@ import { IconButton } from './icon-button.ts';
 export class DialogFrame {
   readonly heading = input.required<string>();
   protected readonly dialog = inject(MatDialogRef);
+  protected readonly room = signal(0);
+
+  /** Messages come and go with what is typed: the buttons stay under the mouse. A choice may ask for less. */
+  protected keepRoom(event: Event, body: HTMLElement): void {
+    this.room.set(event instanceof InputEvent ? body.offsetHeight : 0);
+  }
 }

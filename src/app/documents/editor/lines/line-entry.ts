@@ -9,7 +9,7 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
-import { RouterLink } from '@angular/router';
+import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { fixedAsset } from '../../../../../books/core/accounts/account-types.ts';
 import { shownFeatures } from '../../../../../books/core/settings/features.ts';
@@ -54,7 +54,7 @@ const nameless = ['PRODUCT_NAME_IS_REQUIRED', 'WHAT_FOR_IS_MISSING'];
 /** The row in which the next line is written: a product, how many, at what rate, Enter. */
 @Component({
   selector: 'tbody[appLineEntry]',
-  imports: [AmountInput, DiscountInput, Icon, LineFields, LongFigureNote, Picker, RouterLink, TaxTicks, TranslocoPipe],
+  imports: [AmountInput, DiscountInput, Icon, LineFields, LongFigureNote, Picker, TaxTicks, TranslocoPipe],
   templateUrl: './line-entry.html',
   styleUrl: './line-entry.css',
   host: { '(focusin)': 'stayInSight()', '(keydown.enter)': 'goOn($event)', '(keydown.escape)': 'leave($event)' },
@@ -71,6 +71,7 @@ export class LineEntry {
   private readonly notices = inject(Notices);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
+  private readonly router = inject(Router);
 
   private readonly product = viewChild.required<Picker>('product');
   private readonly qty = viewChild<AmountInput>('qty');
@@ -298,6 +299,14 @@ export class LineEntry {
     const said = answer.draft;
     const texts = { productCode, description: said.description || description, unit: said.unit || unit };
     return { ...said, ...texts, product: uniqueKeyProduct };
+  }
+
+  /** What was typed goes along; only what else stands on the document would be lost. */
+  protected buyAsset(): void {
+    const { productName: name, rate: amount, description: notes } = this.draft();
+    if (!this.open.isTouched()) this.draft.set(this.open.emptyLine());
+    const queryParams = { name, amount, notes };
+    void this.router.navigate(['/capital-transaction/add-transaction/purchase-fixed-asset'], { queryParams });
   }
 
   private begin(): void {
