@@ -47,6 +47,8 @@ test('each card says what its list says of the same period, and follows the book
   const whole = (await figure(page, 'Sales').textContent())!.trim();
   await expect(card(page, 'Estimates')).toBeVisible();
   await expect(card(page, 'Tax')).toBeHidden();
+  // The rest of the card leads elsewhere.
+  await page.getByRole('link', { name: /^Goods on your shelves/ }).click({ trial: true });
   await expectNoBarriers(page);
 
   // A month that was only stepped to, and chosen nowhere else.

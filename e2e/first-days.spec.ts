@@ -127,6 +127,7 @@ test('the first steps read figures as they are to be written, and keep what was 
   await expect(page.getByLabel('Tax Rate')).toBeFocused();
   await page.keyboard.type('9,975');
   await page.keyboard.press('Enter');
+  await expect(page.getByText('Enter', { exact: true }), 'Enter adds one more').toBeHidden();
   await page.getByRole('button', { name: 'Add a tax' }).last().press('Enter');
   await expect(page.getByLabel('Name', { exact: true })).toBeFocused();
   await page.keyboard.type('Sales tax');

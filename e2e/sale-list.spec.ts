@@ -76,6 +76,9 @@ test('an invoice is found by what the list shows, and deleted without the mouse'
     await search.fill(term);
     await expect(rows(page)).toHaveText([new RegExp(found)]);
   }
+  await search.press('Enter');
+  await expect(page.getByRole('dialog', { name: 'INV-42' }), 'The only one opens').toBeVisible();
+  await page.keyboard.press('Escape');
 
   await search.fill('nobody');
   await page.getByRole('button', { name: 'Clear filters' }).click();
@@ -83,7 +86,7 @@ test('an invoice is found by what the list shows, and deleted without the mouse'
   await expect(shown(page)).toContainText('Showing 300 out of 300');
   await search.fill('harbour');
   await expect(shown(page)).toContainText('Showing 100 out of 300');
-  await search.press('ArrowDown');
+  await search.press('Enter');
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Space');
   await page.keyboard.press('Delete');

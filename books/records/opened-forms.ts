@@ -1,7 +1,7 @@
 import type { EntityStore } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
-import { bank, cash } from '../core/accounts/account-types.ts';
 import type { Account } from '../core/accounts/accounts.ts';
+import { usualMoney } from '../core/accounts/default-accounts.ts';
 import { joinEdits } from '../core/joining.ts';
 import { round2 } from '../core/money/rounding.ts';
 import { discountPlace } from '../core/settings/settings.ts';
@@ -22,14 +22,6 @@ import { capitalFormOf, incomeFormOf } from './money/money-form.ts';
 import { inputCreditFormOf, journalFormOf, taxPaymentFormOf, transferFormOf } from './money/transactions.ts';
 import { Refused } from './money/voucher.ts';
 
-/** Whoever pays at once mostly does it from the same account: cash first, then the bank. */
-function usualMoney(name: DocumentKindName, office: Office): string | null {
-  if (!documentKind(name).asks.paidFrom) return null;
-  const accounts = office.rows('account').filter((row) => !row.enable);
-  const ofType = (type: number) => accounts.find((row) => row.accountType === type);
-  return (ofType(cash) ?? ofType(bank))?.uniqueKeyOfAccount ?? null;
-}
-
 /** Every extra field that there is, whether something was entered or not; what was stays, also under an old name. */
 export function withAllFields(
   fields: DocumentForm['customFields'],
@@ -41,7 +33,7 @@ export function withAllFields(
 
 /** What an editor shows of a document that says nothing about it. */
 const usual = (name: DocumentKindName, office: Office) => ({
-  paidFrom: usualMoney(name, office),
+  paidFrom: documentKind(name).asks.paidFrom ? usualMoney(office.rows('account')) : null,
   discountOnFlag: discountPlace(office.settings, documentKind(name).taxType === purchaseTax),
   customFields: office.settings.userCustomFields.map((key) => ({ key })),
   lines: [] as DocumentForm['lines'],

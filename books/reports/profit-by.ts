@@ -176,7 +176,7 @@ const profitBy = ({ report, nameKey, all, columns = [] }: Kind): Report => ({
         ...columns,
         money('sale', 'SALES_ADDED'),
         ...(back ? [money('back', 'SALE_RETURNS_TAKEN')] : []),
-        money('cost', 'COST_OF_GOODS_TAKEN'),
+        money('cost', books.office.settings.inventoryEnable ? 'COST_OF_GOODS_TAKEN' : 'PURCHASES_TAKEN'),
         { ...money('profit', 'PROFIT_LOSS_BEFORE_EXPENSE'), zero: undefined },
       ],
       rows: [],

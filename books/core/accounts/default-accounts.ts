@@ -1,3 +1,4 @@
+import { moneyTypes } from './account-types.ts';
 import { newAccount, type Account, type Client } from './accounts.ts';
 
 /** Kind, name, code and key. The keys are the same in every organisation and on every device: never change one. */
@@ -47,6 +48,17 @@ const walkIn = (name: string, orgId: number, code: string | null): Client | null
         enable: 0,
       }
     : null;
+
+const cameAlong = new Set(rows.map(([, name]) => name));
+
+/**
+ * What money goes through as long as nobody says anything else: cash first, then the bank, but an account that somebody
+ * has named before one that came by itself.
+ */
+export function usualMoney(accounts: readonly Account[]): string | null {
+  const found = moneyTypes.flatMap((type) => accounts.filter((row) => row.accountType === type && !row.enable));
+  return (found.find(({ nameOfAccount }) => !cameAlong.has(nameOfAccount)) ?? found[0])?.uniqueKeyOfAccount ?? null;
+}
 
 /** The accounts with which every organisation begins. */
 export const getDefaultAccounts = (orgId: number): Account[] =>

@@ -239,7 +239,7 @@ export class OpenMoney extends Payable {
       turn: kind === 'gain-loss-investment' ? 1 : 0,
       isShare: kind === 'depreciation',
       isLater: false,
-      money: this.lookups.cashAndBank()[0]?.key ?? null,
+      money: this.lookups.usualMoney(),
       party: null,
       paidNow: [],
       useAdvances: false,
@@ -258,7 +258,7 @@ export class OpenMoney extends Payable {
       isShare: false,
       turn: isLess ? -1 : form.kind === 'gain-loss-investment' || extra ? 1 : 0,
       isLater: !!counterpart && !isMoney,
-      money: isMoney ? counterpart : (this.lookups.cashAndBank()[0]?.key ?? null),
+      money: isMoney ? counterpart : this.lookups.usualMoney(),
       party: isMoney ? null : counterpart,
     };
   }

@@ -29,6 +29,8 @@ export interface Card {
   parts?: readonly NamedAmount[];
   accounts?: readonly NamedAmount[];
   isProfit?: true;
+  /** What makes the figure other than expected, and where that is changed. */
+  reason?: Pick<Place, 'titleKey' | 'address'>;
   /** About how high it is, in lines. */
   height: number;
   /** What the others are weighed against stands together, in the last column. */
@@ -101,6 +103,9 @@ function profitLines(profit: ProfitFigures | null, settings: DeviceSettings): Li
   return rest ? [...rounded, { titleKey: 'DECIMALS_NOT_SHOWN', amount: rest }] : rounded;
 }
 
+/** Whoever has just filled the shelves has made no loss. */
+const shelves = { titleKey: 'SHELVES_COUNT_AS_SPENT', address: '/settings/inventory' };
+
 /** What is paid to the state follows from all periods together: first the words for one, then for all time. */
 const taxWords = [
   ['MORE_TAX_PAID', 'MORE_TAX_COLLECTED'],
@@ -158,6 +163,7 @@ const widgets: Record<number, Widget> = {
       address: '/reports/profit-loss/1',
       noteKey: !profit && hasProfitFailed ? 'SOMETHING_WENT_WRONG' : undefined,
       isProfit: true,
+      reason: !settings.inventoryEnable && profit?.goods && isWanted({ needs: 102 }, settings) ? shelves : undefined,
       isAside: true,
       height: 7,
       figure: { titleKey: '', amount: profit ? Math.abs(profit.net) : undefined },

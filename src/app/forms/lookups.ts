@@ -3,6 +3,7 @@ import { toSignal } from '@angular/core/rxjs-interop';
 import { TranslocoService } from '@jsverse/transloco';
 import { customer, moneyTypes, supplier } from '../../../books/core/accounts/account-types.ts';
 import type { Account } from '../../../books/core/accounts/accounts.ts';
+import { usualMoney } from '../../../books/core/accounts/default-accounts.ts';
 import { fold, type Choice } from '../../../books/core/tables/choices.ts';
 import { numberText } from '../../../books/core/money/money-text.ts';
 import { translateName } from '../../../books/core/tables/translate-title.ts';
@@ -48,6 +49,8 @@ export class Lookups {
   productChoices = (rateField: 'rate' | 'purchaseRate'): readonly Choice[] => this.products[rateField]();
 
   readonly cashAndBank = computed(() => this.accountsOf(moneyTypes));
+  /** Proposed for whatever is paid. */
+  readonly usualMoney = computed(() => usualMoney(this.accounts()));
 
   accountsOf = (types: readonly number[]): Choice[] =>
     types.flatMap((type) => this.accounts().filter((row) => row.accountType === type)).map((row) => this.choice(row));

@@ -327,7 +327,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
     const target = event.target as HTMLElement;
     const isHere = target.contains(this.host.nativeElement) || this.host.nativeElement.contains(target);
     if (!isHere || event.defaultPrevented || this.dialogs.hasDialog()) return;
-    const leaves = event.key === 'ArrowDown' || (this.ahead.length > 0 && !isLetter(event));
+    const leaves = ['ArrowDown', 'Enter'].includes(event.key) || (this.ahead.length > 0 && !isLetter(event));
     if (isForControl(event) && !(leaves && target.matches('[type=search]'))) return;
     const keys = pressedKeys(event);
     const waits = this.isBehind() && this.canWait(keys);
@@ -347,6 +347,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
       else if (row) void this.remove([row]);
       return true;
     }
+    if (keys === 'Enter' && !row) return !!table?.enter();
     if (table?.press(keys)) return true;
     const action = row && this.actionsFor(row).find((candidate) => candidate.keys === keys);
     action?.run(row!);

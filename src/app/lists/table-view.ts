@@ -408,6 +408,14 @@ export class TableView<Row extends object> {
     return far ?? place + (keys === 'ArrowDown' ? 1 : -1);
   }
 
+  /** Who has looked for something goes to the first row that was found, and opens the only one. */
+  enter(): boolean {
+    this.focus(this.entrance());
+    const row = this.focusedRow();
+    if (row && this.count() === 1) this.open.emit(row);
+    return !!row;
+  }
+
   /** Answers whether the keys mean something to the table itself. */
   press(keys: string): boolean {
     const row = this.focusedRow() as (Row & ShownRow) | undefined;

@@ -232,7 +232,7 @@ export class OpenPayment {
       side: params['paymentTypeCrDr'] === '2' ? credit : debit,
       party: queryParams['party'] ?? null,
       amount: Number(queryParams['amount']) || null,
-      account: this.lookups.cashAndBank()[0]?.key ?? null,
+      account: this.lookups.usualMoney(),
       date: firstDate(this.office()),
       number: null,
       note: '',

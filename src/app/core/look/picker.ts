@@ -135,6 +135,7 @@ export class Picker {
 
   focus(): void {
     this.field().nativeElement.focus();
+    if (!this.isTypedIn()) this.showName();
   }
 
   protected open(): void {
@@ -174,7 +175,7 @@ export class Picker {
       // A new one often bears the name that was typed: Angular sees nothing to write then.
       this.write();
       // Who stays in the field replaces the name by typing on.
-      if (document.activeElement === field) field.select();
+      if (document.activeElement === field && !this.isTypedIn()) field.select();
     };
     afterNextRender(show, { injector: this.injector });
   }

@@ -195,7 +195,7 @@ export class PayDocumentDialog {
   protected readonly typed = signal<number | null>(null);
   protected readonly amount = computed(() => this.typed() ?? this.due());
   protected readonly rest = computed(() => round2(this.due() - this.amount()));
-  protected readonly account = signal<string | null>(this.lookups.cashAndBank()[0]?.key ?? null);
+  protected readonly account = signal<string | null>(this.lookups.usualMoney());
   protected readonly date = newDate(this.office);
   protected readonly note = signal('');
   protected readonly givesUp = signal(false);

@@ -56,7 +56,7 @@ export class PaymentsPanel {
     this.open.form().paidNow.map((payment, place) => ({ ...payment, number: payment.number ?? this.numberAt(place) })),
   );
   protected readonly newPayment = computed<MoneyPaid>(() => ({
-    account: this.lookups.cashAndBank()[0]?.key ?? '',
+    account: this.lookups.usualMoney() ?? '',
     amount: Math.max(0, this.open.settlement().balance),
     date: this.open.paidOn(),
     note: '',

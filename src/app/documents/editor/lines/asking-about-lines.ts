@@ -9,12 +9,15 @@ interface How {
   most?: LineQuestion['most'];
   /** Where the focus begins. */
   figure?: LineFigure;
+  autoFocus?: string;
 }
 
 /** Shows everything about a line of the open document in a dialog; nothing when the user left it as it was. */
 export function askingAboutLines(): (draft: LineDraft, how?: How) => Promise<LineAnswer | undefined> {
   const [open, dialogs, lookups] = [inject(OpenDocument), inject(Dialogs), inject(Lookups)];
-  return async (draft, { most, figure } = {}) => {
+  // What is mostly corrected is the first figure: how many, or how much.
+  const placeOf = (figure?: LineFigure) => (figure ? `[data-figure=${figure}] input` : 'app-amount-input input');
+  return async (draft, { most, figure, autoFocus = placeOf(figure) } = {}) => {
     const office = open.office();
     const product = office.row('product', draft.product);
     const question: LineQuestion = {
@@ -29,8 +32,6 @@ export function askingAboutLines(): (draft: LineDraft, how?: How) => Promise<Lin
       movesStock: open.kind.movesStock,
       most,
     };
-    // What is mostly corrected is the first figure: how many, or how much.
-    const autoFocus = figure ? `[data-figure=${figure}] input` : 'app-amount-input input';
     const answer = await dialogs.open<LineAnswer>(LineDialog, question, { width: '560px', autoFocus }).result;
     if (answer && question.inStock !== undefined)
       open.stock.agreeTo(draft.product, question.inStock - (answer.draft.qty ?? 0));

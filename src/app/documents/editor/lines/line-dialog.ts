@@ -1,4 +1,4 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, inject, signal, viewChild } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../../../core/look/amount-input.ts';
@@ -98,6 +98,7 @@ export class LineDialog {
     minStockQty: 0,
   });
   protected readonly problem = signal<string | null>(null);
+  private readonly qty = viewChild<AmountInput>('qty');
 
   /** What stays on the shelf after the document. */
   protected readonly left = computed(() => {
@@ -134,5 +135,6 @@ export class LineDialog {
     const { product, inStock, movesStock } = this.question;
     const mayTake = movesStock !== -1 || (await this.lines.mayTake(product, figures.qty, async () => inStock));
     if (mayTake) this.dialog.close({ draft: this.draft(), stock: this.stock() });
+    else this.qty()?.focus();
   }
 }

@@ -16,7 +16,8 @@ import { shownFeatures } from '../../../../../books/core/settings/features.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
 import { Picker } from '../../../core/look/picker.ts';
-import { Dialogs } from '../../../core/services/dialogs.ts';
+import { pressedKeys } from '../../../core/pressed-keys.ts';
+import { atButton, Dialogs } from '../../../core/services/dialogs.ts';
 import { Notices } from '../../../core/services/notices.ts';
 import { UnreadAmounts } from '../../../core/services/unread-amounts.ts';
 import { quantity } from '../../../../../books/records/stock/stock.ts';
@@ -57,11 +58,18 @@ const nameless = ['PRODUCT_NAME_IS_REQUIRED', 'WHAT_FOR_IS_MISSING'];
   imports: [AmountInput, DiscountInput, Icon, LineFields, LongFigureNote, Picker, TaxTicks, TranslocoPipe],
   templateUrl: './line-entry.html',
   styleUrl: './line-entry.css',
-  host: { '(focusin)': 'stayInSight()', '(keydown.enter)': 'goOn($event)', '(keydown.escape)': 'leave($event)' },
+  host: {
+    '(focusin)': 'stayInSight()',
+    '(keydown.enter)': 'goOn($event)',
+    '(keydown.escape)': 'leave($event)',
+    '(document:keydown)': 'saveBehind($event)',
+  },
 })
 export class LineEntry {
   /** Nothing more to add: Enter in the empty row leads on. */
   readonly done = output<void>();
+  /** The document is to be saved with the line. */
+  readonly save = output<void>();
 
   protected readonly open = inject(OpenDocument);
   private readonly amounts = inject(UnreadAmounts);
@@ -93,6 +101,7 @@ export class LineEntry {
   /** A new product takes its moment to be stored; the next line is written meanwhile. */
   private adding = Promise.resolve();
   private readonly steppedBack: LineDraft[] = [];
+  private isAskedAboutNew = false;
 
   protected readonly columns = computed(() => {
     const hasTaxes = this.open.taxes.areOnLines();
@@ -263,7 +272,13 @@ export class LineEntry {
   /** Whoever steps back finds the row as it was, once what has been begun in it meanwhile is on the document. */
   private putBack(draft: LineDraft): void {
     if (isBegun(this.draft()) || this.product().isTypedIn()) this.steppedBack.push(draft);
-    else this.draft.set(draft);
+    else this.takeUp(draft);
+  }
+
+  /** At what was wrong, to be typed anew: how many of what there is, or the name of what there is not. */
+  private takeUp(draft: LineDraft): void {
+    this.change(draft);
+    ((draft.product && this.qty()) || this.product()).focus();
   }
 
   /** The line with its product, which may have to be made first; null when the user stepped back. */
@@ -289,7 +304,7 @@ export class LineEntry {
     // One that is only switched off comes back with the stock that it had.
     const isNew = !productNamed(this.open.office().rows('product'), draft.productName);
     const asksStock = isNew && this.open.settings().inventoryEnable;
-    const answer: LineAnswer | undefined = asksStock ? await this.askAbout(draft) : { draft, stock: {} };
+    const answer = asksStock ? await this.askAboutNew(draft) : { draft, stock: {} };
     if (!answer) return null;
     const product = await this.lines.makeProduct(answer.draft, this.open.kind.rateField, answer.stock);
     if (!product) return null;
@@ -309,9 +324,25 @@ export class LineEntry {
     void this.router.navigate(['/capital-transaction/add-transaction/purchase-fixed-asset'], { queryParams });
   }
 
+  /** Who types on meanwhile writes the next line. */
+  private askAboutNew(draft: LineDraft): Promise<LineAnswer | undefined> {
+    this.isAskedAboutNew = true;
+    const answer = this.askAbout(draft, atButton).finally(() => (this.isAskedAboutNew = false));
+    this.dialogs.interruptions.next(answer.then(Boolean));
+    return answer;
+  }
+
+  /** Ctrl+S after the last line means the document, also when a dialog has come in between that nobody has been in. */
+  protected saveBehind(event: KeyboardEvent): void {
+    const isAtButton = (event.target as Element).matches('[type=submit]');
+    if (this.isAskedAboutNew && isAtButton && pressedKeys(event) === 'Ctrl+S') this.save.emit();
+  }
+
   private begin(): void {
     for (const field of [this.qty(), this.rate(), this.discount()]) field?.clear();
-    this.change(this.steppedBack.shift() ?? this.open.emptyLine());
+    const steppedBack = this.steppedBack.shift();
+    if (steppedBack) return this.takeUp(steppedBack);
+    this.change(this.open.emptyLine());
     this.focus();
   }
 }
