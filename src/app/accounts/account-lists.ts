@@ -220,7 +220,7 @@ export class AccountListComponent {
   protected press(event: KeyboardEvent): void {
     const keys = pressedKeys(event);
     const isSearch = (event.target as HTMLElement).matches('input');
-    if (isSearch && keys === 'Enter') return void this.table()?.enter();
+    if (isSearch && keys === 'Enter') return void this.table()?.enterFound();
     if (isSearch && keys !== 'ArrowDown') return;
     if (this.table()?.press(keys)) return event.preventDefault();
     const row = this.table()?.focusedRow();

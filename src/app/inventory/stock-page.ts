@@ -141,7 +141,7 @@ export class StockPage {
   protected press(event: KeyboardEvent): void {
     const keys = pressedKeys(event);
     const target = event.target as HTMLElement;
-    if (target.matches('[type=search]') && keys === 'Enter') return void this.table()?.enter();
+    if (target.matches('[type=search]') && keys === 'Enter') return void this.table()?.enterFound();
     if (target.matches('select, button') || (target.matches('input') && keys !== 'ArrowDown')) return;
     if (this.table()?.press(keys)) event.preventDefault();
   }

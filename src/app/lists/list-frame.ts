@@ -347,7 +347,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
       else if (row) void this.remove([row]);
       return true;
     }
-    if (keys === 'Enter' && !row) return !!table?.enter();
+    if (keys === 'Enter' && !row) return !!table?.enterFound();
     if (table?.press(keys)) return true;
     const action = row && this.actionsFor(row).find((candidate) => candidate.keys === keys);
     action?.run(row!);

@@ -409,8 +409,8 @@ export class TableView<Row extends object> {
   }
 
   /** Who has looked for something goes to the first row that was found, and opens the only one. */
-  enter(): boolean {
-    this.focus(this.entrance());
+  enterFound(): boolean {
+    this.enter();
     const row = this.focusedRow();
     if (row && this.count() === 1) this.open.emit(row);
     return !!row;
