@@ -42,8 +42,8 @@ export class KeysAhead {
   private waiting: { press: () => boolean; isAfterQuestion: boolean }[] = [];
   private isOnTheWay = false;
   private begunAt = 0;
-  /** Whether a dialog asks about a new name: who has typed that types on for the form behind. */
-  private isInterrupted = false;
+  /** What has come up while somebody was typing, who types on for the form behind. */
+  private interrupted: 'form' | 'question' | null = null;
   /** When a letter began to wait, in milliseconds. */
   private typedAt = 0;
   private isUnfilled = false;
@@ -57,13 +57,13 @@ export class KeysAhead {
       else if (event instanceof NavigationError) this.stay();
       else if (event instanceof NavigationCancel && event.code !== NavigationCancellationCode.Redirect) this.stay();
     });
-    this.dialogs.interruptions.subscribe(async (making) => {
+    this.dialogs.interruptions.subscribe(async ({ by, goesOn }) => {
       // What a scanner types is taken at the till whatever stands open.
       if (document.body.matches('.till')) return;
-      this.isInterrupted = true;
+      this.interrupted = by;
       this.begin();
-      if (await making.catch(() => false)) this.isInterrupted = false;
-      else this.seeDialog();
+      if (!(await goesOn.catch(() => false)) && this.interrupted) this.waiting = [];
+      this.interrupted = null;
     });
     window.addEventListener('pointerdown', () => this.seeDialog(), { capture: true });
     window.addEventListener('paste', (event) => this.holdText(event), { capture: true });
@@ -88,20 +88,23 @@ export class KeysAhead {
     const isMore = this.waiting.length > 0;
     const isName = !isTypingIn(document.activeElement) && (isLetter(event) || (event.key === ' ' && isMore));
     const isTyping = isMore && event.key !== 'Escape' && event.timeStamp - this.typedAt < patienceThere;
-    if (!this.isInterrupted) return !isName && !isTyping;
+    const leadsOn = !!this.interrupted && event.altKey;
+    const isBehind = isName || isTyping || leadsOn;
+    if (this.interrupted !== 'form') return !isBehind;
     // What saves the dialog is meant for the form, too.
     const saves = ['Enter', 'Ctrl+S'].includes(pressedKeys(event));
     if (saves && isMore) this.keep(() => pressAgain(event));
     if (saves) return true;
-    if (isName || isTyping || event.altKey) return false;
+    if (isBehind) return false;
     this.seeDialog();
     return true;
   }
 
-  /** Whoever does something there has seen it, and what was typed before that was not meant for the form. */
+  /** Whoever does something in its form has seen it, and what was typed before that was not meant for the one behind. */
   private seeDialog(): void {
-    if (this.isInterrupted) this.waiting = [];
-    this.isInterrupted = false;
+    if (this.interrupted !== 'form') return;
+    this.interrupted = null;
+    this.waiting = [];
   }
 
   private holdText(event: ClipboardEvent): void {
@@ -131,7 +134,7 @@ export class KeysAhead {
   }
 
   private readonly look = (): void => {
-    const isThere = !this.router.currentNavigation() && !this.isInterrupted;
+    const isThere = !this.router.currentNavigation() && !this.interrupted;
     if (!isThere && this.dialogs.hasDialog()) {
       this.begunAt = performance.now();
       this.wasAsked = true;

@@ -186,7 +186,7 @@ export class Picker {
     this.isOpen.set(false);
     this.isMaking = true;
     const making = this.create()!(name);
-    if (making instanceof Promise) this.dialogs.interruptions.next(making);
+    if (making instanceof Promise) this.dialogs.interruptions.next({ by: 'form', goesOn: making });
     const isMade = await Promise.resolve(making).finally(() => (this.isMaking = false));
     if (!isMade) {
       this.focus();

@@ -68,8 +68,8 @@ export class Dialogs {
   private readonly lasting = new WeakSet<object>();
   private last = { openedAt: 0, says: '' };
   saving: Promise<void> = Promise.resolve();
-  /** Whenever a new name is asked about in the middle of typing: whether there is something now that bears it. */
-  readonly interruptions = new Subject<Promise<boolean>>();
+  /** Whenever something is asked in the middle of typing, by a form or by a question alone: whether that goes on as meant. */
+  readonly interruptions = new Subject<{ by: 'form' | 'question'; goesOn: Promise<boolean> }>();
   /** What somebody did last: when, and whether it was to write. */
   private done = { at: 0, isWriting: false };
 

@@ -328,7 +328,7 @@ export class LineEntry {
   private askAboutNew(draft: LineDraft): Promise<LineAnswer | undefined> {
     this.isAskedAboutNew = true;
     const answer = this.askAbout(draft, atButton).finally(() => (this.isAskedAboutNew = false));
-    this.dialogs.interruptions.next(answer.then(Boolean));
+    this.dialogs.interruptions.next({ by: 'form', goesOn: answer.then(Boolean) });
     return answer;
   }
 

@@ -66,8 +66,8 @@ export class LineQuestions {
     return agrees;
   }
 
-  /** The question comes while the next line is typed: its Enter agrees to nothing. */
-  private async agrees(
+  /** The question comes while the next line is typed: that waits, and its Enter agrees to nothing. */
+  private agrees(
     body: readonly MessagePart[],
     { title = this.texts.translate<string>('ALERT'), yes = 'ALLOW', settled }: AgreementOptions = {},
   ): Promise<boolean> {
@@ -75,7 +75,9 @@ export class LineQuestions {
       { text: this.texts.translate<string>('CANCEL'), result: false },
       { text: this.texts.translate<string>(yes), result: true },
     ];
-    return (await this.dialogs.ask({ title, body, buttons }, { settled })) ?? false;
+    const goesOn = this.dialogs.ask({ title, body, buttons }, { settled }).then(Boolean);
+    this.dialogs.interruptions.next({ by: 'question', goesOn });
+    return goesOn;
   }
 
   /**
