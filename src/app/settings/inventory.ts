@@ -10,6 +10,7 @@ const countsStock = ({ settings }: Chosen) => settings.inventoryEnable;
 export const inventorySettings: SettingsScreen = {
   titleKey: 'INVENTORY_SETTING',
   agree: (now, before) => inject(BookQuestions).mayValueAnew(now.settings, before.settings),
+  next: (now, before) => inject(BookQuestions).leadToProducts(now.settings, before.settings),
   parts: [
     {
       fields: [

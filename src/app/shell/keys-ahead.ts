@@ -88,8 +88,7 @@ export class KeysAhead {
     const isMore = this.waiting.length > 0;
     const isName = !isTypingIn(document.activeElement) && (isLetter(event) || (event.key === ' ' && isMore));
     const isTyping = isMore && event.key !== 'Escape' && event.timeStamp - this.typedAt < patienceThere;
-    const leadsOn = !!this.interrupted && event.altKey;
-    const isBehind = isName || isTyping || leadsOn;
+    const isBehind = isName || isTyping || event.altKey;
     if (this.interrupted !== 'form') return !isBehind;
     // What saves the dialog is meant for the form, too.
     const saves = ['Enter', 'Ctrl+S'].includes(pressedKeys(event));

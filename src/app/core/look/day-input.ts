@@ -1,6 +1,7 @@
 import { CdkConnectedOverlay, CdkOverlayOrigin } from '@angular/cdk/overlay';
 import {
   afterNextRender,
+  afterRenderEffect,
   booleanAttribute,
   Component,
   computed,
@@ -73,6 +74,7 @@ import { WholeText } from './whole-text.ts';
     >
       @defer {
         <app-calendar
+          #calendar
           class="drop"
           role="dialog"
           [attr.aria-label]="'CALENDAR' | transloco"
@@ -124,6 +126,8 @@ export class DayInput {
   private readonly language = toSignal(inject(TranslocoService).langChanges$, { requireSync: true });
   private readonly monthFirst = computed(() => this.settings().dateFormat === 1);
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
+  private readonly overlay = viewChild.required(CdkConnectedOverlay);
+  private readonly calendar = viewChild('calendar');
 
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
@@ -139,6 +143,8 @@ export class DayInput {
     const unread = () => this.problem() && this.typed();
     const field = { host: this.host, unread, isTold: true, focus: () => this.focus() };
     inject(DestroyRef).onDestroy(inject(UnreadAmounts).watch(field));
+    // The calendar comes after its place was chosen, for something without any size.
+    afterRenderEffect(() => void (this.calendar() && this.overlay().overlayRef.updatePosition()));
   }
 
   focus(): void {

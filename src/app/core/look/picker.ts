@@ -21,6 +21,7 @@ import {
 } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { type Choice, choiceFinder, sameName } from '../../../../books/core/tables/choices.ts';
+import { pressedKeys } from '../pressed-keys.ts';
 import { Dialogs } from '../services/dialogs.ts';
 import { UnreadAmounts } from '../services/unread-amounts.ts';
 import { Icon } from './icon.ts';
@@ -159,7 +160,7 @@ export class Picker {
 
   protected take(place: number, goesOn = true): void {
     const choice = this.list().found[place];
-    if (!choice) return void this.make(this.term());
+    if (!choice) return void this.make(this.term(), goesOn);
     this.close(choice.key);
     const field = this.field().nativeElement;
     if (goesOn) {
@@ -261,7 +262,13 @@ export class Picker {
     } else if (this.isOpen() && event.key === 'Escape') {
       event.stopPropagation();
       this.close();
-    } else if (this.isOpen() && event.key === 'Tab' && this.marked() >= 0 && this.rows() && !this.keepsName()) {
+    } else if (
+      this.isOpen() &&
+      pressedKeys(event) === 'Tab' &&
+      this.marked() >= 0 &&
+      this.rows() &&
+      !this.keepsName()
+    ) {
       // Whoever makes a new one says where it goes on.
       if (!this.list().found[this.marked()]) event.preventDefault();
       this.take(this.marked(), false);

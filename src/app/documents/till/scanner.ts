@@ -51,12 +51,21 @@ export class Scanner {
     this.begin = begin;
     this.scanned = scanned;
     window.addEventListener('keydown', this.press, { capture: true });
+    window.addEventListener('pointerdown', this.settle, { capture: true });
   }
 
   stop(): void {
     clearTimeout(this.waiting);
     window.removeEventListener('keydown', this.press, { capture: true });
+    window.removeEventListener('pointerdown', this.settle, { capture: true });
   }
+
+  /** Whoever goes on with the mouse has finished typing. */
+  private readonly settle = (): void => {
+    if (this.isWritten) return;
+    clearTimeout(this.waiting);
+    this.write(this.run.text);
+  };
 
   private readonly press = (event: KeyboardEvent): void => {
     // Capitals.

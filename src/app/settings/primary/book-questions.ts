@@ -75,6 +75,13 @@ export class BookQuestions {
     void this.router.navigateByUrl('/accounts/manage-opening-balance');
   }
 
+  /** The stock of products that were there before is only counted once somebody says so. */
+  leadToProducts(now: DeviceSettings, before: DeviceSettings): void {
+    if (!now.inventoryEnable || before.inventoryEnable || this.router.currentNavigation()) return;
+    if (!this.books.rows('product').some(({ enable, enableInvoice }) => !enable && !enableInvoice)) return;
+    void this.router.navigateByUrl('/inventory/manage-inventory');
+  }
+
   /** With stock, goods cost something when they are sold; without it, when they are bought. */
   async mayValueAnew(now: DeviceSettings, before: DeviceSettings): Promise<boolean> {
     const method = (settings: DeviceSettings) => settings.inventoryEnable && settings.inventoryValuationMethod;
