@@ -139,8 +139,15 @@ test('by keyboard: who types the wrong thing first makes nothing of it', async (
   await type(page, product(page), 'fitt');
   for (const field of ['Quantity', 'Price']) await type(page, page.getByLabel(field, { exact: true }), '');
 
+  // A day that was meant for another field is still there to be mended, and the way back from a new name leads back.
+  await page.getByLabel('Quantity').fill('11/12');
+  await product(page).fill('Trousers');
+  await page.keyboard.press('Shift+Tab');
+  await expect(page.getByLabel('Quantity')).not.toBeFocused();
+  await expect(page.getByLabel('Quantity')).toHaveValue('11/12');
   await product(page).fill('shirt');
   await page.keyboard.press('Tab');
+  await expect(page.getByLabel('Quantity')).toHaveValue('11/12');
   await page.keyboard.type('2');
   await page.keyboard.press('Control+S');
   await expect(page.getByText('Invoice INV-1 saved')).toBeVisible();

@@ -118,6 +118,8 @@ test('a queue at the counter: three baskets by touch, one by keyboard, and one o
   const cash = page.getByRole('button', { name: 'Cash Account' });
   await expect(cash).toBeFocused();
   const yesterday = addDays(today(), -1);
+  await page.getByTitle('Calendar').click();
+  await expect(page.getByRole('dialog', { name: 'Calendar' })).toBeInViewport({ ratio: 1 });
   await page.getByLabel('Date', { exact: true }).fill(yesterday);
   await cash.press('Enter');
   await page.keyboard.press('Enter');
