@@ -43,6 +43,8 @@ export interface Figures {
   figures: Dashboard | null;
   profit: ProfitFigures | null;
   hasProfitFailed?: boolean;
+  /** Whether the stock of anything is counted. */
+  hasStock?: boolean;
   isAllTime: boolean;
   settings: DeviceSettings;
 }
@@ -104,7 +106,10 @@ function profitLines(profit: ProfitFigures | null, settings: DeviceSettings): Li
 }
 
 /** Whoever has just filled the shelves has made no loss. */
-const shelves = { titleKey: 'SHELVES_COUNT_AS_SPENT', address: '/settings/inventory' };
+const shelves = ({ inventoryEnable }: DeviceSettings) => ({
+  titleKey: 'SHELVES_COUNT_AS_SPENT',
+  address: inventoryEnable ? '/inventory/manage-inventory' : '/settings/inventory',
+});
 
 /** What is paid to the state follows from all periods together: first the words for one, then for all time. */
 const taxWords = [
@@ -157,13 +162,13 @@ const widgets: Record<number, Widget> = {
       accounts: shown.figures?.money,
     },
   ],
-  5: ({ profit, hasProfitFailed, settings }) => [
+  5: ({ profit, hasProfitFailed, hasStock, settings }) => [
     {
       titleKey: (profit?.net ?? 0) < 0 ? 'LOSS' : 'PROFIT',
       address: '/reports/profit-loss/1',
       noteKey: !profit && hasProfitFailed ? 'SOMETHING_WENT_WRONG' : undefined,
       isProfit: true,
-      reason: !settings.inventoryEnable && profit?.goods && isWanted({ needs: 102 }, settings) ? shelves : undefined,
+      reason: !hasStock && profit?.goods && isWanted({ needs: 102 }, settings) ? shelves(settings) : undefined,
       isAside: true,
       height: 7,
       figure: { titleKey: '', amount: profit ? Math.abs(profit.net) : undefined },

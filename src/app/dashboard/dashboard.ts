@@ -79,12 +79,18 @@ export class DashboardComponent {
   private readonly hasProfitFailed = signal(false);
   private readonly profit = computed(() => (this.earned()?.span === this.span() ? this.earned()!.profit : null));
   private readonly tries = signal(0);
+  private readonly hasStock = computed(
+    () =>
+      this.settings().inventoryEnable &&
+      this.books.rows('product').some(({ enable, enableInvoice }) => !enable && enableInvoice),
+  );
 
   protected readonly columns = computed(() =>
     columnsOf({
       figures: this.asked.slice(),
       profit: this.profit(),
       hasProfitFailed: this.hasProfitFailed(),
+      hasStock: this.hasStock(),
       isAllTime: isAllTime(this.filter()),
       settings: this.settings(),
     }).map((cards) => cards.map((card) => ({ ...card, address: this.has(card.address) ? card.address : null }))),
