@@ -1,3 +1,4 @@
+import { isUnsent } from '../protocol/rows.ts';
 import type { PresentBooks } from './present-books.ts';
 import { clearAway } from './store/held-files.ts';
 import type { StoredBooks } from './store/stored-books.ts';
@@ -30,7 +31,7 @@ export class FetchingAnew {
     // Nobody waits for that when they open.
     if (hasCome) await coming.facts.closeYears();
     return present.next(async () => {
-      const isReady = hasCome && (await this.hasSentAll(books));
+      const isReady = hasCome && (await this.hasFollowed(books, coming));
       if (isReady) {
         coming.write((draft) => {
           for (const store of deviceStores) for (const row of books.rows(store)) draft.put(store, row);
@@ -43,13 +44,20 @@ export class FetchingAnew {
     });
   }
 
-  /** Nothing may be left behind that was saved while the others were fetched. */
-  private async hasSentAll(books: StoredBooks): Promise<boolean> {
-    for (let attempt = 0; attempt < 3; attempt++) {
-      if (this.present.open.books !== books) return false;
-      if (!books.countUnsent()) return true;
-      if ((await this.present.level.sync()).end !== 'complete') return false;
+  /** Nothing may be missing in them that was saved while they were fetched, also when there is no connection any more. */
+  private async hasFollowed(books: StoredBooks, coming: StoredBooks): Promise<boolean> {
+    const { level, open } = this.present;
+    let isMissing = true;
+    const stop = books.onChange((changes) => {
+      isMissing ||= [...changes.values()].some(({ put }) => put.some(isUnsent));
+    });
+    for (let attempt = 0; isMissing && attempt < 3; attempt++) {
+      if (open.books !== books || (await level.sync()).end !== 'complete') break;
+      isMissing = books.countUnsent() > 0;
+      const hasCome = await level.fetchInto(coming);
+      isMissing ||= !hasCome;
     }
-    return false;
+    stop();
+    return !isMissing && open.books === books;
   }
 }

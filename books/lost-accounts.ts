@@ -56,8 +56,6 @@ export class LostAccounts {
       const others = [login, fresh, ...logins.answered.values()];
       await present.whileClosed(() => this.moveBooks(orgId, fresh));
       const isMoved = logins.login?.user.orgId === fresh.user.orgId;
-      // Or the next look at the server would take these for deleted.
-      if (isMoved) await present.pictures.sendMissing();
       for (const other of others) logins.giveBack(other);
       present.goOn();
       return { status: isMoved ? status.done : notDone, orgId: fresh.user.orgId };

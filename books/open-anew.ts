@@ -23,8 +23,11 @@ export async function openAnew(books: StoredBooks, orgId: number, takeOver: Take
     for (const texts of books.texts(store)) {
       const rows = texts.map((text): Row => ({ orgId, ...JSON.parse(text, handOn) }));
       const isSent = entityOfStore(store) || isSingleton(store);
-      const unsent = { syncFlag: 1, serverUpdatedTime: 0 };
-      takeOver.put(store, isSent ? rows.map((row) => ({ ...row, ...unsent })) : rows);
+      const unsent = isSent ? { syncFlag: 1, serverUpdatedTime: 0 } : store === 'profileImages' && { isLost: true };
+      takeOver.put(
+        store,
+        rows.map((row) => ({ ...row, ...unsent })),
+      );
       if (isSingleton(store)) known[store] = { ...rows[0], serverUpdatedTime: 0 };
       await breathe();
     }

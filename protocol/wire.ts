@@ -70,7 +70,8 @@ export const paths = {
 
   /**
    * With the header `lastEpoch`, a push counts only while the server's row is no newer; else the
-   * reply holds that row and `outdated`, for the device to join its changes to it and send again.
+   * reply holds that row and `outdated`, for the device to join its changes to it and send again. After the server was put
+   * back to an earlier copy, `wholeUpTo` in a row says up to which time nothing is missing in it of what was lost.
    */
   addSettings: 'settings/add',
   addNumbering: 'settings/add/transactionNoSetting',

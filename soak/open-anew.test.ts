@@ -115,14 +115,19 @@ test('what is sent while the books are fetched anew is in them', async () => {
   expect(names(desk).sort()).toEqual(['Jug', 'Tea']);
 });
 
-test('books that are fetched anew wait while something was saved that the server has not heard of', async () => {
+test.each([
+  ['has not heard of', false],
+  ['cannot tell any more', true],
+])('books that are fetched anew wait while something was saved that the server %s', async (_, isSent) => {
   const desk = await device('desk');
   await desk.sync();
   const { fetchInto } = KeepingLevel.prototype;
   vi.spyOn(KeepingLevel.prototype, 'fetchInto').mockImplementationOnce(async function (this: KeepingLevel, books) {
     const hasCome = await fetchInto.call(this, books);
-    await server.stop();
+    if (!isSent) await server.stop();
     save(desk, 'jug', 'Jug');
+    if (isSent) await desk.sync();
+    if (isSent) await server.stop();
     return hasCome;
   });
   expect([await desk.beginAnew(), names(desk)]).toEqual([false, ['Jug']]);

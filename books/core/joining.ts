@@ -82,7 +82,7 @@ function withRepeated(row: Row, repeated: Row): Row {
 const saysNothing = (value: unknown): boolean =>
   !value || value === '[]' || value === '{}' || (Array.isArray(value) && !value.length);
 
-const isObject = (value: unknown): value is Row => !!value && typeof value === 'object' && !Array.isArray(value);
+export const isObject = (value: unknown): value is Row => !!value && typeof value === 'object' && !Array.isArray(value);
 
 type Entries = ReadonlyMap<string, unknown>;
 

@@ -104,9 +104,8 @@ export class KeepingLevel {
     return (this.pictureWork = this.pictureWork.then(() => this.levelPictures()).catch(console.error));
   }
 
-  /** At the next opportunity, but not before the server has them again that had lost them. */
   private wantPictures(): void {
-    if (this.picturesAt !== Infinity) [this.picturesAt, this.hasNewPictures] = [0, true];
+    [this.picturesAt, this.hasNewPictures] = [0, true];
   }
 
   /** Fetches all that the server has into other books; answers whether all of it has come. */
@@ -147,10 +146,7 @@ export class KeepingLevel {
       const { textKey, records } = value as SyncNews['met'];
       return this.tellMet(textKey, records);
     }
-    if (name === 'serverPutBack') {
-      void this.sendPictures();
-      return this.tell('notice', { key: 'SERVER_PUT_BACK', isGrave: true });
-    }
+    if (name === 'serverPutBack') return this.tell('notice', { key: 'SERVER_PUT_BACK', isGrave: true });
     this.news[name] = value;
     this.tell('news', { name, value });
     // After a complete run everything is here that others have changed, and the server can be reached.
@@ -173,16 +169,10 @@ export class KeepingLevel {
   private async levelPictures(): Promise<void> {
     const pictures = this.ends!.pictures();
     if (await pictures.sendChosen()) this.tell('notice', { key: 'PICTURE_NOT_TAKEN' });
+    await pictures.sendLost();
     if (!this.hasNewPictures || Date.now() - this.picturesAt < timeBetweenPictures) return;
     this.hasNewPictures = false;
     this.picturesAt = Date.now();
     if (!(await pictures.refresh())) this.hasNewPictures = true;
-  }
-
-  /** A look at the server before it has them again would take them for deleted. */
-  private async sendPictures(): Promise<void> {
-    this.picturesAt = Infinity;
-    await this.ends!.pictures().sendMissing().catch(console.error);
-    this.picturesAt = Date.now();
   }
 }

@@ -15,9 +15,10 @@ test('a copy of the logo goes only when the server says that there is none, and 
   const changes = vi.fn();
   books.onChange(changes);
   let answer: object;
+  const uploads = vi.fn(() => Response.json({ status: 400 }));
   vi.stubGlobal('fetch', async (address: string) =>
     address.includes('upload')
-      ? Response.json({ status: 400 })
+      ? uploads()
       : address.endsWith('.png')
         ? new Response(new Blob(['ink'], { type: 'image/png' }))
         : Response.json(answer),
@@ -42,6 +43,22 @@ test('a copy of the logo goes only when the server says that there is none, and 
   expect(await logoAfter(none), 'it waits to be sent').toEqual([logo, 3]);
   // What the server will never take is no logo for anybody.
   expect([await pictures.sendChosen(), pictureIn(books, 'logo')]).toEqual([true, '']);
+
+  // A server that was put back has the logo from before, and cannot be reached at once.
+  for (const ink of ['ink', 'gold']) pictures.choose('logo', `data:image/png;base64,${btoa(ink)}`);
+  books.write((draft) => {
+    for (const row of books.rows('profileImages')) draft.put('profileImages', { ...row, syncFlag: 3, isLost: true });
+  });
+  const gold = pictureIn(books, 'logo');
+  for (const [next, sent] of [
+    [{ status: 500 }, 0],
+    [present, 1],
+  ] as const) {
+    answer = next;
+    uploads.mockClear();
+    await pictures.sendLost();
+    expect([uploads.mock.calls.length, pictureIn(books, 'logo')]).toEqual([sent, gold]);
+  }
   books.close();
   rmSync(folder, { recursive: true });
 });

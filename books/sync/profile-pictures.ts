@@ -1,5 +1,6 @@
+import { hash } from 'node:crypto';
 import { reachedAt } from '../../protocol/pictures.ts';
-import { isUnsent } from '../../protocol/rows.ts';
+import { isUnsent, type Row } from '../../protocol/rows.ts';
 import { status, type Answer } from '../../protocol/wire.ts';
 import { pictureIn, pictureKeys, profilePictures, type ProfilePicture } from '../records/people/profile-pictures.ts';
 import type { StoredBooks } from '../store/stored-books.ts';
@@ -29,6 +30,10 @@ const requests = {
 
 /** The server's status for what it will never take. */
 const refused = 400;
+
+/** By which earlier pictures are known again, and how many of them. */
+const printOf = (picture: string): string => hash('sha256', picture, 'base64');
+const mostEarlier = 10;
 
 const dataUrl = async (picture: Blob): Promise<string> =>
   `data:${picture.type};base64,${Buffer.from(await picture.arrayBuffer()).toString('base64')}`;
@@ -85,11 +90,15 @@ export class ProfilePictures {
     return isRefused;
   }
 
-  /** Sends the copies of which the server has none. */
-  async sendMissing(): Promise<void> {
-    for (const kind of profilePictures) {
-      const picture = pictureIn(this.books, kind);
-      if (picture && (await this.fetch(kind)) === '') await this.upload(kind, await fileOf(kind, picture));
+  /** Sends those that the server has lost, or has as they were before. What others have chosen there since stays. */
+  async sendLost(): Promise<void> {
+    for (const kind of profilePictures.filter((one) => this.isLost(one))) {
+      const { value, earlier = [] } = this.rowOf(kind);
+      const theirs = value && (await this.fetch(kind));
+      const isBehind = theirs === '' ? value : theirs && earlier.includes(printOf(theirs));
+      const answer = isBehind ? await this.send(kind, await fileOf(kind, value)) : null;
+      const isTold = theirs !== undefined && !answer?.httpError;
+      if (isTold && this.isLost(kind)) this.keep([{ kind, value }]);
     }
   }
 
@@ -103,22 +112,27 @@ export class ProfilePictures {
       (picture): picture is Kept =>
         picture.value !== undefined &&
         picture.value !== pictureIn(this.books, picture.kind) &&
-        !this.isWaiting(picture.kind),
+        !this.isWaiting(picture.kind) &&
+        !this.isLost(picture.kind),
     );
     // When the user has left meanwhile, the copies come with the next refresh.
     if (others.length) this.keep(others);
     return pictures.every(({ value }) => value !== undefined);
   }
 
-  private isWaiting = (kind: ProfilePicture): boolean =>
-    isUnsent(this.books.row('profileImages', pictureKeys[kind]) ?? {});
+  private rowOf = (kind: ProfilePicture): Row => this.books.row('profileImages', pictureKeys[kind]) ?? {};
+  private isWaiting = (kind: ProfilePicture): boolean => isUnsent(this.rowOf(kind));
+  private isLost = (kind: ProfilePicture): boolean => !!this.rowOf(kind)['isLost'] && !this.isWaiting(kind);
 
   private keep(pictures: readonly Kept[]) {
     const { orgId } = this.books;
     return this.books.attempt((draft) => {
       for (const { kind, value, syncFlag = 3 } of pictures) {
         const uniqueIdentifier = pictureKeys[kind];
-        draft.put('profileImages', { uniqueIdentifier, lastUpdatedAt: Date.now(), orgId, value, syncFlag });
+        const { value: before = '', earlier = [] } = draft.find('profileImages', uniqueIdentifier) ?? {};
+        const others = [...earlier, printOf(before)].filter((print) => print !== printOf(value));
+        const picture = { uniqueIdentifier, lastUpdatedAt: Date.now(), orgId, value, syncFlag };
+        draft.put('profileImages', { ...picture, earlier: others.slice(-mostEarlier) });
       }
       return { status: 200 };
     });

@@ -6,7 +6,7 @@ import { readJson } from '../core/json-text.ts';
 import type { Draft } from '../store/draft.ts';
 import { changedKeys } from './changed-keys.ts';
 import type { Exchange } from './sync-exchange.ts';
-import { changeSyncState, syncStateOf, type SyncState } from './sync-state.ts';
+import { changeSyncState, syncStateOf } from './sync-state.ts';
 
 /** Whether these books come from a version that knew of no marks: nobody can say what their server has lost since. */
 export function isUnmarked(exchange: Exchange): boolean {
@@ -34,18 +34,19 @@ export async function sendAgain(exchange: Exchange, isPutBack: boolean, copied?:
     markUnsent(draft, lost, lastCopied);
     if (isPutBack) markUnsent(draft, [...overtaken, ...waiting], lastCopied, true);
     if (!isBehind) return;
-    const { known: told } = syncStateOf(exchange);
-    const before: SyncState['known'] = { ...told };
+    const known = { ...syncStateOf(exchange).known };
     for (const store of singletonStores) {
       const row = draft.singleton(store);
-      const { serverUpdatedTime } = told?.[store] ?? {};
-      if (!row || serverUpdatedTime! <= lastCopied) continue;
-      const known = asCopied(draft.beforeEdit(store, '') ?? row, lastCopied);
-      if (serverUpdatedTime) before[store] = { ...known, serverUpdatedTime, ...(!isUnsent(row) && { wasSent: row }) };
-      draft.put(store, { ...row, syncFlag: 1 });
+      const told = known[store];
+      if (!row || (told?.serverUpdatedTime ?? Infinity) <= lastCopied) continue;
+      // Of what was lost before, other devices may know more.
+      const wholeUpTo = told?.['wholeUpTo'] > lastCopied ? told!['wholeUpTo'] : told?.serverUpdatedTime;
+      if (told) known[store] = { ...told, copied: lastCopied, wholeUpTo };
+      draft.put(store, { ...row, syncFlag: 1, wholeUpTo });
     }
+    for (const row of exchange.books.rows('profileImages')) draft.put('profileImages', { ...row, isLost: true });
     // What has changed there since is looked for among everything: its times may be earlier than that.
-    changeSyncState(draft, exchange.orgId, () => ({ serverTime: 0, known: before }));
+    changeSyncState(draft, exchange.orgId, () => ({ serverTime: 0, known }));
   });
   if (isBehind) exchange.tell('serverPutBack', true);
 }
@@ -82,7 +83,8 @@ function markUnsent(draft: Draft, places: readonly Place[], lastCopied = 0, only
     const row = readJson<Row>(draft.textOf(store, key));
     if (!row) continue;
     const before = draft.beforeEdit(store, key);
-    if (before) draft.rebase(store, row, asCopied(before, lastCopied));
+    const known = isUnsent(row) ? (before?.['known'] ?? before) : row;
+    if (before) draft.rebase(store, row, { ...asCopied(before, lastCopied), known });
     else if (!onlyEdits && !isUnsent(row)) draft.put(store, { ...row, syncFlag: 2 });
   }
 }

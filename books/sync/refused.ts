@@ -96,10 +96,11 @@ const leftovers = new Set(
   paymentLinkListUnSync`.split(/\s+/),
 );
 
-/** With what the server missed in it; its key is kept where it has one. */
-function mended({ key }: Entity, orgId: number, { entityObject: record, uniqueKeyEntity }: Row): Row {
+/** With what the server missed in it: without a key of its own it gets the same one each time. */
+function mended({ key }: Entity, orgId: number, parked: Row): Row {
+  const { entityObject: record, uniqueKeyEntity, uniqueUnsyncedEntity: name } = parked;
   const content = Object.entries(record as Row).filter(([field]) => !leftovers.has(field));
-  const own = record[key] || record['uniqueKey'] || uniqueKeyEntity || generateUUID('Mended');
+  const own = record[key] || record['uniqueKey'] || uniqueKeyEntity || name;
   return { ...Object.fromEntries(content), [key]: own, orgId, organizationId: orgId };
 }
 

@@ -3,8 +3,8 @@ import { paths } from '../../protocol/wire.ts';
 import { furthest, goOnFrom, reachedIn, readNumbering, type ReachedNumbers } from '../core/settings/numbering.ts';
 import { isDamaged, isWhole } from '../core/settings/settings.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
-import { joinChoices, withoutLost } from '../core/joining.ts';
-import { same } from '../core/json-text.ts';
+import { isObject, joinChoices } from '../core/joining.ts';
+import { readJson, same } from '../core/json-text.ts';
 
 /** How the one row of a settings store travels. */
 export interface Singleton {
@@ -41,8 +41,9 @@ const notChosen = new Set([
   'pushFlag',
   'recordVersion',
   'reached',
-  'hasLost',
-  'wasSent',
+  'changes',
+  'copied',
+  'wholeUpTo',
 ]);
 const choicesOf = (row: Row | undefined) =>
   row && Object.fromEntries(Object.entries(row).filter(([name]) => !notChosen.has(name)));
@@ -56,6 +57,51 @@ const mended = (row: Row, other: Row | undefined): Row =>
     Object.entries(row).map(([name, value]) => [name, isWhole([name, value]) ? value : (other?.[name] ?? value)]),
   );
 
+/** What some choices were on the server, and what they became there. */
+interface Change {
+  at: number;
+  was: Row;
+  is: Row;
+}
+/** So many can be made again, should the server lose them. */
+const mostChanges = 50;
+
+/** The choices that are others in the `other` row. Numbers count on by themselves. */
+const apartFrom = (row: Row, other: Row): Row =>
+  Object.fromEntries(
+    Object.entries(row).flatMap(([name, value]) => {
+      if (name.endsWith('FormatNo') || same(value, other[name])) return [];
+      const [parts, others] = [value, other[name]].map((one) => typeof one === 'string' && readJson(one));
+      if (!isObject(parts) || !isObject(others)) return [[name, value]];
+      const apart = apartFrom(parts, others);
+      return Object.keys(apart).length ? [[name, JSON.stringify(apart)]] : [];
+    }),
+  );
+
+/** The server's row with what has changed since it was told first, as far back as anybody puts a server. */
+export function withChanges(now: Row, known: Row | undefined): Row {
+  const [was, is] = [known ?? now, now].map((row) => choicesOf(wholeOf(row))!);
+  const change = { at: now.serverUpdatedTime, was: apartFrom(was, is), is: apartFrom(is, was) };
+  const isNew = !known || Object.keys(change.is).length > 0;
+  return { ...now, changes: [...(known?.['changes'] ?? []), ...(isNew ? [change] : [])].slice(-mostChanges) };
+}
+
+/**
+ * The server's row after an earlier copy of the time `copied` has taken its place: what had changed since is made once more
+ * of what is there, except where others have chosen anew. What another device has made of it says up to which time of
+ * before nothing is missing. It is the same row when there is nothing to be made.
+ */
+export function withLost(told: Row, known: Row | undefined): Row {
+  const { changes = [], copied = Infinity, wholeUpTo = 0 } = known ?? {};
+  const since = Math.max(copied, told['wholeUpTo'] ?? 0);
+  const lost = (changes as Change[]).filter(({ at }) => at > since);
+  const choices = choicesOf(told)!;
+  const there = lost.reduce((row, { was, is }) => joinChoices(was, is, row, false), choices);
+  if (same(there, choices)) return told;
+  const isWhole = changes[0].at <= copied;
+  return { ...told, ...there, ...(isWhole && { wholeUpTo: Math.max(since, wholeUpTo) }) };
+}
+
 /**
  * The row after the server has told its own: level with it, or still to be sent where something
  * was changed here. `known` is the server's row as it was told before.
@@ -63,12 +109,8 @@ const mended = (row: Row, other: Row | undefined): Row =>
 export function joinRows(known: Row | undefined, stored: Row | undefined, told: Row): Row {
   const ours = wholeOf(stored);
   const theirs = mended(told, ours);
-  const before = choicesOf(ours && isUnsent(ours) ? known : ours);
-  const base = known?.['hasLost'] ? withoutLost(before, choicesOf(theirs)) : before;
-  // What the server had taken from here already is older than what was chosen there since.
-  const sent = choicesOf(wholeOf(known?.['wasSent']));
-  const there = sent ? joinChoices(base, sent, choicesOf(theirs), false) : choicesOf(theirs);
-  const choices = joinChoices(sent ?? base, choicesOf(ours), there) as Row;
+  const base = choicesOf(ours && isUnsent(ours) ? known : ours);
+  const choices = joinChoices(base, choicesOf(ours), choicesOf(theirs)) as Row;
   const isNumbering = choices['formatNameSettings'] && !isDamaged(choices);
   const joined = { ...told, ...choices, ...(isNumbering && countOn(choices, ours, theirs)) };
   const isLevel = same(choicesOf(joined), choicesOf(told)) && !(isNumbering && isFurther(joined['reached'], told));

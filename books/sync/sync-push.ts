@@ -13,7 +13,7 @@ import { arrivalsOf, tellMeetings } from './meetings.ts';
 import { fileOrSetAside, park, tellSupport } from './refused.ts';
 import { isSameSave, largestRequest, slices, SyncFailure, type Exchange } from './sync-exchange.ts';
 import { takenOff } from './taken-off.ts';
-import { hasYielded, notedSince, signed, yieldedOn } from './yielded.ts';
+import { hasYielded, isMadeFrom, notedSince, signed, yieldedOn } from './yielded.ts';
 
 /** So many records of one save go at once. */
 const mostTogether = 5 * batch;
@@ -221,7 +221,9 @@ function join(exchange: Exchange, draft: Draft, entity: Entity, record: Returned
   if (ours === undefined) return;
   const theirs = levelRow(returned as ReturnedRecord);
   // What was sent and not taken was made from an older record; else the server's was made from what was sent.
-  const base = outdated ? draft.baseOf(entity.store, key) : JSON.parse(sent);
+  const before = outdated ? draft.baseOf(entity.store, key) : JSON.parse(sent);
+  // Of what a server had lost that was put back nothing is missing there when somebody has gone on from it.
+  const base = before?.['known'] && isMadeFrom(theirs, before['known']) ? before['known'] : before;
   // An edit is made from what was read: a field that it has only filled in is none that it has changed.
   const read = (version: Row) => readable(entity.store, version);
   const edit = read(JSON.parse(ours));

@@ -2,7 +2,7 @@ import { isUnsent, type Row } from '../../protocol/rows.ts';
 import type { FirstData } from './first-data.ts';
 import { isDamaged } from '../core/settings/settings.ts';
 import { changeSyncState, syncStateOf } from './sync-state.ts';
-import { joinRows, singletons, type Singleton } from './singletons.ts';
+import { joinRows, singletons, withChanges, withLost, type Singleton } from './singletons.ts';
 import { activeNow } from './device-facts.ts';
 import type { Exchange } from './sync-exchange.ts';
 
@@ -72,14 +72,18 @@ async function push(exchange: Exchange, kind: Singleton, row: Row): Promise<void
 }
 
 /** `base` is the row from which both the server's and ours were made. */
-function adopt(exchange: Exchange, kind: Singleton, theirs: Row, base: Row | undefined): void {
+function adopt(exchange: Exchange, kind: Singleton, told: Row, base: Row | undefined): void {
   exchange.write((draft) => {
     const ours = draft.singleton(kind.store);
-    draft.put(kind.store, joinRows(base, ours, theirs));
-    changeSyncState(draft, exchange.orgId, ({ known, sent }) => ({
-      known: { ...known, [kind.store]: theirs },
-      sent: { ...sent, [kind.store]: undefined },
-    }));
+    const theirs = withLost(told, base);
+    const isLost = theirs !== told;
+    const row = joinRows(base, ours, theirs);
+    draft.put(kind.store, isLost ? { ...row, syncFlag: 1 } : row);
+    changeSyncState(draft, exchange.orgId, ({ known, sent }) => {
+      // Until the server has it again, it may be told without it once more.
+      const now = { ...withChanges(theirs, known?.[kind.store]), ...(isLost && { copied: base!['copied'] }) };
+      return { known: { ...known, [kind.store]: now }, sent: { ...sent, [kind.store]: undefined } };
+    });
   });
 }
 

@@ -45,6 +45,10 @@ export function originOf(record: Row, device: string): Moment {
 export const latest = <Place extends { row: Row }>(places: readonly Place[], device: string): Place | undefined =>
   places.toSorted((a, b) => originOf(a.row, device).time - originOf(b.row, device).time).at(-1);
 
+/** Whether the last edit of a record that was `known` is in another one of it, which says when the server took each. */
+export const isMadeFrom = (record: Row, known: Row): boolean =>
+  !!known['editedOn'] && record['edits']?.[known['editedOn']] === known.serverUpdatedTime;
+
 /**
  * Notes that all edits give way that the server has taken after a time; without one it is the last. Who made them may have
  * fetched the record since, and has not heard of it as long as it has this one.
