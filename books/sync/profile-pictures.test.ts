@@ -44,15 +44,18 @@ test('a copy of the logo goes only when the server says that there is none, and 
   // What the server will never take is no logo for anybody.
   expect([await pictures.sendChosen(), pictureIn(books, 'logo')]).toEqual([true, '']);
 
-  // A server that was put back has the logo from before, and cannot be reached at once.
+  // A server that was put back has the logo from before, cannot be reached at once, and then has no room.
   for (const ink of ['ink', 'gold']) pictures.choose('logo', `data:image/png;base64,${btoa(ink)}`);
   books.write((draft) => {
     for (const row of books.rows('profileImages')) draft.put('profileImages', { ...row, syncFlag: 3, isLost: true });
   });
   const gold = pictureIn(books, 'logo');
+  uploads.mockReturnValueOnce(Response.json({ status: 507 }));
   for (const [next, sent] of [
     [{ status: 500 }, 0],
     [present, 1],
+    [present, 1],
+    [present, 0],
   ] as const) {
     answer = next;
     uploads.mockClear();

@@ -97,8 +97,9 @@ export class ProfilePictures {
       const theirs = value && (await this.fetch(kind));
       const isBehind = theirs === '' ? value : theirs && earlier.includes(printOf(theirs));
       const answer = isBehind ? await this.send(kind, await fileOf(kind, value)) : null;
-      const isTold = theirs !== undefined && !answer?.httpError;
-      if (isTold && this.isLost(kind)) this.keep([{ kind, value }]);
+      // A disk that is full today is none tomorrow.
+      const isOver = !answer || (!answer.httpError && [status.done, refused].includes(answer.status));
+      if (theirs !== undefined && isOver && this.isLost(kind)) this.keep([{ kind, value }]);
     }
   }
 

@@ -41,7 +41,7 @@ export async function sendAgain(exchange: Exchange, isPutBack: boolean, copied?:
       if (!row || (told?.serverUpdatedTime ?? Infinity) <= lastCopied) continue;
       // Of what was lost before, other devices may know more.
       const wholeUpTo = told?.['wholeUpTo'] > lastCopied ? told!['wholeUpTo'] : told?.serverUpdatedTime;
-      if (told) known[store] = { ...told, copied: lastCopied, wholeUpTo };
+      if (told) known[store] = { ...told, lost: { after: lastCopied, upTo: told.serverUpdatedTime }, wholeUpTo };
       draft.put(store, { ...row, syncFlag: 1, wholeUpTo });
     }
     for (const row of exchange.books.rows('profileImages')) draft.put('profileImages', { ...row, isLost: true });

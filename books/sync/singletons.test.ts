@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { Row } from '../../protocol/rows.ts';
 import { setBack } from '../core/settings/numbering.ts';
-import { joinRows } from './singletons.ts';
+import { joinRows, withChanges } from './singletons.ts';
 
 const settings = (choices: object, syncFlag = 3): Row => ({
   orgId: 1,
@@ -51,6 +51,19 @@ test.each(['deviceSettings', 'formatNameSettings'])('a damaged %s of the server 
   // The others need it, too.
   expect(row.syncFlag).toBe(1);
   expect(joinRows(undefined, undefined, damaged)[field]).toBe(damaged[field]);
+});
+
+test('what is remembered of changed settings does not grow with the texts beside them, nor for ever', () => {
+  const rememberedOf = (fieldsAt: (at: number) => object) => {
+    const rows = Array.from({ length: 200 }, (_, at) => ({
+      ...settings({ customFields: fieldsAt(at) }),
+      serverUpdatedTime: at,
+    }));
+    return rows.reduce<Row | undefined>((known, row) => withChanges(row, known), undefined)!['changes'];
+  };
+  const terms = 'All goods remain ours until they are paid. '.repeat(50);
+  expect(rememberedOf((at) => ({ terms, invoice: `Invoice ${at}` })).length).toBeGreaterThan(50);
+  expect(JSON.stringify(rememberedOf((at) => ({ terms: terms + at }))).length).toBeLessThan(30_000);
 });
 
 test("an order form of the store that is still to be sent stays, and the next order's number is the server's", () => {

@@ -3,7 +3,7 @@ import { paths } from '../../protocol/wire.ts';
 import { furthest, goOnFrom, reachedIn, readNumbering, type ReachedNumbers } from '../core/settings/numbering.ts';
 import { isDamaged, isWhole } from '../core/settings/settings.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
-import { isObject, joinChoices } from '../core/joining.ts';
+import { isObject, joinChoices, withoutLost } from '../core/joining.ts';
 import { readJson, same } from '../core/json-text.ts';
 
 /** How the one row of a settings store travels. */
@@ -42,7 +42,7 @@ const notChosen = new Set([
   'recordVersion',
   'reached',
   'changes',
-  'copied',
+  'lost',
   'wholeUpTo',
 ]);
 const choicesOf = (row: Row | undefined) =>
@@ -63,18 +63,18 @@ interface Change {
   was: Row;
   is: Row;
 }
-/** So many can be made again, should the server lose them. */
-const mostChanges = 50;
+/** In characters: what can be made again, should the server lose it. It is written with every answer of the server. */
+const mostChanges = 20_000;
 
 /** The choices that are others in the `other` row. Numbers count on by themselves. */
 const apartFrom = (row: Row, other: Row): Row =>
   Object.fromEntries(
     Object.entries(row).flatMap(([name, value]) => {
       if (name.endsWith('FormatNo') || same(value, other[name])) return [];
-      const [parts, others] = [value, other[name]].map((one) => typeof one === 'string' && readJson(one));
+      const [parts, others] = [value, other[name]].map((one) => readJson(one));
       if (!isObject(parts) || !isObject(others)) return [[name, value]];
       const apart = apartFrom(parts, others);
-      return Object.keys(apart).length ? [[name, JSON.stringify(apart)]] : [];
+      return Object.keys(apart).length ? [[name, parts === value ? apart : JSON.stringify(apart)]] : [];
     }),
   );
 
@@ -83,22 +83,27 @@ export function withChanges(now: Row, known: Row | undefined): Row {
   const [was, is] = [known ?? now, now].map((row) => choicesOf(wholeOf(row))!);
   const change = { at: now.serverUpdatedTime, was: apartFrom(was, is), is: apartFrom(is, was) };
   const isNew = !known || Object.keys(change.is).length > 0;
-  return { ...now, changes: [...(known?.['changes'] ?? []), ...(isNew ? [change] : [])].slice(-mostChanges) };
+  const changes = [...(known?.['changes'] ?? []), ...(isNew ? [change] : [])];
+  while (JSON.stringify(changes).length > mostChanges) changes.shift();
+  return { ...now, changes };
 }
 
 /**
- * The server's row after an earlier copy of the time `copied` has taken its place: what had changed since is made once more
- * of what is there, except where others have chosen anew. What another device has made of it says up to which time of
- * before nothing is missing. It is the same row when there is nothing to be made.
+ * The server's row after an earlier copy has taken its place: what was `lost` is made once more of what is there, except
+ * where others have chosen anew. What another device has made of it says up to which time of before nothing is missing. It
+ * is the same row when there is nothing to be made.
  */
 export function withLost(told: Row, known: Row | undefined): Row {
-  const { changes = [], copied = Infinity, wholeUpTo = 0 } = known ?? {};
-  const since = Math.max(copied, told['wholeUpTo'] ?? 0);
-  const lost = (changes as Change[]).filter(({ at }) => at > since);
-  const choices = choicesOf(told)!;
-  const there = lost.reduce((row, { was, is }) => joinChoices(was, is, row, false), choices);
+  const { changes = [], lost = { after: Infinity, upTo: 0 }, wholeUpTo = 0 } = known ?? {};
+  const since = Math.max(lost.after, told['wholeUpTo'] ?? 0);
+  if (since >= lost.upTo) return told;
+  const [choices, all] = [told, wholeOf(known)].map((row) => choicesOf(row)!);
+  const isWhole = changes[0]?.at <= lost.after;
+  // Of what came before these changes nobody knows more than what is missing there.
+  const earlier = isWhole ? [] : [{ was: withoutLost(all, choices), is: all }];
+  const made = (changes as Change[]).filter(({ at }) => at > since && at <= lost.upTo);
+  const there = [...earlier, ...made].reduce((row, { was, is }) => joinChoices(was, is, row, false), choices);
   if (same(there, choices)) return told;
-  const isWhole = changes[0].at <= copied;
   return { ...told, ...there, ...(isWhole && { wholeUpTo: Math.max(since, wholeUpTo) }) };
 }
 

@@ -81,7 +81,7 @@ function adopt(exchange: Exchange, kind: Singleton, told: Row, base: Row | undef
     draft.put(kind.store, isLost ? { ...row, syncFlag: 1 } : row);
     changeSyncState(draft, exchange.orgId, ({ known, sent }) => {
       // Until the server has it again, it may be told without it once more.
-      const now = { ...withChanges(theirs, known?.[kind.store]), ...(isLost && { copied: base!['copied'] }) };
+      const now = { ...withChanges(theirs, known?.[kind.store]), ...(isLost && { lost: base!['lost'] }) };
       return { known: { ...known, [kind.store]: now }, sent: { ...sent, [kind.store]: undefined } };
     });
   });
