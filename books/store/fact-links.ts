@@ -122,7 +122,8 @@ export class FactLinks {
       // One whose ends are all there at last, and one party's, counts again.
       if (isCounted && store === 'paymentLink') continue;
       const cut = 'INSERT OR REPLACE INTO cut SELECT _uuid, ? FROM paymentLink WHERE key = ?';
-      if (!isCounted) this.file.run(cut, linkedCents('paymentLink', link), link['uniqueKeyLink']);
+      const cents = linkedCents('paymentLink', link);
+      if (!isCounted && cents) this.file.run(cut, cents, link['uniqueKeyLink']);
       for (const key of keysNamedBy('paymentLink', link)) touched.add(key);
     }
   }

@@ -1,4 +1,4 @@
-import { Component, computed, inject, output, viewChild } from '@angular/core';
+import { afterNextRender, Component, computed, inject, Injector, output, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { moneyTypes } from '../../../../../books/core/accounts/account-types.ts';
 import { dayOf, stampOf, type Day } from '../../../../../books/core/days/days.ts';
@@ -26,6 +26,7 @@ export class DocumentHead {
   protected readonly open = inject(OpenDocument);
   protected readonly lookups = inject(Lookups);
   private readonly quickCreate = inject(QuickCreate);
+  private readonly injector = inject(Injector);
   private readonly party = viewChild.required<Picker>('party');
   private readonly date = viewChild.required<DayInput>('date');
   private readonly dueDate = viewChild<DayInput>('dueDate');
@@ -109,7 +110,7 @@ export class DocumentHead {
       ...dueFrom(this.day(), dueDateFlag),
       ...(dueDateFlag === ownDay && { dueDate: null }),
     });
-    if (dueDateFlag === ownDay) setTimeout(() => this.focus('dueDate'));
+    if (dueDateFlag === ownDay) afterNextRender(() => this.focus('dueDate'), { injector: this.injector });
   }
 
   protected setDueDay(day: Day | null): void {

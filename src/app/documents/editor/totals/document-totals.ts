@@ -84,7 +84,6 @@ export class DocumentTotals {
 
   private focusOn(selector: string): void {
     const focus = () => [...this.host.nativeElement.querySelectorAll<HTMLInputElement>(selector)].at(-1)?.focus();
-    // The dialog gives the focus back to its button first.
-    afterNextRender(() => setTimeout(focus), { injector: this.injector });
+    afterNextRender(focus, { injector: this.injector });
   }
 }
