@@ -360,8 +360,11 @@ test('one sum pays several invoices, and a supplier whom we owe is paid', async 
   await page.keyboard.press('Alt+K');
   await page.keyboard.type('timb\n100');
   await expect(page.getByText('This says that Timber and Sons gives you money')).toBeVisible();
-  await page.getByRole('button', { name: 'I pay Timber and Sons' }).click();
   const before = balances(page)['Timber and Sons'];
+  await page.keyboard.press('Control+S');
+  const question = page.getByRole('dialog', { name: 'Please note' });
+  await question.getByRole('button', { name: 'I pay Timber and Sons' }).press('Enter');
+  await expect(question).toHaveCount(0);
   await page.keyboard.press('Control+S');
   await expect(page.getByText('Payment PAY-OUT:1 is saved')).toBeVisible();
   expect(balances(page)['Timber and Sons']).toBe(before + 100);

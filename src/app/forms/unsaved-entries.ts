@@ -9,6 +9,7 @@ import {
 } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
 import { leadToProblem } from '../core/look/told-problems.ts';
+import { isTypingIn } from '../core/pressed-keys.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
 import { UnreadAmounts } from '../core/services/unread-amounts.ts';
@@ -113,7 +114,8 @@ export class UnsavedEntries {
     const leaves = await (this.asking ??= this.ask().finally(() => (this.asking = null)));
     if (leaves) this.dialogs.closeWithScreen();
     if (leaves && this.router.currentNavigation()) for (const form of this.forms) this.givenUp.add(form);
-    if (!leaves && this.written?.isConnected) this.written.focus();
+    // The question gives the focus back by itself, but for a field that was only left on the way.
+    if (!leaves && !isTypingIn(document.activeElement) && this.written?.isConnected) this.written.focus();
     return leaves;
   }
 

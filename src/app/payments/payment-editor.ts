@@ -1,6 +1,6 @@
 import { afterNextRender, Component, computed, inject, signal, viewChild } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
-import { TranslocoPipe } from '@jsverse/transloco';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { moneyTypes } from '../../../books/core/accounts/account-types.ts';
 import { tagTones } from '../../../books/core/tables/table.ts';
 import { paymentTags } from '../../../books/lists/invoices.ts';
@@ -54,6 +54,7 @@ export class PaymentEditor {
   private readonly router = inject(Router);
   private readonly from = recordBehind(inject(ActivatedRoute).snapshot);
   private readonly settling = inject(Settling);
+  private readonly texts = inject(TranslocoService);
   private readonly vouchers = inject(Vouchers);
 
   private readonly party = viewChild<Picker>('party');
@@ -130,6 +131,33 @@ export class PaymentEditor {
   }
 
   /** The same money, the other way. */
+  /** What a payment the odd way would mean, and how it is turned round. */
+  protected readonly odd = computed(() => {
+    if (!this.open.isOddWay()) return null;
+    const of = { name: this.lookups.nameOf(this.open.party()) };
+    return this.isReceived()
+      ? { saysKey: 'SUPPLIER_GIVES_MONEY', turnKey: 'YOU_PAY_NAMED', of }
+      : { saysKey: 'CUSTOMER_GETS_MONEY', turnKey: 'NAMED_PAYS_YOU', of };
+  });
+
+  /** Whoever looks at the paper has not read that; turned round, the payment is looked at before it is saved. */
+  private async isMeantSo(): Promise<boolean> {
+    const odd = this.odd();
+    if (!odd) return true;
+    const say = (key: string) => this.texts.translate<string>(key, odd.of);
+    const answer = this.dialogs.ask<'so' | 'turned'>({
+      title: say('ALERT'),
+      body: [say(odd.saysKey)],
+      buttons: [
+        { text: say('THAT_IS_RIGHT'), result: 'so' },
+        { text: say(odd.turnKey), result: 'turned', main: true },
+      ],
+    });
+    this.dialogs.interruptions.next({ by: 'question', goesOn: answer.then((chosen) => chosen === 'so') });
+    if ((await answer) === 'turned') this.turnRound();
+    return (await answer) === 'so';
+  }
+
   protected turnRound(): void {
     this.open.turn({ side: opposite(this.open.draft().side) });
     this.amount()?.focus();
@@ -199,6 +227,7 @@ export class PaymentEditor {
 
   private async store(): Promise<boolean | void> {
     if (!this.open.check()) return this.showProblem();
+    if (!(await this.isMeantSo())) return;
     const saved = await this.open.save();
     if (saved.status !== 200) {
       if (saved.refusal !== 'DISK_FULL') this.notices.error(saved.refusal ?? 'PAYMENT_CREATION_FAILED', true, saved.of);
