@@ -4,7 +4,7 @@ import { paths } from '../protocol/wire.ts';
 import { newAccount, newOpeningBalance, type Account } from '../books/core/accounts/accounts.ts';
 import { stampOf, today } from '../books/core/days/days.ts';
 import { balances, stored } from './ledger.ts';
-import { enter, go, openOffice } from './office.ts';
+import { enter, go, holdBack, letGo, openOffice } from './office.ts';
 import { expect, expectNoBarriers, test } from './quirewell.ts';
 import { enterShop, fillShop, money } from './shop.ts';
 
@@ -27,6 +27,16 @@ test('from an account to its ledger, to a voucher, and back without it', async (
   await till.waitFor();
   await page.keyboard.press('ArrowDown');
   await expect(till, 'The list has the keys, and not the ledger beside it').toBeFocused();
+  const search = page.getByRole('searchbox', { name: 'Search accounts' });
+  for (const [key, term] of Object.entries({ Enter: 'north', ArrowDown: 'northern' })) {
+    await holdBack(page, 'ask');
+    await search.fill(term);
+    await search.press(key);
+    await letGo(page);
+    await expect(page.getByRole('row', { name: /^Northern Bank/ }), 'What was looked for has them').toBeFocused();
+    await search.clear();
+    await expect(till).toBeVisible();
+  }
   await till.click();
   const ledger = page.getByRole('grid', { name: 'Till' });
   await expect(ledger.getByRole('row').nth(1)).toContainText('Brought forward');

@@ -35,6 +35,7 @@ test('a customer is a name and Enter; a taken name says so, and a deleted custom
   await expect(refused).toHaveAccessibleDescription(/belongs to a deleted entry/);
   await expect(refused).toHaveValue('Harbour Cafe');
   for (let times = 0; times < 2; times++) await page.keyboard.press('Escape');
+  await expect(refused).toBeHidden();
 
   await page.keyboard.press('Alt+2');
   await name(page).fill('lindqvistinteriors');

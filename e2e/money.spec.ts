@@ -414,6 +414,11 @@ test('money goes to the bank, and a journal is only saved when it balances', asy
   await page.keyboard.press('Enter');
   await page.getByRole('row', { name: /TRFR-1/ }).click();
   await expect(page.getByRole('heading', { name: 'Edit transfer' })).toBeVisible();
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await other.getByLabel('Amount').fill('400');
+  await other.keyboard.press('Control+s');
+  await expect(other.getByRole('row', { name: /TRFR-1/ })).toContainText('400.00');
   await page.getByLabel('Amount').fill('300');
   await expect(page.getByText('Till then holds −300.00.')).toBeVisible();
   await page.keyboard.press('Control+s');

@@ -164,13 +164,30 @@ test('an expense takes one line; one with a supplier is owed until it is paid', 
   const amount = page.getByRole('textbox', { name: 'Amount' });
 
   // What is kept for years stands elsewhere, and nobody types it twice.
-  await page.keyboard.press('Alt+Y');
-  await type(page, spentOn, 'Workbench');
-  await amount.fill('605');
-  await page.getByRole('button', { name: 'A van or a machine is bought' }).click();
+  const price = page.getByLabel('Price');
+  const buyWorkbench = async () => {
+    await page.keyboard.press('Alt+Y');
+    await type(page, spentOn, 'Workbench');
+    await amount.fill('605');
+    await page.getByRole('button', { name: 'A van or a machine is bought' }).click();
+  };
+  await buyWorkbench();
   await expect(page.getByRole('dialog').getByLabel('Account name')).toHaveValue('Workbench');
   await page.keyboard.press('Escape');
-  await expect(page.getByLabel('Price')).toHaveValue('605.00');
+  await expect(price).toHaveValue('605.00');
+  const workbench = page.getByRole('combobox', { name: /^What/ });
+  await expect(workbench).toBeFocused();
+  await expect(workbench, 'Who steps back still has the name').toHaveValue('Workbench');
+  await workbench.fill('Workbench');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Save account' }).click();
+  for (const isBoughtAgain of [true, false]) {
+    await expect(price, 'Another one needs no other account').toBeFocused();
+    await expect(workbench).toHaveValue('Workbench');
+    await page.keyboard.press('Escape');
+    await page.getByRole('button', { name: 'Leave' }).click();
+    if (isBoughtAgain) await buyWorkbench();
+  }
 
   // What it was for is new, so it becomes an account on the way.
   await page.keyboard.press('Alt+Y');

@@ -53,11 +53,11 @@ const cameAlong = new Set(rows.map(([, name]) => name));
 
 /**
  * What money goes through as long as nobody says anything else: cash first, then the bank, but an account that somebody
- * has named before one that came by itself.
+ * named in the first steps before one that came by itself.
  */
 export function usualMoney(accounts: readonly Account[]): string | null {
   const found = moneyTypes.flatMap((type) => accounts.filter((row) => row.accountType === type && !row.enable));
-  return (found.find(({ nameOfAccount }) => !cameAlong.has(nameOfAccount)) ?? found[0])?.uniqueKeyOfAccount ?? null;
+  return (found.find(({ isDefault, nameOfAccount }) => isDefault && !cameAlong.has(nameOfAccount)) ?? found[0])?.uniqueKeyOfAccount ?? null;
 }
 
 /** The accounts with which every organisation begins. */

@@ -218,10 +218,9 @@ export class AccountListComponent {
   };
 
   protected press(event: KeyboardEvent): void {
-    const keys = pressedKeys(event);
     const isSearch = (event.target as HTMLElement).matches('input');
-    if (isSearch && keys === 'Enter') return void this.table()?.enterFound();
-    if (isSearch && keys !== 'ArrowDown') return;
+    if (isSearch) return this.table()?.goOnFromSearch(event, this.asked.whenThere);
+    const keys = pressedKeys(event);
     if (this.table()?.press(keys)) return event.preventDefault();
     const row = this.table()?.focusedRow();
     const action = row && this.actionsFor(row.key).find((way) => way.keys === keys);

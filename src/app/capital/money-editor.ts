@@ -101,8 +101,8 @@ export class MoneyEditor {
   ]);
 
   constructor() {
-    const { name } = this.route.queryParams;
-    if (name) afterNextRender(() => this.createAccount(name));
+    const name = this.route.queryParamMap.get('name');
+    if (name) afterNextRender(() => this.account()?.enterName(name));
     else if (this.route.params['kind']) this.begin();
     else afterNextRender(() => this.search()?.focus());
     // What the address names may stand far below.

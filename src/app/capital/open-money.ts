@@ -80,7 +80,11 @@ export class OpenMoney extends Payable {
   readonly isStored = !!this.storedKey;
   readonly date = (): number => this.form().date;
   private readonly opened = this.storedForm();
-  readonly before = this.opened && { date: this.opened.date, entries: moneyEntries(this.opened, this.office()) };
+  /** Another device may have changed it since it was opened. */
+  readonly before = computed(() => {
+    const stored = this.storedForm();
+    return stored && { date: stored.date, entries: moneyEntries(stored, this.office()) };
+  });
   private readonly start: MoneyDraft = this.opened ? this.draftOf(this.opened) : this.newDraft();
   readonly form = signal<MoneyDraft>(this.start);
   /** The form as it stood when nothing of it had been typed. */
@@ -225,16 +229,16 @@ export class OpenMoney extends Payable {
   }
 
   private newDraft(): MoneyDraft {
-    const { params, queryParams } = this.route;
+    const { params, queryParamMap: typed } = this.route;
     const kind: MoneyKindName = params['kind'] in moneyKinds ? params['kind'] : 'owner-add-money';
     return {
       key: newKey(kind),
       number: null,
       date: firstDate(this.office()),
-      notes: queryParams['notes'] ?? '',
+      notes: typed.get('notes') ?? '',
       kind,
       account: this.usualAccount(moneyKinds[kind]),
-      amount: Number(queryParams['amount']) || null,
+      amount: Number(typed.get('amount')) || null,
       extra: null,
       turn: kind === 'gain-loss-investment' ? 1 : 0,
       isShare: kind === 'depreciation',

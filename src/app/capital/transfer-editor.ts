@@ -83,7 +83,7 @@ type Side = (typeof sides)[number];
       @if (problem(); as key) {
         <p class="error" role="alert">{{ key | transloco }}</p>
       }
-      <app-effect-line [entries]="posted()" [office]="office()" [date]="form().date" [stored]="before" />
+      <app-effect-line [entries]="posted()" [office]="office()" [date]="form().date" [stored]="before()" />
     </app-form-page>
   `,
   styles: `
@@ -128,7 +128,10 @@ export class TransferEditor {
   protected readonly sides = sides;
   protected readonly number = computed(() => this.form().number ?? this.asked.dossier().numbers['transfer']?.[0] ?? '');
   protected readonly posted = computed(() => transferEntries(this.form()));
-  protected readonly before = this.opened && { date: this.opened.date, entries: transferEntries(this.opened) };
+  protected readonly before = computed(() => {
+    const stored = this.openedForm();
+    return stored && { date: stored.date, entries: transferEntries(stored) };
+  });
 
   private readonly amount = viewChild.required<AmountInput>('amount');
   private readonly accounts = viewChildren(Picker);

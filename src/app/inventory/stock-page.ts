@@ -139,11 +139,9 @@ export class StockPage {
   }
 
   protected press(event: KeyboardEvent): void {
-    const keys = pressedKeys(event);
     const target = event.target as HTMLElement;
-    if (target.matches('[type=search]') && keys === 'Enter') return void this.table()?.enterFound();
-    if (target.matches('select, button') || (target.matches('input') && keys !== 'ArrowDown')) return;
-    if (this.table()?.press(keys)) event.preventDefault();
+    if (target.matches('input')) return this.table()?.goOnFromSearch(event, this.asked.whenThere);
+    if (!target.matches('select, button') && this.table()?.press(pressedKeys(event))) event.preventDefault();
   }
 
   /** All products, whichever are shown: it is the list that goes to whoever does the accounts. */

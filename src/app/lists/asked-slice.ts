@@ -1,4 +1,4 @@
-import { computed, effect, inject, signal, untracked } from '@angular/core';
+import { afterRenderEffect, computed, effect, inject, Injector, signal, untracked } from '@angular/core';
 import { newestAnswer } from '../core/books/newest-answer.ts';
 import { Questions } from './questions.ts';
 
@@ -12,6 +12,9 @@ export class AskedSlice<Answer, Wanted = unknown> {
   /** Whether there is anything to show by now: the rows, or that they take their time. */
   readonly isOpen = computed(() => !!this.slice() || this.hasFailed() || this.isLate());
   private readonly isLate = signal(false);
+  /** Whether what is wanted now has yet to come. */
+  private readonly isBehind = signal(false);
+  private readonly injector = inject(Injector);
   private readonly questions = inject(Questions);
   private readonly tries = signal(0);
 
@@ -22,8 +25,12 @@ export class AskedSlice<Answer, Wanted = unknown> {
       (slice) => {
         this.slice.set(slice);
         this.hasFailed.set(false);
+        this.isBehind.set(false);
       },
-      () => this.hasFailed.set(true),
+      () => {
+        this.hasFailed.set(true);
+        this.isBehind.set(false);
+      },
     );
     effect(() => {
       this.questions.version();
@@ -32,8 +39,22 @@ export class AskedSlice<Answer, Wanted = unknown> {
       const asked = wanted();
       // Whoever looks at the last answer on the way would ask again after each, for as long as the screen is open.
       untracked(() => askNewest(asked));
+      this.isBehind.set(true);
     });
   }
+
+  /** Quick hands go on to what they have looked for before it is there. */
+  readonly whenThere = (goOn: () => void): void => {
+    if (!this.isBehind()) return goOn();
+    const waiting = afterRenderEffect(
+      () => {
+        if (this.isBehind()) return;
+        waiting.destroy();
+        untracked(goOn);
+      },
+      { injector: this.injector },
+    );
+  };
 
   tryAgain(): void {
     this.tries.update((count) => count + 1);

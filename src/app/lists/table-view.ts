@@ -29,6 +29,7 @@ import {
 import type { Query } from '../../../books/lists/prepared-list.ts';
 import { Icon } from '../core/look/icon.ts';
 import { isMarkingText } from '../core/look/marking-text.ts';
+import { pressedKeys } from '../core/pressed-keys.ts';
 import { ColumnRoom, isSharing } from './column-room.ts';
 import { Questions } from './questions.ts';
 import { textWidth } from './text-width.ts';
@@ -414,6 +415,14 @@ export class TableView<Row extends object> {
     const row = this.focusedRow();
     if (row && this.count() === 1) this.open.emit(row);
     return !!row;
+  }
+
+  /** What leads on from the field that searches it. */
+  goOnFromSearch(event: KeyboardEvent, whenThere: (goOn: () => void) => void): void {
+    const keys = pressedKeys(event);
+    if (!['Enter', 'ArrowDown'].includes(keys)) return;
+    event.preventDefault();
+    whenThere(() => (keys === 'Enter' ? this.enterFound() : this.press(keys)));
   }
 
   /** Answers whether the keys mean something to the table itself. */

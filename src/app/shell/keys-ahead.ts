@@ -44,6 +44,8 @@ export class KeysAhead {
   private begunAt = 0;
   /** What has come up while somebody was typing, who types on for the form behind. */
   private interrupted: 'form' | 'question' | null = null;
+  /** Ctrl+S is for that, too, where what had come up came after what was entered. */
+  private isEntered = false;
   /** When a letter began to wait, in milliseconds. */
   private typedAt = 0;
   private isUnfilled = false;
@@ -57,10 +59,11 @@ export class KeysAhead {
       else if (event instanceof NavigationError) this.stay();
       else if (event instanceof NavigationCancel && event.code !== NavigationCancellationCode.Redirect) this.stay();
     });
-    this.dialogs.interruptions.subscribe(async ({ by, goesOn }) => {
+    this.dialogs.interruptions.subscribe(async ({ by, goesOn, isEntered = false }) => {
       // What a scanner types is taken at the till whatever stands open.
       if (document.body.matches('.till')) return;
       this.interrupted = by;
+      this.isEntered = isEntered;
       this.begin();
       if (!(await goesOn.catch(() => false)) && this.interrupted) this.waiting = [];
       this.interrupted = null;
@@ -91,8 +94,9 @@ export class KeysAhead {
     const isBehind = isName || isTyping || event.altKey;
     if (this.interrupted !== 'form') return !isBehind;
     // What saves the dialog is meant for the form, too.
-    const saves = ['Enter', 'Ctrl+S'].includes(pressedKeys(event));
-    if (saves && isMore) this.keep(() => pressAgain(event));
+    const keys = pressedKeys(event);
+    const saves = ['Enter', 'Ctrl+S'].includes(keys);
+    if (saves && (isMore || (this.isEntered && keys === 'Ctrl+S'))) this.keep(() => pressAgain(event));
     if (saves) return true;
     if (isBehind) return false;
     this.seeDialog();

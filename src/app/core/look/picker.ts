@@ -154,6 +154,12 @@ export class Picker {
     if (!this.isOpen()) this.show();
   }
 
+  /** One that was typed elsewhere. */
+  enterName(text: string): void {
+    this.typed.set(text);
+    this.take(this.list().found.findIndex(({ name }) => sameName(name, text)));
+  }
+
   private markChosen(): void {
     this.marked.set(this.list().found.findIndex(({ key }) => key === this.value()));
   }

@@ -26,6 +26,14 @@ interface DialogOptions {
   closeOnNavigation?: boolean;
 }
 
+interface Interruption {
+  by: 'form' | 'question';
+  /** Whether all goes on as meant: there is something now that bears the name, or the user agrees. */
+  goesOn: Promise<boolean>;
+  /** What it belongs to was complete: Ctrl+S means what is written behind. */
+  isEntered?: true;
+}
+
 export interface OpenDialog<Result> {
   /** Nothing when the user left by Escape, by the cross or by a click beside it. */
   result: Promise<Result | undefined>;
@@ -68,8 +76,8 @@ export class Dialogs {
   private readonly lasting = new WeakSet<object>();
   private last = { openedAt: 0, says: '' };
   saving: Promise<void> = Promise.resolve();
-  /** Whenever something is asked in the middle of typing, by a form or by a question alone: whether that goes on as meant. */
-  readonly interruptions = new Subject<{ by: 'form' | 'question'; goesOn: Promise<boolean> }>();
+  /** Whenever something is asked in the middle of typing. */
+  readonly interruptions = new Subject<Interruption>();
   /** What somebody did last: when, and whether it was to write. */
   private done = { at: 0, isWriting: false };
 

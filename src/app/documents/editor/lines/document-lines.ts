@@ -33,7 +33,6 @@ import { WrittenLine } from './written-line.ts';
 export class DocumentLines {
   /** The last line stands: Enter leads on to the payment. */
   readonly done = output<void>();
-  readonly save = output<void>();
 
   protected readonly open = inject(OpenDocument);
   private readonly askAbout = askingAboutLines();

@@ -16,7 +16,6 @@ import { shownFeatures } from '../../../../../books/core/settings/features.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
 import { Picker } from '../../../core/look/picker.ts';
-import { pressedKeys } from '../../../core/pressed-keys.ts';
 import { atButton, Dialogs } from '../../../core/services/dialogs.ts';
 import { Notices } from '../../../core/services/notices.ts';
 import { UnreadAmounts } from '../../../core/services/unread-amounts.ts';
@@ -62,14 +61,11 @@ const nameless = ['PRODUCT_NAME_IS_REQUIRED', 'WHAT_FOR_IS_MISSING'];
     '(focusin)': 'stayInSight()',
     '(keydown.enter)': 'goOn($event)',
     '(keydown.escape)': 'leave($event)',
-    '(document:keydown)': 'saveBehind($event)',
   },
 })
 export class LineEntry {
   /** Nothing more to add: Enter in the empty row leads on. */
   readonly done = output<void>();
-  /** The document is to be saved with the line. */
-  readonly save = output<void>();
 
   protected readonly open = inject(OpenDocument);
   private readonly amounts = inject(UnreadAmounts);
@@ -101,7 +97,6 @@ export class LineEntry {
   /** A new product takes its moment to be stored; the next line is written meanwhile. */
   private adding = Promise.resolve();
   private readonly steppedBack: LineDraft[] = [];
-  private isAskedAboutNew = false;
 
   protected readonly columns = computed(() => {
     const hasTaxes = this.open.taxes.areOnLines();
@@ -333,16 +328,9 @@ export class LineEntry {
 
   /** Who types on meanwhile writes the next line. */
   private askAboutNew(draft: LineDraft): Promise<LineAnswer | undefined> {
-    this.isAskedAboutNew = true;
-    const answer = this.askAbout(draft, atButton).finally(() => (this.isAskedAboutNew = false));
-    this.dialogs.interruptions.next({ by: 'form', goesOn: answer.then(Boolean) });
+    const answer = this.askAbout(draft, atButton);
+    this.dialogs.interruptions.next({ by: 'form', goesOn: answer.then(Boolean), isEntered: true });
     return answer;
-  }
-
-  /** Ctrl+S after the last line means the document, also when a dialog has come in between that nobody has been in. */
-  protected saveBehind(event: KeyboardEvent): void {
-    const isAtButton = (event.target as Element).matches('[type=submit]');
-    if (this.isAskedAboutNew && isAtButton && pressedKeys(event) === 'Ctrl+S') this.save.emit();
   }
 
   private begin(): void {
