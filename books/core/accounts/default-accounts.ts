@@ -57,7 +57,10 @@ const cameAlong = new Set(rows.map(([, name]) => name));
  */
 export function usualMoney(accounts: readonly Account[]): string | null {
   const found = moneyTypes.flatMap((type) => accounts.filter((row) => row.accountType === type && !row.enable));
-  return (found.find(({ isDefault, nameOfAccount }) => isDefault && !cameAlong.has(nameOfAccount)) ?? found[0])?.uniqueKeyOfAccount ?? null;
+  return (
+    (found.find(({ isDefault, nameOfAccount }) => isDefault && !cameAlong.has(nameOfAccount)) ?? found[0])
+      ?.uniqueKeyOfAccount ?? null
+  );
 }
 
 /** The accounts with which every organisation begins. */

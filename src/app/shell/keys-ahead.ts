@@ -62,11 +62,13 @@ export class KeysAhead {
     this.dialogs.interruptions.subscribe(async ({ by, goesOn, isEntered = false }) => {
       // What a scanner types is taken at the till whatever stands open.
       if (document.body.matches('.till')) return;
+      // Another one may stand behind it.
+      const before = this.interrupted;
       this.interrupted = by;
       this.isEntered = isEntered;
       this.begin();
       if (!(await goesOn.catch(() => false)) && this.interrupted) this.waiting = [];
-      this.interrupted = null;
+      this.interrupted = before;
     });
     window.addEventListener('pointerdown', () => this.seeDialog(), { capture: true });
     window.addEventListener('paste', (event) => this.holdText(event), { capture: true });
