@@ -223,7 +223,9 @@ test('an expense takes one line; one with a supplier is owed until it is paid', 
   await page.getByLabel('Supplier', { exact: true }).fill('timb');
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Add a payment' }).click();
-  await type(page, page.locator('app-payment-entry').getByLabel('Amount', { exact: true }), '77');
+  await page.locator('app-payment-entry').getByLabel('Amount', { exact: true }).fill('77');
+  await expect(page.getByText('Cash Account then holds −157.40.')).toBeVisible();
+  await page.keyboard.press('Enter');
   await page.keyboard.press('Control+S');
   await saved(page);
   const posted = {
@@ -245,11 +247,15 @@ test('an expense takes one line; one with a supplier is owed until it is paid', 
   await page.getByLabel('Supplier', { exact: true }).fill('');
   await page.keyboard.press('Tab');
   await expect(page.getByLabel('Paid from')).toHaveValue('Cash Account');
+  const left = page.getByText('Cash Account then holds −334.40.');
+  await expect(left).toBeVisible();
   await page.keyboard.press('Control+S');
   await expect(page.getByRole('dialog')).toContainText(/PAY-OUT:1, .*77\.00/);
   await page.getByRole('button', { name: 'No, keep it' }).click();
   await saved(page);
   expect(balances(page)).toMatchObject({ 'Timber and Sons': 77, 'Cash Account': -334.4 });
+  await page.getByRole('link', { name: 'Edit' }).click();
+  await expect(left, 'nothing is taken twice').toBeVisible();
 
   for (const number of ['EXPN-2', 'EXPN-1']) await remove(page, 'Alt+Shift+Y', number);
   expect(balances(page)).toEqual({ 'Timber and Sons': 77, 'Cash Account': -77 });

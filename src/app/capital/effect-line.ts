@@ -1,18 +1,17 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
-import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import { TranslocoService } from '@jsverse/transloco';
+import type { StoreName } from '../../../protocol/entities.ts';
 import * as accountTypes from '../../../books/core/accounts/account-types.ts';
 import type { Account } from '../../../books/core/accounts/accounts.ts';
-import { dayOf } from '../../../books/core/days/days.ts';
-import { moneyText, numberText } from '../../../books/core/money/money-text.ts';
-import { round2 } from '../../../books/core/money/rounding.ts';
+import { moneyText } from '../../../books/core/money/money-text.ts';
 import { sumOf } from '../../../books/records/documents/amounts.ts';
 import type { Office } from '../../../books/records/office.ts';
 import { credit, debit, opposite } from '../../../books/records/record-types.ts';
 import type { Entry } from '../../../books/records/money/voucher.ts';
 import { Icon } from '../core/look/icon.ts';
-import { AskedDossier } from '../forms/asked-dossier.ts';
 import { Lookups } from '../forms/lookups.ts';
+import { MoneyLeft } from '../forms/money-left.ts';
 
 /** What an amount on either side does to an account, in the words of whoever owns it. */
 type Effects = readonly [debitKey: string, creditKey: string];
@@ -38,8 +37,6 @@ const effects: Record<number, Effects> = {
 };
 
 const isMoney = (account?: Account) => accountTypes.moneyTypes.includes(account?.accountType ?? 0);
-const movedOn = (key: string, entries: readonly Entry[]) =>
-  sumOf(entries, ({ account, side, amount }) => (account !== key ? 0 : side === debit ? amount : -amount));
 
 /** Stands around what stands out. */
 const mark = '\u2063';
@@ -47,7 +44,7 @@ const mark = '\u2063';
 /** Says in one line what entries will do to which accounts, as soon as they are complete. */
 @Component({
   selector: 'app-effect-line',
-  imports: [Icon, TranslocoPipe],
+  imports: [Icon, MoneyLeft],
   template: `
     @if (parts().length) {
       <app-icon name="arrow_forward" />
@@ -55,8 +52,14 @@ const mark = '\u2063';
         @for (part of parts(); track $index) {
           <span [class.told]="$odd">{{ part }}</span>
         }
-        @for (rest of left(); track rest.name) {
-          <span [class.low]="rest.isLow"> {{ 'THEN_HOLDS' | transloco: rest }}</span>
+        @for (account of drained(); track account) {
+          &ngsp;<app-money-left
+            always
+            [account]="account"
+            [taken]="takenFrom(account)"
+            [date]="date()"
+            [record]="record()"
+          />
         }
       </p>
     }
@@ -75,12 +78,12 @@ const mark = '\u2063';
       font-size: 18px;
       color: var(--ink-faint);
     }
+    app-money-left {
+      display: inline;
+      font: inherit;
+    }
     .told {
       color: var(--ink);
-      font-weight: 500;
-    }
-    .low {
-      color: var(--bad);
       font-weight: 500;
     }
   `,
@@ -90,8 +93,8 @@ export class EffectLine {
   readonly entries = input.required<readonly Entry[]>();
   readonly office = input.required<Office>();
   readonly date = input.required<number>();
-  /** The same record as it is stored: what accounts hold already follows from it. */
-  readonly stored = input<{ date: number; entries: readonly Entry[] }>();
+  /** What the entries belong to. */
+  readonly record = input.required<readonly [store: StoreName, key: string]>();
 
   private readonly lookups = inject(Lookups);
   private readonly texts = inject(TranslocoService);
@@ -108,26 +111,13 @@ export class EffectLine {
     return told.length < 2 || told.some(({ account }) => !account) ? [] : told;
   });
   /** Where money is taken from. */
-  private readonly drained = computed(() =>
-    this.told().flatMap(({ account, side }) => (side === credit && isMoney(account) ? account! : [])),
+  protected readonly drained = computed(() =>
+    this.told().flatMap(({ account, side }) =>
+      side === credit && isMoney(account) ? account!.uniqueKeyOfAccount : [],
+    ),
   );
-  private readonly asked = new AskedDossier(() => ({
-    records: [],
-    balances: { of: this.drained().map(({ uniqueKeyOfAccount }) => uniqueKeyOfAccount), until: this.date() },
-  }));
-  /** Too much is mostly a slip, and nobody else says so: what is in the till may just not have been entered yet. */
-  protected readonly left = computed(() =>
-    this.drained().flatMap((account) => {
-      const key = account.uniqueKeyOfAccount;
-      const balance = this.asked.dossier().balances[key];
-      if (balance === undefined) return [];
-      const before = this.stored();
-      const known = before && dayOf(before.date) <= dayOf(this.date()) ? before.entries : [];
-      const left = round2(balance - movedOn(key, known) + movedOn(key, this.entries()));
-      const amount = numberText(left, this.office().settings, 2);
-      return { name: this.lookups.nameOf(account), amount, isLow: left < 0 };
-    }),
-  );
+  protected takenFrom = (key: string): number =>
+    sumOf(this.entries(), ({ account, side, amount }) => (account !== key ? 0 : side === credit ? amount : -amount));
 
   /** Every second one stands out. */
   protected readonly parts = computed((): readonly string[] => {

@@ -18,7 +18,6 @@ import { nothingSettled, settlementOf, type Paying } from '../../../books/record
 import {
   capitalFormOf,
   incomeFormOf,
-  moneyEntries,
   moneyProblem,
   movedBy,
   type MoneyForm,
@@ -80,11 +79,6 @@ export class OpenMoney extends Payable {
   readonly isStored = !!this.storedKey;
   readonly date = (): number => this.form().date;
   private readonly opened = this.storedForm();
-  /** Another device may have changed it since it was opened. */
-  readonly before = computed(() => {
-    const stored = this.storedForm();
-    return stored && { date: stored.date, entries: moneyEntries(stored, this.office()) };
-  });
   private readonly start: MoneyDraft = this.opened ? this.draftOf(this.opened) : this.newDraft();
   readonly form = signal<MoneyDraft>(this.start);
   /** The form as it stood when nothing of it had been typed. */

@@ -83,7 +83,12 @@ type Side = (typeof sides)[number];
       @if (problem(); as key) {
         <p class="error" role="alert">{{ key | transloco }}</p>
       }
-      <app-effect-line [entries]="posted()" [office]="office()" [date]="form().date" [stored]="before()" />
+      <app-effect-line
+        [entries]="posted()"
+        [office]="office()"
+        [date]="form().date"
+        [record]="['fundTransfer', form().key]"
+      />
     </app-form-page>
   `,
   styles: `
@@ -128,10 +133,6 @@ export class TransferEditor {
   protected readonly sides = sides;
   protected readonly number = computed(() => this.form().number ?? this.asked.dossier().numbers['transfer']?.[0] ?? '');
   protected readonly posted = computed(() => transferEntries(this.form()));
-  protected readonly before = computed(() => {
-    const stored = this.openedForm();
-    return stored && { date: stored.date, entries: transferEntries(stored) };
-  });
 
   private readonly amount = viewChild.required<AmountInput>('amount');
   private readonly accounts = viewChildren(Picker);

@@ -21,6 +21,7 @@ import { Notices } from '../core/services/notices.ts';
 import { writtenDay } from '../core/services/written-day.ts';
 import { EntryDate } from '../forms/entry-date.ts';
 import { Lookups } from '../forms/lookups.ts';
+import { MoneyLeft } from '../forms/money-left.ts';
 import { PageFoot } from '../forms/page-foot.ts';
 import { backTo, recordBehind } from '../forms/payments-behind.ts';
 import { QuickCreate } from '../forms/quick-create.ts';
@@ -40,7 +41,7 @@ const noReceiptsKey = 'isDisableReceiptCreation';
   selector: 'app-payment-editor',
   hostDirectives: [LeadsOn],
   providers: [OpenPayment],
-  imports: [AmountInput, EntryDate, Icon, MoreMenu, PageFoot, Picker, RecordNumber, RowKeys, TranslocoPipe],
+  imports: [AmountInput, EntryDate, Icon, MoneyLeft, MoreMenu, PageFoot, Picker, RecordNumber, RowKeys, TranslocoPipe],
   templateUrl: './payment-editor.html',
   styleUrls: ['../forms/editor-page.css', './payment-editor.css'],
 })

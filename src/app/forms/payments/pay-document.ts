@@ -22,6 +22,7 @@ import { writtenDay } from '../../core/services/written-day.ts';
 import { AskedDossier } from '../asked-dossier.ts';
 import { EntryDate } from '../entry-date.ts';
 import { Lookups } from '../lookups.ts';
+import { MoneyLeft } from '../money-left.ts';
 import { newDate, isBeforeBooks } from '../services/first-date.ts';
 import { aroundDocument, type SettlingQuestion } from './settled-document.ts';
 
@@ -29,7 +30,7 @@ import { aroundDocument, type SettlingQuestion } from './settled-document.ts';
 @Component({
   selector: 'app-pay-document',
   hostDirectives: [LeadsOn],
-  imports: [AmountInput, EntryDate, FormDialog, Picker, RowKeys, TranslocoPipe],
+  imports: [AmountInput, EntryDate, FormDialog, MoneyLeft, Picker, RowKeys, TranslocoPipe],
   template: `
     <app-form-dialog
       [heading]="(isRefund ? 'REFUND_NAMED' : 'PAY_NAMED') | transloco: { number: document.number }"
@@ -90,15 +91,20 @@ import { aroundDocument, type SettlingQuestion } from './settled-document.ts';
           <app-amount-input [value]="amount()" [invalid]="rest() < 0" (valueChange)="typed.set($event ?? 0)" />
         </label>
         <app-entry-date [(date)]="date" />
-        <label class="field">
-          <span>{{ 'CASH_BANK' | transloco }}</span>
-          <app-picker
-            [choices]="lookups.cashAndBank()"
-            [value]="account()"
-            [invalid]="problem() === 'PLEASE_ADD_CASH_BANK_ACCOUNT'"
-            (valueChange)="account.set($event)"
-          />
-        </label>
+        <div>
+          <label class="field">
+            <span>{{ 'CASH_BANK' | transloco }}</span>
+            <app-picker
+              [choices]="lookups.cashAndBank()"
+              [value]="account()"
+              [invalid]="problem() === 'PLEASE_ADD_CASH_BANK_ACCOUNT'"
+              (valueChange)="account.set($event)"
+            />
+          </label>
+          @if (item()?.side === credit) {
+            <app-money-left [account]="account()" [taken]="amount()" [date]="date()" [record]="['payment', key]" />
+          }
+        </div>
         <label class="field">
           <span>{{ 'NOTE' | transloco }}</span>
           <input #noted class="input" [value]="note()" (input)="note.set(noted.value)" />
@@ -124,6 +130,10 @@ import { aroundDocument, type SettlingQuestion } from './settled-document.ts';
       grid-template-columns: 1fr 1fr;
       gap: var(--s3);
       margin: var(--s3) 0;
+    }
+    /* Nothing else stands below the note beside it. */
+    app-money-left {
+      margin-right: -100%;
     }
     .table {
       margin-top: var(--s3);
@@ -154,9 +164,10 @@ export class PayDocumentDialog {
   private readonly router = inject(Router);
   private readonly asked = new AskedDossier(() => aroundDocument(this.document), this.question.first);
   private readonly office = computed(() => new Office(this.asked.books()));
-  private readonly key = generateUUID('PaymentEntity');
+  protected readonly key = generateUUID('PaymentEntity');
 
   protected readonly debit = debit;
+  protected readonly credit = credit;
   protected readonly item = computed(() => {
     const party = this.office().account(this.document.party);
     if (!party) return undefined;

@@ -16,17 +16,21 @@ import { Picker } from '../../core/look/picker.ts';
 import { UnreadAmounts } from '../../core/services/unread-amounts.ts';
 import { round2 } from '../../../../books/core/money/rounding.ts';
 import { QuickCreate } from '../quick-create.ts';
+import { sumOf } from '../../../../books/records/documents/amounts.ts';
 import type { MoneyPaid } from '../../../../books/records/money/payment-records.ts';
+import { credit } from '../../../../books/records/record-types.ts';
 import { EntryDate } from '../entry-date.ts';
 import { Lookups } from '../lookups.ts';
+import { MoneyLeft } from '../money-left.ts';
 import { isBeforeBooks } from '../services/first-date.ts';
 import { Records } from '../services/records.ts';
 import { UnsavedEntries } from '../unsaved-entries.ts';
+import { Payable } from './payable.ts';
 
 /** A payment that is being written down: into which account, how much, when. */
 @Component({
   selector: 'app-payment-entry',
-  imports: [AmountInput, EntryDate, Picker, TranslocoPipe],
+  imports: [AmountInput, EntryDate, MoneyLeft, Picker, TranslocoPipe],
   host: { '(keydown.enter)': 'goOn($event)', '(keydown.escape)': 'leave($event)' },
   template: `
     <label class="field">
@@ -41,6 +45,14 @@ import { UnsavedEntries } from '../unsaved-entries.ts';
         (picked)="amount.focus()"
       />
     </label>
+    @if (open.side === credit) {
+      <app-money-left
+        [account]="payment().account"
+        [taken]="taken()"
+        [date]="payment().date"
+        [record]="[open.kind.store, open.form().key]"
+      />
+    }
     <div class="two">
       <label class="field">
         <span>{{ 'AMT_LABEL' | transloco }}</span>
@@ -84,6 +96,9 @@ import { UnsavedEntries } from '../unsaved-entries.ts';
       margin: var(--s2) 0 var(--s3);
       scroll-margin: var(--s4);
     }
+    app-money-left {
+      margin-block: calc(-1 * var(--s2)) calc(-1 * var(--s1));
+    }
     .two {
       display: grid;
       grid-template-columns: 1fr 1fr;
@@ -100,6 +115,7 @@ export class PaymentEntry {
   readonly paid = output<MoneyPaid>();
   readonly left = output<void>();
 
+  protected readonly open = inject(Payable);
   protected readonly lookups = inject(Lookups);
   private readonly amounts = inject(UnreadAmounts);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -110,6 +126,13 @@ export class PaymentEntry {
   /** What was entered stays. All else follows the document, and the day the calendar. */
   private readonly entered = signal<Partial<MoneyPaid>>({});
   protected readonly payment = computed<MoneyPaid>(() => ({ ...this.start(), ...this.entered() }));
+  protected readonly credit = credit;
+  /** What leaves its account by that day, with what is paid beside it and not saved either. */
+  protected readonly taken = computed(() => {
+    const { account, amount, date } = this.payment();
+    const others = this.open.form().paidNow.filter((other) => other !== this.start());
+    return sumOf(others, (other) => (other.account === account && other.date <= date ? other.amount : 0)) + amount;
+  });
   protected readonly problem = signal<string | null>(null);
   /** Whether anything was entered that its start did not have. */
   readonly isTyped = computed(() => Object.keys(this.entered()).length > 0);

@@ -8,13 +8,14 @@ import { Picker } from '../../../core/look/picker.ts';
 import { invoiceDueDateOption } from '../../../../../books/core/days/periods.ts';
 import { QuickCreate } from '../../../forms/quick-create.ts';
 import { Lookups } from '../../../forms/lookups.ts';
+import { MoneyLeft } from '../../../forms/money-left.ts';
 import { dueFrom, ownDay } from '../changes.ts';
 import { OpenDocument } from '../open-document.ts';
 
 /** Whom the document is for, when it was made and when it is due. */
 @Component({
   selector: 'app-document-head',
-  imports: [DayInput, IconButton, Picker, TranslocoPipe],
+  imports: [DayInput, IconButton, MoneyLeft, Picker, TranslocoPipe],
   templateUrl: './document-head.html',
   styleUrl: './document-head.css',
   host: { '(keydown.enter)': 'goOn($event)' },
