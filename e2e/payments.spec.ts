@@ -361,12 +361,11 @@ test('one sum pays several invoices, and a supplier whom we owe is paid', async 
   await page.keyboard.type('timb\n100');
   await expect(page.getByText('This says that Timber and Sons gives you money')).toBeVisible();
   const before = balances(page)['Timber and Sons'];
-  const left = page.getByText('Till then holds −100.00.');
-  await expect(left).toBeVisible();
   await page.keyboard.press('Control+S');
   const question = page.getByRole('dialog', { name: 'Please note' });
   await question.getByRole('button', { name: 'I pay Timber and Sons' }).press('Enter');
-  await expect(question).toHaveCount(0);
+  const left = page.getByText('Till then holds −100.00.');
+  await expect(left).toBeVisible();
   await page.keyboard.press('Control+S');
   await expect(page.getByText('Payment PAY-OUT:1 is saved')).toBeVisible();
   expect(balances(page)).toMatchObject({ 'Timber and Sons': before + 100, Till: -100 });

@@ -41,6 +41,7 @@ export class KeysAhead {
   private readonly dialogs = inject(Dialogs);
   private waiting: { press: () => boolean; isAfterQuestion: boolean }[] = [];
   private isOnTheWay = false;
+  private looking: ReturnType<typeof setTimeout> | undefined;
   private begunAt = 0;
   /** What has come up while somebody was typing, who types on for the form behind. */
   private interrupted: 'form' | 'question' | null = null;
@@ -76,6 +77,8 @@ export class KeysAhead {
 
   /** Whether the key waits. */
   hold(event: KeyboardEvent): boolean {
+    // What stands there by now takes its keys itself.
+    if (!this.waiting.length && this.isThere() && this.hasFocus()) this.isOnTheWay = false;
     if (!this.isOnTheWay || !isHeld(event)) return false;
     if (isLetter(event) && this.isSecret(event)) return false;
     if (this.dialogs.hasDialog() && this.isForDialog(event)) return false;
@@ -130,16 +133,24 @@ export class KeysAhead {
   private begin(): void {
     this.begunAt = performance.now();
     this.wasAsked = false;
-    if (!this.isOnTheWay) setTimeout(this.look, often);
     this.isOnTheWay = true;
+    this.lookAgain();
   }
+
+  private lookAgain(): void {
+    clearTimeout(this.looking);
+    this.looking = setTimeout(this.look, often);
+  }
+
+  private isThere = (): boolean => !this.router.currentNavigation() && !this.interrupted;
 
   private stay(): void {
     this.waiting = this.waiting.filter(({ isAfterQuestion }) => isAfterQuestion);
   }
 
   private readonly look = (): void => {
-    const isThere = !this.router.currentNavigation() && !this.interrupted;
+    if (!this.isOnTheWay) return;
+    const isThere = this.isThere();
     if (!isThere && this.dialogs.hasDialog()) {
       this.begunAt = performance.now();
       this.wasAsked = true;
@@ -155,7 +166,7 @@ export class KeysAhead {
     } else if (isLate) {
       this.isOnTheWay = false;
       this.waiting = [];
-    } else setTimeout(this.look, often);
+    } else this.lookAgain();
   };
 
   /** A form says itself where typing begins; whatever else there is has the keys as soon as it can be seen. */
