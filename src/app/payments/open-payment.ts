@@ -103,6 +103,7 @@ export class OpenPayment {
   });
   /** Whether what is open of the party is known by now. */
   readonly isKnown = computed(() => this.asked.isThere());
+  readonly whenKnown = (): Promise<void> => this.asked.renew();
 
   readonly takes = computed<Wishes>(() => {
     const { amount, wishes, last } = this.draft();

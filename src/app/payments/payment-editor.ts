@@ -131,7 +131,6 @@ export class PaymentEditor {
     this.party()?.focus();
   }
 
-  /** The same money, the other way. */
   /** What a payment the odd way would mean, and how it is turned round. */
   protected readonly odd = computed(() => {
     if (!this.open.isOddWay()) return null;
@@ -143,6 +142,8 @@ export class PaymentEditor {
 
   /** Whoever looks at the paper has not read that; turned round, the payment is looked at before it is saved. */
   private async isMeantSo(): Promise<boolean> {
+    // Quick hands don't wait until it is known what was paid before.
+    if (this.open.goesBack()) await this.open.whenKnown();
     const odd = this.odd();
     if (!odd) return true;
     const say = (key: string) => this.texts.translate<string>(key, odd.of);
@@ -159,6 +160,7 @@ export class PaymentEditor {
     return (await answer) === 'so';
   }
 
+  /** The same money, the other way. */
   protected turnRound(): void {
     this.open.turn({ side: opposite(this.open.draft().side) });
     this.amount()?.focus();

@@ -43,10 +43,11 @@ export class KeysAhead {
   private isOnTheWay = false;
   private looking: ReturnType<typeof setTimeout> | undefined;
   private begunAt = 0;
-  /** What has come up while somebody was typing, who types on for the form behind. */
-  private interrupted: 'form' | 'question' | null = null;
-  /** Ctrl+S is for that, too, where what had come up came after what was entered. */
-  private isEntered = false;
+  /**
+   * What has come up while somebody was typing, who types on for the form behind; Ctrl+S is for that, too, where it came up
+   * after what was entered. Another one may stand in front of it, and last longer.
+   */
+  private readonly interruptions: { by: 'form' | 'question'; isEntered: boolean; isSeen: boolean }[] = [];
   /** When a letter began to wait, in milliseconds. */
   private typedAt = 0;
   private isUnfilled = false;
@@ -63,16 +64,19 @@ export class KeysAhead {
     this.dialogs.interruptions.subscribe(async ({ by, goesOn, isEntered = false }) => {
       // What a scanner types is taken at the till whatever stands open.
       if (document.body.matches('.till')) return;
-      // Another one may stand behind it.
-      const before = this.interrupted;
-      this.interrupted = by;
-      this.isEntered = isEntered;
+      const interruption = { by, isEntered, isSeen: false };
+      this.interruptions.push(interruption);
       this.begin();
-      if (!(await goesOn.catch(() => false)) && this.interrupted) this.waiting = [];
-      this.interrupted = before;
+      if (!(await goesOn.catch(() => false)) && !interruption.isSeen) this.waiting = [];
+      this.interruptions.splice(this.interruptions.indexOf(interruption), 1);
     });
     window.addEventListener('pointerdown', () => this.seeDialog(), { capture: true });
     window.addEventListener('paste', (event) => this.holdText(event), { capture: true });
+  }
+
+  private interrupted() {
+    const last = this.interruptions.at(-1);
+    return last?.isSeen ? undefined : last;
   }
 
   /** Whether the key waits. */
@@ -97,11 +101,12 @@ export class KeysAhead {
     const isName = !isTypingIn(document.activeElement) && (isLetter(event) || (event.key === ' ' && isMore));
     const isTyping = isMore && event.key !== 'Escape' && event.timeStamp - this.typedAt < patienceThere;
     const isBehind = isName || isTyping || event.altKey;
-    if (this.interrupted !== 'form') return !isBehind;
+    const interrupted = this.interrupted();
+    if (interrupted?.by !== 'form') return !isBehind;
     // What saves the dialog is meant for the form, too.
     const keys = pressedKeys(event);
     const saves = ['Enter', 'Ctrl+S'].includes(keys);
-    if (saves && (isMore || (this.isEntered && keys === 'Ctrl+S'))) this.keep(() => pressAgain(event));
+    if (saves && (isMore || (interrupted.isEntered && keys === 'Ctrl+S'))) this.keep(() => pressAgain(event));
     if (saves) return true;
     if (isBehind) return false;
     this.seeDialog();
@@ -110,8 +115,9 @@ export class KeysAhead {
 
   /** Whoever does something in its form has seen it, and what was typed before that was not meant for the one behind. */
   private seeDialog(): void {
-    if (this.interrupted !== 'form') return;
-    this.interrupted = null;
+    const interrupted = this.interrupted();
+    if (interrupted?.by !== 'form') return;
+    interrupted.isSeen = true;
     this.waiting = [];
   }
 
@@ -142,7 +148,7 @@ export class KeysAhead {
     this.looking = setTimeout(this.look, often);
   }
 
-  private isThere = (): boolean => !this.router.currentNavigation() && !this.interrupted;
+  private isThere = (): boolean => !this.router.currentNavigation() && !this.interrupted();
 
   private stay(): void {
     this.waiting = this.waiting.filter(({ isAfterQuestion }) => isAfterQuestion);
