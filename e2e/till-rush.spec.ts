@@ -151,4 +151,14 @@ test('fifty customers leave in the drawer what they have paid, less what they go
   await go(page, '/sales/pos-sale-add');
   await tile(page, 'Cup').waitFor();
   await expect(lastSale(page)).toHaveCount(0);
+
+  // What is not there yet is made beside the begun sale.
+  await tile(page, 'Cup').click();
+  await press(page, 'New product');
+  await page.getByRole('dialog').getByLabel('Name', { exact: true }).fill('Jug');
+  await page.keyboard.press('Control+S');
+  // There had been none of it.
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await expect(quantity(page, 'Jug')).toHaveValue('1');
+  await expect(page.locator('app-cart-line')).toHaveCount(2);
 });

@@ -7,6 +7,8 @@ const find = choiceFinder(
     { name: 'The Green Cafe' },
     { name: 'Café Lumière', note: 'Lyon' },
     { name: 'Decafé' },
+    { name: 'Joanne Bryan' },
+    { name: 'Gloss black 2.5L' },
     { name: 'की दुकान' },
     { name: 'कला केंद्र' },
   ].map((choice, place) => ({ key: String(place), ...choice })),
@@ -18,11 +20,14 @@ test.each([
   ['bristol har', ['Harbour Cafe']],
   ['की', ['की दुकान']],
   ['nobody', []],
+  ['bry jo', ['Joanne Bryan']],
+  ['Ann Ryan', []],
+  ['Gloss black 5L', []],
 ])('"%s" finds the nearest names first', (term, names) => {
   expect(find(term, 9).found.map(({ name }) => name)).toEqual(names);
 });
 
 test('shows a few and tells how many there are', () => {
   expect(find('cafe', 2)).toMatchObject({ found: { length: 2 }, total: 4 });
-  expect(find('', 2)).toMatchObject({ found: { length: 2 }, total: 6 });
+  expect(find('', 2)).toMatchObject({ found: { length: 2 }, total: 8 });
 });

@@ -18,8 +18,9 @@ export const fold = (text: string) =>
 export const sameName = (a: string, b: string) => fold(a.trim()) === fold(b.trim());
 
 /**
- * Searches thousands of choices while someone types: every typed word must be found, names that begin with
- * the text come first, then names with a word that begins so. Without a text all choices count, in their order.
+ * Searches thousands of choices while someone types: by the whole text, or by words that begin like each of those typed.
+ * Inside of words these say nothing: who types "Ann Ryan" does not mean Joanne Bryan. Names that begin with the text come
+ * first, then names with a word that begins so. Without a text all choices count, in their order.
  */
 export function choiceFinder(choices: readonly Choice[]) {
   const folded = choices.map(({ name, note }) => ({ name: fold(name), text: fold(`${name} ${note ?? ''}`) }));
@@ -30,7 +31,7 @@ export function choiceFinder(choices: readonly Choice[]) {
     const words = term.split(/\s+/);
     const ranks: Choice[][] = [[], [], []];
     folded.forEach(({ name, text }, place) => {
-      if (!words.every((word) => text.includes(word))) return;
+      if (!text.includes(term) && !words.every((word) => ` ${text}`.includes(` ${word}`))) return;
       ranks[name.startsWith(term) ? 0 : ` ${name}`.includes(` ${term}`) ? 1 : 2].push(choices[place]);
     });
     const found = ranks.flat();

@@ -20,6 +20,7 @@ import { Icon } from '../../../core/look/icon.ts';
 import { markedRow } from '../../../core/look/marked-row.ts';
 import { SearchField } from '../../../core/look/search-field.ts';
 import { Notices } from '../../../core/services/notices.ts';
+import { QuickCreate } from '../../../forms/quick-create.ts';
 import { Counter } from '../counter.ts';
 import { tillScreen } from '../till-screen.ts';
 import { ProductImages } from './product-images.ts';
@@ -48,6 +49,7 @@ export class TillGoods {
   private readonly notices = inject(Notices);
   private readonly injector = inject(Injector);
   protected readonly images = inject(ProductImages);
+  private readonly quickCreate = inject(QuickCreate);
   private readonly search = viewChild.required(SearchField);
   private readonly scroller = viewChild.required<ElementRef<HTMLElement>>('area');
 
@@ -96,6 +98,11 @@ export class TillGoods {
 
   focus(): void {
     this.search().focus();
+  }
+
+  protected async make(): Promise<void> {
+    const product = await this.quickCreate.product({ name: this.term().trim() });
+    if (product) this.chosen.emit(product);
   }
 
   protected type(term: string): void {
