@@ -147,17 +147,19 @@ export class PaymentEditor {
     const odd = this.odd();
     if (!odd) return true;
     const say = (key: string) => this.texts.translate<string>(key, odd.of);
-    const answer = this.dialogs.ask<'so' | 'turned'>({
+    const answer = this.dialogs.ask<boolean>({
       title: say('ALERT'),
       body: [say(odd.saysKey)],
       buttons: [
-        { text: say('THAT_IS_RIGHT'), result: 'so' },
-        { text: say(odd.turnKey), result: 'turned', main: true },
+        { text: say('THAT_IS_RIGHT'), result: true },
+        { text: say(odd.turnKey), result: false, main: true },
       ],
     });
-    this.dialogs.interruptions.next({ by: 'question', goesOn: answer.then((chosen) => chosen === 'so') });
-    if ((await answer) === 'turned') this.turnRound();
-    return (await answer) === 'so';
+    this.dialogs.interruptions.next({ by: 'question', goesOn: answer.then(Boolean) });
+    const isSo = await answer;
+    // Whoever only closes the question leaves it as it was.
+    if (isSo === false) this.turnRound();
+    return !!isSo;
   }
 
   /** The same money, the other way. */
