@@ -103,7 +103,11 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await expect(page.getByLabel('Letter')).toHaveValue(/INV-5: \$\s?450\.00/);
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(page.getByRole('dialog').getByRole('document')).toContainText('Harbour Cafe');
-  await page.keyboard.press('Escape');
+  // Whoever has read it, or does not look, goes straight on.
+  await page.keyboard.press('Alt+K');
+  await page.keyboard.type('harb');
+  await expect(page.getByLabel('From', { exact: true })).toHaveValue('harb');
+  await page.getByLabel('From', { exact: true }).fill('');
   await expectOpen(page, [0, 0, 0, 0, 50, 250, 80, 120], 5);
 
   // It was more after all; what pays nothing stays as an advance.

@@ -23,7 +23,7 @@ export class ShortcutService {
     if (!event.repeat) this.held = null;
     else if (event.code === this.held) event.preventDefault();
     // What is open in front has the keys to itself.
-    if (event.defaultPrevented || event.repeat || this.dialogs.hasDialog()) return;
+    if (event.defaultPrevented || event.repeat || this.dialogs.isInTheWay()) return;
     const isTyping = isTypingIn(event.target);
     const keys = event.key === '?' && !isTyping ? '?' : shortcutOf(event, isTyping, isMac);
     const action = keys && this.actionOf(keys);
@@ -35,6 +35,8 @@ export class ShortcutService {
 
   /** The keys go along: the menu does not hold them. */
   private go(place: Place): void {
+    // What is typed from now on is for where it leads.
+    this.dialogs.leaveScreen();
     const holder = document.activeElement as HTMLElement | null;
     if (!holder?.closest('main')) holder?.blur();
     this.navigation.go(place);

@@ -63,6 +63,7 @@ export const atButton = { autoFocus: 'input:invalid, [type=submit]' };
 export const doubleClick = 500;
 
 const container = 'mat-dialog-container';
+const drawer = 'drawer';
 
 const partsOf = (text: string | readonly MessagePart[]) => (typeof text === 'string' ? [text] : text);
 
@@ -74,6 +75,8 @@ export class Dialogs {
   private readonly typedIn = new WeakSet<object>();
   /** Those that stay when the screen behind them goes. */
   private readonly lasting = new WeakSet<object>();
+  /** Those that only show something of the screen behind them. */
+  private readonly drawers = new WeakSet<object>();
   private last = { openedAt: 0, says: '' };
   saving: Promise<void> = Promise.resolve();
   /** Whenever something is asked in the middle of typing. */
@@ -144,6 +147,10 @@ export class Dialogs {
   /** Whether one is open and has the keys to itself; a drawer that slides away has given them back. */
   hasDialog = (): boolean => this.material.openDialogs.some((dialog) => dialog.getState() === MatDialogState.OPEN);
 
+  /** Whether one is open that somebody has to answer or to close before going on to another screen. */
+  isInTheWay = (): boolean =>
+    this.material.openDialogs.some((dialog) => dialog.getState() === MatDialogState.OPEN && !this.drawers.has(dialog));
+
   private isTypedIn = (dialog: MatDialogRef<unknown>): boolean =>
     this.typedIn.has(dialog) && dialog.getState() === MatDialogState.OPEN;
 
@@ -185,7 +192,7 @@ export class Dialogs {
       maxWidth: '100vw',
       maxHeight: '100vh',
       position: { top: '0', right: '0' },
-      panelClass: 'drawer',
+      panelClass: drawer,
       enterAnimationDuration: 400,
       exitAnimationDuration: 400,
       data,
@@ -267,6 +274,7 @@ export class Dialogs {
       if (this.material.openDialogs.at(-1) === dialog && !layer?.contains(document.activeElement)) layer?.focus();
     });
     if (config.closeOnNavigation === false) this.lasting.add(dialog);
+    if (config.panelClass === drawer) this.drawers.add(dialog);
     return { result: firstValueFrom(dialog.afterClosed()), close: (result) => dialog.close(result) };
   }
 }
