@@ -317,10 +317,19 @@ test('what is missing is said at its field, and nothing typed is lost', async ({
   await expect(page.getByRole('dialog')).toBeHidden();
   await expect(page.getByLabel('Notes')).toHaveValue('Ring twice');
 
-  // The line that is still being written counts.
+  // A line that nobody has said is free. The one that is still being written counts.
+  await page.getByLabel('Price', { exact: true }).press('Enter');
+  await addLine(page, 'Pine', '2', '');
+  await type(page, product(page), 'Ash');
+  await page.getByLabel('Price', { exact: true }).fill('1');
   await page.keyboard.press('Control+S');
+  await expect(page.getByRole('dialog', { name: 'The price is missing' })).toContainText('Pine');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('dialog', { name: 'Pine' }).getByLabel('Price')).toBeFocused();
+  await page.keyboard.type('5');
+  await page.keyboard.press('Enter');
   await saved(page);
-  expect(balances(page)).toEqual({ 'Sean Murphy': 10, 'Sale Account': -10 });
+  expect(balances(page)).toEqual({ 'Sean Murphy': 21, 'Sale Account': -21 });
 });
 
 test('an impatient hand on the keys saves an invoice once, and as it was typed', async ({ page, program }) => {

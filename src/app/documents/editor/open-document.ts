@@ -201,6 +201,10 @@ export class OpenDocument extends Payable {
   isRateOpen = ({ rateAdded }: Pick<DocumentLine, 'rateAdded'>): boolean =>
     !!this.kind.asks.openRates && rateAdded === false;
 
+  /** Whether a line counts as free though nobody has said so. */
+  isUnpriced = ({ rateAdded }: Pick<DocumentLine, 'rateAdded'>): boolean =>
+    !this.kind.asks.openRates && rateAdded === false;
+
   emptyLine(): LineDraft {
     return emptyLine(newLineKey(this.kind), this.taxes.usualOnLines());
   }

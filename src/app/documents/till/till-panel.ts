@@ -1,4 +1,4 @@
-import { Component, computed, ElementRef, inject, output, signal, viewChild } from '@angular/core';
+import { Component, computed, ElementRef, inject, linkedSignal, output, signal, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { Row } from '../../../../protocol/rows.ts';
 import { Icon } from '../../core/look/icon.ts';
@@ -42,7 +42,11 @@ export class TillPanel {
     // Without goods nothing was begun that could be lost.
     () => this.open.isTouched() && (this.open.isStored || this.open.form().lines.length > 0),
   );
-  protected readonly problem = signal<string | null>(null);
+  /** Told until the sale is changed. */
+  protected readonly problem = linkedSignal<unknown, string | null>({
+    source: this.open.form,
+    computation: () => null,
+  });
   protected readonly titleKey = this.open.isStored ? 'EDIT_SALE' : 'NEW_SALE';
   protected readonly wrong = computed(() => this.open.problem()?.textKey ?? this.problem());
 
@@ -71,7 +75,9 @@ export class TillPanel {
       ? 'PLEASE_SELECT_PRODUCT_SERVICES'
       : lines.some(({ qty }) => !(qty > 0))
         ? 'PRODUCT_SERVICES_QUANTITY_CANT_BE_ZERO'
-        : null;
+        : lines.some(this.open.isUnpriced)
+          ? 'LINE_WITHOUT_RATE'
+          : null;
     this.problem.set(wrong);
     if (wrong) return this.cart()?.focusOnProblem();
     // What cannot be read as a price is still to be mended.

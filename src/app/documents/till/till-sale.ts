@@ -13,7 +13,7 @@ import { Notices } from '../../core/services/notices.ts';
 import { Lookups } from '../../forms/lookups.ts';
 import { Records } from '../../forms/services/records.ts';
 import { changedLine, lineFrom, withLine, withoutLine } from '../editor/changes.ts';
-import { entered, ofProduct } from '../editor/lines/line-draft.ts';
+import { draftOf, entered, ofProduct } from '../editor/lines/line-draft.ts';
 import { askingAboutLines } from '../editor/lines/asking-about-lines.ts';
 import { LineQuestions } from '../editor/lines/line-questions.ts';
 import { OpenDocument } from '../editor/open-document.ts';
@@ -101,14 +101,17 @@ export class TillSale {
     if (line) this.setQty(line, Math.max(0, round2(line.qty + by)));
   }
 
-  setRate = (line: DocumentLine, rate: number): void =>
-    this.put(changedLine(line, { ...line, rate }, this.open.decimals()));
+  setRate(line: DocumentLine, rate: number | null): void {
+    this.notices.endRemarks();
+    this.put(changedLine(line, entered({ ...line, rate }), this.open.decimals()));
+  }
 
   async edit(line: DocumentLine): Promise<void> {
-    const answer = await this.askAboutLine(line);
+    const draft = draftOf(line);
+    const answer = await this.askAboutLine(draft);
     // More of it may have been scanned meanwhile.
     const present = this.open.form().lines.find(({ key }) => key === line.key);
-    if (!answer || answer.draft === line || !present) return;
+    if (!answer || answer.draft === draft || !present) return;
     const changes = entered(answer.draft);
     const qty = changes.qty === line.qty ? present.qty : changes.qty;
     this.put(changedLine(present, { ...changes, qty }, this.open.decimals()));

@@ -16,9 +16,10 @@ import { RowKeys } from '../../../core/look/row-keys.ts';
 import { Notices } from '../../../core/services/notices.ts';
 import type { DocumentLine } from '../../../../../books/records/documents/document-form.ts';
 import { changedLine, withLine, withoutLine } from '../changes.ts';
-import { entered } from './line-draft.ts';
+import { draftOf, entered } from './line-draft.ts';
 import type { LineFigure } from './line-dialog.ts';
 import { LineEntry } from './line-entry.ts';
+import { LineQuestions } from './line-questions.ts';
 import { askingAboutLines } from './asking-about-lines.ts';
 import { OpenDocument } from '../open-document.ts';
 import { WrittenLine } from './written-line.ts';
@@ -37,6 +38,7 @@ export class DocumentLines {
   protected readonly open = inject(OpenDocument);
   private readonly askAbout = askingAboutLines();
   private readonly notices = inject(Notices);
+  private readonly questions = inject(LineQuestions);
   private readonly entry = viewChild(LineEntry);
   private readonly amount = viewChild<AmountInput>('amount');
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -69,15 +71,29 @@ export class DocumentLines {
   /** Taxes or the place of discounts may have changed: the line that is being written follows. */
   follow = (): void => this.entry()?.follow();
 
-  finish = async (): Promise<boolean> => (await this.entry()?.finish()) ?? true;
+  finish = async (): Promise<boolean> => ((await this.entry()?.finish()) ?? true) && (await this.arePriced());
+
+  /** Who looks at the paper has not seen that a price is missing. */
+  private async arePriced(): Promise<boolean> {
+    const unpriced = this.open.form().lines.filter(this.open.isUnpriced);
+    if (!unpriced.length) return true;
+    const areFree = await this.questions.areFree(unpriced);
+    if (areFree === undefined) return false;
+    for (const line of unpriced) {
+      if (areFree) this.open.form.update((form) => withLine(form, { ...line, rateAdded: true }));
+      else await this.edit(line, 'rate');
+    }
+    return !this.open.form().lines.some(this.open.isUnpriced);
+  }
 
   writeOn = (event: KeyboardEvent): void => this.entry()?.writeOn(event);
 
   protected async edit(line: DocumentLine, figure?: LineFigure): Promise<void> {
-    const draft = this.open.isRateOpen(line) ? { ...line, rate: null } : line;
+    const draft = draftOf(line);
     const answer = await this.askAbout(draft, { figure });
     if (!answer || answer.draft === draft) return;
     const changed = changedLine(line, entered(answer.draft), this.open.decimals());
+    this.notices.endRemarks();
     if (!changed.rate && !this.open.isRateOpen(changed))
       this.notices.remark('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', { name: changed.productName });
     this.open.form.update((form) => withLine(form, changed));

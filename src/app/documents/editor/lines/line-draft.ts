@@ -4,7 +4,7 @@ import {
   type Decimals,
   type LineAmounts,
 } from '../../../../../books/records/documents/amounts.ts';
-import { customFieldsOf } from '../../../../../books/records/documents/document-form.ts';
+import { customFieldsOf, type DocumentLine } from '../../../../../books/records/documents/document-form.ts';
 import type { Product } from '../../../../../books/records/record-types.ts';
 import type { EnteredLine } from '../changes.ts';
 
@@ -34,6 +34,9 @@ export const isBegun = ({ productName, qty, rate, discount, description, listIte
   !!(productName || discount?.value || description || customFieldsOf(listItemCustomField).length) ||
   qty !== null ||
   rate !== null;
+
+/** A line as it was entered: a price that nobody has said is still to be filled in. */
+export const draftOf = (line: DocumentLine): LineDraft => (line.rateAdded === false ? { ...line, rate: null } : line);
 
 /** An amount counts once; without anything entered nothing is begun. */
 export const asOnePiece = (draft: LineDraft): LineDraft => ({

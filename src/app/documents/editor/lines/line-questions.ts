@@ -66,6 +66,20 @@ export class LineQuestions {
     return agrees;
   }
 
+  /** Whether these cost nothing; else their prices are still to be entered. Nothing when the user stepped back. */
+  areFree(lines: readonly Pick<LineDraft, 'productName'>[]): Promise<boolean | undefined> {
+    const answer = this.dialogs.ask<boolean>({
+      title: this.texts.translate<string>('PRICE_IS_MISSING'),
+      body: [{ list: firstNames(lines.map(({ productName }) => productName)) }],
+      buttons: [
+        { text: this.texts.translate('FREE_OF_CHARGE'), result: true },
+        { text: this.texts.translate('ENTER_PRICE'), result: false, main: true },
+      ],
+    });
+    this.dialogs.interruptions.next({ by: 'question', goesOn: answer.then(Boolean) });
+    return answer;
+  }
+
   /** The question comes while the next line is typed: that waits, and its Enter agrees to nothing. */
   private agrees(
     body: readonly MessagePart[],

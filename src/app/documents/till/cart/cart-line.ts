@@ -6,6 +6,7 @@ import { initialsOf } from '../../../core/initials.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
 import { OpenDocument } from '../../editor/open-document.ts';
+import { draftOf } from '../../editor/lines/line-draft.ts';
 import { ProductImages } from '../goods/product-images.ts';
 import { TillSale } from '../till-sale.ts';
 
@@ -23,6 +24,7 @@ export class CartLine {
   protected readonly sale = inject(TillSale);
   protected readonly images = inject(ProductImages);
 
+  protected readonly price = computed(() => draftOf(this.line()).rate);
   protected readonly initials = computed(() => initialsOf(this.line().productName));
   protected readonly isDivisible = computed(
     () => !!this.open.office().row('product', this.line().product)?.isFractionEnabled,
