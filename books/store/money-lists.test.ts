@@ -57,7 +57,7 @@ const paid = (key: string, party: string, amount: number, ...settles: [string, n
 });
 
 test('every list of money follows what is paid, matched, given up, written and deleted', () => {
-  const deviceSettings = JSON.stringify(defaultDeviceSettings(stampOf('2026-01-01')));
+  const deviceSettings = JSON.stringify(defaultDeviceSettings(stampOf('2026-03-01')));
   books.write((draft) => draft.put('setting', { deviceSettings }));
   books.storeMultipleDataToDB({ accountList: [...accounts, customer('Asha'), customer('Ben', 11)] });
   reader.refresh(['Asha', 'Ben', till]);
