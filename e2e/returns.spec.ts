@@ -26,7 +26,8 @@ const vat = (taxName: string, taxType: 1 | 2) =>
   );
 const taxes = [vat('VAT', saleTax), vat('Input VAT', purchaseTax)];
 const till = newAccount({ accountType: 11, nameOfAccount: 'Till', orgId: 0, uniqueKeyOfAccount: 'till' });
-const accounts = [party(12, 'Harbour Cafe'), party(13, 'Timber and Sons'), ...taxes, till];
+const bank = newAccount({ accountType: 7, nameOfAccount: 'Northern Bank', orgId: 0, uniqueKeyOfAccount: 'bank' });
+const accounts = [party(12, 'Harbour Cafe'), party(13, 'Timber and Sons'), ...taxes, till, bank];
 const lamp = {
   uniqueKeyProduct: 'lamp',
   productName: 'Desk lamp',
@@ -74,8 +75,8 @@ function lamps(kind: 'sale' | 'purchase', number: string, qty: number, more: Par
   return listsOf(savings[kind](form, books));
 }
 
-const paid = (amount: number) => ({
-  paidNow: [{ account: 'till', amount, date: stampOf(addDays(today(), -9)), note: '', number: 'PAY-IN:1' }],
+const paid = (amount: number, account = 'till') => ({
+  paidNow: [{ account, amount, date: stampOf(addDays(today(), -9)), note: '', number: 'PAY-IN:1' }],
 });
 
 async function fill(office: Office, documents: readonly Record<string, readonly Row[]>[]): Promise<void> {
@@ -207,7 +208,7 @@ test('goods come back and go back; stock, taxes, balances and profit follow, and
 
 test('an amount comes back in parts, and no more is refunded than it is worth', async ({ page, program }) => {
   const office = await openOffice(program);
-  await fill(office, [lamps('sale', 'INV-1', 0, { lines: [], typedAmount: 1000, ...paid(1000) })]);
+  await fill(office, [lamps('sale', 'INV-1', 0, { lines: [], typedAmount: 1000, ...paid(1000, 'bank') })]);
   await enter(page, office);
   const amount = page.locator('app-returned-lines').getByLabel('Amount');
   const refund = page.locator('app-payment-entry').getByLabel('Amount');
@@ -238,7 +239,10 @@ test('an amount comes back in parts, and no more is refunded than it is worth', 
   await save(page);
   const links = stored<PaymentLink>(page, 'paymentLink').filter((link) => link.transactionLinkType === 2);
   expect(links.map((link) => link.amount)).toEqual([60, 20]);
-  expect(stored<Payment>(page, 'payment').map((payment) => payment.amount)).toEqual([1000, 60, 40]);
+  const payments = stored<Payment>(page, 'payment');
+  expect(payments.map((payment) => payment.amount)).toEqual([1000, 60, 40]);
+  const accountsUsed = new Set(payments.map((payment) => payment.uniqueKeyFKAccount));
+  expect([...accountsUsed], 'It goes back where it came from').toEqual(['bank']);
 
   await begin();
   await expect(amount).toHaveValue('920.00');

@@ -86,7 +86,6 @@ export class UnsavedEntries {
   constructor() {
     document.addEventListener('input', ({ target }) => (this.written = target as HTMLElement));
     this.router.events.subscribe((event) => {
-      if (event instanceof NavigationEnd) this.notices.endRemarks();
       const leadsOn = event instanceof NavigationCancel && ways.includes(event.code!);
       if (!leadsOn && isEnd(event)) this.givenUp.clear();
     });

@@ -1,5 +1,6 @@
 import { afterNextRender, Component, computed, effect, ElementRef, inject } from '@angular/core';
-import { RouterLink } from '@angular/router';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { NavigationEnd, Router, RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Dialogs } from '../services/dialogs.ts';
 import { Notices, type Toast } from '../services/notices.ts';
@@ -12,6 +13,9 @@ const icons: Record<Exclude<Toast['kind'], 'busy'>, IconName> = {
   info: 'info',
   warning: 'warning',
 };
+
+/** How long a message has been there; one that tells what is being done has no end of its own. */
+const stayOf = (toast: Element): Animation | undefined => toast.getAnimations()[0];
 
 /** The messages of `Notices`; each leaves by itself, but not while the mouse rests on it. */
 @Component({
@@ -57,9 +61,19 @@ export class Toasts {
     effect(() => {
       const isWanted = !!newest();
       if (!host.isConnected) return;
+      const stayed = [...host.children].map((toast) => ({ toast, time: stayOf(toast)?.currentTime }));
       host.hidePopover();
-      if (isWanted) host.showPopover();
+      if (!isWanted) return;
+      host.showPopover();
+      // What has been read for a while is not new again.
+      for (const { toast, time } of stayed) {
+        const stay = stayOf(toast);
+        if (stay && time) stay.currentTime = time;
+      }
     });
+    inject(Router)
+      .events.pipe(takeUntilDestroyed())
+      .subscribe((event) => event instanceof NavigationEnd && this.notices.arrive(event.urlAfterRedirects));
   }
 
   /** The newest message can lie above a dialog, which belongs to the screen that is left. */

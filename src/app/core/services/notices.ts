@@ -47,7 +47,12 @@ export class Notices {
     this.remarks.add(this.toasts().at(-1)!);
   }
 
-  endRemarks = (): void => this.toasts.update((toasts) => toasts.filter((toast) => !this.remarks.has(toast)));
+  /** Another screen: remarks were about the one before, and who stands where a message leads needs it no more. */
+  arrive(address: string): void {
+    const isOver = (toast: Toast) =>
+      this.remarks.has(toast) || (toast.ways.length > 0 && toast.ways.every((way) => way.address === address));
+    this.toasts.update((toasts) => toasts.filter((toast) => !isOver(toast)));
+  }
 
   /** Tells how a request ended, and what was done; answers whether it was. */
   outcome(

@@ -13,6 +13,7 @@ import {
 import { documentKind, isPayable, isReturn } from '../../../../books/records/documents/document-kinds.ts';
 import {
   nothingSettled,
+  paidWith,
   settlementOf,
   type DocumentSettlement,
 } from '../../../../books/records/documents/document-payments.ts';
@@ -104,6 +105,12 @@ export class OpenDocument extends Payable {
     this.source.origin === 'delivered' && this.source.document
       ? [this.source.document]
       : returnedDocuments(this.form()),
+  );
+  override readonly wasPaidWith = computed(
+    () =>
+      returnedDocuments(this.form())
+        .flatMap((document) => paidWith(document, this.office()))
+        .at(-1)?.account,
   );
   /** The form as it stood when nothing had been entered. */
   private readonly safe = signal(this.form());

@@ -12,6 +12,9 @@ export interface Run {
   code?: string;
 }
 
+/** A hand may press two or three keys and Enter as quickly: then it is only a scan if there is such a code. */
+export const isCertain = (text: string): boolean => text.length >= certain;
+
 export const nothingTyped: Run = { text: '', at: 0 };
 
 /** What has been typed with one more key; whatever writes nothing ends it. */

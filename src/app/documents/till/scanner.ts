@@ -1,5 +1,5 @@
 import { isTypingIn } from '../../core/pressed-keys.ts';
-import { nothingTyped, typedWith } from './scanned-keys.ts';
+import { isCertain, nothingTyped, typedWith } from './scanned-keys.ts';
 
 /** So long, in milliseconds, what may be a code is kept from its field. */
 export const patience = 60;
@@ -9,27 +9,38 @@ type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 /** A field as it was before something was typed into it. */
 class Before {
   private readonly field: Field;
+  private readonly origin: HTMLElement;
   private readonly value: string;
   private readonly marked: readonly [number, number] | null;
 
-  constructor(field: Field) {
+  /** The first letter may have led there from elsewhere. */
+  constructor(field: Field, origin: HTMLElement) {
     this.field = field;
+    this.origin = origin;
     this.value = field.value;
     // Only where text is typed.
     const { selectionStart: from = null, selectionEnd: to = null } = field as HTMLInputElement;
     this.marked = from === null || to === null ? null : [from, to];
   }
 
+  /** Where nobody can tell at which place something is typed, as in an e-mail address, it cannot be written later. */
+  get canWait(): boolean {
+    return !!this.marked;
+  }
+
   /** As if nobody had typed there, or only this. */
   write(text = ''): void {
     const { field, marked } = this;
-    if (text && !marked) return;
     field.value = this.value;
     if (marked) {
       (field as HTMLInputElement).setSelectionRange(...marked);
       if (text) (field as HTMLInputElement).setRangeText(text, ...marked, 'end');
     }
     for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }));
+  }
+
+  leave(): void {
+    if (document.activeElement === this.field) this.origin.focus();
   }
 }
 
@@ -39,6 +50,7 @@ class Before {
  */
 export class Scanner {
   private readonly begin: (event: KeyboardEvent) => void;
+  private readonly isCode: (text: string) => boolean;
   private readonly scanned: (code: string) => void;
   private run = nothingTyped;
   /** Where the run is typed, if that is a field, and whether it stands there. */
@@ -47,8 +59,13 @@ export class Scanner {
   private waiting: ReturnType<typeof setTimeout> | undefined;
 
   /** `begin` may lead a hand's letter to another field before it is written. */
-  constructor(begin: (event: KeyboardEvent) => void, scanned: (code: string) => void) {
+  constructor(
+    begin: (event: KeyboardEvent) => void,
+    isCode: (text: string) => boolean,
+    scanned: (code: string) => void,
+  ) {
     this.begin = begin;
+    this.isCode = isCode;
     this.scanned = scanned;
     window.addEventListener('keydown', this.press, { capture: true });
     window.addEventListener('pointerdown', this.settle, { capture: true });
@@ -60,11 +77,11 @@ export class Scanner {
     window.removeEventListener('pointerdown', this.settle, { capture: true });
   }
 
-  /** Whoever goes on with the mouse has finished typing. */
-  private readonly settle = (): void => {
-    if (this.isWritten) return;
+  /** Whoever goes on with the mouse has finished typing, but a scanner may still be at it: only a field is typed in anew. */
+  private readonly settle = ({ target }: Event): void => {
     clearTimeout(this.waiting);
-    this.write(this.run.text);
+    if (!this.isWritten) this.write(this.run.text);
+    if (isTypingIn(target)) this.run = nothingTyped;
   };
 
   private readonly press = (event: KeyboardEvent): void => {
@@ -75,18 +92,25 @@ export class Scanner {
     this.run = typedWith(this.run, isShortcut || event.repeat ? '' : event.key, event.timeStamp);
     const { text, code } = this.run;
     clearTimeout(this.waiting);
-    if (text.length < 2 && code === undefined) {
+    const isHand = code === undefined ? text.length < 2 : !isCertain(code) && !this.isCode(code);
+    if (isHand) {
       if (!this.isWritten) this.write(before);
+      const origin = document.activeElement;
       this.begin(event);
-      this.place = placeOf(document.activeElement);
+      this.place = placeOf(document.activeElement, origin);
       return;
     }
+    if (code === undefined && this.place && !this.place.canWait) return;
     event.preventDefault();
     event.stopImmediatePropagation();
     if (this.isWritten) this.place?.write();
     this.isWritten = code !== undefined;
-    if (code === undefined) this.waiting = setTimeout(() => this.write(text), patience);
-    else this.scanned(code);
+    if (code === undefined) {
+      this.waiting = setTimeout(() => this.write(text), patience);
+    } else {
+      this.place?.leave();
+      this.scanned(code);
+    }
   };
 
   private write(text: string): void {
@@ -95,5 +119,5 @@ export class Scanner {
   }
 }
 
-const placeOf = (field: Element | null): Before | null =>
-  isTypingIn(field) && 'value' in field! ? new Before(field as Field) : null;
+const placeOf = (field: Element | null, origin: Element | null): Before | null =>
+  isTypingIn(field) && 'value' in field! ? new Before(field as Field, origin as HTMLElement) : null;

@@ -55,6 +55,8 @@ export class TillPanel {
     (this.customer() ?? this.payment()?.customer())?.begin();
   }
 
+  leadToAmount = (): void => this.payment()?.leadToAmount();
+
   backToCart(): void {
     if (!this.isStoring()) this.isPaying.set(false);
   }

@@ -1,6 +1,7 @@
 import {
   afterNextRender,
   Component,
+  computed,
   DestroyRef,
   effect,
   ElementRef,
@@ -44,8 +45,8 @@ const nothing: ReadonlyMap<string, number> = new Map();
   imports: [LastSale, TillGoods, TillPanel],
   template: `
     <app-till-goods
-      [class.rests]="panel()?.isPaying()"
-      [inert]="panel()?.isPaying()"
+      [class.rests]="rests()"
+      [inert]="rests()"
       [counts]="panel()?.sale?.counts() ?? nothing"
       (chosen)="take($event)"
     />
@@ -70,6 +71,8 @@ export class Till {
   protected readonly goods = viewChild.required(TillGoods);
   protected readonly panel = viewChild(TillPanel);
   protected readonly nothing = nothing;
+  /** Nobody takes goods while somebody pays; once that is done, what is typed and tapped is for the next customer. */
+  protected readonly rests = computed(() => !!this.panel()?.isPaying() && !this.panel()!.isStoring());
   /** What is known of a customer's sale before it opens. */
   readonly dossier = signal<Dossier>(this.route.data['dossier']);
   /** What came while a sale was being stored: the next customer's. */
@@ -83,6 +86,7 @@ export class Till {
     afterNextRender(() => this.goods().focus());
     const scanner = new Scanner(
       (event) => this.lead(event),
+      (text) => this.goods().isCode(text),
       (code) => this.scan(code),
     );
     effect(() => {
@@ -112,15 +116,16 @@ export class Till {
     if (!isLetter(event)) return;
     // Capitals open other screens, and a code may begin with one.
     event.stopPropagation();
-    if (this.isCartInSight()) this.goods().focus();
+    if (this.areGoodsInSight()) this.goods().focus();
+    else if (/\d/.test(event.key) && !this.dialogs.isCovered()) this.panel()?.leadToAmount();
   }
 
-  private isCartInSight = (): boolean => !this.panel()?.isPaying() && !this.dialogs.isCovered();
+  private areGoodsInSight = (): boolean => !this.rests() && !this.dialogs.isCovered();
 
   /** Whoever scans looks at the goods: it counts whatever stands open, and where the cart is out of sight that is said. */
   private scan(code: string): void {
     const product = this.goods().scanned(code);
-    const isInSight = this.isCartInSight();
+    const isInSight = this.areGoodsInSight();
     if (product) this.take(product);
     if (product && !isInSight && !this.panel()?.sale.isLocked()) {
       this.notices.success('ADDED_TO_SALE', true, { name: product.productName });
@@ -152,7 +157,7 @@ export class Till {
     const next = this.books.dossier({ records: [], numbers: { [series]: 1 } });
     // The sale is stored, and nobody waits for the number of the next one.
     this.dossier.set(await next.catch(() => known));
-    this.searchNext();
+    if (!isTypingIn(document.activeElement)) this.whenDrawn(() => this.goods().searchAnew());
   }
 
   /** Where the user came from; on a device that is a till, the next customer waits. */
@@ -170,9 +175,8 @@ export class Till {
     if (keys === 'Ctrl+S') event.preventDefault();
     if (this.dialogs.isCovered()) return;
     if (keys === 'Ctrl+S') this.goOnOnce(panel, event);
-    else if (keys === 'F2') this.search();
+    else if (keys === 'F2' || (keys === 'Escape' && panel.isPaying())) this.search();
     else if (keys === 'F4') panel.chooseCustomer();
-    else if (keys === 'Escape' && panel.isPaying()) panel.backToCart();
     else return;
     event.preventDefault();
   }
@@ -186,9 +190,9 @@ export class Till {
 
   private search(): void {
     this.panel()!.backToCart();
-    this.searchNext();
+    this.whenDrawn(() => this.goods().focus());
   }
 
   /** What rests while somebody pays takes no focus yet. */
-  private searchNext = () => afterNextRender(() => this.goods().focus(), { injector: this.injector });
+  private whenDrawn = (act: () => void) => afterNextRender(act, { injector: this.injector });
 }

@@ -24,6 +24,8 @@ export abstract class Payable {
   abstract readonly date: () => number;
   /** Whether money goes back: for goods that came back. */
   readonly isRefunded?: boolean;
+  /** The account through which it was paid before that, where that is known. */
+  readonly wasPaidWith?: Signal<string | undefined>;
   abstract readonly form: Signal<
     { readonly key: string; readonly setOffs?: readonly Settled[] | null } & Omit<Paying, 'withoutWriteOffs'>
   >;

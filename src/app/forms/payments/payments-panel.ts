@@ -56,11 +56,16 @@ export class PaymentsPanel {
     this.open.form().paidNow.map((payment, place) => ({ ...payment, number: payment.number ?? this.numberAt(place) })),
   );
   protected readonly newPayment = computed<MoneyPaid>(() => ({
-    account: this.lookups.usualMoney() ?? '',
+    account: this.wayBack() ?? this.lookups.usualMoney() ?? '',
     amount: Math.max(0, this.open.settlement().balance),
     date: this.open.paidOn(),
     note: '',
   }));
+
+  /** Whoever has paid in cash gets cash back. */
+  private readonly wayBack = computed(
+    () => this.lookups.cashAndBank().find(({ key }) => key === this.open.wasPaidWith?.())?.key,
+  );
 
   protected readonly earlier = computed(() =>
     this.open.settlement().kept.map((link) => ({ link, ...this.whatPaid(link) })),

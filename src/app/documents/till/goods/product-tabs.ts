@@ -42,13 +42,20 @@ export function tabFinder(tabs: readonly ProductTab[]): (term: string) => readon
   };
 }
 
+const productsOf = (tabs: readonly ProductTab[]) => tabs.flatMap(({ products }) => products);
+
+/** The product with exactly that code. */
+export function coded(found: readonly ProductTab[], term: string): Product | undefined {
+  const typed = fold(term.trim());
+  return productsOf(found).find(({ productCode }) => fold(productCode ?? '') === typed);
+}
+
 /**
  * What Enter takes: the product with that code, which a scanner has typed; otherwise the first that was found by its
  * name. Part of a code is no code.
  */
 export function meant(found: readonly ProductTab[], shown: readonly Product[], term: string): Product | undefined {
-  const typed = fold(term.trim());
-  const all = found.flatMap(({ products }) => products);
-  const isNamed = ({ productName }: Product) => typed.split(/\s+/).every((word) => fold(productName).includes(word));
-  return all.find(({ productCode }) => fold(productCode ?? '') === typed) ?? shown.find(isNamed) ?? all.find(isNamed);
+  const words = fold(term.trim()).split(/\s+/);
+  const isNamed = ({ productName }: Product) => words.every((word) => fold(productName).includes(word));
+  return coded(found, term) ?? shown.find(isNamed) ?? productsOf(found).find(isNamed);
 }

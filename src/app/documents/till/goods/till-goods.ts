@@ -24,7 +24,7 @@ import { QuickCreate } from '../../../forms/quick-create.ts';
 import { Counter } from '../counter.ts';
 import { tillScreen } from '../till-screen.ts';
 import { ProductImages } from './product-images.ts';
-import { meant, type ProductTab, tabFinder, tabsOf } from './product-tabs.ts';
+import { coded, meant, type ProductTab, tabFinder, tabsOf } from './product-tabs.ts';
 
 /** In pixels, as till-goods.css has them. */
 const gap = 12;
@@ -100,6 +100,11 @@ export class TillGoods {
     this.search().focus();
   }
 
+  /** The next customer wants something else. */
+  searchAnew(): void {
+    this.search().clear();
+  }
+
   protected async make(): Promise<void> {
     const product = await this.quickCreate.product({ name: this.term().trim() });
     if (product) this.chosen.emit(product);
@@ -114,6 +119,9 @@ export class TillGoods {
     this.open.set(key);
     this.backToTop();
   }
+
+  /** Whether a product has that code, of which the first letter may already stand in the search. */
+  isCode = (text: string): boolean => [text, this.term() + text].some((code) => !!coded(this.finder()(code), code));
 
   /** Of a scanner that stumbles, the first letter was taken for a hand's and stands in the search. */
   scanned(code: string): Product | undefined {

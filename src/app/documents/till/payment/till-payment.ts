@@ -49,9 +49,22 @@ export class TillPayment {
     afterNextRender(() => this.begin());
   }
 
+  /** Where Enter takes what is still to be paid, and nothing off that was paid before. */
   begin(): void {
-    this.host.querySelector<HTMLElement>('.way')?.focus();
+    if (this.open.settlement().balance) this.next().focus();
+    else this.done.emit();
   }
+
+  /** Who types a figure before all is paid says how much comes. */
+  leadToAmount(): void {
+    if (!this.open.settlement().balance) return;
+    const place = document.activeElement?.closest('.way') ?? this.next();
+    place.parentElement!.querySelector('input')!.focus();
+  }
+
+  /** The first way by which nothing has come; where there is none, the amount of the first. */
+  private next = (): HTMLElement =>
+    this.host.querySelector<HTMLElement>('[aria-pressed=false]') ?? this.host.querySelector('.ways input')!;
 
   /** Answers whether every amount can be taken as it stands. */
   check(): boolean {
@@ -66,7 +79,8 @@ export class TillPayment {
   protected type(account: string, amount: number): void {
     const isTooMuch = amount > this.sale.mostInto(account);
     this.tooMuch.set(isTooMuch ? { account, amount } : null);
-    if (!isTooMuch) this.sale.pay(account, amount);
+    // What stood there while it was half typed was never paid.
+    this.sale.pay(account, isTooMuch ? 0 : amount);
   }
 
   protected take(account: string): void {
