@@ -47,6 +47,9 @@ export class Notices {
     this.remarks.add(this.toasts().at(-1)!);
   }
 
+  /** What was remarked on has been mended. */
+  endRemarks = (): void => this.toasts.update((toasts) => toasts.filter((toast) => !this.remarks.has(toast)));
+
   /** Another screen: remarks were about the one before, and who stands where a message leads needs it no more. */
   arrive(address: string): void {
     const isOver = (toast: Toast) =>
