@@ -114,7 +114,9 @@ test('the first steps read figures as they are to be written, and keep what was 
   await page.getByRole('link', { name: 'Create an account' }).click();
   await signUp(page, harbour);
   await page.getByRole('link', { name: 'Set up my books' }).click();
-  await next(page);
+  // With the focus nowhere, too, the button is pressed by the key that it shows.
+  await page.getByText('This appears at the top of your invoices').click();
+  await page.keyboard.press('Enter');
   await page.getByLabel('Figures').selectOption('1.000.000,00');
   await next(page);
   await page.getByLabel('Opening balance').fill('1.250');
@@ -125,7 +127,7 @@ test('the first steps read figures as they are to be written, and keep what was 
   await page.keyboard.type('Sales tax');
   await page.getByRole('button', { name: 'Add a rate' }).press('Enter');
   await expect(page.getByLabel('Tax Rate')).toBeFocused();
-  await page.keyboard.type('9,975');
+  await page.keyboard.type('9,975 %');
   await page.keyboard.press('Enter');
   await expect(page.getByRole('button', { name: 'Next' }), 'Enter adds one more').toHaveAccessibleName('Next');
   await page.getByRole('button', { name: 'Add a tax' }).last().press('Enter');
@@ -133,8 +135,10 @@ test('the first steps read figures as they are to be written, and keep what was 
   await page.keyboard.type('Sales tax');
   await page.keyboard.press('Enter');
   await expect(page.getByRole('textbox', { name: 'Name' })).toHaveValue('Sales tax on purchases');
+  await page.keyboard.type('Input tax');
+  await page.getByRole('heading', { name: 'Tax', exact: true }).click();
   await page.keyboard.press('Enter');
-  await expect(page.getByRole('row', { name: /Sales tax on purchases/ })).toBeVisible();
+  await expect(page.getByRole('row', { name: /^Input tax/ })).toBeVisible();
   // Past the tax's own two buttons: nobody skips the rest or goes back by a slip.
   for (const key of ['Tab', 'Tab', 'Tab', 'Space']) await page.keyboard.press(key);
   await expect(page.getByLabel('Rent')).toBeFocused();

@@ -242,6 +242,14 @@ test('every figure follows while typing, to the cent', async ({ page, program })
   const proposed = page.getByLabel('Amount', { exact: true });
   await expect(proposed).toHaveValue('106.26');
   await proposed.press('Escape');
+  const discount = sums.getByRole('textbox', { name: 'Discount' });
+  await discount.fill('$20');
+  await expect(sums).toContainText('−20.00');
+  await discount.blur();
+  for (const typed of ['', '40']) await discount.fill(typed);
+  await expect(sums, 'Emptied on the way, an amount stays one').toContainText('−40.00');
+  await discount.fill('10 %');
+  await expect(total(page)).toContainText('106.26');
 
   // The same discount cannot stand on the lines as well.
   await page.getByRole('button', { name: 'Taxes and discount' }).click();

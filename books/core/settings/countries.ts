@@ -423,6 +423,12 @@ const renumbered: Readonly<Record<number, number>> = { 147: 146, 170: 169 };
 export const countryOf = (id: number): Country | undefined =>
   countries.find((country) => country.id === (renumbered[id] ?? id));
 
+/** All ways in which people there write their currency, with the one that was chosen. */
+export function currencySigns(chosen: { country: Pick<Country, 'id'>; currencySymbol: string }): string[] {
+  const { currencyCode = '', currencyName = '' } = countryOf(chosen.country.id) ?? {};
+  return [chosen.currencySymbol, currencyCode, currencyName].filter(Boolean);
+}
+
 /** The country's name in a language of the interface; the one without a name has a text of its own. */
 export const nameOfCountry = ({ countryCode }: Country, language: string): string | undefined =>
   countryCode ? new Intl.DisplayNames(language, { type: 'region' }).of(countryCode) : undefined;

@@ -58,7 +58,10 @@ export class NameField {
     effect(() => this.problem() && this.focus());
   }
 
+  /** Whoever is led here replaces the name by typing, as where Tab leads; who is here goes on. */
   focus(): void {
-    this.name().nativeElement.focus();
+    const field = this.name().nativeElement;
+    if (document.activeElement !== field) field.select();
+    field.focus();
   }
 }

@@ -34,7 +34,6 @@ const isLong = (sheet: Sheet): sheet is Sheet & { listing: Listing } => (sheet.l
   imports: [DialogFrame, Icon, LongPaper, MoreMenu, PaperView, TranslocoPipe],
   templateUrl: './preview.html',
   styleUrl: './preview.css',
-  host: { '(keydown)': 'press($event)' },
 })
 export class PreviewComponent {
   protected readonly data = inject<InvoicePreviewData>(MAT_DIALOG_DATA);
@@ -49,6 +48,11 @@ export class PreviewComponent {
   protected readonly others = this.data.ways?.filter(({ isNext }) => !isNext) ?? [];
   private readonly dialog = inject(MatDialogRef);
   private readonly router = inject(Router);
+
+  constructor() {
+    // Also of whoever has clicked beside the paper.
+    this.dialog.keydownEvents().subscribe((event) => this.press(event));
+  }
 
   protected async run(action: PaperAction): Promise<void> {
     const isDone = this.data.run(action);
@@ -66,7 +70,7 @@ export class PreviewComponent {
     void this.router.navigateByUrl(this.data.editor!);
   }
 
-  protected press(event: KeyboardEvent): void {
+  private press(event: KeyboardEvent): void {
     const way = this.data.ways?.find(({ keys }) => keys === pressedKeys(event));
     if (way) {
       event.preventDefault();

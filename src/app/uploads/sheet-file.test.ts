@@ -7,7 +7,7 @@ import { expect, test } from 'vitest';
 import type { StoredRow } from '../../../books/records/uploaded-rows.ts';
 import { formats, readSheet, writeSheet, type Format } from './sheet-file.ts';
 
-const asked = { kind: 'customer', isUpdate: false, usualMark: '.', dayFormat: 'dd/mm/yyyy' } as const;
+const asked = { kind: 'customer', isUpdate: false, usualMark: '.', currency: ['$'], dayFormat: 'dd/mm/yyyy' } as const;
 const bytesOf = (text: string) => new TextEncoder().encode(text);
 const every = Object.keys(formats) as Format[];
 

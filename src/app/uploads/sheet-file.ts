@@ -137,6 +137,8 @@ interface Asked {
   isUpdate: boolean;
   /** How the business writes amounts and days, where a sheet leaves that to the computer that shows it. */
   usualMark: '.' | ',';
+  /** What may stand beside an amount. */
+  currency: readonly string[];
   dayFormat: 'dd/mm/yyyy' | 'm/d/yyyy';
 }
 
@@ -144,7 +146,7 @@ interface Asked {
 export function readSheet(
   bytes: Uint8Array,
   name: string,
-  { kind, isUpdate, usualMark, dayFormat }: Asked,
+  { kind, isUpdate, usualMark, currency, dayFormat }: Asked,
 ): UploadRow[] {
   const type = /\.(csv|xlsx?)$/.exec(name)?.[1];
   if (!type) throw new Unusable('BATCHUPLOAD_INVALID_FILE_TYPE');
@@ -166,7 +168,7 @@ export function readSheet(
   );
   const cellOf = (cell: Cell, { places, isSided }: UploadColumn) => {
     if (!places) return unguarded(String(cell ?? ''));
-    const amount = typeof cell === 'number' ? cell : amountFromText(String(cell ?? ''), mark);
+    const amount = typeof cell === 'number' ? cell : amountFromText(String(cell ?? ''), mark, currency);
     return amount === undefined || (Number(amount) < 0 && !isSided) ? String(cell) : (amount ?? 0);
   };
   return lines.map((line) => {

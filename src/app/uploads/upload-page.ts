@@ -11,6 +11,7 @@ import {
   type UploadKind,
   type UploadRow,
 } from '../../../books/records/uploaded-rows.ts';
+import { currencySigns } from '../../../books/core/settings/countries.ts';
 import { Icon } from '../core/look/icon.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { saveFile } from '../core/save-file.ts';
@@ -193,11 +194,13 @@ export class BatchUploadComponent {
     this.refusal.set('');
     const { mostRows, readSheet, Unusable } = await import('./sheet-file.ts');
     try {
-      const { currencyFormat, dateFormat } = this.records.office().settings;
+      const { settings } = this.records.office();
+      const { currencyFormat, dateFormat } = settings;
       const usualMark = [0, 1].includes(currencyFormat) ? '.' : ',';
       const dayFormat = dateFormat === 1 ? 'm/d/yyyy' : 'dd/mm/yyyy';
       const bytes = new Uint8Array(await file.arrayBuffer());
-      const asked = { kind: this.kind(), isUpdate: this.isUpdate(), usualMark, dayFormat } as const;
+      const currency = currencySigns(settings);
+      const asked = { kind: this.kind(), isUpdate: this.isUpdate(), usualMark, currency, dayFormat } as const;
       const rows = readSheet(bytes, file.name, asked);
       if (this.isUpdate() && !rows.length) throw new Unusable('ENTER_VALID_DATA');
       this.review(rows);

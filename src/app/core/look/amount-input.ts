@@ -11,10 +11,11 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
+import { currencySigns } from '../../../../books/core/settings/countries.ts';
 import { numberText } from '../../../../books/core/money/money-text.ts';
 import { DISPLAY_SETTINGS } from '../services/display-settings.ts';
 import { UnreadAmounts } from '../services/unread-amounts.ts';
-import { amountFromText } from './typed-amount.ts';
+import { amountFromText, typedUnit, type Unit } from './typed-amount.ts';
 import { WholeText } from './whole-text.ts';
 
 /** The currency formats that write decimals after a point. */
@@ -52,6 +53,10 @@ export class AmountInput {
   /** What counts: the field shows it whenever nobody is typing. */
   readonly value = input<number | null>(null);
   readonly valueChange = output<number | null>();
+  /** What it counts: another one's sign is a mistake, unless the field takes `either`. */
+  readonly unit = input<Unit | 'either'>('money');
+  /** Tells, ahead of each value that is typed, what the sign beside it says. */
+  readonly unitTyped = output<Unit | null>();
   /** What was typed and is no number, where a row remembers it for as long as its field is out of sight. */
   readonly kept = input<string | null>(null);
   readonly keptChange = output<string | null>();
@@ -72,6 +77,7 @@ export class AmountInput {
   private readonly amounts = inject(UnreadAmounts);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly settings = inject(DISPLAY_SETTINGS);
+  private readonly currency = computed(() => currencySigns(this.settings()));
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
   private readonly wholeText = viewChild.required(WholeText);
   private readonly typed = signal<string | null>(null);
@@ -98,7 +104,10 @@ export class AmountInput {
       const typed = this.typed();
       return typed !== null && this.read(typed) === undefined ? typed : this.unread();
     };
-    const refusalKey = () => (this.whole() ? 'NOT_WHOLE' : 'NOT_AN_AMOUNT');
+    const refusalKey = () => {
+      if (this.isOther(unread()!)) return this.unit() === 'percent' ? 'A_PERCENTAGE_HERE' : 'NO_PERCENTAGE_HERE';
+      return this.whole() ? 'NOT_WHOLE' : 'NOT_AN_AMOUNT';
+    };
     inject(DestroyRef).onDestroy(this.amounts.watch({ host, unread, refusalKey, focus: () => this.focusAnew() }));
   }
 
@@ -133,6 +142,7 @@ export class AmountInput {
     if (this.typed() === null) this.before = this.value();
     this.typed.set(field.value);
     const amount = this.read(field.value);
+    this.unitTyped.emit(amount === undefined ? null : this.unitOf(field.value));
     this.valueChange.emit(amount === undefined ? this.before : amount);
     if (amount !== undefined) this.keep(null);
   }
@@ -154,9 +164,19 @@ export class AmountInput {
     event.stopPropagation();
   }
 
+  /** Whether the sign says something else than what is asked. */
+  private isOther(text: string): boolean {
+    const typed = this.unitOf(text);
+    return !!typed && ![typed, 'either'].includes(this.unit());
+  }
+
+  private unitOf = (text: string): Unit | null => typedUnit(text, this.currency());
+
   /** A minus where none can be, and a part of what is only sold whole, say something else than the amount without them. */
   private read(text: string): number | null | undefined {
-    const amount = amountFromText(text, withPoint.includes(this.settings().currencyFormat) ? '.' : ',');
+    if (this.isOther(text)) return undefined;
+    const mark = withPoint.includes(this.settings().currencyFormat) ? '.' : ',';
+    const amount = amountFromText(text, mark, this.unitOf(text) === 'percent' ? ['%'] : this.currency());
     if (!amount) return amount;
     return (amount < 0 && !this.signed()) || (this.whole() && !Number.isInteger(amount)) ? undefined : amount;
   }

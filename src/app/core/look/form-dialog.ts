@@ -7,6 +7,8 @@ import { Notices } from '../services/notices.ts';
 import { DialogFrame } from './dialog-frame.ts';
 import { LeadsOn } from './leads-on.ts';
 import { LoadingBtn } from './loading-btn.ts';
+import { PressedBy } from './pressed-by.ts';
+import { SentByChoice } from './sent-by-choice.ts';
 import { leadToProblem } from './told-problems.ts';
 
 /**
@@ -15,14 +17,9 @@ import { leadToProblem } from './told-problems.ts';
  */
 @Component({
   selector: 'app-form-dialog',
-  imports: [DialogFrame, LoadingBtn, TranslocoPipe],
+  imports: [DialogFrame, LoadingBtn, PressedBy, SentByChoice, TranslocoPipe],
   template: `
-    <form
-      novalidate
-      (submit)="$event.preventDefault(); submit($event.target)"
-      (change)="chosen = $any($event.target)"
-      (keydown)="press($event)"
-    >
+    <form sentByChoice novalidate (submit)="$event.preventDefault(); submit($event.target)" (keydown)="press($event)">
       <app-dialog [heading]="heading()">
         <ng-content />
         @if (problem(); as key) {
@@ -39,6 +36,7 @@ import { leadToProblem } from './told-problems.ts';
             [disabled]="!isReady()"
             [loadingBtn]="isSaving()"
             [loadingText]="'SAVING' | transloco"
+            [pressedBy]="leadsOn ? ['Ctrl+S'] : ['Ctrl+S', 'Enter']"
           >
             {{ saveText() }} <kbd>{{ leadsOn ? 'Ctrl S' : 'Enter' }}</kbd>
           </button>
@@ -68,8 +66,6 @@ export class FormDialog {
   protected readonly leadsOn = inject(LeadsOn, { optional: true });
   private readonly notices = inject(Notices);
   private takeBack = this.notices.errorsFromNow();
-  /** What was changed last. */
-  protected chosen: Element | null = null;
 
   constructor() {
     const dialogs = inject(Dialogs);
@@ -77,9 +73,7 @@ export class FormDialog {
   }
 
   protected press(event: KeyboardEvent): void {
-    // Enter opens a list, and saves once something was chosen there.
-    const isChosen = event.target === this.chosen && !this.leadsOn && this.chosen?.matches('select:not(:open)');
-    if (pressedKeys(event) !== 'Ctrl+S' && !(event.key === 'Enter' && isChosen)) return;
+    if (pressedKeys(event) !== 'Ctrl+S') return;
     event.preventDefault();
     const form = event.currentTarget as HTMLElement;
     const button = form.querySelector<HTMLElement>('[type=submit]')!;

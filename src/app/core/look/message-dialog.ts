@@ -1,6 +1,7 @@
-import { Component, inject } from '@angular/core';
+import { Component, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { DialogFrame } from './dialog-frame.ts';
+import { PressedBy } from './pressed-by.ts';
 
 /** A paragraph, a list, or a paragraph that stands out. */
 export type MessagePart = string | { list: readonly string[] } | { strong: string } | { mail: string };
@@ -21,7 +22,8 @@ export interface Message<Result> {
 /** Every question and message that waits for an answer. What it says is text, never markup. */
 @Component({
   selector: 'app-message-dialog',
-  imports: [DialogFrame],
+  imports: [DialogFrame, PressedBy],
+  host: { '(pointerdown)': 'isSeen.set(true)' },
   template: `
     <app-dialog [heading]="message.title">
       @for (part of message.body; track $index) {
@@ -50,6 +52,7 @@ export interface Message<Result> {
             class="btn"
             [class.main]="button.main === true"
             [class.danger]="button.main === 'danger'"
+            [pressedBy]="button.main && isSeen() ? ['Enter'] : []"
             (click)="dialog.close(button.result)"
           >
             {{ button.text }}
@@ -79,5 +82,7 @@ export interface Message<Result> {
 export class MessageDialog<Result> {
   protected readonly message = inject<Message<Result>>(MAT_DIALOG_DATA);
   protected readonly dialog = inject<MatDialogRef<unknown, Result>>(MatDialogRef);
+  /** Whoever is in the middle of a word when it comes has not; a click in it has. */
+  protected readonly isSeen = signal(false);
   protected readonly isText = (part: MessagePart): part is string => typeof part === 'string';
 }

@@ -39,10 +39,12 @@ export const provideToldProblems = () =>
 
 /**
  * Whoever saves by key stands at the button, or at a choice: when that is refused, the first field that is wrong comes
- * next.
+ * next, to be typed anew.
  */
 export const leadToProblem = (place: Element): void =>
   void setTimeout(() => {
     if (!document.activeElement?.matches('body, [type=submit], [type=radio], [type=checkbox]')) return;
-    place.querySelector<HTMLElement>('[aria-invalid=true]:not(:disabled)')?.focus();
+    const field = place.querySelector<HTMLElement>('[aria-invalid=true]:not(:disabled)');
+    if (field instanceof HTMLInputElement) field.select();
+    field?.focus();
   });

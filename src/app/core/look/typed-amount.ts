@@ -1,9 +1,34 @@
+/** What the sign beside a figure says that it counts. */
+export type Unit = 'money' | 'percent';
+
+/** A figure without its signs, which may be letters: "Rs. 500", "-R$ 12,50", "12 kr" and "10 %". */
+function withoutSigns(text: string, signs: readonly string[]): string {
+  return signs.reduce((typed, sign) => {
+    if (!/[\p{L}\p{Sc}%]/u.test(sign)) return typed;
+    const letters = sign.replace(/\.$/, '').replace(/[$()*+./?[\\\]^{|}]/g, '\\$&');
+    // The point of an abbreviation is no decimal mark.
+    const written = /[\p{L}/]$/u.test(letters) ? `${letters}\\.?` : letters;
+    return typed.replace(new RegExp(`^([-−]?)\\s*${written}|${written}$`, 'iu'), '$1').trim();
+  }, text.trim());
+}
+
+/** Nothing where none was typed. */
+export function typedUnit(text: string, currency: readonly string[]): Unit | null {
+  if (text.includes('%')) return 'percent';
+  return /\p{Sc}/u.test(text) || withoutSigns(text, currency) !== text.trim() ? 'money' : null;
+}
+
 /**
  * The number that someone means who types 1,250.5 or 1.250,5, pastes "$ 12,34,567.50" or leaves the groups out;
- * the organisation's decimal mark settles what "1.250" is. Nothing typed is null; what is no number is undefined.
+ * the organisation's decimal mark settles what "1.250" is. Nothing typed is null; what is no number is undefined. What
+ * is written beside such figures may stand there as well.
  */
-export function amountFromText(text: string, decimalMark: '.' | ','): number | null | undefined {
-  const typed = text
+export function amountFromText(
+  text: string,
+  decimalMark: '.' | ',',
+  signs: readonly string[] = [],
+): number | null | undefined {
+  const typed = withoutSigns(text, signs)
     .replace(/[\s\p{Sc}]/gu, '')
     .replace(/[०-९]/g, (digit) => String(digit.charCodeAt(0) - 0x966))
     .replace('−', '-');

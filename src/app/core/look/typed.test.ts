@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { amountFromText } from './typed-amount.ts';
+import { amountFromText, typedUnit } from './typed-amount.ts';
 import { dayFromText, dayLabel, type TypedWhere } from '../../../../books/core/days/typed-day.ts';
 
 test.each([
@@ -24,6 +24,22 @@ test.each([
   ['31.12.2027', ',', undefined],
 ] as const)('the amount "%s" where decimals follow "%s"', (text, mark, amount) => {
   expect(amountFromText(text, mark)).toBe(amount);
+});
+
+test.each([
+  ['Rs. 500', ['Rs', 'INR'], 500, 'money'],
+  ['rs 1,250.50 INR', ['Rs', 'INR'], 1250.5, 'money'],
+  ['S/.12.50', ['S/'], 12.5, 'money'],
+  ['-R$ 12.50', ['R$'], -12.5, 'money'],
+  ['12 kr.', ['kr'], 12, 'money'],
+  ['12 kr', ['Rs', 'INR'], undefined, null],
+  ['-5', ['-'], -5, null],
+  ['12 ', [], 12, null],
+  ['10 %', ['%'], 10, 'percent'],
+  ['10%', ['€', 'EUR'], undefined, 'percent'],
+] as const)('the figure "%s" where %o may stand beside it', (text, signs, amount, unit) => {
+  expect(amountFromText(text, '.', signs)).toBe(amount);
+  expect(typedUnit(text, signs)).toBe(unit);
 });
 
 beforeAll(() => void vi.useFakeTimers({ now: new Date(2026, 3, 20, 12) }));

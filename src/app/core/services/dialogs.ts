@@ -91,7 +91,10 @@ export class Dialogs {
     document.addEventListener('focusin', ({ target }) => {
       const element = target as HTMLElement;
       if (element.closest('[role=menu]')) return;
-      this.places.set(element.closest(container), element);
+      const layer = element.closest(container);
+      // What stands where a dialog begins is replaced by what is typed, as where Tab leads.
+      if (layer && !this.places.has(layer) && element instanceof HTMLInputElement) element.select();
+      this.places.set(layer, element);
     });
     // The second click of a double click is meant for what the first one hit, not for what has come to its place.
     let hit: Element | null = null;

@@ -22,6 +22,7 @@ import { documentKind } from '../../../../books/records/documents/document-kinds
 import { Office } from '../../../../books/records/office.ts';
 import { quantity } from '../../../../books/records/stock/stock.ts';
 import { AmountInput } from '../../core/look/amount-input.ts';
+import { PressedBy } from '../../core/look/pressed-by.ts';
 import { RowKeys } from '../../core/look/row-keys.ts';
 import { Empty } from '../../core/look/empty.ts';
 import { writtenDay } from '../../core/services/written-day.ts';
@@ -40,7 +41,7 @@ type Taken = Record<'qty' | 'rate', number | null>;
 @Component({
   selector: 'app-delivering',
   hostDirectives: [LeavesByEscape],
-  imports: [AmountInput, Empty, RowKeys, TranslocoPipe],
+  imports: [AmountInput, Empty, PressedBy, RowKeys, TranslocoPipe],
   templateUrl: './delivering.html',
   styleUrls: ['../../forms/editor-page.css', './delivering.css'],
 })

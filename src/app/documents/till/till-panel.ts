@@ -3,6 +3,7 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import type { Row } from '../../../../protocol/rows.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
+import { PressedBy } from '../../core/look/pressed-by.ts';
 import { UnreadAmounts } from '../../core/services/unread-amounts.ts';
 import { RecordNumber } from '../../forms/record-number.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
@@ -18,7 +19,7 @@ import { TillSale } from './till-sale.ts';
 @Component({
   selector: 'app-till-panel',
   providers: [{ provide: BEGUN_WITH, useValue: begunAtTill }, OpenDocument, TillSale],
-  imports: [Icon, LoadingBtn, RecordNumber, TillCart, TillCustomer, TillPayment, TranslocoPipe],
+  imports: [Icon, LoadingBtn, PressedBy, RecordNumber, TillCart, TillCustomer, TillPayment, TranslocoPipe],
   templateUrl: './till-panel.html',
   styleUrl: './till-panel.css',
 })

@@ -1,4 +1,4 @@
-import { Component, inject, signal } from '@angular/core';
+import { afterNextRender, Component, type ElementRef, inject, Injector, signal, viewChild } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { tax } from '../../../../books/core/accounts/account-types.ts';
@@ -36,6 +36,8 @@ export class AddEditTaxComponent {
   protected readonly dialog = inject<MatDialogRef<unknown, Account>>(MatDialogRef);
   private readonly books = inject(Books);
   private readonly texts = inject(TranslocoService);
+  private readonly injector = inject(Injector);
+  private readonly name = viewChild.required<ElementRef<HTMLInputElement>>('name');
   protected readonly work: (typeof taxWork)['add-tax'] = taxWork[this.data.formType] as never;
 
   protected readonly form = signal<TaxForm>(
@@ -74,7 +76,7 @@ export class AddEditTaxComponent {
     if (namesake) {
       const taxName = this.nameBeside(namesake, name);
       const isFree = !!taxName && !taxOf(taxName);
-      if (isFree) this.change({ taxName });
+      if (isFree) this.propose(taxName);
       const key = isFree ? 'TAXES_NEED_TWO_NAMES' : 'TAX_WITH_SAME_NAME_ALREADY_EXIST_PLEASE_CHANGE';
       return this.problem.set({ at: 'name', key });
     }
@@ -90,6 +92,12 @@ export class AddEditTaxComponent {
       return this.problem.set({ at: 'saving', key: saved.refusal ?? 'SOMETHING_WENT_WRONG' });
     }
     this.dialog.close(saved.data['accountList'][0] as unknown as Account);
+  }
+
+  /** Typing replaces it. */
+  private propose(taxName: string): void {
+    this.change({ taxName });
+    afterNextRender(() => this.name().nativeElement.select(), { injector: this.injector });
   }
 
   /** Most people call the tax that they charge and the one that they pay the same. */

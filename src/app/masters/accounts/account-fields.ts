@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, computed, inject, input, output, viewChild } from '@angular/core';
+import { Component, computed, type ElementRef, inject, input, output, viewChild } from '@angular/core';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { selectAccountTypeList } from '../../../../books/core/accounts/account-kinds.ts';
 import { owedTypes, tax } from '../../../../books/core/accounts/account-types.ts';
@@ -51,6 +51,7 @@ export class AccountFields {
   private readonly records = inject(Records);
   private readonly texts = inject(TranslocoService);
   private readonly name = viewChild.required(NameField);
+  private readonly type = viewChild<ElementRef<HTMLSelectElement>>('type');
 
   protected readonly contactFields = contactFields;
   protected readonly address = address;
@@ -84,6 +85,10 @@ export class AccountFields {
 
   focus(): void {
     this.name().focus();
+  }
+
+  focusKind(): void {
+    this.type()?.nativeElement.focus();
   }
 
   protected titleOf(type: number): string {

@@ -58,7 +58,7 @@ const partyTypes: Record<string, number> = { 1: customer, 2: supplier };
           (take)="take($event)"
         />
       }
-      <app-account-fields [types]="types()" (bringBack)="leave(open.bringBack())" />
+      <app-account-fields [types]="types()" (bringBack)="leave(open.bringBack())" (keydown.enter)="askKind($event)" />
     </app-form-page>
   `,
   styles: `
@@ -120,6 +120,15 @@ export class AccountAddEditComponent implements OnInit {
     const [stored, duplicate] = [this.stored(), this.duplicate()];
     if (stored && duplicate) this.open.joined.set(duplicate.uniqueKeyOfAccount);
     this.open.begin(stored ? accountFormOf(stored, duplicate) : emptyAccountForm(this.types()[0]));
+  }
+
+  /** An account stays what it is: a name alone does not make it one for sales. */
+  protected askKind(event: Event): void {
+    const { accountName, accountType } = this.open.form();
+    const isNamed = (event.target as Element).matches('app-name-field input') && !!accountName.trim();
+    if (!isNamed || this.open.problem() || accountType !== sale || this.stored()) return;
+    event.preventDefault();
+    this.fields().focusKind();
   }
 
   protected written = ({ narration, clientEntity }: Account) => ({ ...clientEntity, narration });

@@ -88,7 +88,7 @@ export class EntryField {
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
 
   constructor() {
-    afterNextRender(() => this.first() && this.focus());
+    afterNextRender(() => this.first() && this.begin());
     effect(() => this.isRefused() && this.focus());
   }
 
@@ -99,6 +99,12 @@ export class EntryField {
   protected change(text: string): void {
     this.value.set(text);
     if (this.isRefused()) this.problem.set(null);
+  }
+
+  /** What is known already is replaced by what is typed. */
+  private begin(): void {
+    this.focus();
+    this.field().nativeElement.select();
   }
 
   focus(): void {

@@ -13,6 +13,7 @@ import {
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
+import { PressedBy } from '../../core/look/pressed-by.ts';
 import { DISPLAY_SETTINGS } from '../../core/services/display-settings.ts';
 import { AccountEntry } from '../entry/account-entry.ts';
 import { FormProblem } from '../entry/form-problem.ts';
@@ -36,7 +37,7 @@ const steps: readonly { component: Type<unknown>; titleKey: string; whyKey: stri
 /** The first steps of a new organisation: two minutes until its books open. */
 @Component({
   selector: 'app-onboarding',
-  imports: [FormProblem, Icon, LoadingBtn, NgComponentOutlet, TranslocoPipe],
+  imports: [FormProblem, Icon, LoadingBtn, NgComponentOutlet, PressedBy, TranslocoPipe],
   // Amounts and days are typed as they were just chosen to be written; there are no stored settings yet.
   providers: [FirstSteps, { provide: DISPLAY_SETTINGS, useFactory: () => inject(FirstSteps).settings }],
   host: { '(window:popstate)': 'leaveByHistory()', '(window:keydown.f5)': '$event.preventDefault()' },

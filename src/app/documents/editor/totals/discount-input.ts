@@ -1,10 +1,11 @@
-import { Component, computed, inject, input, model, viewChild } from '@angular/core';
+import { Component, computed, inject, input, model, signal, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../../../core/look/amount-input.ts';
+import type { Unit } from '../../../core/look/typed-amount.ts';
 import { DISPLAY_SETTINGS } from '../../../core/services/display-settings.ts';
 import type { Discount } from '../../../../../books/records/documents/amounts.ts';
 
-/** A discount in percent or as an amount. Emptied, there is none; a typed 0 is one of 0. */
+/** A discount in percent or as an amount, as a typed sign says. Emptied, there is none; a typed 0 is one of 0. */
 @Component({
   selector: 'app-discount-input',
   imports: [AmountInput, TranslocoPipe],
@@ -12,11 +13,14 @@ import type { Discount } from '../../../../../books/records/documents/amounts.ts
     <app-amount-input
       #amount
       class="growing"
+      unit="either"
       [label]="'DIS_LABEL' | transloco"
       [value]="value()?.value ?? null"
       [decimals]="isFlat() ? 2 : 0"
       [disabled]="disabled()"
       [invalid]="isTooMuch()"
+      (unitTyped)="typeUnit($event)"
+      (touch)="typed.set(null)"
       (valueChange)="value.set($event === null ? null : { flat: isFlat(), value: $event })"
     />
     <button
@@ -54,10 +58,18 @@ export class DiscountInput {
   readonly disabled = input(false);
 
   protected readonly settings = inject(DISPLAY_SETTINGS);
-  protected readonly isFlat = computed(() => !!this.value()?.flat);
+  /** What is being typed, and what stood there before: a field that is emptied on the way stays what it was. */
+  protected readonly typed = signal<{ isFlat: boolean; wasFlat: boolean } | null>(null);
+  protected readonly isFlat = computed(() => this.typed()?.isFlat ?? !!this.value()?.flat);
   protected readonly other = computed(() => (this.isFlat() ? 'DISCOUNT_IN_PERCENT' : 'DISCOUNT_AS_AMOUNT'));
   protected readonly isTooMuch = computed(() => (this.value()?.value ?? 0) > (this.isFlat() ? this.from() : 100));
   private readonly amount = viewChild.required<AmountInput>('amount');
+
+  /** Without a sign it is what it was when typing began. */
+  protected typeUnit(unit: Unit | null): void {
+    const wasFlat = this.typed()?.wasFlat ?? this.isFlat();
+    this.typed.set({ isFlat: unit ? unit === 'money' : wasFlat, wasFlat });
+  }
 
   focus(): void {
     this.amount().focus();
@@ -65,5 +77,6 @@ export class DiscountInput {
 
   clear(): void {
     this.amount().clear();
+    this.typed.set(null);
   }
 }

@@ -30,6 +30,7 @@ import { taxFrom, type OfferedTax } from './taxes.ts';
         @if (carried(tax); as mine) {
           <app-amount-input
             class="growing"
+            unit="percent"
             [label]="'TAX_RATE_OF' | transloco: { name: tax.name }"
             [value]="mine.rate"
             [decimals]="0"
