@@ -433,6 +433,18 @@ export function currencySigns(chosen: { country: Pick<Country, 'id'>; currencySy
 export const nameOfCountry = ({ countryCode }: Country, language: string): string | undefined =>
   countryCode ? new Intl.DisplayNames(language, { type: 'region' }).of(countryCode) : undefined;
 
+/** What else people call a country, by its letters. */
+export const otherNames: Readonly<Record<string, string>> = {
+  AE: 'UAE Emirates Dubai',
+  CI: 'Ivory Coast',
+  CZ: 'Czech Republic',
+  GB: 'UK Great Britain England Scotland Wales Northern Ireland',
+  MM: 'Burma',
+  NL: 'Holland',
+  SZ: 'Swaziland',
+  US: 'USA America',
+};
+
 /** These stand first where a country is chosen. */
 export const topCountries: readonly number[] = [otherCountry, 1, 2, 4, india];
 

@@ -17,6 +17,8 @@ test.each([
   ['hi', 'laptop', things],
   ['pt', 'geladeira', things],
   ['en', 'mortgage', ['new-loan-liabilities', 'paid-interest-principal', 'payment-principal', 'interest-accrued']],
+  ['es', 'retir', ['owner-withdraw-money']],
+  ['pt', 'aport', ['owner-add-money']],
   ['en', 'elephant', []],
 ])('in %s, %j is found among what happens to money', (language, typed, expected) => {
   const found = findHappenings(typed, (key) => texts[key][language]);

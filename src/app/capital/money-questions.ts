@@ -51,9 +51,10 @@ export const accountKeys: Record<number, string> = {
   [accountTypes.otherIncome]: 'INCOME_FOR_WHAT',
 };
 
-/** What else people look for it by, by the type of its main account. */
-const wordKeys: Record<number, string> = {
-  [accountTypes.capital]: 'FIND_OWNERS_MONEY',
+/** What else people look for it by: by itself, or by the type of its main account. */
+const wordKeys: Partial<Record<MoneyKindName | number, string>> = {
+  'owner-add-money': 'FIND_MONEY_PUT_IN',
+  'owner-withdraw-money': 'FIND_MONEY_TAKEN_OUT',
   [accountTypes.fixedAsset]: 'FIND_LASTING_THINGS',
   [accountTypes.currentAsset]: 'FIND_SUPPLIES',
   [accountTypes.loan]: 'FIND_LOANS',
@@ -71,7 +72,7 @@ export function findHappenings(typed: string, say: (key: string) => string): typ
   const wanted = fold(typed).split(/\s+/);
   const isFound = (name: MoneyKindName) => {
     const { sentenceKey, textKey, account }: MoneyKind = moneyKinds[name];
-    const keys = [sentenceKey, textKey, ...(account ? [wordKeys[account]] : [])];
+    const keys = [sentenceKey, textKey, wordKeys[name] ?? wordKeys[account!] ?? []].flat();
     const words = keys.map((key) => ` ${fold(say(key))}`).join('');
     return wanted.every((word) => words.includes(` ${word}`));
   };

@@ -33,12 +33,12 @@ export class ShortcutService {
     action();
   }
 
-  /** The keys go along: the menu does not hold them. */
+  /** The keys go along: the menu does not hold them, nor what was looked for before. */
   private go(place: Place): void {
     // What is typed from now on is for where it leads.
     this.dialogs.leaveScreen();
     const holder = document.activeElement as HTMLElement | null;
-    if (!holder?.closest('main')) holder?.blur();
+    if (!holder?.closest('main') || holder.matches('[type=search]')) holder?.blur();
     this.navigation.go(place);
   }
 

@@ -124,6 +124,12 @@ export class Picker {
         this.isLeftNew() && !this.isMaking && this.list().found.find(({ name }) => sameName(name, this.term()));
       if (made) untracked(() => this.close(made.key));
     });
+    // What the form has chosen here meanwhile is replaced by typing on, too.
+    const name = computed(() => this.chosen()?.name);
+    afterRenderEffect(() => {
+      const field = this.field().nativeElement;
+      if (name() && document.activeElement === field && !untracked(this.isTypedIn)) field.select();
+    });
     afterRenderEffect(() => {
       if (this.isOpen())
         document.getElementById(`${this.listId}-${this.marked()}`)?.scrollIntoView({ block: 'nearest' });

@@ -4,7 +4,7 @@ import { Icon } from './icon.ts';
 
 /**
  * The field that searches what stands below it, with each letter, also with those that are typed while no field has the
- * focus. The key that leads there may stand inside.
+ * focus. What Enter has opened was found: the next word begins anew. The key that leads there may stand inside.
  */
 @Component({
   selector: 'app-search-field',
@@ -23,6 +23,7 @@ import { Icon } from './icon.ts';
         [placeholder]="label()"
         [value]="text()"
         (input)="typed.emit(search.value)"
+        (keydown.enter)="search.select()"
         (keydown.escape)="search.value && $event.stopPropagation()"
       />
       <ng-content />

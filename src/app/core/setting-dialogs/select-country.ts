@@ -2,7 +2,7 @@ import { CdkListbox, CdkOption } from '@angular/cdk/listbox';
 import { Component, computed, inject, type WritableSignal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
-import { countries, nameOfCountry, topCountries } from '../../../../books/core/settings/countries.ts';
+import { countries, nameOfCountry, otherNames, topCountries } from '../../../../books/core/settings/countries.ts';
 import { choiceFinder } from '../../../../books/core/tables/choices.ts';
 import { DialogFrame } from '../look/dialog-frame.ts';
 import { Icon } from '../look/icon.ts';
@@ -27,7 +27,9 @@ export class SelectCountryComponent {
         ...country,
         key: String(country.id),
         name: nameOfCountry(country, this.texts.getActiveLang()) ?? this.texts.translate<string>('OTHER_COUNTRY'),
-        note: `${country.currencyCode} ${country.currencyName} ${country.countryName}`,
+        note: [country.currencyCode, country.currencyName, country.countryName, otherNames[country.countryCode]].join(
+          ' ',
+        ),
       }))
       .sort((a, b) => a.name.localeCompare(b.name, this.texts.getActiveLang())),
   );

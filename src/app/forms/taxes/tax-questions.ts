@@ -76,6 +76,8 @@ export class TaxQuestions {
   private readonly settings = inject(DISPLAY_SETTINGS);
   private readonly rateFields = viewChildren(AmountInput);
   protected readonly lacksPercent = signal(false);
+  /** A rate of 0 is not kept: there the tax is only not ticked. */
+  protected readonly hasNoRate = computed(() => this.rules().taxRateList.some(({ taxValue }) => taxValue === 0));
   protected readonly isForPurchases = computed(() => this.rules().taxType === purchaseTax);
   protected readonly choices = computed(() =>
     choices.filter(({ field }) => {

@@ -25,7 +25,8 @@ const [titleHeight, rowHeight] = [20, 48];
     @if (shown().length) {
       <h2>{{ 'CHANGED_TODAY' | transloco }}</h2>
       @for (row of shown(); track row.key) {
-        <a [routerLink]="placeOf(open.kind.places.view, row.key)">
+        <!-- The keys find them in the list: on the way to saving there is always the same number of steps. -->
+        <a [routerLink]="placeOf(open.kind.places.view, row.key)" tabindex="-1">
           <span class="cut">{{ row.about ?? row.partyName }}</span>
           <span>{{ amountOf(row) }}</span>
           <small>{{ row.number }}</small>

@@ -42,8 +42,8 @@ import { taxFrom, type OfferedTax } from './taxes.ts';
           />
           <span class="soft">%</span>
           @if (tax.rates.length > 1 && !disabled()) {
-            <!-- For the mouse; the keyboard types the rate. -->
-            <span class="rates" aria-hidden="true">
+            <!-- For the mouse; the keyboard types the rate, and goes on where it was. -->
+            <span class="rates" aria-hidden="true" (mousedown)="$event.preventDefault()">
               @for (rate of tax.rates; track rate) {
                 @if (rate !== mine.rate) {
                   <button
