@@ -328,16 +328,25 @@ test('what is missing is said at its field, and nothing typed is lost', async ({
   // A line that nobody has said is free. The one that is still being written counts.
   await page.getByLabel('Price', { exact: true }).press('Enter');
   await addLine(page, 'Pine', '2', '');
+  await addLine(page, 'Elm', '1', '');
   await type(page, product(page), 'Ash');
   await page.getByLabel('Price', { exact: true }).fill('1');
   await page.keyboard.press('Control+S');
+  const priceOf = (name: string) => page.getByRole('dialog', { name }).getByLabel('Price');
   await expect(page.getByRole('dialog', { name: 'The price is missing' })).toContainText('Pine');
   await page.keyboard.press('Enter');
-  await expect(page.getByRole('dialog', { name: 'Pine' }).getByLabel('Price')).toBeFocused();
-  await page.keyboard.type('5');
-  await page.keyboard.press('Enter');
+  await expect(priceOf('Pine')).toBeFocused();
+  // Whoever steps back is asked for no other one.
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Save invoice' }).click();
+  await page.getByRole('button', { name: 'Enter the price' }).click();
+  for (const name of ['Pine', 'Elm']) {
+    await expect(priceOf(name)).toBeFocused();
+    await page.keyboard.type('5');
+    await page.keyboard.press('Enter');
+  }
   await saved(page);
-  expect(balances(page)).toEqual({ 'Sean Murphy': 21, 'Sale Account': -21 });
+  expect(balances(page)).toEqual({ 'Sean Murphy': 26, 'Sale Account': -26 });
 });
 
 test('an impatient hand on the keys saves an invoice once, and as it was typed', async ({ page, program }) => {

@@ -173,7 +173,10 @@ export class Dialogs {
   leaveScreen = (): void => this.closeWithScreen(1 + this.material.openDialogs.findLastIndex(this.isTypedIn));
 
   closeWithScreen(from = 0): void {
-    const going = this.material.openDialogs.slice(from).filter((dialog) => !this.lasting.has(dialog));
+    // One that was just answered goes by itself: closed once more, it would forget the answer.
+    const isGoing = (dialog: MatDialogRef<unknown>) =>
+      dialog.getState() === MatDialogState.OPEN && !this.lasting.has(dialog);
+    const going = this.material.openDialogs.slice(from).filter(isGoing);
     for (const dialog of going.toReversed()) dialog.close();
   }
 

@@ -1,4 +1,15 @@
-import { Component, computed, ElementRef, inject, linkedSignal, output, signal, viewChild } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  computed,
+  ElementRef,
+  inject,
+  Injector,
+  linkedSignal,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { Row } from '../../../../protocol/rows.ts';
 import { Icon } from '../../core/look/icon.ts';
@@ -31,6 +42,7 @@ export class TillPanel {
   readonly sale = inject(TillSale);
   private readonly amounts = inject(UnreadAmounts);
   private readonly saving = inject(DocumentSaving);
+  private readonly injector = inject(Injector);
   private readonly cart = viewChild(TillCart);
   private readonly customer = viewChild(TillCustomer);
   private readonly payment = viewChild(TillPayment);
@@ -72,15 +84,25 @@ export class TillPanel {
 
   protected focusMain = (): void => this.main()?.nativeElement.focus();
 
+  /** Why the cart cannot be sold as it stands: what is wrong first, as the key of a text. */
+  private cartProblem(): string | null {
+    const { isUnpriced, form } = this.open;
+    const { lines } = form();
+    if (!lines.length) return 'PLEASE_SELECT_PRODUCT_SERVICES';
+    const wrong = lines.find((line) => isUnpriced(line) || !(line.qty > 0));
+    return wrong ? (isUnpriced(wrong) ? 'LINE_WITHOUT_RATE' : 'PRODUCT_SERVICES_QUANTITY_CANT_BE_ZERO') : null;
+  }
+
+  /** Where something was scanned since that has no price yet, the cart comes first again. */
+  private leadsBack(): boolean {
+    if (!this.cartProblem()) return false;
+    this.isPaying.set(false);
+    afterNextRender(() => void this.pay(), { injector: this.injector });
+    return true;
+  }
+
   private async pay(): Promise<void> {
-    const { lines } = this.open.form();
-    const wrong = !lines.length
-      ? 'PLEASE_SELECT_PRODUCT_SERVICES'
-      : lines.some(({ qty }) => !(qty > 0))
-        ? 'PRODUCT_SERVICES_QUANTITY_CANT_BE_ZERO'
-        : lines.some(this.open.isUnpriced)
-          ? 'LINE_WITHOUT_RATE'
-          : null;
+    const wrong = this.cartProblem();
     this.problem.set(wrong);
     if (wrong) return this.cart()?.focusOnProblem();
     // What cannot be read as a price is still to be mended.
@@ -92,10 +114,10 @@ export class TillPanel {
   private async store(): Promise<boolean | void> {
     // More may be scanned, and asked about, meanwhile.
     for (let asked; asked !== this.sale.whenAllowed;) await (asked = this.sale.whenAllowed);
-    if (!this.payment()?.check() || !this.open.check()) return;
+    if (this.leadsBack() || !this.payment()?.check() || !this.open.check()) return;
     if (!(await this.sale.mayOwe())) return this.payment()?.begin();
     const keepsTakenOff = await this.sale.keepsTakenOff();
-    if (keepsTakenOff === null) return;
+    if (keepsTakenOff === null || this.leadsBack()) return;
     this.isStoring.set(true);
     const { form, opened } = this.sale.forms(keepsTakenOff);
     let stored: Row | null = null;

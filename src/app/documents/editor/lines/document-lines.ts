@@ -81,22 +81,28 @@ export class DocumentLines {
     if (areFree === undefined) return false;
     for (const line of unpriced) {
       if (areFree) this.open.form.update((form) => withLine(form, { ...line, rateAdded: true }));
-      else await this.edit(line, 'rate');
+      else {
+        const changed = await this.edit(line, 'rate');
+        // Whoever steps back, or goes to another screen, is not asked for the next one.
+        if (!changed || this.open.isUnpriced(changed)) return false;
+      }
     }
-    return !this.open.form().lines.some(this.open.isUnpriced);
+    return true;
   }
 
   writeOn = (event: KeyboardEvent): void => this.entry()?.writeOn(event);
 
-  protected async edit(line: DocumentLine, figure?: LineFigure): Promise<void> {
+  /** Answers the line as it stands now; nothing when the user left it as it was. */
+  protected async edit(line: DocumentLine, figure?: LineFigure): Promise<DocumentLine | undefined> {
     const draft = draftOf(line);
     const answer = await this.askAbout(draft, { figure });
-    if (!answer || answer.draft === draft) return;
+    if (!answer || answer.draft === draft) return undefined;
     const changed = changedLine(line, entered(answer.draft), this.open.decimals());
     this.notices.endRemarks();
     if (!changed.rate && !this.open.isRateOpen(changed))
       this.notices.remark('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', { name: changed.productName });
     this.open.form.update((form) => withLine(form, changed));
+    return changed;
   }
 
   /** Whoever removes several lines stays where they stood. */
