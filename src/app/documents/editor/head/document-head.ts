@@ -23,6 +23,8 @@ import { OpenDocument } from '../open-document.ts';
 export class DocumentHead {
   /** The party stands: Enter leads on to the goods. */
   readonly done = output<void>();
+  /** It is paid already. */
+  readonly pays = output<void>();
 
   protected readonly open = inject(OpenDocument);
   protected readonly lookups = inject(Lookups);

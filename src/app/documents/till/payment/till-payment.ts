@@ -6,6 +6,7 @@ import { sumOf } from '../../../../../books/records/documents/amounts.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { DayInput } from '../../../core/look/day-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
+import { Lookups } from '../../../forms/lookups.ts';
 import { earliestDay } from '../../../forms/services/first-date.ts';
 import { OpenDocument } from '../../editor/open-document.ts';
 import { TillCustomer } from '../till-customer.ts';
@@ -25,6 +26,7 @@ export class TillPayment {
   readonly customer = viewChild(TillCustomer);
   protected readonly open = inject(OpenDocument);
   protected readonly sale = inject(TillSale);
+  protected readonly usual = inject(Lookups).usualMoney;
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
 
   /** What was typed for an account and is more than is still to be paid. */
@@ -62,9 +64,11 @@ export class TillPayment {
     place.parentElement!.querySelector('input')!.focus();
   }
 
-  /** The first way by which nothing has come; where there is none, the amount of the first. */
-  private next = (): HTMLElement =>
-    this.host.querySelector<HTMLElement>('[aria-pressed=false]') ?? this.host.querySelector('.ways input')!;
+  /** A way by which nothing has come, the usual one before others; where there is none, the amount of the first. */
+  private next(): HTMLElement {
+    const places = ['.usual[aria-pressed=false]', '[aria-pressed=false]', '.ways input'];
+    return places.map((place) => this.host.querySelector<HTMLElement>(place)).find(Boolean)!;
+  }
 
   /** Answers whether every amount can be taken as it stands. */
   check(): boolean {
