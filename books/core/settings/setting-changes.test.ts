@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { dayLabel } from '../days/typed-day.ts';
-import { dayOf } from '../days/days.ts';
+import { dayOf, stampOf } from '../days/days.ts';
 import { countries, hasPayPalMe, india, otherCountry } from './countries.ts';
 import {
   chooseCountry,
@@ -29,6 +29,14 @@ test.each([
   expect([indian.fyYearFromDate, indian.fyYearToDate].map(dayOf)).toEqual(year);
   expect(indian.bookKeepingStartDate).toBe(indian.fyYearFromDate);
   expect(indian).toMatchObject({ currencySymbol: 'Rs', country: { currencyCode: 'Rs', textSymbol: 'INR' } });
+});
+
+test.each([
+  ['2026-12-28', '2026-12-28'],
+  ['2026-02-01', '2026-04-01'],
+])('books that were to open on %s open on %s in a year from April on', (chosen, opening) => {
+  const own = { ...settings, bookKeepingStartDate: stampOf(chosen) };
+  expect(dayOf(chooseFinancialYear(own, 3, '2027-01-02').bookKeepingStartDate)).toBe(opening);
 });
 
 test.each([

@@ -93,10 +93,12 @@ export function yearBeginningIn(firstMonth: number, day = today()) {
   return { fyYearFromDate: stampOf(startDate), fyYearToDate: stampOf(endDate) };
 }
 
-/** New books open with the financial year. */
+/** New books open with the financial year, unless another of its days was chosen already. */
 export function chooseFinancialYear(settings: DeviceSettings, firstMonth: number, day = today()): DeviceSettings {
   const year = yearBeginningIn(firstMonth, day);
-  return { ...settings, ...year, bookKeepingStartDate: year.fyYearFromDate };
+  const { bookKeepingStartDate: opening, fyYearFromDate: before } = settings;
+  const isChosen = opening !== before && opening >= year.fyYearFromDate && opening <= year.fyYearToDate;
+  return { ...settings, ...year, bookKeepingStartDate: isChosen ? opening : year.fyYearFromDate };
 }
 
 /** In which month years usually begin there. */

@@ -3,7 +3,6 @@ import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
-import { EventHub } from '../../core/services/events.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { PageTitle } from '../../core/services/page-title.ts';
 import { PageFoot } from '../../forms/page-foot.ts';
@@ -13,6 +12,7 @@ import { RecordNumber } from '../../forms/record-number.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { placeOf } from '../document-screen.ts';
 import { LastTab } from '../last-tab.ts';
+import { takeMenusPlace } from '../menus-place.ts';
 import { DocumentSaving } from './document-saving.ts';
 import { DocumentHead } from './head/document-head.ts';
 import { DocumentLines } from './lines/document-lines.ts';
@@ -24,8 +24,6 @@ import { PaymentsPanel } from '../../forms/payments/payments-panel.ts';
 import { ReturnedLines } from './returns/returned-lines.ts';
 import { SetOffs } from './returns/set-offs.ts';
 import { TodaysDocuments } from './head/todays-documents.ts';
-
-const narrow = 1400;
 
 /**
  * The screen on which documents are written: the document on the left, what it comes to on the right, saving always
@@ -79,8 +77,7 @@ export class DocumentEditor {
     this.title.set(`${this.open.isStored ? 'Edit' : 'Create'} ${title} - Quirewell`, [
       { name: 'description', content: title },
     ]);
-    // On small windows the goods need the menu's place.
-    if (window.innerWidth < narrow) inject(EventHub).emit('hideSidebar', true);
+    takeMenusPlace();
     const { isStored, kind } = this.open;
     const { party, lines } = this.open.form();
     const needsParty = !party && !kind.asks.paidFrom;

@@ -20,7 +20,6 @@ import { MoreMenu } from '../../core/look/more-menu.ts';
 import { SearchField } from '../../core/look/search-field.ts';
 import { searchRows } from '../../../../books/core/tables/search.ts';
 import { editorOf } from '../../../../books/records/documents/document-editors.ts';
-import { EventHub } from '../../core/services/events.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { parseSriLankaInvoiceDetails } from '../../../../books/core/settings/sri-lanka-invoice.ts';
 import { AskedSlice } from '../../lists/asked-slice.ts';
@@ -43,6 +42,7 @@ import { paperOf } from '../../output/paper-kinds.ts';
 import { DocumentActions } from '../document-actions.ts';
 import { DOCUMENT_SCREEN, placeOf } from '../document-screen.ts';
 import { LastTab } from '../last-tab.ts';
+import { takeMenusPlace } from '../menus-place.ts';
 import { PaperService } from '../../output/paper-service.ts';
 import { PaperWords } from '../../output/paper-words.ts';
 import { prepareDocument } from '../../output/prepared-document.ts';
@@ -205,7 +205,7 @@ export class DocumentView {
   });
 
   constructor() {
-    inject(EventHub).emit('hideSidebar', true);
+    takeMenusPlace();
     effect(() => {
       const [keys, row] = [this.pressed(), this.row()];
       if (!keys || !row) return;
