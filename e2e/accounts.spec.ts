@@ -148,6 +148,7 @@ test('taxes are claimed and paid, and what was paid can be changed', async ({ pa
   const claimed = page.getByLabel('Tax on purchases that you claim').last();
   await claimed.fill('VAT on purchases');
   await amounts.first().fill('40');
+  await expect(page.getByText('we get back 40.00')).toBeVisible();
   await page.getByLabel('Tax on sales that it pays').last().fill('VAT on sales');
   await amounts.last().fill('45');
   await page.getByRole('button', { name: 'Save' }).click();

@@ -68,6 +68,15 @@ const payment = (key: string, day: Day, amount: number): Row => ({
     [amount > 0 ? 'cafe' : 'mill', amount > 0 ? credit : debit, Math.abs(amount)],
   ]),
 });
+/** Sales tax settled with tax on purchases (11), or with money (12). */
+const settledTax = (key: string, day: Day, ledgerType: 11 | 12, amount: number): Row => ({
+  uniqueKeyTaxTransaction: key,
+  createdDate: stampOf(day),
+  ...posts(day, ledgerType, [
+    ['vat', debit, amount],
+    [ledgerType === 11 ? 'input vat' : 'bank', credit, amount],
+  ]),
+});
 const link = (from: string, to: string, amount: number): Row => ({
   uniqueKeyLink: `${from} ${to}`,
   uniqueKeyFKPaymentEntity: from,
@@ -135,6 +144,11 @@ beforeEach(() => {
   return disk.close;
 });
 
+const settledQuarter: RecordLists = {
+  saleList: [sale('s1', '2026-03-03', 1900, 326), sale('s2', '2026-04-03', 50, 8)],
+  purchaseList: [purchase('b1', '2026-03-04', 900, 145), purchase('b2', '2026-04-04', 12, 2)],
+  taxTransactionList: [settledTax('t1', '2026-04-20', 11, 145), settledTax('t2', '2026-04-20', 12, 181)],
+};
 const april = { from: '2026-04-01', to: '2026-04-30' };
 const always = { from: '', to: '' } as const;
 
@@ -204,20 +218,32 @@ test.each<[string, RecordLists, typeof april | typeof always, Partial<Dashboard>
           { name: 'road tax', amount: 18 },
         ],
       },
-      tax: { collected: 0, input: 0, due: 0 },
+      tax: { collected: 0, input: 0, settled: 0, due: 0 },
     },
   ],
   [
     'of a period only its own taxes count',
     { saleList: [sale('s1', '2026-04-03', 118, 18)], purchaseList: [purchase('b1', '2026-03-03', 140, 33)] },
     april,
-    { tax: { collected: 18, input: 0, due: 18 } },
+    { tax: { collected: 18, input: 0, settled: 0, due: 18 } },
   ],
   [
     'of all time also what was owed before; more tax paid than collected comes back',
     { saleList: [sale('s1', '2026-04-03', 118, 18)], purchaseList: [purchase('b1', '2026-03-03', 140, 33)] },
     always,
-    { tax: { collected: 23, input: 33, due: -10 } },
+    { tax: { collected: 23, input: 33, settled: 0, due: -10 } },
+  ],
+  [
+    'what was claimed or paid to the authority in a period is neither collected nor paid on purchases',
+    settledQuarter,
+    april,
+    { tax: { collected: 8, input: 2, settled: 0, due: 6 } },
+  ],
+  [
+    'of all time what was paid to the authority is no longer due',
+    settledQuarter,
+    always,
+    { tax: { collected: 339, input: 147, settled: 181, due: 11 } },
   ],
   [
     'orders are done when every line is delivered; cancelled ones only count in the total',

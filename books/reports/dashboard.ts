@@ -11,6 +11,7 @@ import { credit, debit } from '../records/record-types.ts';
 import { nothingMoved, type Source, type Turnover } from '../records/source.ts';
 import { expenseVoucher, profitAndLoss, type Span } from './profit-loss.ts';
 import { debitOf, toCents } from './profit-sections.ts';
+import { settlesTaxes } from './taxes.ts';
 
 /** What was invoiced, less what came back. */
 export interface Invoiced {
@@ -41,8 +42,11 @@ export interface Dashboard {
   /** The largest first. */
   expenses: { total: number; rows: readonly NamedAmount[] };
   money: readonly NamedAmount[];
-  /** Of all time, how the taxes stand; of a period, only what it has brought. `due` is negative for what comes back. */
-  tax: { collected: number; input: number; due: number };
+  /**
+   * Of all time, how the taxes stand, less what was settled with the authority; of a period, only what it has brought,
+   * whenever that is settled. `due` is negative for what comes back.
+   */
+  tax: { collected: number; input: number; settled: number; due: number };
   saleOrders: Ordered;
   purchaseOrders: Ordered;
   estimates: { pending: Counted; approved: Counted };
@@ -100,17 +104,31 @@ function expensesOf(books: Source, accounts: readonly Account[], { from, to }: S
 }
 
 function taxesOf(books: Source, accounts: readonly Account[], { from, to }: Span, isAllTime: boolean) {
-  const moved = books.movedBetween(from, to);
-  const centsOn = (account: Account) =>
-    toCents(signed(balanceOf(account, moved.get(account.uniqueKeyOfAccount), isAllTime)));
   const taxes = (taxType: number) =>
     accounts.filter(
       ({ accountType, taxDetailEntity }) => accountType === tax && taxDetailEntity?.['taxType'] === taxType,
     );
-  const collected = sumOf(taxes(saleTax), (account) => -centsOn(account));
+  const onSales = taxes(saleTax);
   const claimable = taxes(purchaseTax).filter(({ taxDetailEntity }) => taxDetailEntity!['taxCredit']);
-  const input = sumOf(claimable, centsOn);
-  return { collected: collected / 100, input: input / 100, due: (collected - input) / 100 };
+  const keys = [...onSales, ...claimable].map(({ uniqueKeyOfAccount }) => uniqueKeyOfAccount);
+  const posted = books.postedBetween(keys, from, to);
+  const charged = Map.groupBy(
+    posted.filter((sums) => !settlesTaxes(sums)),
+    ({ account }) => account,
+  );
+  const chargedOn = (account: Account) =>
+    (isAllTime ? toCents(signed(balanceOf(account))) : 0) +
+    sumOf(charged.get(account.uniqueKeyOfAccount) ?? [], debitOf);
+  const collected = sumOf(onSales, (account) => -chargedOn(account));
+  const input = sumOf(claimable, chargedOn);
+  // What was claimed stands on either side, and is nothing here.
+  const settled = isAllTime ? sumOf(posted.filter(settlesTaxes), debitOf) : 0;
+  return {
+    collected: collected / 100,
+    input: input / 100,
+    settled: settled / 100,
+    due: (collected - input - settled) / 100,
+  };
 }
 
 /** What accounts come to at the end of the period. */

@@ -2,14 +2,16 @@ import { tax } from '../core/accounts/account-types.ts';
 import type { Column, ReportRow } from '../core/tables/table.ts';
 import { purchaseTax, saleTax } from '../core/accounts/tax-accounts.ts';
 import { nameOf } from '../lists/ledger.ts';
+import type { Posted } from '../records/source.ts';
 import { groupedBy } from './choices.ts';
 import { steps } from './gathered.ts';
 import { countedFrom } from './profit-loss.ts';
 import { creditOf, debitOf } from './profit-sections.ts';
 import type { Report } from './report.ts';
 
-/** The vouchers with which taxes are settled with the authority: what is due does not change what was charged. */
+/** By vouchers of these kinds taxes are settled with the authority: what is due does not change what was charged. */
 const settling: readonly number[] = [11, 12, 14];
+export const settlesTaxes = ({ kind }: Posted): boolean => settling.includes(kind);
 
 const kinds = [
   { taxType: saleTax, over: 'TAX_ON_SALES', amountOf: creditOf },
@@ -39,7 +41,7 @@ export const taxReport: Report = {
     const keys = [...amounts.keys()];
     const moved = new Set<string>();
     for (const posted of books.postedBetween(keys, countedFrom(books, filter), filter.to, true)) {
-      if (settling.includes(posted.kind)) continue;
+      if (settlesTaxes(posted)) continue;
       moved.add(posted.account);
       const start = startOf(posted.day);
       const period = periods.get(start) ?? new Map<string, number>();

@@ -12,7 +12,7 @@ export interface TaxRow {
 }
 
 /** One side of the voucher. */
-interface TaxSide {
+export interface TaxSide {
   titleKey: string;
   side: Side;
   offers: (account: Account) => boolean;

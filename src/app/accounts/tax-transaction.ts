@@ -8,7 +8,7 @@ import { moneyText } from '../../../books/core/money/money-text.ts';
 import { round2 } from '../../../books/core/money/rounding.ts';
 import { sumOf } from '../../../books/records/documents/amounts.ts';
 import type { Office } from '../../../books/records/office.ts';
-import { debit, type TaxTransaction } from '../../../books/records/record-types.ts';
+import { credit, debit, type TaxTransaction } from '../../../books/records/record-types.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
 import { Icon } from '../core/look/icon.ts';
 import { IconButton } from '../core/look/icon-button.ts';
@@ -21,9 +21,10 @@ import { AskedDossier } from '../forms/asked-dossier.ts';
 import { EntryDate } from '../forms/entry-date.ts';
 import { FormPage } from '../forms/form-page.ts';
 import { Lookups } from '../forms/lookups.ts';
+import { MoneyLeft } from '../forms/money-left.ts';
 import { Records } from '../forms/services/records.ts';
 import { UnsavedEntries } from '../forms/unsaved-entries.ts';
-import { emptyRow, rowsOf, taxKind, taxKinds, type TaxKindName, type TaxRow } from './tax-kinds.ts';
+import { emptyRow, rowsOf, taxKind, taxKinds, type TaxKindName, type TaxRow, type TaxSide } from './tax-kinds.ts';
 
 interface Form {
   key: string;
@@ -48,7 +49,7 @@ const totalOf = (rows: readonly TaxRow[]) => round2(sumOf(rows, ({ amount }) => 
 @Component({
   selector: 'app-tax-transaction',
   hostDirectives: [LeadsOn],
-  imports: [AmountInput, EntryDate, FormPage, Icon, IconButton, Picker, TranslocoPipe],
+  imports: [AmountInput, EntryDate, FormPage, Icon, IconButton, MoneyLeft, Picker, TranslocoPipe],
   templateUrl: './tax-transaction.html',
   styleUrl: './tax-transaction.css',
 })
@@ -65,10 +66,11 @@ export class TaxTransactionComponent {
   private readonly route = inject(ActivatedRoute).snapshot;
   private readonly from = paymentsBehind(this.route);
 
+  protected readonly credit = credit;
   protected readonly what = computed(() => taxKind(this.kind()));
   private readonly asked: AskedDossier = new AskedDossier(
     () => ({
-      balances: { of: this.paidTax() ? [this.paidTax()!, ...this.others()] : [] },
+      balances: { of: this.editTransactionId() ? [] : this.taxes(), until: this.form().date },
       records: this.editTransactionId() ? [['taxTransaction', this.editTransactionId()!]] : [],
       numbers: { [this.what().series]: 1 },
     }),
@@ -89,30 +91,29 @@ export class TaxTransactionComponent {
   protected readonly number = computed(
     () => this.form().number ?? this.asked.dossier().numbers[this.what().series]?.[0] ?? '',
   );
-  /** The tax that is paid or comes back, when only one is. */
-  private readonly paidTax = computed(() => (this.what().formType && this.form().sides[0][0].account) || null);
-  /** The taxes that it can be set against, in place of paying it or waiting for its refund. */
-  private readonly others = computed(() => {
-    const { offers } = taxKinds.inputCredit.sides.find(({ side }) => side !== this.what().sides[0].side)!;
-    const taxes = this.records.office().rows('account').filter(offers);
-    return taxes.map(({ uniqueKeyOfAccount }) => uniqueKeyOfAccount);
-  });
-  private readonly balance = computed(() => {
-    const { [this.paidTax() ?? '']: balance } = this.asked.dossier().balances;
-    return this.editTransactionId() ? undefined : balance;
-  });
-  /** What is to be paid of it, or comes back, before this is entered. */
-  protected readonly due = computed(() => {
-    const balance = this.balance();
-    if (balance === undefined) return '';
+  private readonly taxesOf = ({ offers }: Pick<TaxSide, 'offers'>) =>
+    this.records
+      .office()
+      .rows('account')
+      .filter(offers)
+      .map(({ uniqueKeyOfAccount }) => uniqueKeyOfAccount);
+  /** All that is owed or comes back: either may settle the other. */
+  private readonly taxes = computed(() => taxKinds.inputCredit.sides.flatMap(this.taxesOf));
+  /** What is to be paid of a tax, or comes back, up to the day and before this is entered. */
+  protected standing(tax: string): string {
+    const balance = this.asked.dossier().balances[tax];
+    if (!balance) return balance === 0 ? this.plain(0) : '';
     return this.texts.translate<string>(balance > 0 ? 'WE_GET_BACK' : 'WE_OWE_TAX', { amount: this.plain(balance) });
-  });
-  /** Most of it may be settled without any money. */
+  }
+  /** Most of what is paid, or comes back, may be settled without any money. */
   protected readonly settled = computed(() => {
+    const { formType, sides } = this.what();
+    if (!formType) return null;
     const { balances } = this.asked.dossier();
-    const sign = this.what().sides[0].side === debit ? -1 : 1;
-    const due = sign * (this.balance() ?? 0);
-    const settled = Math.min(due, round2(-sign * sumOf(this.others(), (key) => balances[key] ?? 0)));
+    const others = this.taxesOf(taxKinds.inputCredit.sides.find(({ side }) => side !== sides[0].side)!);
+    const sign = sides[0].side === debit ? -1 : 1;
+    const due = sign * (balances[this.form().sides[0][0].account] ?? 0);
+    const settled = Math.min(due, round2(-sign * sumOf(others, (key) => balances[key] ?? 0)));
     return settled > 0 ? { settled: this.plain(settled), left: this.plain(round2(due - settled)) } : null;
   });
   private readonly plain = (amount: number) =>
@@ -127,7 +128,11 @@ export class TaxTransactionComponent {
         .office()
         .rows('account')
         .filter((account: Account) => offers(account) || named.includes(account.uniqueKeyOfAccount))
-        .map((account) => ({ key: account.uniqueKeyOfAccount, name: this.lookups.nameOf(account) }));
+        .map((account) => ({
+          key: account.uniqueKeyOfAccount,
+          name: this.lookups.nameOf(account),
+          figure: this.standing(account.uniqueKeyOfAccount),
+        }));
     }),
   );
 

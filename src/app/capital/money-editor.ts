@@ -1,6 +1,6 @@
 import { Location, NgTemplateOutlet } from '@angular/common';
 import { afterNextRender, Component, computed, ElementRef, inject, Injector, signal, viewChild } from '@angular/core';
-import { ActivatedRoute, Router } from '@angular/router';
+import { ActivatedRoute, Router, RouterLink } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { moneyTypes } from '../../../books/core/accounts/account-types.ts';
 import { moneyKinds, type MoneyKindName } from '../../../books/core/money/money-kinds.ts';
@@ -11,6 +11,7 @@ import { ArrowSteps } from '../core/look/arrow-steps.ts';
 import { LeadsOn } from '../core/look/leads-on.ts';
 import { Picker } from '../core/look/picker.ts';
 import { SearchField } from '../core/look/search-field.ts';
+import { isWanted } from '../core/places.ts';
 import { Notices } from '../core/services/notices.ts';
 import { EntryDate } from '../forms/entry-date.ts';
 import { Lookups } from '../forms/lookups.ts';
@@ -23,7 +24,7 @@ import { QuickCreate } from '../forms/quick-create.ts';
 import { RecordNumber } from '../forms/record-number.ts';
 import { UnsavedEntries } from '../forms/unsaved-entries.ts';
 import { EffectLine } from './effect-line.ts';
-import { accountKeys, amountKeyOf, findHappenings } from './money-questions.ts';
+import { accountKeys, amountKeyOf, findElsewhere, findHappenings } from './money-questions.ts';
 import { OpenMoney } from './open-money.ts';
 
 /** One screen for whatever happens to money beside buying and selling: what it was, and what that asks for. */
@@ -41,6 +42,7 @@ import { OpenMoney } from './open-money.ts';
     PaymentsPanel,
     Picker,
     RecordNumber,
+    RouterLink,
     SearchField,
     TranslocoPipe,
   ],
@@ -70,7 +72,11 @@ export class MoneyEditor {
 
   protected readonly kinds = moneyKinds;
   protected readonly term = signal('');
-  protected readonly found = computed(() => findHappenings(this.term(), (key) => this.texts.translate(key)));
+  private readonly say = (key: string): string => this.texts.translate(key);
+  protected readonly found = computed(() => findHappenings(this.term(), this.say));
+  protected readonly elsewhere = computed(() =>
+    findElsewhere(this.term(), this.say).filter((place) => isWanted(place, this.open.office().settings)),
+  );
 
   protected readonly accountKey = computed(() => accountKeys[this.open.what().account ?? 0]);
   protected readonly amountKey = computed(() => amountKeyOf(this.open.form().kind));
@@ -127,6 +133,7 @@ export class MoneyEditor {
     event.preventDefault();
     const kind = this.term() ? this.found()[0]?.kinds[0] : this.open.form().kind;
     if (kind) this.choose(kind);
+    else if (this.elsewhere().length) void this.router.navigateByUrl(this.elsewhere()[0].address);
   }
 
   protected readonly createAccount = async (name: string): Promise<boolean> => {

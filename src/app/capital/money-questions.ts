@@ -1,6 +1,7 @@
 import * as accountTypes from '../../../books/core/accounts/account-types.ts';
 import { fold } from '../../../books/core/tables/choices.ts';
 import { moneyKinds, type MoneyKind, type MoneyKindName } from '../../../books/core/money/money-kinds.ts';
+import { placeNamed, type Place } from '../core/places.ts';
 
 /** Where its records lie. */
 export const storeOf = (kind: MoneyKindName | '') => (kind === 'other-income' ? 'otherIncome' : 'capitalTransaction');
@@ -64,21 +65,40 @@ const wordKeys: Partial<Record<MoneyKindName | number, string>> = {
   [accountTypes.otherIncome]: 'FIND_OTHER_INCOME',
 };
 
-/**
- * What is found by its sentence, by the name that accountants have for it, or by the things that it happens to. Only
- * beginnings of words count: a van is no advance.
- */
-export function findHappenings(typed: string, say: (key: string) => string): typeof happenings {
+type Say = (key: string) => string;
+
+/** Only beginnings of words count: a van is no advance. */
+const wordFinder = (typed: string, say: Say) => {
   const wanted = fold(typed).split(/\s+/);
-  const isFound = (name: MoneyKindName) => {
-    const { sentenceKey, textKey, account }: MoneyKind = moneyKinds[name];
-    const keys = [sentenceKey, textKey, wordKeys[name] ?? wordKeys[account!] ?? []].flat();
+  return (...keys: readonly string[]): boolean => {
     const words = keys.map((key) => ` ${fold(say(key))}`).join('');
     return wanted.every((word) => words.includes(` ${word}`));
+  };
+};
+
+/** What is found by its sentence, by the name that accountants have for it, or by the things that it happens to. */
+export function findHappenings(typed: string, say: Say): typeof happenings {
+  const isNamed = wordFinder(typed, say);
+  const isFound = (name: MoneyKindName) => {
+    const { sentenceKey, textKey, account }: MoneyKind = moneyKinds[name];
+    return isNamed(...[sentenceKey, textKey, wordKeys[name] ?? wordKeys[account!] ?? []].flat());
   };
   return happenings
     .map(({ titleKey, kinds }) => ({ titleKey, kinds: kinds.filter(isFound) }))
     .filter(({ kinds }) => kinds.length);
+}
+
+/** What has a screen of its own, and is looked for among what happens to money. */
+const elsewhere = [
+  { place: placeNamed('TAX_ACCOUNTS'), wordKey: 'FIND_TAX_SETTLING' },
+  { place: placeNamed('EXPENSES'), wordKey: 'FIND_EXPENSES' },
+  { place: placeNamed('TRANSFERS'), wordKey: 'FIND_TRANSFERS' },
+];
+
+export function findElsewhere(typed: string, say: Say): Place[] {
+  if (!typed.trim()) return [];
+  const isNamed = wordFinder(typed, say);
+  return elsewhere.filter(({ place, wordKey }) => isNamed(place.titleKey, wordKey)).map(({ place }) => place);
 }
 
 const amountKeys: Partial<Record<MoneyKindName, string>> = {

@@ -17,7 +17,7 @@ const emptyFigures: Dashboard = {
   owed: { byCustomers: 0, toSuppliers: 0 },
   expenses: { total: 0, rows: [] },
   money: [],
-  tax: { collected: 0, input: 0, due: 0 },
+  tax: { collected: 0, input: 0, settled: 0, due: 0 },
   estimates: { pending: none, approved: none },
 };
 

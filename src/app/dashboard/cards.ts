@@ -189,6 +189,7 @@ const widgets: Record<number, Widget> = {
       lines: [
         { titleKey: 'COLLECTED_ON_SALES', amount: figures?.tax.collected },
         { titleKey: 'PAID_AND_CLAIMABLE', amount: figures?.tax.input },
+        ...(figures?.tax.settled ? [{ titleKey: 'PAID_TO_AUTHORITY', amount: figures.tax.settled }] : []),
       ],
     },
   ],

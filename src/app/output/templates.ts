@@ -28,20 +28,7 @@ import {
   taxWords,
   thanks,
 } from './tax-invoice.ts';
-import {
-  addedBillTaxes,
-  balance,
-  billDiscount,
-  credits,
-  grandTotal,
-  includedBillTaxes,
-  itemSummary,
-  otherCharges,
-  payments,
-  roundOff,
-  subTotal,
-  totals,
-} from './totals.ts';
+import { totals, usualRows } from './totals.ts';
 
 /** Blocks side by side, in each column one below the other; `look` is the class that places them. */
 export interface Band {
@@ -65,19 +52,7 @@ export interface Template {
 
 const band = (look: string, ...columns: Band['columns']): Band => ({ look, columns });
 
-const usualTotals = totals(
-  itemSummary,
-  subTotal,
-  billDiscount,
-  includedBillTaxes,
-  addedBillTaxes,
-  otherCharges,
-  roundOff,
-  grandTotal,
-  payments,
-  credits,
-  balance,
-);
+const usualTotals = totals(...usualRows);
 
 const clear: Template = {
   look: 'document',

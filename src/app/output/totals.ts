@@ -87,6 +87,21 @@ export const credits: TotalRows = ({ settling }, words) => [
 export const balance: TotalRows = ({ settling }, words) =>
   settling && settling.open !== null ? [{ label: words.label('balance'), amount: settling.open, look: 'strong' }] : [];
 
+/** How most papers come to their total, and what is left of it; so does the document on the screen. */
+export const usualRows: readonly TotalRows[] = [
+  itemSummary,
+  subTotal,
+  billDiscount,
+  includedBillTaxes,
+  addedBillTaxes,
+  otherCharges,
+  roundOff,
+  grandTotal,
+  payments,
+  credits,
+  balance,
+];
+
 /** The sum at a document's end, its rows in a template's order. */
 export const totals =
   (...parts: readonly TotalRows[]): Block =>

@@ -117,12 +117,14 @@ export class OpenDocument extends Payable {
   readonly isTouched = computed(() => !this.isMissing && !same(this.form(), this.safe()));
 
   readonly party = computed(() => this.office().account(this.form().party));
-  /** What it comes to, with the line that is being written. */
-  readonly figures = computed(() => {
+  /** Its lines, with the one that is being written. */
+  readonly lines = computed(() => {
     const coming = [...this.awaited(), this.draft()].filter(({ productName }) => productName);
-    const lines = [...this.form().lines, ...coming.map((draft) => draftAmounts(draft, this.decimals()))];
-    return amounts({ ...this.form(), lines, isTaxedByLine: !!this.kind.lineAccounts }, this.settings());
+    return [...this.form().lines, ...coming.map((draft) => draftAmounts(draft, this.decimals()))];
   });
+  readonly figures = computed(() =>
+    amounts({ ...this.form(), lines: this.lines(), isTaxedByLine: !!this.kind.lineAccounts }, this.settings()),
+  );
   readonly settlement = computed((): DocumentSettlement & Partial<ReturnSettlement> => {
     const { total } = this.figures();
     if (isReturn(this.name))

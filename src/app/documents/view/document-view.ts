@@ -47,7 +47,7 @@ import { PaperService } from '../../output/paper-service.ts';
 import { PaperWords } from '../../output/paper-words.ts';
 import { prepareDocument } from '../../output/prepared-document.ts';
 import { printedForm, type StoredDocument } from '../../output/stored-document.ts';
-import * as totals from '../../output/totals.ts';
+import { usualRows } from '../../output/totals.ts';
 import { Office } from '../../../../books/records/office.ts';
 import { isReturned } from '../../../../books/records/documents/returned-lines.ts';
 import { AskedDossier } from '../../forms/asked-dossier.ts';
@@ -189,19 +189,7 @@ export class DocumentView {
   protected readonly back = computed(() => backTo(placeOf(this.screen.places.view, this.active())));
   protected readonly sums = computed(() => {
     const document = this.document();
-    const parts = [
-      totals.subTotal,
-      totals.billDiscount,
-      totals.includedBillTaxes,
-      totals.addedBillTaxes,
-      totals.otherCharges,
-      totals.roundOff,
-      totals.grandTotal,
-      totals.payments,
-      totals.credits,
-      totals.balance,
-    ];
-    return document ? parts.flatMap((part) => part(document, this.words())) : [];
+    return document ? usualRows.flatMap((part) => part(document, this.words())) : [];
   });
 
   constructor() {

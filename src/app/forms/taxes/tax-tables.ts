@@ -22,8 +22,6 @@ const tables = [
 export class TaxTables {
   readonly taxes = input.required<readonly Account[]>();
   readonly settings = input.required<DeviceSettings>();
-  /** Of the rates, at least. */
-  readonly decimals = input(0);
   readonly mayRemove = input(false, { transform: booleanAttribute });
   readonly add = output<number>();
   readonly edit = output<Account>();
@@ -32,9 +30,7 @@ export class TaxTables {
   protected readonly tables = computed(() => {
     const rows = this.taxes().map((tax) => {
       const form = taxFormOf(tax);
-      const rates = form.taxRateList.map(
-        ({ taxValue }) => `${numberText(taxValue!, this.settings(), this.decimals())}%`,
-      );
+      const rates = form.taxRateList.map(({ taxValue }) => `${numberText(taxValue!, this.settings(), 2)}%`);
       return { ...form, tax, rates: rates.join(', ') || ' - ' };
     });
     return tables.map((table) => ({ ...table, rows: rows.filter(({ taxType }) => taxType === table.taxType) }));

@@ -10,15 +10,7 @@ import { Records } from '../../forms/services/records.ts';
 @Component({
   selector: 'app-tax-lists',
   imports: [TaxTables],
-  template: `
-    <app-tax-tables
-      [taxes]="taxes()"
-      [settings]="settings()"
-      [decimals]="2"
-      (add)="add($event)"
-      (edit)="edit($event)"
-    />
-  `,
+  template: ` <app-tax-tables [taxes]="taxes()" [settings]="settings()" (add)="add($event)" (edit)="edit($event)" /> `,
 })
 export class TaxLists {
   private readonly dialogs = inject(Dialogs);

@@ -11,11 +11,12 @@ import { Lookups } from '../../../forms/lookups.ts';
 import { MoneyLeft } from '../../../forms/money-left.ts';
 import { dueFrom, ownDay } from '../changes.ts';
 import { OpenDocument } from '../open-document.ts';
+import { EarlierInvoice } from './earlier-invoice.ts';
 
 /** Whom the document is for, when it was made and when it is due. */
 @Component({
   selector: 'app-document-head',
-  imports: [DayInput, IconButton, MoneyLeft, Picker, TranslocoPipe],
+  imports: [DayInput, EarlierInvoice, IconButton, MoneyLeft, Picker, TranslocoPipe],
   templateUrl: './document-head.html',
   styleUrl: './document-head.css',
   host: { '(keydown.enter)': 'goOn($event)' },

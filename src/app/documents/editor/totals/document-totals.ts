@@ -1,6 +1,10 @@
 import { afterNextRender, Component, computed, ElementRef, inject, Injector, output, signal } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { Account } from '../../../../../books/core/accounts/accounts.ts';
+import { round2 } from '../../../../../books/core/money/rounding.ts';
+import { groupByTax } from '../../../../../books/core/money/tax-summary.ts';
+import { sumOf, type TaxAmount } from '../../../../../books/records/documents/amounts.ts';
+import { appliedTax, taxOf } from '../../../../../books/records/documents/stored-parts.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { IconButton } from '../../../core/look/icon-button.ts';
 import { Dialogs } from '../../../core/services/dialogs.ts';
@@ -30,6 +34,16 @@ export class DocumentTotals {
   private readonly dialogs = inject(Dialogs);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly injector = inject(Injector);
+
+  /** What the lines hold beside the price of the goods, as it stands on paper. */
+  protected readonly lineTaxes = computed(() => {
+    const taxes = this.open.lines().flatMap((line) => line.taxes);
+    return groupByTax(taxes.map(appliedTax)).map(taxOf);
+  });
+  protected readonly untaxed = computed(() =>
+    round2(this.open.figures().subTotal - sumOf(this.lineTaxes(), ({ amount }) => amount)),
+  );
+  protected nameOf = ({ account }: TaxAmount): string => this.lookups.nameOf(this.open.office().account(account));
 
   protected readonly asksDiscount = signal(false);
   protected readonly showsDiscount = computed(
