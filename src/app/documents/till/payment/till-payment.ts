@@ -1,12 +1,13 @@
 import { afterNextRender, Component, computed, ElementRef, inject, output, signal, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
+import { cash } from '../../../../../books/core/accounts/account-types.ts';
+import { usualMoney } from '../../../../../books/core/accounts/default-accounts.ts';
 import { dayOf, stampOf, type Day } from '../../../../../books/core/days/days.ts';
 import { round2 } from '../../../../../books/core/money/rounding.ts';
 import { sumOf } from '../../../../../books/records/documents/amounts.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { DayInput } from '../../../core/look/day-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
-import { Lookups } from '../../../forms/lookups.ts';
 import { earliestDay } from '../../../forms/services/first-date.ts';
 import { OpenDocument } from '../../editor/open-document.ts';
 import { TillCustomer } from '../till-customer.ts';
@@ -26,7 +27,11 @@ export class TillPayment {
   readonly customer = viewChild(TillCustomer);
   protected readonly open = inject(OpenDocument);
   protected readonly sale = inject(TillSale);
-  protected readonly usual = inject(Lookups).usualMoney;
+  /** At a counter that is cash. */
+  protected readonly usual = computed(() => {
+    const accounts = this.open.office().rows('account');
+    return usualMoney(accounts.filter(({ accountType }) => accountType === cash)) ?? usualMoney(accounts);
+  });
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
 
   /** What was typed for an account and is more than is still to be paid. */
