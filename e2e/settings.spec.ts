@@ -178,6 +178,7 @@ test('every page of the settings changes what it is about', async ({ page, progr
     await page.getByRole('button', { name: 'Change it' }).click();
     await pages(page).getByRole('link', { name: 'Tax invoice' }).click();
     await expect(page.getByLabel('Write tax invoices')).toBeChecked();
+    await expect(paper(page)).toContainText('TAXINV-000021');
     await go(page, '/sales/sale-12/viewTodayInvoices');
     await expect(page.locator('app-document-view')).toContainText('LKR 185,00');
     await page.keyboard.press('Alt+S');

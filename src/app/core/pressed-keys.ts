@@ -12,9 +12,6 @@ export function pressedKeys({ key, code, altKey, shiftKey, ctrlKey, metaKey }: K
   return [(ctrlKey || metaKey) && 'Ctrl', altKey && 'Alt', shiftKey && 'Shift', name].filter(Boolean).join('+');
 }
 
-/** As buttons and menus show them: "Ctrl Shift D". */
-export const keysText = (keys: string | undefined): string => keys?.replaceAll('+', ' ').replace('Delete', 'Del') ?? '';
-
 export const closesWindow = (press: KeyPress): boolean => /^Ctrl\+(Shift\+)?W$/.test(pressedKeys(press));
 
 /**

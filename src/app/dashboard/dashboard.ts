@@ -12,7 +12,7 @@ import { hasScreen } from '../core/built-places.ts';
 import { Icon } from '../core/look/icon.ts';
 import { colourOf, PartsChart } from '../core/look/parts-chart.ts';
 import { isWanted, placeNamed } from '../core/places.ts';
-import { keysText } from '../core/pressed-keys.ts';
+import { keysText } from '../core/keys-text.ts';
 import { SyncState } from '../core/sync/sync-state.ts';
 import { SyncStatus } from '../core/sync/sync-status.ts';
 import { TillMode } from '../forms/services/till-mode.ts';

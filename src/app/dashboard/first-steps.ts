@@ -7,7 +7,7 @@ import { Books } from '../core/books/books.ts';
 import { hasScreen } from '../core/built-places.ts';
 import { Icon } from '../core/look/icon.ts';
 import { isWanted, placeNamed } from '../core/places.ts';
-import { keysText } from '../core/pressed-keys.ts';
+import { keysText } from '../core/keys-text.ts';
 
 /** What a new organisation does first, why, and how its books show that it is done. */
 const firstSteps = [

@@ -59,7 +59,7 @@ export interface VoucherDialogData {
       <ng-container foot>
         @if (canDelete()) {
           <button type="button" class="btn bare" (click)="dialog.close('delete')">
-            {{ 'DELETE' | transloco }} <kbd>Del</kbd>
+            {{ 'DELETE' | transloco }} <kbd>{{ 'DEL' | transloco }}</kbd>
           </button>
         }
         <span class="grow"></span>

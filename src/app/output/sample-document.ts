@@ -1,3 +1,4 @@
+import { numberIn } from '../../../books/core/settings/numbering.ts';
 import type { PrintedForm, PrintedParty } from './printed-form.ts';
 
 const taxes = ['AccountsEntity_sample_tax_one', 'AccountsEntity_sample_tax_two'];
@@ -10,20 +11,11 @@ const tax = (place: number, percentage: number, calculateTax: number, taxInclExc
   taxInclExcl,
 });
 
-const conditions = [
-  '1. Please check the goods when you receive them.',
-  '2. Goods once sold are not taken back.',
-  '3. The goods remain our property until they are paid for.',
-  '4. New devices have a warranty of one year.',
-  '5. Repaired devices have a warranty of three months.',
-  '6. The warranty does not cover damage by water, fire or a fall.',
-].join('\n');
-
-/** A sale that has something to show in every row of a template; the settings draw it. */
-export const getDefaultTemplateObj = (text: (key: string) => string): PrintedForm => ({
+/** A sale that has something to show in every row of a template; the settings draw it, numbered like the next sales. */
+export const getDefaultTemplateObj = (text: (key: string) => string, prefix: unknown = 'INV-'): PrintedForm => ({
   exportType: 'INVOICE',
   requestFrom: 'SETTINGS',
-  transactionNo: 'INV-21',
+  transactionNo: numberIn('sale', prefix, 21),
   uniqueKey: 'SaleEntity_sample',
   uniqueKeySales: 'SaleEntity_sample',
   uniqueKeyFKClient: customer,
@@ -35,10 +27,10 @@ export const getDefaultTemplateObj = (text: (key: string) => string): PrintedFor
   productAmount: 720,
   saleProductList: [
     {
-      productName: 'Laptop, 14 inch',
+      productName: text('SAMPLE_PRODUCT'),
       productCode: 'LT-14',
-      unit: 'pcs',
-      description: 'With charger and sleeve',
+      unit: text('SAMPLE_UNIT'),
+      description: text('SAMPLE_PRODUCT_NOTE'),
       qty: 10,
       rate: 100000,
       discountFlag: 0,
@@ -48,9 +40,9 @@ export const getDefaultTemplateObj = (text: (key: string) => string): PrintedFor
       total: 922500,
     },
     {
-      productName: 'Desktop computer',
+      productName: text('SAMPLE_OTHER_PRODUCT'),
       productCode: 'DC-01',
-      unit: 'pcs',
+      unit: text('SAMPLE_UNIT'),
       description: ' ',
       qty: 5,
       rate: 75000,
@@ -67,7 +59,7 @@ export const getDefaultTemplateObj = (text: (key: string) => string): PrintedFor
   roundOffEntity: null,
   headerInvoice: text('HEADER_MSG'),
   footerInvoice: text('FOOTER_MSG'),
-  termsAndConditions: JSON.stringify([conditions]),
+  termsAndConditions: JSON.stringify([text('SAMPLE_TERMS')]),
   userCustomFields: '[]',
 });
 

@@ -1,5 +1,6 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import type { Chosen } from '../../../books/core/settings/chosen.ts';
+import { prefixKey } from '../../../books/core/settings/numbering.ts';
 import { Books } from '../core/books/books.ts';
 import { PaperService } from './paper-service.ts';
 import { PaperView } from './paper-view.ts';
@@ -49,8 +50,10 @@ export class SamplePaper {
   protected readonly sheet = computed(() => {
     const words = this.words();
     if (!words) return null;
-    const asked = [getDefaultTemplateObj(words.text), this.tried(), this.wordsFor(words)] as const;
-    const { printerSettingEntity, printSetting, thermalPrinterType } = this.chosen().printing;
+    const { numbering, printing } = this.chosen();
+    const sample = getDefaultTemplateObj(words.text, numbering[prefixKey('sale')]);
+    const asked = [sample, this.tried(), this.wordsFor(words)] as const;
+    const { printerSettingEntity, printSetting, thermalPrinterType } = printing;
     const width = (printSetting >= 2 ? printSetting : thermalPrinterType) === 3 ? 80 : 58;
     return this.isRoll() ? rollSheet(...asked, printerSettingEntity, width) : documentSheet(...asked);
   });

@@ -8,8 +8,18 @@ import type { ListScreen } from '../lists/list-screen.ts';
 import { Vouchers } from '../lists/vouchers.ts';
 
 const sides = {
-  1: { titleKey: 'PAYMENTS_RECEIVED', emptyTitleKey: 'NOTHING_RECEIVED_YET', name: 'Payment Received' },
-  2: { titleKey: 'PAYMENTS_MADE', emptyTitleKey: 'NOTHING_PAID_YET', name: 'Payment Paid' },
+  1: {
+    titleKey: 'PAYMENTS_RECEIVED',
+    createKey: 'NEW_PAYMENT',
+    emptyTitleKey: 'NOTHING_RECEIVED_YET',
+    name: 'Payment Received',
+  },
+  2: {
+    titleKey: 'PAYMENTS_MADE',
+    createKey: 'NEW_PAYMENT_MADE',
+    emptyTitleKey: 'NOTHING_PAID_YET',
+    name: 'Payment Paid',
+  },
 } as const;
 
 /** Money that came in, or went out. */
@@ -28,7 +38,7 @@ export class PaymentList {
 
   protected readonly screen = computed<ListScreen<'payments'>>(() => {
     const side = this.paymentTypeCrDr() === '2' ? 2 : 1;
-    const { titleKey, emptyTitleKey, name } = sides[side];
+    const { titleKey, createKey, emptyTitleKey, name } = sides[side];
     const go = (...steps: string[]) => void this.router.navigate(['/payments', side, ...steps]);
     /** The editor of a record that the payment belongs to leads back here. */
     const editorOf = ({ editor, isPart }: PaymentRow) =>
@@ -45,7 +55,7 @@ export class PaymentList {
       titleKey,
       searchKey: 'SEARCH_PAYMENTS',
       controls: { showDurationList: true, showClientList: true },
-      create: { address: `/payments/${side}/add`, titleKey: 'NEW_PAYMENT' },
+      create: { address: `/payments/${side}/add`, titleKey: createKey },
       emptyTitleKey,
       emptyTextKey: 'PAYMENTS_FIND_THEIR_DOCUMENTS',
       emptyIcon: 'account_balance_wallet',

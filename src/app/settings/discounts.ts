@@ -10,7 +10,7 @@ const place = (name: string, labelKey: string, isPurchase: boolean): SettingFiel
   as: 'radio',
   choices: [
     { value: 0, labelKey: 'ON_OVERALL_INV' },
-    { value: 1, labelKey: 'ON_PER_ITEM' },
+    { value: 1, labelKey: 'ON_ITEM' },
   ],
   read: ({ settings }) => discountPlace(settings, isPurchase),
   change: ({ settings }, chosen: number) => ({ settings: withDiscountPlace(settings, isPurchase, chosen) }),

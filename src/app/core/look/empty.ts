@@ -2,7 +2,7 @@ import { Component, computed, input } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { shortcutTo, type Place } from '../places.ts';
-import { keysText } from '../pressed-keys.ts';
+import { keysText } from '../keys-text.ts';
 import { Icon } from './icon.ts';
 import type { IconName } from './icons.ts';
 

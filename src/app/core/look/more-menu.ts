@@ -1,7 +1,7 @@
 import { Component, input, output } from '@angular/core';
 import { MatMenuModule } from '@angular/material/menu';
 import { TranslocoPipe } from '@jsverse/transloco';
-import { keysText } from '../pressed-keys.ts';
+import { keysText } from '../keys-text.ts';
 import { Icon } from './icon.ts';
 import type { IconName } from './icons.ts';
 

@@ -35,7 +35,8 @@ import {
   storesOf,
 } from '../../../../books/records/documents/document-kinds.ts';
 import { shortcutTo } from '../../core/places.ts';
-import { isTypingIn, keysText, pressedKeys } from '../../core/pressed-keys.ts';
+import { keysText } from '../../core/keys-text.ts';
+import { isTypingIn, pressedKeys } from '../../core/pressed-keys.ts';
 import { sameScreen } from '../../core/same-screen.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
 import { paperOf } from '../../output/paper-kinds.ts';

@@ -119,7 +119,9 @@ import { aroundDocument, type SettlingQuestion } from './settled-document.ts';
       @if (isTried() && rest() < 0 && !isRefund) {
         <p class="several">
           {{ 'ONE_SUM_FOR_SEVERAL' | transloco }}
-          <button type="button" class="btn" (click)="paySeveral()">{{ 'NEW_PAYMENT' | transloco }}</button>
+          <button type="button" class="btn" (click)="paySeveral()">
+            {{ (item()?.side === debit ? 'NEW_PAYMENT' : 'NEW_PAYMENT_MADE') | transloco }}
+          </button>
         </p>
       }
     </app-form-dialog>
