@@ -64,7 +64,7 @@ test('from an account to its ledger, to a voucher, and back without it', async (
   const lines = utils.sheet_to_json<unknown[]>(Sheets[SheetNames[0]], { header: 1 });
   // A title, the period and the headings; then what the ledger shows, with all that it has no room for.
   expect(lines[3].slice(2)).toEqual([undefined, 'Carried forward', undefined, 15, 15, 0, undefined]);
-  expect(lines[4].slice(2, 7)).toEqual(['Payment Received', 'Green Lane School', 'PAY-sale-5', 3, '-']);
+  expect(lines[4].slice(2, 7)).toEqual(['Payment Received', 'Green Lane School', 'PAY-sale-5', 3, undefined]);
 
   await paid.click();
   const voucher = page.getByRole('dialog', { name: 'Payment Received PAY-sale-2' });

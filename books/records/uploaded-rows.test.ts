@@ -5,7 +5,7 @@ import { newAccount, newOpeningBalance } from '../core/accounts/accounts.ts';
 import type { Product } from './record-types.ts';
 import { savings } from './savings.ts';
 import { listsOf, officeWith } from './testing.ts';
-import { changedCells, storedRows, uploadProblems, type Cells, type UploadKind } from './uploaded-rows.ts';
+import { changedCells, lacksCost, storedRows, uploadProblems, type Cells, type UploadKind } from './uploaded-rows.ts';
 
 const product = (uniqueKeyProduct: string, productName: string, more = {}) => ({
   uniqueKeyProduct,
@@ -58,7 +58,8 @@ test.each<[string, string | undefined, UploadKind, Cells, string?]>([
   ['the same in a Spanish CSV file', 'ROW_WITH_FAILED_FORMULA', 'product', { productName: '#¡VALOR!' }],
   ['a record under its own name', undefined, 'product', { productName: 'shelf' }, 'shelf'],
   ['a record that is gone', 'ROW_OF_NO_RECORD', 'product', { productName: 'Shelf' }, 'gone'],
-  ['a name that two have already', 'NAME_IS_TAKEN', 'product', { productName: 'Polish' }, 'one'],
+  ['a name that two have already', 'NAME_IS_SHARED', 'product', { productName: 'Polish' }, 'one'],
+  ['the name of another one', 'NAME_IS_TAKEN', 'product', { productName: 'polish' }, 'shelf'],
   ['a change that takes the name away', 'ROW_WITHOUT_NAME', 'product', { productName: '' }, 'shelf'],
 ])('%s: %s', (_, problem, kind, cells, key) => {
   expect(problemOf(kind, cells, key)).toBe(problem);
@@ -81,6 +82,17 @@ test('only what a sheet says otherwise changes, and what it has no column for st
   const [shelf] = listsOf(saving)['productList'] as unknown as Product[];
   const kept = { description: 'Sanded', productCode: '007', openingStockQty: 1.125, listItemCustomField: 'batch' };
   expect(shelf).toMatchObject({ uniqueKeyProduct: 'shelf', rate: 12.34, syncFlag: 2, ...kept });
+});
+
+test.each<[boolean, string, Cells, Cells?]>([
+  [true, 'ten of a new product without a cost', { productName: 'Lamp', openingStockQty: 10, purchaseRate: 5 }],
+  [false, 'ten that have cost 5 each', { openingStockQty: 10, openingStockRate: 5 }],
+  [false, 'none in stock', { openingStockQty: 0, openingStockRate: 0 }],
+  [false, 'two more of what has a cost', { openingStockQty: 12 }, { openingStockQty: 10, openingStockRate: 5 }],
+  [true, 'a cost that is taken away', { openingStockRate: 0 }, { openingStockQty: 10, openingStockRate: 5 }],
+  [false, 'a new price of what never had a cost', { rate: 9 }, { openingStockQty: 10, openingStockRate: 0 }],
+])('opening stock is worth nothing, %s: %s', (isWorthless, _, changes, stored) => {
+  expect(lacksCost(changes, stored)).toBe(isWorthless);
 });
 
 test('a new telephone number leaves an opening balance on its side', () => {

@@ -151,13 +151,13 @@ export function uploadProblems(
 ): Map<number, string> {
   const { columns } = describe(kind);
   const live = books.filter(({ isLive }) => isLive);
+  const byOwnKey = new Map(live.map((row) => [row.key, row]));
   const byName = Map.groupBy(isUpdate ? live : books, ({ cells }) => folded(nameOf(kind, cells)));
-  const keys = new Set(live.map(({ key }) => key));
   const byKey = isUpdate ? Map.groupBy(rows, ({ key }) => key) : new Map<string | undefined, UploadRow[]>();
   const figures = columns.filter(({ places }) => places);
   const problemOf = ({ key, cells }: UploadRow): string | null => {
     const name = folded(nameOf(kind, cells));
-    if (isUpdate && !keys.has(key!)) return 'ROW_OF_NO_RECORD';
+    if (isUpdate && !byOwnKey.has(key!)) return 'ROW_OF_NO_RECORD';
     // Which of them is meant, nobody can know: a copied row may have become another product.
     if (isUpdate && byKey.get(key)!.length > 1) return 'ID_STANDS_TWICE';
     const isNamed = cells[columns[0].field] !== undefined;
@@ -165,7 +165,10 @@ export function uploadProblems(
     if (figures.some(({ field }) => typeof cells[field] === 'string')) return 'ROW_WITH_NO_FIGURE';
     if (columns.some(({ field }) => failedFormula.test(textOf(cells[field])))) return 'ROW_WITH_FAILED_FORMULA';
     const others = isNamed ? (byName.get(name) ?? []).filter((other) => other.key !== key) : [];
-    return !others.length ? null : others.some(({ isLive }) => isLive) ? 'NAME_IS_TAKEN' : 'NAME_OF_DELETED';
+    if (!others.length) return null;
+    // Whoever has not touched the name has done nothing wrong, and reads why the row waits.
+    if (isUpdate && folded(nameOf(kind, byOwnKey.get(key!)!.cells)) === name) return 'NAME_IS_SHARED';
+    return others.some(({ isLive }) => isLive) ? 'NAME_IS_TAKEN' : 'NAME_OF_DELETED';
   };
   const problems = new Map<number, string>();
   rows.forEach((row, place) => {
@@ -185,6 +188,13 @@ export function changedCells(kind: UploadKind, cells: Cells, stored: Cells, sett
     return figure === before ? [] : [[field, roundToEven(figure, settings[places])]];
   });
   return Object.fromEntries(changes);
+}
+
+/** Whether changes leave an opening stock that is worth nothing, because nobody has said what one has cost. */
+export function lacksCost(changes: Cells, stored: Cells = {}): boolean {
+  const { openingStockQty, openingStockRate } = { ...stored, ...changes };
+  const isTold = 'openingStockQty' in changes || 'openingStockRate' in changes;
+  return isTold && Number(openingStockQty) > 0 && !Number(openingStockRate);
 }
 
 function partySaving(accountType: number, { key, cells }: UploadRow, office: Office): Saving {

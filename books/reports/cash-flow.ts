@@ -115,7 +115,7 @@ export const cashFlow: Report = {
         [isIn ? 'received' : 'paid']: line.cents / 100,
       };
     };
-    const money = { kind: 'money', width: 150 } as const;
+    const money = { kind: 'money', width: 150, isDashed: true } as const;
     return {
       columns: [
         { field: 'name', titleKey: 'DATE', kind: 'text', isNumbered: true },

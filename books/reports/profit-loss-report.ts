@@ -154,7 +154,7 @@ const statement = (byCost: boolean): Report => ({
     return {
       columns: [
         { field: 'name', titleKey: 'PARTICULAR', kind: 'text', hasMarks: true },
-        { field: 'qty', titleKey: 'QUANTITY', kind: 'quantity', width: 110 },
+        { field: 'qty', titleKey: 'QUANTITY', kind: 'quantity', width: 110, isDashed: true },
         { field: 'unit', titleKey: 'MEASUREMENT_UNIT', kind: 'text', width: 70, weight: 'soft' },
         {
           field: 'amount',

@@ -60,6 +60,8 @@ export interface Column<Row = ReportRow> {
   dayField?: keyof Row & string;
   /** Stands for an amount of 0, where that means that there is nothing to do, or for a text that nobody knows. */
   zero?: string;
+  /** Where there is no figure, a workbook has a dash. Else it leaves the cell empty, so that others can reckon with it. */
+  isDashed?: true;
   /** Too long for the screen: it stands in workbooks and on paper. */
   isLong?: true;
   /** What all rows that are found come to stands above them. */

@@ -25,7 +25,7 @@ const nameWidth = 260;
 /** What they have where they are typed. */
 const typedName = 180;
 /** What stands before them there: numbers, and beside some what is wrong. */
-const numberWidth = { plain: 88, told: 200 };
+const numberWidth = { plain: 88, told: 220 };
 /** Rows that stand ready above and below those in view: the next field is there before someone goes to it. */
 const spare = 12;
 
@@ -225,9 +225,14 @@ export class TypedTable<Row extends TypedRow> {
     else if (top + 2 * rowHeight > scrollTop + clientHeight) this.host.scrollTop = top + 2 * rowHeight - clientHeight;
     this.scroll();
     const find = () => this.host.querySelector<HTMLElement>(`[data-place="${place}"] [data-field="${field}"] input`);
+    const goTo = (input: HTMLElement | null) => {
+      input?.focus({ preventScroll: true });
+      // Its column can lie beside what is in sight.
+      input?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    };
     const there = find();
-    if (there) there.focus({ preventScroll: true });
-    else afterNextRender(() => find()?.focus({ preventScroll: true }), { injector: this.injector });
+    if (there) goTo(there);
+    else afterNextRender(() => goTo(find()), { injector: this.injector });
   }
 
   private readonly firstColumn = computed(() => this.columns().find(({ kind }) => kind !== 'figure')!);

@@ -35,6 +35,18 @@ test.each([
   expect(cells.map(({ text }) => text)).toEqual(['1', 'Till', ...texts, '2.125']);
 });
 
+test('where there is no amount the cell is empty, so that others can reckon with it', async () => {
+  const columns: Column[] = [
+    { field: 'in', titleKey: 'in', kind: 'money' },
+    { field: 'out', titleKey: 'out', kind: 'money', isDashed: true },
+    { field: 'note', titleKey: 'note', kind: 'text' },
+  ];
+  const wording = { language: 'en', words, currencyFormat: 0, currencySymbol: '$', dateFormat: 0 };
+  const table = { name: 'Ledger', title: '', period: '', columns, rows: [{}] };
+  const { Sheets } = read(await (await workbook(table, wording, (key) => key)).arrayBuffer());
+  expect(utils.sheet_to_json(Sheets['Ledger'], { header: 1 })[1]).toEqual([1, , '-', '-']);
+});
+
 test.each([
   [2, '407'],
   [4, '40C'],

@@ -42,7 +42,7 @@ function heightFor(notes: readonly string[]): number {
 /** Amounts and days stay what they are, so that they can be added up and sorted; the format makes them look as on screen. */
 function cellOf<Row extends object>(row: Row, column: Column<Row>, wording: Wording, say: Say): Cell {
   const value = valueIn(row, column);
-  const isBlank = lookOf(row) || (row as ReportRow).isSpare;
+  const isBlank = lookOf(row) || (row as ReportRow).isSpare || (isFigure(column) && !column.isDashed);
   const text = { value: cellText(row, column, wording, say) || (isBlank ? '' : '-'), type: String };
   if (typeof value === 'number' && isFigure(column)) {
     // A quantity has the decimals that it needs.

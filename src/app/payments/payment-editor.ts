@@ -15,6 +15,7 @@ import { LeadsOn } from '../core/look/leads-on.ts';
 import { MoreMenu, type Way } from '../core/look/more-menu.ts';
 import { Picker } from '../core/look/picker.ts';
 import { RowKeys } from '../core/look/row-keys.ts';
+import { isWanted } from '../core/places.ts';
 import { sameScreen } from '../core/same-screen.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
@@ -35,6 +36,12 @@ import { WriteOffDialog } from './write-off-dialog.ts';
 
 /** Whoever wants no receipts says so once, until the window is closed. */
 const noReceiptsKey = 'isDisableReceiptCreation';
+
+/** Money that comes from nobody who buys, and goes to nobody who sells. */
+const others = [
+  { address: '/capital-transaction/add-transaction', titleKey: 'LOANS_AND_OWN_MONEY', needs: 109 },
+  { address: '/accounts/tax-account', titleKey: 'TAX_ACCOUNTS', needs: 110 },
+];
 
 /** The screen on which every payment of a customer or to a supplier is written down, and finds what it pays. */
 @Component({
@@ -72,6 +79,7 @@ export class PaymentEditor {
   protected readonly parties = computed(() =>
     this.lookups.withChosen(this.lookups.partyChoices(this.open.draft().side), this.open.party()),
   );
+  protected readonly elsewhere = computed(() => others.filter((place) => isWanted(place, this.open.office().settings)));
   protected readonly accounts = computed(() =>
     this.lookups.withChosen(this.lookups.cashAndBank(), this.open.office().account(this.open.draft().account)),
   );

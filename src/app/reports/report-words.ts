@@ -26,4 +26,11 @@ export const alsoFound = [
     group: 'BUSINESS' as ReportGroup,
     addresses: ['/accounts/receivable-payable/1'],
   },
+  {
+    titleKey: 'LEDGER_OF_EACH',
+    windowTitle: 'List of Accounts',
+    wordKey: 'FIND_LEDGER',
+    group: 'BUSINESS' as ReportGroup,
+    addresses: ['/accounts'],
+  },
 ];

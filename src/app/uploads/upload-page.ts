@@ -4,6 +4,7 @@ import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import {
   changedCells,
   columnsOf,
+  lacksCost,
   nameOf,
   storedRows,
   uploadProblems,
@@ -15,7 +16,7 @@ import { currencySigns } from '../../../books/core/settings/countries.ts';
 import { Icon } from '../core/look/icon.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { saveFile } from '../core/save-file.ts';
-import { Dialogs } from '../core/services/dialogs.ts';
+import { Dialogs, firstNames } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
 import { Records } from '../forms/services/records.ts';
 import { TypedPage } from '../forms/typed-page.ts';
@@ -30,6 +31,7 @@ interface ReviewRow extends TypedRow {
 }
 
 const ready = 15;
+const countsStock = { address: '/settings/inventory', titleKey: 'COUNT_STOCK' };
 
 const words = {
   customer: {
@@ -120,6 +122,7 @@ export class BatchUploadComponent {
     const rows = this.uploaded() ?? [];
     const nameIn = ({ cells }: UploadRow) => nameOf(this.kind(), cells).toLowerCase();
     const named = Map.groupBy(rows, nameIn);
+    const isRepeated = (row: UploadRow) => !!nameIn(row) && named.get(nameIn(row))!.length > 1;
     return rows.map((row, place) => {
       const unread = this.figures().find(({ field }) => typeof row.cells[field] === 'string');
       return {
@@ -128,7 +131,11 @@ export class BatchUploadComponent {
         words: nameOf(this.kind(), row.cells),
         row,
         unread: unread ? String(row.cells[unread.field]) : '',
-        warningKey: nameIn(row) && named.get(nameIn(row))!.length > 1 ? 'ROW_STANDS_TWICE' : undefined,
+        warningKey: isRepeated(row)
+          ? 'ROW_STANDS_TWICE'
+          : lacksCost(this.changedIn()(row), this.before().get(row.key))
+            ? 'STOCK_WITHOUT_COST'
+            : undefined,
       };
     });
   });
@@ -147,13 +154,15 @@ export class BatchUploadComponent {
     () => new Map(Array.from(this.wrong(), ([place, key]) => [this.rows()[place].key, key])),
   );
 
+  private readonly before = computed(
+    () => new Map<string | undefined, Cells>(this.isUpdate() ? this.stored().map((row) => [row.key, row.cells]) : []),
+  );
   /** What a row says else than its record. Each letter changes one of thousands, so the others are not read again. */
   private readonly changedIn = computed(() => {
-    const [kind, { settings }] = [this.kind(), this.records.office()];
-    const stored = new Map(this.isUpdate() ? this.stored().map((row) => [row.key, row.cells]) : []);
+    const [kind, stored, { settings }] = [this.kind(), this.before(), this.records.office()];
     const known = new WeakMap<UploadRow, Cells>();
     return (row: UploadRow): Cells => {
-      const cells = known.get(row) ?? changedCells(kind, row.cells, stored.get(row.key!) ?? {}, settings);
+      const cells = known.get(row) ?? changedCells(kind, row.cells, stored.get(row.key) ?? {}, settings);
       known.set(row, cells);
       return cells;
     };
@@ -260,11 +269,38 @@ export class BatchUploadComponent {
       }
       return false;
     }
+    if (!(await this.isComplete(rows))) return false;
     const saved = await this.records.save('uploaded', { kind: this.kind(), rows });
     const isStored = this.notices.outcome(saved, { key: this.words().savedKey, of: { count: rows.length } });
-    if (isStored) this.uploaded.set(null);
-    return isStored;
+    if (!isStored) return false;
+    this.uploaded.set(null);
+    const hasStock = rows.some(({ cells }) => Number(cells['openingStockQty']) > 0);
+    if (hasStock && !this.records.office().settings.inventoryEnable)
+      this.notices.warn('STOCK_WAITS_TO_BE_COUNTED', true, {}, [countsStock]);
+    return true;
   };
+
+  /** What can be stored as it stands, and was hardly meant so: among hundreds of rows nobody notices it. */
+  private async isComplete(rows: readonly UploadRow[]): Promise<boolean> {
+    const nameIn = ({ cells }: UploadRow) => nameOf(this.kind(), cells);
+    const named = Map.groupBy(rows, (row) => nameIn(row).toLowerCase());
+    const twice = [...named].flatMap(([name, same]) => (name && same.length > 1 ? [same[1]] : []));
+    const worthless = rows.filter(({ key, cells }) => lacksCost(cells, this.before().get(key)));
+    if (!twice.length && !worthless.length) return true;
+    const { cells: unfinished } = twice[0] ?? worthless[0];
+    const { key } = this.rows()[this.entered().findIndex((row) => this.changedIn()(row) === unfinished)];
+    const say = (text: string, of?: object) => this.texts.translate<string>(text, of);
+    const isMeant = await this.dialogs.confirm({
+      title: say('WARNING'),
+      text: [
+        ...(twice.length ? [say('NAMES_STAND_TWICE'), { list: firstNames(twice.map(nameIn)) }] : []),
+        ...(worthless.length ? [say('STOCK_IS_WORTH_NOTHING', { count: worthless.length })] : []),
+      ],
+      confirmButtonText: say('SAVE_ANYWAY'),
+    });
+    if (!isMeant) this.page()?.focus(key, twice.length ? this.columns()[0].field : 'openingStockRate');
+    return isMeant;
+  }
 
   /** Of changes those that can be applied may go alone. */
   private isMeant(valid: number, invalid: number): Promise<boolean> {

@@ -19,8 +19,10 @@ import {
   viewChild,
   type WritableSignal,
 } from '@angular/core';
+import { RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { type Choice, choiceFinder, sameName } from '../../../../books/core/tables/choices.ts';
+import type { Place } from '../places.ts';
 import { pressedKeys } from '../pressed-keys.ts';
 import { Dialogs } from '../services/dialogs.ts';
 import { UnreadAmounts } from '../services/unread-amounts.ts';
@@ -40,7 +42,7 @@ let pickers = 0;
  */
 @Component({
   selector: 'app-picker',
-  imports: [CdkConnectedOverlay, CdkOverlayOrigin, Icon, TranslocoPipe],
+  imports: [CdkConnectedOverlay, CdkOverlayOrigin, Icon, RouterLink, TranslocoPipe],
   templateUrl: './picker.html',
   styleUrl: './picker.css',
 })
@@ -61,6 +63,8 @@ export class Picker {
   readonly create = input<(name: string) => boolean | Promise<boolean>>();
   /** A new name is as good as any other: nothing is asked about it. */
   readonly takesNames = input(false, { transform: booleanAttribute });
+  /** Where else in the books somebody may find what is not among the choices. */
+  readonly elsewhere = input<readonly Pick<Place, 'address' | 'titleKey'>[]>([]);
   /** Something was chosen with Enter or the mouse: a form goes on from here. Tab goes on by itself. */
   readonly picked = output<void>();
   readonly touch = output<void>();

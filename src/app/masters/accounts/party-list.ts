@@ -11,6 +11,7 @@ const customers = {
   emptyTitleKey: 'NO_CUSTOMERS_YET',
   emptyIcon: 'group',
   create: { address: '/clients/1/add', titleKey: 'NEW_CUSTOMER' },
+  upload: '/batch-upload/client',
   report: { titleKey: 'CUSTOMERS', name: 'Customer List Report', file: 'Customer report' },
 } as const;
 const suppliers = {
@@ -18,6 +19,7 @@ const suppliers = {
   emptyTitleKey: 'NO_SUPPLIERS_YET',
   emptyIcon: 'local_shipping',
   create: { address: '/clients/2/add', titleKey: 'NEW_SUPPLIER' },
+  upload: '/batch-upload/supplier',
   report: { titleKey: 'SUPPLIERS', name: 'Supplier List Report', file: 'Supplier report' },
 } as const;
 

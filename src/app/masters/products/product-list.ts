@@ -22,6 +22,7 @@ export class ProductListComponent {
     searchKey: 'SEARCH_PRODUCTS',
     firstSort: { field: 'name', ascending: true },
     create: { address: '/products/add', titleKey: 'NEW_PRODUCT' },
+    upload: '/batch-upload/product',
     emptyTitleKey: 'NO_PRODUCT_SERVICE_TXT',
     emptyTextKey: 'AUTOMATICALLY_CREATED_TXT',
     emptyIcon: 'category',
