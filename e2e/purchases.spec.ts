@@ -296,4 +296,5 @@ test('where payments count for a supplier as a whole, an expense says what is ow
   // What it has added itself is not owed before it.
   await page.getByRole('link', { name: 'Edit' }).click();
   await expect(panel).toContainText(/Owed before\s*550\.00\s*Owed after this\s*750\.00/);
+  await expect(page.getByText('Not paid yet'), 'Nobody can tell').toHaveCount(0);
 });

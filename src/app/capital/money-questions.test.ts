@@ -18,6 +18,7 @@ test.each([
   ['pt', 'geladeira', things],
   ['en', 'mortgage', ['new-loan-liabilities', 'paid-interest-principal', 'payment-principal', 'interest-accrued']],
   ['es', 'retir', ['owner-withdraw-money']],
+  ['es', 'depreciación', ['depreciation']],
   ['pt', 'aport', ['owner-add-money']],
   ['en', 'elephant', []],
 ])('in %s, %j is found among what happens to money', (language, typed, expected) => {
@@ -30,6 +31,7 @@ test.each([
   ['es', 'impuesto', ['/accounts/tax-account']],
   ['en', 'tax office', ['/accounts/tax-account']],
   ['en', 'wages', ['/expenses']],
+  ['pt', 'aluguel', ['/expenses']],
   ['en', ' ', []],
 ])('in %s, %j leads where it is entered', (language, typed, expected) => {
   const found = findElsewhere(typed, (key) => texts[key][language]);

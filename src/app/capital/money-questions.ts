@@ -53,9 +53,10 @@ export const accountKeys: Record<number, string> = {
 };
 
 /** What else people look for it by: by itself, or by the type of its main account. */
-const wordKeys: Partial<Record<MoneyKindName | number, string>> = {
+const wordKeys: Partial<Record<MoneyKindName | number, string | readonly string[]>> = {
   'owner-add-money': 'FIND_MONEY_PUT_IN',
   'owner-withdraw-money': 'FIND_MONEY_TAKEN_OUT',
+  depreciation: ['FIND_LASTING_THINGS', 'FIND_LOSS_OF_WORTH'],
   [accountTypes.fixedAsset]: 'FIND_LASTING_THINGS',
   [accountTypes.currentAsset]: 'FIND_SUPPLIES',
   [accountTypes.loan]: 'FIND_LOANS',

@@ -46,6 +46,12 @@ export class DocumentHead {
     this.lookups.withChosen(this.lookups.partyChoices(this.open.partySide), this.open.party()),
   );
 
+  /** Nothing was paid of it; where payments are not linked to documents, of a stored one nobody can tell. */
+  protected readonly isUnpaid = computed(() => {
+    const { figures, form, isStored, isSettled, settlement } = this.open;
+    return (!isStored || isSettled()) && !form().paidNow.length && settlement().balance === figures().total;
+  });
+
   /** Goods cannot go back before they have come. */
   protected readonly keepsDay = computed(() => this.open.isLocked() && this.open.kind.movesStock === 1);
   protected readonly moneyAccounts = computed(() =>

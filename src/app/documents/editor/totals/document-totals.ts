@@ -49,10 +49,15 @@ export class DocumentTotals {
   protected readonly showsDiscount = computed(
     () => !this.open.form().discountOnFlag && (this.asksDiscount() || !!this.open.form().discount),
   );
-  /** Whether a discount on the whole document leaves taxes as they are, because these stand on its lines. */
-  protected readonly keepsTaxes = computed(
-    () => this.open.figures().discountAmount > 0 && this.open.form().lines.some(({ taxes }) => taxes.length),
-  );
+  /**
+   * Whether a discount on the whole document leaves taxes as they are, because these stand on its lines. What comes back
+   * has its discount where it had it when it was sold.
+   */
+  protected readonly keepsTaxes = computed(() => {
+    const { figures, form, isLocked, kind } = this.open;
+    const isChosen = figures().discountAmount > 0 && !kind.returns && !isLocked();
+    return isChosen && form().lines.some(({ taxes }) => taxes.length);
+  });
   /** Amounts on accounts are what was paid: nothing is taken off or put on. */
   protected readonly hasGoods = !this.open.kind.lineAccounts;
   protected readonly hasCharges = computed(() => this.hasGoods && this.open.settings().fieldVisibility.showOtherCharge);
