@@ -124,10 +124,16 @@ test('on the way every sign is kept, and none is written where it does not belon
   type Key = Pick<KeyboardEventInit, 'key' | 'altKey' | 'ctrlKey' | 'isComposing'>;
   const keysOf = (...keys: (string | Key)[]) => keys.map((key): Key => (typeof key === 'string' ? { key } : key));
   const euro = { key: '€', ctrlKey: true, altKey: true };
-  for (const [label, text, keys] of [
-    ['Name', 'José€क्ष', keysOf({ key: '2', altKey: true }, ...'José', euro, 'क्ष', { key: 'Enter', isComposing: true })],
-    // Only the browser chooses in a list: what follows would be entered for the wrong kind.
-    ['Account name', 'Petty', keysOf({ key: 'a', altKey: true }, ...'Petty', 'Tab', 'C', 'Tab', '5')],
+  for (const [label, text, keys, opening] of [
+    [
+      'Name',
+      'José€क्ष',
+      keysOf({ key: '2', altKey: true }, ...'José', euro, 'क्ष', { key: 'Enter', isComposing: true }),
+      '',
+    ],
+    // Only the browser goes through a list: what follows would be entered for the wrong kind.
+    ['Account name', 'Petty', keysOf({ key: 'a', altKey: true }, ...'Petty', 'Tab', 'ArrowDown', 'Tab', '5'), ''],
+    ['Account name', 'Petty', keysOf({ key: 'a', altKey: true }, ...'Petty', 'Tab', 'C', 'a', 'Tab', '5'), '5'],
   ] as const) {
     await page.evaluate((all) => {
       for (const key of all) {
@@ -138,7 +144,8 @@ test('on the way every sign is kept, and none is written where it does not belon
     }, keys);
     const field = page.getByLabel(label, { exact: true });
     await expect(field).toHaveValue(text);
-    await expect(page.getByLabel('Opening balance', { exact: true })).toHaveValue('');
+    await expect(page.getByLabel('Opening balance', { exact: true })).toHaveValue(opening);
+    if (opening) await expect(page.getByLabel('Kind of account').locator('option:checked')).toHaveText('Cash');
     await field.fill('');
   }
 });

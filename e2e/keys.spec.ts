@@ -184,6 +184,58 @@ test('what is typed on after a new name goes into the forms, and not into the di
   );
 });
 
+test('who looks at the papers alone finds every record as it was typed, and is asked what only a person can say', async ({
+  page,
+  program,
+}) => {
+  await enterShop(page, program);
+  const dialog = page.getByRole('dialog');
+  const write = async (name: string, tabs: number, goods: string) => {
+    await page.keyboard.type(name);
+    for (let fields = 0; fields < tabs; fields++) await page.keyboard.press('Tab');
+    await page.keyboard.type(goods);
+    await page.keyboard.press('Control+S');
+  };
+  await page.keyboard.press('Alt+J');
+  await expect(page.getByRole('combobox', { name: 'Account' })).toBeFocused();
+  await write('Drawings Orla', 0, '\n100\ntill\n');
+  const kind = dialog.getByRole('combobox', { name: 'Kind of account' });
+  await expect(kind).toBeFocused();
+  await expect(kind.locator('option:checked')).toHaveText('Sale');
+  // After a pause the keys are for what stands there: the list opens, and closes alone.
+  await page.waitForTimeout(1_100);
+  await page.keyboard.type(' fixed a');
+  await expect(page.getByRole('option', { name: 'Fixed Asset' })).toBeFocused();
+  await page.keyboard.press('Escape');
+  await page.keyboard.type(' equity\n');
+  await expect(kind.locator('option:checked')).toHaveText("Owner's Equity");
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('row', { name: /JRNL-1/ })).toContainText('100.00');
+
+  await page.keyboard.press('Alt+P');
+  await expect(page.getByRole('combobox', { name: 'Supplier' })).toBeFocused();
+  await holdBack(page, 'save');
+  await write('Ironvale Forge', 3, 'IF-2207\nspade\n30\n5\n');
+  await expect(dialog).toContainText('New supplier');
+  // The next paper is written while that is being saved.
+  await page.keyboard.press('Alt+S');
+  await write('Fernhill Estates', 4, 'rake\n3\n4\nhoe\n2\n9\n');
+  await letGo(page);
+  await expect(dialog).toContainText('New customer');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('heading', { name: 'INV-13' })).toBeVisible();
+  const made = stored<Account>(page, 'account').map(({ nameOfAccount, accountType }) => [nameOfAccount, accountType]);
+  expect(made.slice(-3)).toEqual([
+    ['Drawings Orla', 15],
+    ['Ironvale Forge', 13],
+    ['Fernhill Estates', 12],
+  ]);
+  await expect(page.getByRole('row', { name: /^rake 3 / })).toBeVisible();
+  await expect(page.getByRole('row', { name: /^hoe 2 / })).toBeVisible();
+  await page.keyboard.press('Alt+Shift+P');
+  await expect(page.getByRole('row', { name: /Ironvale Forge.*150\.00/ })).toBeVisible();
+});
+
 test('an answer that comes late asks nobody who has gone on, and a word agrees to nothing', async ({
   page,
   program,

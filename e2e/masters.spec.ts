@@ -189,6 +189,8 @@ test('a product with a category made on the way, and a picture that stays when t
   await expect(category.getByLabel('Name of the category')).toHaveValue('Care');
   // Without it there is no category.
   await expect(category.getByLabel('Unit of its products')).toBeFocused();
+  // Whoever types on has not seen that.
+  await page.waitForTimeout(1_100);
   await page.keyboard.type('tin');
   // A slip of the mouse takes nothing along that was typed.
   await page.mouse.click(4, 400);

@@ -433,6 +433,8 @@ test('money goes to the bank, and a journal is only saved when it balances', asy
   await choose(page, 'To', 'Til');
   await page.keyboard.press('Control+s');
   await expect(page.getByRole('dialog').getByLabel('Account name')).toHaveValue('Post office');
+  // Whoever has looked at the kind agrees to it.
+  await page.waitForTimeout(1_100);
   await page.keyboard.press('Enter');
   await expect(page.getByRole('row', { name: /TRFR-2/ })).toBeVisible();
   expect(balances(page)).toEqual({ 'Post office': -300, 'Northern Bank': 300 });
@@ -452,11 +454,8 @@ test('money goes to the bank, and a journal is only saved when it balances', asy
   await expect(page.getByText('40.00 missing in debit')).toBeVisible();
   // Nobody has said of what kind this is: quick fingers make no sales account of it.
   await line('Bank charges');
-  await page.keyboard.press('Enter');
+  for (let presses = 0; presses < 3; presses++) await page.keyboard.press('Enter');
   const kind = page.getByLabel('Kind of account');
-  await expect(kind).toBeFocused();
-  await page.keyboard.press('Enter');
-  await page.keyboard.press('Enter');
   await expect(kind).toBeFocused();
   await kind.selectOption('Indirect Expenses');
   await page.keyboard.press('Enter');

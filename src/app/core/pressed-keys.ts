@@ -36,7 +36,9 @@ export const isLetter = ({ key, ctrlKey, altKey, metaKey }: KeyPress): boolean =
 export const isTypingIn = (element: EventTarget | null): boolean =>
   element instanceof HTMLElement &&
   (element.isContentEditable ||
-    element.matches('textarea, select, [role=listbox], [role=menu] *, input:not([type=checkbox], [type=radio])'));
+    element.matches(
+      'textarea, select, option, [role=listbox], [role=menu] *, input:not([type=checkbox], [type=radio])',
+    ));
 
 /** Whether a key that is pressed means something to the field, tick or button that has the focus, and not to its table. */
 export const isForControl = ({ target, key }: KeyboardEvent): boolean =>

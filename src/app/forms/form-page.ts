@@ -1,5 +1,4 @@
 import { afterNextRender, booleanAttribute, Component, ElementRef, inject, input, output } from '@angular/core';
-import { SentByChoice } from '../core/look/sent-by-choice.ts';
 import { PageFoot } from './page-foot.ts';
 
 /**
@@ -8,9 +7,9 @@ import { PageFoot } from './page-foot.ts';
  */
 @Component({
   selector: 'app-form-page',
-  imports: [PageFoot, SentByChoice],
+  imports: [PageFoot],
   template: `
-    <form sentByChoice novalidate (submit)="$event.preventDefault(); save.emit()">
+    <form novalidate (submit)="$event.preventDefault(); save.emit()">
       <div class="columns">
         <div class="entries">
           <div class="page-head">

@@ -27,6 +27,17 @@ const often = 10;
 const held =
   /^(Ctrl\+S|Alt\+(Shift\+)?.|(Shift\+)?(Space|Enter|Tab|Backspace|Delete|Escape|Home|End|Page\w+|Arrow\w+))$/u;
 
+/** Whoever presses no key for so long, in milliseconds, looks up from the paper. */
+const pause = 1_000;
+
+/** What stands open and asks something. */
+interface Asked {
+  by: 'form' | 'question';
+  /** What it belongs to was complete: Ctrl+S means what is written behind. */
+  isEntered: boolean;
+  isSeen: boolean;
+}
+
 /** All keys of the program, and none that belongs to the browser or to a word that is still being composed. */
 const isHeld = (event: KeyboardEvent): boolean =>
   !event.isComposing && (isLetter(event) || held.test(pressedKeys(event)));
@@ -44,12 +55,16 @@ export class KeysAhead {
   private looking: ReturnType<typeof setTimeout> | undefined;
   private begunAt = 0;
   /**
-   * What has come up while somebody was typing, who types on for the form behind; Ctrl+S is for that, too, where it came up
-   * after what was entered. Another one may stand in front of it, and last longer.
+   * What has come up by itself while somebody was typing, who types on for the form behind. Another one may stand in front
+   * of it, and last longer.
    */
-  private readonly interruptions: { by: 'form' | 'question'; isEntered: boolean; isSeen: boolean }[] = [];
-  /** When a letter began to wait, in milliseconds. */
-  private typedAt = 0;
+  private readonly interruptions: Asked[] = [];
+  /** What is asked on the way to another screen. */
+  private onTheWay: Asked = asked('question');
+  /** What is pressed again has waited already. */
+  private isPressing = false;
+  /** When the last key was, in milliseconds. */
+  private pressedAt = 0;
   private isUnfilled = false;
   /** Whether there was a question on the way. Who has answered it knows where the next keys go, also when that is here. */
   private wasAsked = false;
@@ -64,61 +79,62 @@ export class KeysAhead {
     this.dialogs.interruptions.subscribe(async ({ by, goesOn, isEntered = false }) => {
       // What a scanner types is taken at the till whatever stands open.
       if (document.body.matches('.till')) return;
-      const interruption = { by, isEntered, isSeen: false };
+      const interruption = asked(by, isEntered);
       this.interruptions.push(interruption);
       this.begin();
-      if (!(await goesOn.catch(() => false)) && !interruption.isSeen) this.waiting = [];
+      if (!(await goesOn.catch(() => false))) this.stay();
       this.interruptions.splice(this.interruptions.indexOf(interruption), 1);
     });
-    window.addEventListener('pointerdown', () => this.seeDialog(), { capture: true });
+    const see = ({ type, target }: Event) => {
+      const isThere = type === 'pointerdown' || (target as Element).closest('mat-dialog-container');
+      if (isThere && this.dialogs.hasDialog()) this.present().isSeen = true;
+    };
+    for (const done of ['pointerdown', 'change']) window.addEventListener(done, see, { capture: true });
     window.addEventListener('paste', (event) => this.holdText(event), { capture: true });
   }
 
-  private interrupted() {
-    const last = this.interruptions.at(-1);
-    return last?.isSeen ? undefined : last;
-  }
+  private present = (): Asked => this.interruptions.at(-1) ?? this.onTheWay;
 
   /** Whether the key waits. */
   hold(event: KeyboardEvent): boolean {
+    if (this.isPressing) return false;
+    const isTyping = event.timeStamp - this.pressedAt < pause;
+    this.pressedAt = event.timeStamp;
     // What stands there by now takes its keys itself.
     if (!this.waiting.length && this.isThere() && this.hasFocus()) this.isOnTheWay = false;
     if (!this.isOnTheWay || !isHeld(event)) return false;
     if (isLetter(event) && this.isSecret(event)) return false;
-    if (this.dialogs.hasDialog() && this.isForDialog(event)) return false;
-    if (isLetter(event)) this.typedAt = event.timeStamp;
+    if (this.dialogs.hasDialog() && this.isForDialog(event, isTyping)) return false;
     stop(event);
-    this.keep(() => pressAgain(event));
+    // Enter once more after a new name is impatience, and means nothing behind the dialog.
+    const { by, isEntered } = this.present();
+    const isImpatient = event.key === 'Enter' && !this.waiting.length && by === 'form' && !isEntered;
+    if (!isImpatient) this.keep(() => pressAgain(event));
     return true;
   }
 
   /**
-   * A question on the way has the keys that answer it, but not those of somebody in the middle of typing, who has not read
-   * it.
+   * Whoever is in the middle of typing has not read what stands there, and answers nothing: only after a pause, a click or
+   * Escape the keys are for it.
    */
-  private isForDialog(event: KeyboardEvent): boolean {
+  private isForDialog(event: KeyboardEvent, isTyping: boolean): boolean {
+    const present = this.present();
     const isMore = this.waiting.length > 0;
-    const isName = !isTypingIn(document.activeElement) && (isLetter(event) || (event.key === ' ' && isMore));
-    const isTyping = isMore && event.key !== 'Escape' && event.timeStamp - this.typedAt < patienceThere;
-    const isBehind = isName || isTyping || event.altKey;
-    const interrupted = this.interrupted();
-    if (interrupted?.by !== 'form') return !isBehind;
-    // What saves the dialog is meant for the form, too.
+    if (this.dialogs.isSaving) present.isSeen = false;
+    const isWord = isLetter(event) || (event.key === ' ' && isMore && !present.isSeen);
+    if (isWord && !isTypingIn(document.activeElement)) return false;
+    if (present.isSeen) return true;
     const keys = pressedKeys(event);
-    const saves = ['Enter', 'Ctrl+S'].includes(keys);
-    if (saves && (isMore || (interrupted.isEntered && keys === 'Ctrl+S'))) this.keep(() => pressAgain(event));
-    if (saves) return true;
-    if (isBehind) return false;
-    this.seeDialog();
+    if (present.by === 'form' && ['Enter', 'Ctrl+S'].includes(keys) && !hasChoice()) {
+      // A name alone is saved as it was typed. The key is meant for the form, too.
+      if (isMore || (present.isEntered && keys === 'Ctrl+S')) this.keep(() => pressAgain(event));
+      return true;
+    }
+    // Enter alone, right after what has led to a question, answers that.
+    const isAnswer = !isMore && (!this.interruptions.length || (present.by === 'question' && keys === 'Enter'));
+    if (((isTyping && !isAnswer) || event.altKey) && keys !== 'Escape') return false;
+    present.isSeen = true;
     return true;
-  }
-
-  /** Whoever does something in its form has seen it, and what was typed before that was not meant for the one behind. */
-  private seeDialog(): void {
-    const interrupted = this.interrupted();
-    if (interrupted?.by !== 'form') return;
-    interrupted.isSeen = true;
-    this.waiting = [];
   }
 
   private holdText(event: ClipboardEvent): void {
@@ -139,16 +155,17 @@ export class KeysAhead {
   private begin(): void {
     this.begunAt = performance.now();
     this.wasAsked = false;
+    this.onTheWay = asked('question');
     this.isOnTheWay = true;
     this.lookAgain();
   }
 
-  private lookAgain(): void {
+  private lookAgain(wait = often): void {
     clearTimeout(this.looking);
-    this.looking = setTimeout(this.look, often);
+    this.looking = setTimeout(this.look, wait);
   }
 
-  private isThere = (): boolean => !this.router.currentNavigation() && !this.interrupted();
+  private isThere = (): boolean => !this.router.currentNavigation() && !this.interruptions.length;
 
   private stay(): void {
     this.waiting = this.waiting.filter(({ isAfterQuestion }) => isAfterQuestion);
@@ -157,18 +174,23 @@ export class KeysAhead {
   private readonly look = (): void => {
     if (!this.isOnTheWay) return;
     const isThere = this.isThere();
-    if (!isThere && this.dialogs.hasDialog()) {
-      this.begunAt = performance.now();
-      this.wasAsked = true;
-    }
+    if (!isThere && this.dialogs.hasDialog()) this.wasAsked = true;
+    // It may still be on its way, and is there until it is answered.
+    if (this.interruptions.length || (!isThere && this.dialogs.hasDialog())) this.begunAt = performance.now();
     const isUnfilled = isThere && !!document.querySelector(unfilled);
     if (this.isUnfilled !== isUnfilled) this.begunAt = performance.now();
     this.isUnfilled = isUnfilled;
     const isLate = performance.now() - this.begunAt > (isThere && !isUnfilled ? patienceThere : patience);
     if (isThere && (isLate || this.hasFocus())) {
-      this.isOnTheWay = false;
-      // One of them may lead on to yet another screen, or to a question.
-      while (this.waiting.length && !this.isOnTheWay) if (!this.waiting.shift()!.press()) this.waiting = [];
+      const next = this.waiting.shift();
+      this.isOnTheWay = !!next;
+      if (!next) return;
+      this.isPressing = true;
+      const isDone = next.press();
+      this.isPressing = false;
+      if (!isDone) this.waiting = [];
+      // One after the other, as from a hand: some of what a key does comes after it. It may lead on to yet another screen.
+      this.lookAgain(0);
     } else if (isLate) {
       this.isOnTheWay = false;
       this.waiting = [];
@@ -183,6 +205,12 @@ export class KeysAhead {
     return !document.querySelector('main:not(:has(h1))');
   }
 }
+
+const asked = (by: Asked['by'], isEntered = false): Asked => ({ by, isEntered, isSeen: false });
+
+/** Whether the dialog asks for more than can be typed on the way to it, such as the kind of an account. */
+const hasChoice = (): boolean =>
+  !![...document.querySelectorAll('mat-dialog-container')].at(-1)?.querySelector('select:not(:disabled)');
 
 function stop(event: Event): void {
   event.preventDefault();

@@ -8,7 +8,6 @@ import { DialogFrame } from './dialog-frame.ts';
 import { LeadsOn } from './leads-on.ts';
 import { LoadingBtn } from './loading-btn.ts';
 import { PressedBy } from './pressed-by.ts';
-import { SentByChoice } from './sent-by-choice.ts';
 import { leadToProblem } from './told-problems.ts';
 
 /**
@@ -17,9 +16,9 @@ import { leadToProblem } from './told-problems.ts';
  */
 @Component({
   selector: 'app-form-dialog',
-  imports: [DialogFrame, LoadingBtn, PressedBy, SentByChoice, TranslocoPipe],
+  imports: [DialogFrame, LoadingBtn, PressedBy, TranslocoPipe],
   template: `
-    <form sentByChoice novalidate (submit)="$event.preventDefault(); submit($event.target)" (keydown)="press($event)">
+    <form novalidate (submit)="$event.preventDefault(); submit($event.target)" (keydown)="press($event)">
       <app-dialog [heading]="heading()">
         <ng-content />
         @if (problem(); as key) {

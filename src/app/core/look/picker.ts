@@ -113,7 +113,7 @@ export class Picker {
   );
   protected readonly rows = computed(() => this.list().found.length + (this.offersNew() ? 1 : 0));
   /** A new name that was left for another field. */
-  protected readonly newName = computed(() => (this.isLeftNew() && this.offersNew() && this.term()) || null);
+  readonly newName = computed(() => (this.isLeftNew() && this.offersNew() && this.term()) || null);
   private readonly isLeftNew = computed(
     () => this.isTypedIn() && !this.isOpen() && this.creatable() && !this.takesNames(),
   );

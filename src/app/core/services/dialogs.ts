@@ -79,6 +79,7 @@ export class Dialogs {
   private readonly drawers = new WeakSet<object>();
   private last = { openedAt: 0, says: '' };
   saving: Promise<void> = Promise.resolve();
+  isSaving = false;
   /** Whenever something is asked in the middle of typing. */
   readonly interruptions = new Subject<Interruption>();
   /** What somebody did last: when, and whether it was to write. */
@@ -164,7 +165,11 @@ export class Dialogs {
   beginSaving(): () => void {
     const { promise, resolve } = Promise.withResolvers<void>();
     this.saving = promise;
-    return resolve;
+    this.isSaving = true;
+    return () => {
+      this.isSaving = false;
+      resolve();
+    };
   }
 
   closeAll = (): void => this.material.closeAll();

@@ -87,8 +87,11 @@ export class AccountFields {
     this.name().focus();
   }
 
-  focusKind(): void {
-    this.type()?.nativeElement.focus();
+  /** Whoever is led there sees what there is to choose. */
+  askKind(): void {
+    const list = this.type()?.nativeElement;
+    list?.focus();
+    list?.showPicker();
   }
 
   protected titleOf(type: number): string {

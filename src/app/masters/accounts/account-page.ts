@@ -128,7 +128,7 @@ export class AccountAddEditComponent implements OnInit {
     const isNamed = (event.target as Element).matches('app-name-field input') && !!accountName.trim();
     if (!isNamed || this.open.problem() || accountType !== sale || this.stored()) return;
     event.preventDefault();
-    this.fields().focusKind();
+    this.fields().askKind();
   }
 
   protected written = ({ narration, clientEntity }: Account) => ({ ...clientEntity, narration });

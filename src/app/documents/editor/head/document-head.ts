@@ -80,9 +80,10 @@ export class DocumentHead {
 
   /** Enter leads on, but not past the party. */
   protected goOn(event: Event): void {
-    if (event.defaultPrevented || !(event.target as HTMLElement).matches('input')) return;
+    if (event.defaultPrevented || !(event.target as HTMLElement).matches('input, select:not(:open)')) return;
     event.preventDefault();
-    if (this.open.form().party || this.open.kind.asks.paidFrom) this.done.emit();
+    // A new one is asked about once the document is saved.
+    if (this.open.form().party || this.party().newName() || this.open.kind.asks.paidFrom) this.done.emit();
     else this.focus();
   }
 

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { meantPlace } from './meant-place.ts';
+
+const terms = ['No due date', 'On receipt', 'In 7 days', 'In 30 days', 'Custom day', 'Days of grace'];
+
+test.each<[string, string, number, string | undefined]>([
+  ['a word in the middle', '30', 0, 'In 30 days'],
+  ['with what stands between the words', 'in 3', 2, 'In 30 days'],
+  ['the beginning of a name before that of a later word', 'da', 0, 'Days of grace'],
+  ['a letter goes on to the next one', 'i', 2, 'In 30 days'],
+  ['again and again', 'ii', 3, 'In 7 days'],
+  ['nothing inside of a word', 'ustom', 0, undefined],
+])('typing finds a choice: %s', (_, typed, present, expected) => {
+  expect(terms[meantPlace(terms, typed, present)]).toBe(expected);
+});
