@@ -63,5 +63,7 @@ function submit(event: Event, form: HTMLFormElement | null): void {
   const button = form?.querySelector<HTMLElement>('[type=submit]');
   if (!button) return;
   event.preventDefault();
+  // From there it is led to what is wrong.
+  button.focus();
   button.click();
 }

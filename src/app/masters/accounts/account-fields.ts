@@ -87,11 +87,11 @@ export class AccountFields {
     this.name().focus();
   }
 
-  /** Whoever is led there sees what there is to choose. */
+  /** Whoever stands there already sees what there is to choose. */
   askKind(): void {
-    const list = this.type()?.nativeElement;
-    list?.focus();
-    list?.showPicker();
+    const list = this.type()!.nativeElement;
+    if (document.activeElement === list) list.showPicker();
+    else list.focus();
   }
 
   protected titleOf(type: number): string {

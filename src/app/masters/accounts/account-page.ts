@@ -122,12 +122,18 @@ export class AccountAddEditComponent implements OnInit {
     this.open.begin(stored ? accountFormOf(stored, duplicate) : emptyAccountForm(this.types()[0]));
   }
 
+  /** Whether Enter was pressed where the kind is chosen. */
+  private isKindSeen = false;
+
   /** An account stays what it is: a name alone does not make it one for sales. */
   protected askKind(event: Event): void {
     const { accountName, accountType } = this.open.form();
-    const isNamed = (event.target as Element).matches('app-name-field input') && !!accountName.trim();
-    if (!isNamed || this.open.problem() || accountType !== sale || this.stored()) return;
+    const place = event.target as Element;
+    const isKind = place.matches('select');
+    if (!accountName.trim() || !(isKind || place.matches('app-name-field input')) || this.isKindSeen) return;
+    if (this.open.problem() || accountType !== sale || this.stored()) return;
     event.preventDefault();
+    this.isKindSeen = isKind;
     this.fields().askKind();
   }
 
