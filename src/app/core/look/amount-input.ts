@@ -105,7 +105,9 @@ export class AmountInput {
       return typed !== null && this.read(typed) === undefined ? typed : this.unread();
     };
     const refusalKey = () => {
-      if (this.isOther(unread()!)) return this.unit() === 'percent' ? 'A_PERCENTAGE_HERE' : 'NO_PERCENTAGE_HERE';
+      const text = unread()!;
+      if (this.isOther(text)) return this.unit() === 'percent' ? 'A_PERCENTAGE_HERE' : 'NO_PERCENTAGE_HERE';
+      if (!this.signed() && (this.amountOf(text) ?? 0) < 0) return 'NO_MINUS_HERE';
       return this.whole() ? 'NOT_WHOLE' : 'NOT_AN_AMOUNT';
     };
     inject(DestroyRef).onDestroy(this.amounts.watch({ host, unread, refusalKey, focus: () => this.focusAnew() }));
@@ -172,11 +174,15 @@ export class AmountInput {
 
   private unitOf = (text: string): Unit | null => typedUnit(text, this.currency());
 
+  private amountOf(text: string): number | null | undefined {
+    const mark = withPoint.includes(this.settings().currencyFormat) ? '.' : ',';
+    return amountFromText(text, mark, this.unitOf(text) === 'percent' ? ['%'] : this.currency());
+  }
+
   /** A minus where none can be, and a part of what is only sold whole, say something else than the amount without them. */
   private read(text: string): number | null | undefined {
     if (this.isOther(text)) return undefined;
-    const mark = withPoint.includes(this.settings().currencyFormat) ? '.' : ',';
-    const amount = amountFromText(text, mark, this.unitOf(text) === 'percent' ? ['%'] : this.currency());
+    const amount = this.amountOf(text);
     if (!amount) return amount;
     return (amount < 0 && !this.signed()) || (this.whole() && !Number.isInteger(amount)) ? undefined : amount;
   }

@@ -3,12 +3,16 @@ export type Unit = 'money' | 'percent';
 
 /** A figure without its signs, which may be letters: "Rs. 500", "-R$ 12,50", "12 kr" and "10 %". */
 function withoutSigns(text: string, signs: readonly string[]): string {
-  return signs.reduce((typed, sign) => {
+  // Some end as others do: "BWP" and "P".
+  const longestFirst = signs.toSorted((a, b) => b.length - a.length);
+  return longestFirst.reduce((typed, sign) => {
     if (!/[\p{L}\p{Sc}%]/u.test(sign)) return typed;
     const letters = sign.replace(/\.$/, '').replace(/[$()*+./?[\\\]^{|}]/g, '\\$&');
     // The point of an abbreviation is no decimal mark.
     const written = /[\p{L}/]$/u.test(letters) ? `${letters}\\.?` : letters;
-    return typed.replace(new RegExp(`^([-−]?)\\s*${written}|${written}$`, 'iu'), '$1').trim();
+    // Behind a figure a K says thousands, also where it is the currency.
+    const places = [`^([-−]?)\\s*${written}`, ...(/^k$/i.test(sign) ? [] : [`${written}$`])];
+    return typed.replace(new RegExp(places.join('|'), 'iu'), '$1').trim();
   }, text.trim());
 }
 

@@ -1,5 +1,4 @@
 import { effect, inject, Injectable, Injector } from '@angular/core';
-import { amountFromText } from '../look/typed-amount.ts';
 import { Notices } from './notices.ts';
 
 interface AmountField {
@@ -55,9 +54,7 @@ export class UnreadAmounts {
     const field = [...this.fields].find(({ host, unread }) => unread() !== null && place.contains(host));
     if (!field) return null;
     const text = field.unread()!;
-    const isLess = (amountFromText(text, '.') ?? 0) < 0;
-    const key = isLess ? 'NO_MINUS_HERE' : (field.refusalKey?.() ?? 'NOT_AN_AMOUNT');
-    if (!field.isTold) this.tell(field, key, text);
+    if (!field.isTold) this.tell(field, field.refusalKey?.() ?? 'NOT_AN_AMOUNT', text);
     return Promise.resolve(field.focus()).then(Boolean);
   }
 

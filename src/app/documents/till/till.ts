@@ -75,8 +75,8 @@ export class Till {
   protected readonly rests = computed(() => !!this.panel()?.isPaying() && !this.panel()!.isStoring());
   /** What is known of a customer's sale before it opens. */
   readonly dossier = signal<Dossier>(this.route.data['dossier']);
-  /** What came while a sale was being stored: the next customer's. */
-  private readonly waiting = signal<readonly Product[]>([]);
+  /** What came while a sale was being stored: the next customer's, also where that one has to be stored again. */
+  private waiting: readonly Product[] = [];
   /** When the sale was asked to go on by keys. */
   private wentOnAt = -Infinity;
 
@@ -90,7 +90,8 @@ export class Till {
       (code) => this.scan(code),
     );
     effect(() => {
-      if (this.waiting().length && this.panel()?.isStoring() === false) untracked(() => this.serve());
+      const next = this.panel();
+      if (next) untracked(() => this.serve(next));
     });
     // Whoever clicks twice means one click, but where each is a piece.
     const press = (event: MouseEvent) => {
@@ -102,7 +103,7 @@ export class Till {
     document.body.classList.add('till');
     inject(DestroyRef).onDestroy(() => {
       scanner.stop();
-      const names = this.waiting().map(({ productName }) => productName);
+      const names = this.waiting.map(({ productName }) => productName);
       if (names.length) this.notices.warn('SCAN_AGAIN', true, { names: names.join(', ') });
       document.body.classList.remove('till');
     });
@@ -135,14 +136,15 @@ export class Till {
   }
 
   protected take(product: Product): void {
-    this.waiting.update((products) => [...products, product]);
-    if (this.panel()?.isStoring() === false) this.serve();
+    const panel = this.panel();
+    if (panel?.isStoring() === false) panel.sale.add(product);
+    else this.waiting = [...this.waiting, product];
   }
 
-  private serve(): void {
-    const products = this.waiting();
-    this.waiting.set([]);
-    for (const product of products) this.panel()?.sale.add(product);
+  private serve({ sale }: TillPanel): void {
+    const products = this.waiting;
+    this.waiting = [];
+    for (const product of products) sale.add(product);
   }
 
   /** The receipt comes while the next customer is served. */

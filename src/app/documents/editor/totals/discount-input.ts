@@ -21,6 +21,7 @@ import type { Discount } from '../../../../../books/records/documents/amounts.ts
       [invalid]="isTooMuch()"
       (unitTyped)="typeUnit($event)"
       (touch)="typed.set(null)"
+      (keydown.enter)="typed.set(null)"
       (valueChange)="value.set($event === null ? null : { flat: isFlat(), value: $event })"
     />
     <button

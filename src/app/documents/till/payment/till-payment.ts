@@ -1,4 +1,15 @@
-import { afterNextRender, Component, computed, ElementRef, inject, output, signal, viewChild } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  computed,
+  effect,
+  ElementRef,
+  inject,
+  output,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { cash } from '../../../../../books/core/accounts/account-types.ts';
 import { usualMoney } from '../../../../../books/core/accounts/default-accounts.ts';
@@ -54,6 +65,13 @@ export class TillPayment {
 
   constructor() {
     afterNextRender(() => this.begin());
+    // With what else is sold meanwhile it may be what is to be paid.
+    effect(() => {
+      const typed = this.tooMuch();
+      if (typed && typed.amount <= this.sale.mostInto(typed.account)) {
+        untracked(() => this.type(typed.account, typed.amount));
+      }
+    });
   }
 
   /** Where Enter takes what is still to be paid, and nothing off that was paid before. */
