@@ -72,7 +72,7 @@ export class FormDialog {
   }
 
   protected press(event: KeyboardEvent): void {
-    if (pressedKeys(event) !== 'Ctrl+S') return;
+    if (event.defaultPrevented || pressedKeys(event) !== 'Ctrl+S') return;
     event.preventDefault();
     const form = event.currentTarget as HTMLElement;
     const button = form.querySelector<HTMLElement>('[type=submit]')!;

@@ -21,7 +21,8 @@ export class PressedBy {
     if (event.defaultPrevented || !this.pressedBy().includes(pressedKeys(event))) return;
     // A dialog, or a calendar that was clicked beside its days.
     const front = [...document.querySelectorAll('.cdk-overlay-pane')].at(-1) ?? document.body;
-    if (!(event.target as Element).contains(this.button) || !front.contains(this.button)) return;
+    const isNowhere = event.target !== this.button && (event.target as Element).contains(this.button);
+    if (!isNowhere || !front.contains(this.button)) return;
     event.preventDefault();
     // From there it is led to what is wrong.
     this.button.focus();
