@@ -222,6 +222,7 @@ test('an expense takes one line; one with a supplier is owed until it is paid', 
   await expect(total(page)).toContainText('177.00');
   await page.getByLabel('Supplier', { exact: true }).fill('timb');
   await page.keyboard.press('Enter');
+  await expect(page.getByLabel('Paid from')).toHaveAttribute('placeholder', 'Not paid yet');
   await page.getByRole('button', { name: 'Add a payment' }).click();
   await page.locator('app-payment-entry').getByLabel('Amount', { exact: true }).fill('77');
   await expect(page.getByText('Cash Account then holds −157.40.')).toBeVisible();
@@ -259,6 +260,25 @@ test('an expense takes one line; one with a supplier is owed until it is paid', 
 
   for (const number of ['EXPN-2', 'EXPN-1']) await remove(page, 'Alt+Shift+Y', number);
   expect(balances(page)).toEqual({ 'Timber and Sons': 77, 'Cash Account': -77 });
+
+  // Who is paid at once may have a name, also a new one that is only asked about at the end.
+  for (const [name, paidFrom] of [
+    ['Corner Garage', ''],
+    ['Corner Garage', 'cash'],
+  ]) {
+    await page.keyboard.press('Alt+Y');
+    await expect(spentOn).toBeFocused();
+    await page.getByLabel('Supplier', { exact: true }).fill(name);
+    await page.keyboard.press('Tab');
+    if (paidFrom) await page.getByLabel('Paid from').fill(paidFrom);
+    await spentOn.fill('van');
+    await page.keyboard.press('Enter');
+    await amount.fill('10');
+    await page.keyboard.press('Control+S');
+    if (!paidFrom) await page.getByRole('button', { name: 'Save supplier' }).click();
+    await saved(page);
+  }
+  expect(balances(page)).toMatchObject({ 'Cash Account': -100.6 });
 });
 
 test('where payments count for a supplier as a whole, an expense says what is owed before and after it', async ({

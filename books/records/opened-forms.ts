@@ -56,7 +56,8 @@ export function inEditor(
   return {
     ...form,
     ...(lineAccounts && { lines }),
-    paidFrom: form.paidFrom ?? shown.paidFrom,
+    // What somebody is to be paid for comes from no account yet.
+    paidFrom: form.party ? null : (form.paidFrom ?? shown.paidFrom),
     discountOnFlag: lineAccounts || form.discount ? 0 : hasLineDiscount ? 1 : shown.discountOnFlag,
     customFields: withAllFields(
       form.customFields,

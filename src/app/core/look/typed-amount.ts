@@ -42,7 +42,8 @@ export function amountFromText(
   const marks = typed.replace(/[^.,]/g, '');
   const last = marks.at(-1);
   const isRepeated = marks.length > 1 && new Set(marks).size === 1;
-  const isGrouped = /[.,]\d{3}$/.test(typed);
+  // Nobody begins a group with a nought: 0.345 is less than one everywhere.
+  const isGrouped = /[.,]\d{3}$/.test(typed) && !/^-?0*[.,]/.test(typed);
   // A slip such as 12..5, or a day.
   if (isRepeated && !isGrouped) return undefined;
   const onlyGroups = isRepeated || (marks === last && last !== decimalMark && isGrouped);

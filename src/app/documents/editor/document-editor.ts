@@ -66,7 +66,7 @@ export class DocumentEditor {
 
   private readonly head = viewChild(DocumentHead);
   protected readonly lines = viewChild<DocumentLines | ReturnedLines>('goods');
-  protected readonly payments = viewChild(PaymentsPanel);
+  private readonly payments = viewChild(PaymentsPanel);
   private readonly foot = viewChild.required(PageFoot);
 
   private readonly entries = inject(UnsavedEntries).watch(() => this.open.isTouched() || this.open.isLineBegun());

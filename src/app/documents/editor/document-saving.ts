@@ -21,7 +21,7 @@ export class DocumentSaving {
   /** Answers the record; null when nothing was stored, and the user knows why. */
   async store(
     open: OpenDocument,
-    form: DocumentForm = open.form(),
+    form: DocumentForm = open.complete(),
     opened: DocumentForm | undefined = open.isStored ? open.start! : undefined,
   ): Promise<Row | null> {
     const { name, store } = open.kind;

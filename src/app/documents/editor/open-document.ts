@@ -20,7 +20,7 @@ import {
 import { returnedDocuments } from '../../../../books/records/documents/returned-bill.ts';
 import { isReturned } from '../../../../books/records/documents/returned-lines.ts';
 import { Office } from '../../../../books/records/office.ts';
-import { paymentSeries } from '../../../../books/records/money/payment-records.ts';
+import { paymentSeries, type MoneyPaid } from '../../../../books/records/money/payment-records.ts';
 import { returnSettlement, type ReturnSettlement } from '../../../../books/records/money/set-offs.ts';
 import { AskedDossier } from '../../forms/asked-dossier.ts';
 import { followDay, redated } from '../../forms/services/first-date.ts';
@@ -135,7 +135,8 @@ export class OpenDocument extends Payable {
   /** Whether somebody is to be paid for it, or is to pay; else it is paid at once. */
   readonly isOwed = computed(() => {
     const { payments, refunds, paidFrom } = this.kind.asks;
-    return !!(payments || refunds) && (!(paidFrom || refunds) || !!this.form().party);
+    const { party, paidFrom: account } = this.form();
+    return !!(payments || refunds) && (!(paidFrom || refunds) || (!!party && !account));
   });
   /** Whether what is open of it is told. */
   readonly isSettled = computed(() => this.isOwed() && this.office().linksPayments);
@@ -198,6 +199,15 @@ export class OpenDocument extends Payable {
     const problem = problemOf(this.kind, this.form(), this.figures(), this.office());
     this.found.set(problem ? { ...problem, form: this.form() } : null);
     return !problem;
+  }
+
+  /** As it is stored: what was paid at once to somebody with a name has a payment of its own. */
+  complete(): DocumentForm {
+    const { party, paidFrom, ...form } = this.form();
+    const amount = this.settlement().balance;
+    if (!party || !paidFrom || !amount) return { ...form, party, paidFrom };
+    const payment: MoneyPaid = { account: paidFrom, amount, date: this.paidOn(), note: '' };
+    return { ...form, party, paidFrom: null, paidNow: [...form.paidNow, payment] };
   }
 
   /** It is stored: the lines that were chosen of an order are not chosen any more. */

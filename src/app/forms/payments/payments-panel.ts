@@ -126,7 +126,7 @@ export class PaymentsPanel {
 
   protected nameOf = (account: string) => this.lookups.nameOf(this.open.office().account(account));
 
-  begin(isAskedFor = true): void {
+  protected begin(isAskedFor = true): void {
     this.isAskedFor = isAskedFor;
     this.isLedTo = false;
     this.edited.set(this.open.form().paidNow.length);

@@ -24,8 +24,6 @@ import { EarlierInvoice } from './earlier-invoice.ts';
 export class DocumentHead {
   /** The party stands: Enter leads on to the goods. */
   readonly done = output<void>();
-  /** It is paid already. */
-  readonly pays = output<void>();
 
   protected readonly open = inject(OpenDocument);
   protected readonly lookups = inject(Lookups);
@@ -87,10 +85,20 @@ export class DocumentHead {
     else this.focus();
   }
 
+  /** Without a name an expense is paid at once; with one it is owed, unless somebody has said from where it is paid. */
+  protected chooseParty(party: string | null, isPaid = false): void {
+    const { form, kind, start } = this.open;
+    const { paidFrom } = form();
+    const isSaid = isPaid || paidFrom !== start!.paidFrom;
+    const usual = party ? null : this.lookups.usualMoney();
+    this.open.change({ party, ...(kind.asks.paidFrom && { paidFrom: (isSaid && paidFrom) || usual }) });
+  }
+
   protected readonly create = async (name: string): Promise<boolean> => {
     const party = await this.quickCreate.party({ side: this.open.partySide, name });
     if (!party) return false;
-    this.open.change({ party: party.uniqueKeyOfAccount });
+    // Of what is complete the account has stood there all the time.
+    this.chooseParty(party.uniqueKeyOfAccount, this.open.figures().total > 0);
     this.done.emit();
     return true;
   };
