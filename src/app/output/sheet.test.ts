@@ -119,7 +119,7 @@ test.each<[string, PrintedForm, string[]]>([
       'Products and services 1,375,000.00',
       '(-) Discount 118,750.00',
       'Amount including tax 1,256,250.00',
-      'Taxable 1,234,298.78',
+      'Before tax 1,234,298.78',
       'VAT (2.5 %) 21,951.22',
       '(+) GST (2.5 %) 31,406.25',
       'Total 1,287,656.25',
@@ -139,7 +139,7 @@ test.each<[string, PrintedForm, string[]]>([
     ]),
     [
       'Amount including tax 1,003.97',
-      'Taxable 984.95',
+      'Before tax 984.95',
       'VAT (5 %) 1.02',
       'VAT (9 %) 9.00',
       'GST (9 %) 9.00',

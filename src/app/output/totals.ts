@@ -25,11 +25,17 @@ const addedTaxes = (taxes: readonly NamedTax[], words: PaperWords): TotalRow[] =
   taxes.map((tax) => ({ label: `(+) ${taxLabel(tax, words)}`, amount: tax.calculateTax }));
 
 /** What an amount is without the taxes inside it, and these taxes. */
-function includedTaxes(withTax: number, taxable: number, taxes: readonly NamedTax[], words: PaperWords): TotalRow[] {
+function includedTaxes(
+  withTax: number,
+  taxable: number,
+  taxes: readonly NamedTax[],
+  words: PaperWords,
+  isAllTaxed = true,
+): TotalRow[] {
   if (!taxes.length) return [];
   return [
     { label: words.text('AMT_INC_TAX_LABLE'), amount: withTax },
-    { label: words.text('TAXABLE'), amount: taxable, look: 'note' },
+    { label: words.text(isAllTaxed ? 'TAXABLE' : 'WITHOUT_TAX'), amount: taxable, look: 'note' },
     ...taxes.map((tax) => ({ label: taxLabel(tax, words), amount: tax.calculateTax, look: 'note' as const })),
   ];
 }
@@ -38,11 +44,12 @@ function includedTaxes(withTax: number, taxable: number, taxes: readonly NamedTa
 export const itemSummary: TotalRows = (document, words) => {
   if (document.kind.isStoreOrder) return [];
   const { lineDiscount, addedLineTaxes, includedLineTaxes, amountIncTax, taxableAmount } = document;
+  const areAllTaxed = document.lines.every((line) => line.includedTaxes.length > 0);
   const start = { label: words.text('ITEMS_BEFORE_TAX'), amount: document.productAmount };
   return [
     ...(lineDiscount || addedLineTaxes.length ? [start] : []),
     ...(lineDiscount ? [{ label: `(-) ${words.label('discount')}`, amount: lineDiscount }] : []),
-    ...includedTaxes(amountIncTax, taxableAmount, includedLineTaxes, words),
+    ...includedTaxes(amountIncTax, taxableAmount, includedLineTaxes, words, areAllTaxed),
     ...addedTaxes(addedLineTaxes, words),
   ];
 };

@@ -21,7 +21,7 @@ import { paymentSeries, type MoneyPaid } from '../../../../books/records/money/p
 import { documentKind } from '../../../../books/records/documents/document-kinds.ts';
 import { addressOf } from '../../../../books/records/money/vouchers.ts';
 import { credit, type PaymentLink, type VoucherLine } from '../../../../books/records/record-types.ts';
-import { Lookups } from '../lookups.ts';
+import { isWalkIn, Lookups } from '../lookups.ts';
 import { backTo } from '../payments-behind.ts';
 import { Payable } from './payable.ts';
 import { PaymentEntry } from './payment-entry.ts';
@@ -45,6 +45,8 @@ export class PaymentsPanel {
   private readonly adding = viewChild<ElementRef<HTMLButtonElement>>('adding');
 
   protected readonly back = backTo(inject(Router).url);
+  /** Nobody can be asked for the rest later, or be given it. */
+  protected readonly isNameless = computed(() => isWalkIn(this.open.party()));
   protected readonly isTracked = computed(() => this.open.office().linksPayments);
   /** The place of the payment that is being changed; behind the last one, a new one. */
   protected readonly edited = signal<number | null>(null);
