@@ -3,6 +3,7 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import type { ListedProduct } from '../../../books/records/record-types.ts';
 import type { ProductForm } from '../../../books/records/stock/product-records.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
+import { TakesCodes } from '../core/look/takes-codes.ts';
 import { Records } from './services/records.ts';
 
 type Details = Pick<ListedProduct, 'rate' | 'unit' | 'productCode' | 'description'>;
@@ -10,7 +11,7 @@ type Details = Pick<ListedProduct, 'rate' | 'unit' | 'productCode' | 'descriptio
 /** What customers read of a product beside its name. What stands inside follows the price. */
 @Component({
   selector: 'app-product-details',
-  imports: [AmountInput, TranslocoPipe],
+  imports: [AmountInput, TakesCodes, TranslocoPipe],
   template: `
     <div class="field">
       <span aria-hidden="true">{{ 'SALE_RATE' | transloco }}</span>
@@ -45,6 +46,7 @@ type Details = Pick<ListedProduct, 'rate' | 'unit' | 'productCode' | 'descriptio
       <span>{{ codeName() || ('HSN_SAC_CODE' | transloco) }}</span>
       <input
         #code
+        takesCodes
         class="input"
         maxlength="100"
         autocomplete="off"

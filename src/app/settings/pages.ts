@@ -130,7 +130,7 @@ export const settingsGroups: readonly SettingsGroup[] = [
         wordKeys: ['FIND_CATEGORIES'],
         title: 'Product Categorization Settings',
         component: () => import('./categories/categories-page.ts').then((file) => file.CategoriesPage),
-        isOffered: (_, isPosMode) => isPosMode,
+        isForTill: true,
       },
       {
         address: '/settings/balance-sheet-setting',
@@ -185,7 +185,7 @@ export const settingsGroups: readonly SettingsGroup[] = [
         wordKeys: ['FIND_ORDER_FORM'],
         title: 'Online Store Order Form',
         screen: () => import('./order-form/order-form.ts').then((file) => file.orderFormSettings),
-        isOffered: (_, __, hasStore) => hasStore,
+        isOffered: (_, hasStore) => hasStore,
       },
     ],
   },

@@ -26,8 +26,12 @@ export class DialogFrame {
   protected readonly dialog = inject(MatDialogRef);
   protected readonly room = signal(0);
 
-  /** Messages come and go with what is typed: the buttons stay under the mouse. A choice may ask for less. */
+  /**
+   * Messages, and rows that are found, come and go with what is typed: the buttons stay under the mouse, also while rows
+   * are ticked. Any other choice may ask for less.
+   */
   protected keepRoom(event: Event, body: HTMLElement): void {
-    this.room.set(event instanceof InputEvent ? body.offsetHeight : 0);
+    const isChoice = !(event instanceof InputEvent) && !(event.target as Element).closest('table');
+    this.room.set(isChoice ? 0 : body.offsetHeight);
   }
 }

@@ -5,15 +5,15 @@ import { Books } from '../../core/books/books.ts';
 @Injectable({ providedIn: 'root' })
 export class Counter {
   private readonly books = inject(Books);
-  private readonly sold = signal<{ key: string; orgId: number | null } | null>(null);
+  private readonly sold = signal<{ key: string; change: number; orgId: number | null } | null>(null);
   /** The category whose products were shown. */
   readonly tab = signal<string | null>(null);
 
-  /** The key of the last sale. Whoever signs in after another one does not see what that one has sold. */
+  /** The last sale, and what its customer gets back. Whoever signs in after another one does not see what that one has sold. */
   readonly last = computed(() => {
     this.books.rows('organization');
-    return this.sold()?.orgId === this.books.orgId ? this.sold()!.key : null;
+    return this.sold()?.orgId === this.books.orgId ? this.sold() : null;
   });
 
-  note = (key: string): void => this.sold.set({ key, orgId: this.books.orgId });
+  note = (key: string, change: number): void => this.sold.set({ key, change, orgId: this.books.orgId });
 }

@@ -23,6 +23,11 @@ import { tillScreen } from './till-screen.ts';
           <span class="soft">{{ 'LAST_SALE' | transloco }}</span> {{ sale.number }}
           <b>{{ sale.amount }}</b>
         </p>
+        @if (sale.change) {
+          <p class="change">
+            {{ 'GIVE_BACK' | transloco }} <b>{{ sale.change }}</b>
+          </p>
+        }
         <div>
           <button type="button" class="btn" (click)="print(sale.key)">
             <app-icon name="print" /> {{ 'PRINT' | transloco }}
@@ -54,6 +59,13 @@ import { tillScreen } from './till-screen.ts';
       margin-left: auto;
       font-weight: 600;
     }
+    .change {
+      align-items: baseline;
+    }
+    .change > b {
+      font: 640 40px / 1.15 var(--font);
+      letter-spacing: -0.03em;
+    }
     div {
       display: grid;
       grid-template-columns: repeat(3, 1fr);
@@ -69,17 +81,19 @@ export class LastSale {
 
   /** It may have been corrected or deleted elsewhere since. */
   private readonly asked = new AskedDossier(() => ({
-    records: this.counter.last() ? [[tillScreen.name, this.counter.last()!]] : [],
+    records: this.counter.last() ? [[tillScreen.name, this.counter.last()!.key]] : [],
   }));
 
   protected readonly last = computed(() => {
-    const key = this.counter.last();
-    const sale = key && this.asked.books().row('sale', key);
+    const last = this.counter.last();
+    const sale = last && this.asked.books().row('sale', last.key);
+    const money = (amount: number) => moneyText(amount, this.records.office().settings).trimEnd();
     return (
       sale && {
-        key,
+        key: last.key,
         number: sale[documentKind(tillScreen.name).names.number] as string,
-        amount: moneyText(sale['amount'], this.records.office().settings),
+        amount: money(sale['amount']),
+        change: last.change && money(last.change),
       }
     );
   });

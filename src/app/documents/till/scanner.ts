@@ -1,5 +1,6 @@
+import { takesCodes } from '../../core/look/takes-codes.ts';
 import { isTypingIn } from '../../core/pressed-keys.ts';
-import { isCertain, nothingTyped, typedWith } from './scanned-keys.ts';
+import { isCertain, nothingTyped, pressedWith } from '../../core/scanned-keys.ts';
 
 /** So long, in milliseconds, what may be a code is kept from its field. */
 export const patience = 60;
@@ -39,6 +40,13 @@ class Before {
     for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }));
   }
 
+  /** What is about to be written stands behind the rest: the browser has noted the cursor before that was there. */
+  goOnBehind(text: string): void {
+    const field = this.field as HTMLInputElement;
+    const end = field.selectionEnd! + text.length;
+    field.addEventListener('input', () => field.setSelectionRange(end, end), { capture: true, once: true });
+  }
+
   leave(): void {
     if (document.activeElement === this.field) this.origin.focus();
   }
@@ -56,6 +64,8 @@ export class Scanner {
   /** Where the run is typed, if that is a field, and whether it stands there. */
   private place: Before | null = null;
   private isWritten = true;
+  /** What the browser is about to write for the last key. */
+  private coming = '';
   private waiting: ReturnType<typeof setTimeout> | undefined;
 
   /** `begin` may lead a hand's letter to another field before it is written. */
@@ -68,29 +78,49 @@ export class Scanner {
     this.isCode = isCode;
     this.scanned = scanned;
     window.addEventListener('keydown', this.press, { capture: true });
+    window.addEventListener('beforeinput', this.letIn, { capture: true });
     window.addEventListener('pointerdown', this.settle, { capture: true });
   }
 
   stop(): void {
     clearTimeout(this.waiting);
     window.removeEventListener('keydown', this.press, { capture: true });
+    window.removeEventListener('beforeinput', this.letIn, { capture: true });
     window.removeEventListener('pointerdown', this.settle, { capture: true });
   }
 
   /** Whoever goes on with the mouse has finished typing, but a scanner may still be at it: only a field is typed in anew. */
   private readonly settle = ({ target }: Event): void => {
-    clearTimeout(this.waiting);
-    if (!this.isWritten) this.write(this.run.text);
+    this.writeNow();
     if (isTypingIn(target)) this.run = nothingTyped;
   };
+
+  /**
+   * An accent, an input method or a paste writes without a key of its own. No scanner does that: what comes next is a
+   * hand's, and what waits comes first.
+   */
+  private readonly letIn = (event: InputEvent): void => {
+    const isOfKey = !!event.data && event.data === this.coming;
+    this.coming = '';
+    if (isOfKey) return;
+    const isLate = !this.isWritten;
+    this.writeNow();
+    this.run = nothingTyped;
+    if (isLate && event.data && !event.isComposing) this.place?.goOnBehind(event.data);
+  };
+
+  private writeNow(): void {
+    clearTimeout(this.waiting);
+    if (!this.isWritten) this.write(this.run.text);
+  }
 
   private readonly press = (event: KeyboardEvent): void => {
     // Capitals.
     if (['Shift', 'CapsLock'].includes(event.key)) return;
-    const isShortcut = event.ctrlKey || event.altKey || event.metaKey;
     const before = this.run.text;
-    this.run = typedWith(this.run, isShortcut || event.repeat ? '' : event.key, event.timeStamp);
+    this.run = document.activeElement?.matches(takesCodes) ? nothingTyped : pressedWith(this.run, event);
     const { text, code } = this.run;
+    this.coming = event.key;
     clearTimeout(this.waiting);
     const isHand = code === undefined ? text.length < 2 : !isCertain(code) && !this.isCode(code);
     if (isHand) {
@@ -103,6 +133,7 @@ export class Scanner {
     if (code === undefined && this.place && !this.place.canWait) return;
     event.preventDefault();
     event.stopImmediatePropagation();
+    this.coming = '';
     if (this.isWritten) this.place?.write();
     this.isWritten = code !== undefined;
     if (code === undefined) {

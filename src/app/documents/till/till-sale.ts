@@ -1,4 +1,4 @@
-import { computed, inject, Injectable, signal } from '@angular/core';
+import { computed, effect, inject, Injectable, signal, untracked } from '@angular/core';
 import { toObservable } from '@angular/core/rxjs-interop';
 import { TranslocoService } from '@jsverse/transloco';
 import { filter, firstValueFrom } from 'rxjs';
@@ -8,20 +8,24 @@ import type { Choice } from '../../../../books/core/tables/choices.ts';
 import type { DocumentForm, DocumentLine } from '../../../../books/records/documents/document-form.ts';
 import type { MoneyPaid } from '../../../../books/records/money/payment-records.ts';
 import { credit, type Product } from '../../../../books/records/record-types.ts';
+import { quantity } from '../../../../books/records/stock/stock.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { Lookups } from '../../forms/lookups.ts';
 import { Records } from '../../forms/services/records.ts';
 import { changedLine, lineFrom, withLine, withoutLine } from '../editor/changes.ts';
-import { draftOf, entered, ofProduct } from '../editor/lines/line-draft.ts';
+import { draftOf, entered, type LineDraft, ofProduct } from '../editor/lines/line-draft.ts';
 import { askingAboutLines } from '../editor/lines/asking-about-lines.ts';
 import { LineQuestions } from '../editor/lines/line-questions.ts';
+import { type LongFigure, longFigure, longFigureTexts } from '../editor/lines/long-figure.ts';
 import { OpenDocument } from '../editor/open-document.ts';
 import { walkInCustomer } from './begun-sale.ts';
 import { changedPaid, lowered, paidInto, unreplaced, withPaid } from './paid.ts';
 import { patience } from './scanner.ts';
 
 const shipping = 'Shipping Charges';
+
+type TypedFigures = Partial<Pick<LineDraft, 'qty' | 'rate'>>;
 
 /** What is done with the sale at the till. What is paid never exceeds what is due: nobody pays ahead at a counter. */
 @Injectable()
@@ -42,13 +46,26 @@ export class TillSale {
   readonly isPaying = signal(false);
   /** The line that was added to last. */
   readonly newest = signal<{ key: string } | null>(null);
+  /** What was typed into lines, by their keys, with all its decimals: fewer may count. */
+  private readonly typed = signal<ReadonlyMap<string, TypedFigures>>(new Map());
+
+  /** What the customer gave by one way of paying, where that was more than was open. Nothing more than the sale is kept. */
+  readonly handed = signal<{ account: string; amount: number } | null>(null);
+  /** What of it goes back. */
+  readonly givesBack = computed(() => {
+    const handed = this.handed();
+    const paid = handed && !this.open.settlement().balance && this.paidInto(handed.account);
+    return paid ? Math.max(0, round2(handed.amount - paid)) : 0;
+  });
 
   readonly isLocked = this.open.isLocked;
 
   /** How many of each product are in the cart. */
   readonly counts = computed(() => {
     const counts = new Map<string, number>();
-    for (const { product, qty } of this.open.form().lines) counts.set(product, (counts.get(product) ?? 0) + qty);
+    for (const { product, qty } of this.open.form().lines) {
+      counts.set(product, quantity((counts.get(product) ?? 0) + qty));
+    }
     return counts;
   });
   private readonly counted = toObservable(this.counts);
@@ -73,6 +90,16 @@ export class TillSale {
     return isStored && (form().paidNow.length || settlement().linked) ? 'CUSTOMER_HAS_PAID' : null;
   });
 
+  constructor() {
+    // When more decimals are allowed, those that were typed count.
+    effect(() => {
+      this.open.decimals();
+      untracked(() => {
+        for (const line of this.open.form().lines) if (this.typed().has(line.key)) this.enter(line, {});
+      });
+    });
+  }
+
   /** Another tap on a product is one more of it. */
   add(product: Product): void {
     const { open } = this;
@@ -90,20 +117,22 @@ export class TillSale {
     this.askAbout(line.product);
   }
 
-  setQty(line: DocumentLine, qty: number): void {
-    this.put(changedLine(line, { ...line, qty }, this.open.decimals()));
-    if (qty > line.qty) this.askAbout(line.product);
+  /** How many, or at what price, as somebody types it. */
+  enter(line: DocumentLine, figures: TypedFigures): void {
+    const typed = { ...this.typed().get(line.key), ...figures };
+    const changed = changedLine(line, entered({ ...draftOf(line), ...typed }), this.open.decimals());
+    this.put(changed);
+    this.typed.update((all) => new Map(all).set(line.key, typed));
+    if (changed.qty > line.qty) this.askAbout(line.product);
   }
+
+  longIn = ({ key }: DocumentLine): LongFigure | undefined =>
+    longFigure({ ...this.typed().get(key), discount: null, taxes: [] }, this.open.decimals());
 
   /** From what there is by now: quick fingers are ahead of what is drawn. */
   step({ key }: DocumentLine, by: number): void {
     const line = this.open.form().lines.find((other) => other.key === key);
-    if (line) this.setQty(line, Math.max(0, round2(line.qty + by)));
-  }
-
-  setRate(line: DocumentLine, rate: number | null): void {
-    this.notices.endRemarks();
-    this.put(changedLine(line, entered({ ...line, rate }), this.open.decimals()));
+    if (line) this.enter(line, { qty: Math.max(0, quantity(line.qty + by)) });
   }
 
   async edit(line: DocumentLine): Promise<void> {
@@ -146,6 +175,11 @@ export class TillSale {
 
   beginPayment(): void {
     this.isPaying.set(true);
+    for (const line of this.open.form().lines) {
+      const long = this.longIn(line);
+      // Quick hands have not read it in the cart.
+      if (long) this.notices.warn('FIGURE_TOO_LONG', true, longFigureTexts(long, this.open.settings()));
+    }
     // Who only looks at a sale changes nothing.
     if (this.open.isTouched()) this.follow();
   }
@@ -256,6 +290,7 @@ export class TillSale {
   }
 
   private put(line: DocumentLine): void {
+    this.typed.update((all) => new Map([...all].filter(([key]) => key !== line.key)));
     this.open.form.update((form) => withLine(form, line));
     this.follow();
   }
@@ -297,7 +332,7 @@ export class TillSale {
     let inStock = Infinity;
     const stockOf = async () => {
       const left = await this.open.stock.freshOf(product);
-      return left === undefined ? undefined : (inStock = round2(left + taken()));
+      return left === undefined ? undefined : (inStock = quantity(left + taken()));
     };
     // A code that comes haltingly stands in the field before it is known for one.
     const isEnough = this.counted.pipe(filter(() => taken() <= inStock));
@@ -311,8 +346,8 @@ export class TillSale {
     const line = this.open.form().lines.findLast((other) => other.product === product);
     const excess = (this.counts().get(product) ?? 0) - most;
     if (!line || excess <= 0) return;
-    const qty = round2(line.qty - excess);
-    if (qty > 0) this.setQty(line, qty);
+    const qty = quantity(line.qty - excess);
+    if (qty > 0) this.enter(line, { qty });
     else this.remove(line);
   }
 }

@@ -149,7 +149,7 @@ export class Till {
 
   /** The receipt comes while the next customer is served. */
   protected async goOn(sale: Row): Promise<void> {
-    this.counter.note(sale['uniqueKeySales']);
+    this.counter.note(sale['uniqueKeySales'], this.panel()!.sale.givesBack());
     const width = this.paper.receiptWidth();
     if (width) void this.paper.printReceipt({ exportType: 'INVOICE', key: sale['uniqueKeySales'] }, width);
     if (this.router.currentNavigation()) return;

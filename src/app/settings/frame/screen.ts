@@ -112,7 +112,9 @@ export interface SettingsEntry {
   tagKey?: string;
   /** Other words that people look for, as keys of texts. */
   wordKeys?: readonly string[];
-  isOffered?: (settings: DeviceSettings, isPosMode: boolean, hasStore: boolean) => boolean;
+  isOffered?: (settings: DeviceSettings, hasStore: boolean) => boolean;
+  /** The menu shows it on a till alone; the search leads there from anywhere. */
+  isForTill?: true;
 }
 
 export interface SettingsGroup {

@@ -47,18 +47,20 @@ export class SettingsArea {
   protected isOn = ({ address }: SettingsEntry): boolean => pageOf(address) === pageOf(this.address());
   protected readonly groups = computed(() => {
     const { settings } = this.desk.office();
-    const isPosMode = this.till.isPosModeEnabled();
     const hasStore = !!this.books.singleton('ecommSetting');
     return settingsGroups
       .map(({ titleKey, entries }) => ({
         titleKey,
         entries: entries.filter(
           ({ address, isOffered, run }) =>
-            (run || hasScreen(this.router.config, address)) && (isOffered?.(settings, isPosMode, hasStore) ?? true),
+            (run || hasScreen(this.router.config, address)) && (isOffered?.(settings, hasStore) ?? true),
         ),
       }))
       .filter(({ entries }) => entries.length);
   });
+
+  protected isListed = ({ run, isForTill }: SettingsEntry): boolean =>
+    !run && (!isForTill || this.till.isPosModeEnabled());
 
   private readonly language = toSignal(this.texts.langChanges$, { initialValue: this.texts.getActiveLang() });
   private readonly english = toSignal(this.texts.selectTranslation('en'), { initialValue: {} });

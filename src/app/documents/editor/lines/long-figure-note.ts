@@ -30,7 +30,9 @@ const mostDecimals = Math.max(...settingOptions('qty-rate'));
       color: var(--warn);
     }
     button {
-      padding: 0;
+      /* More than its line can be tapped. */
+      margin: -8px 0;
+      padding: 8px 0;
       border: 0;
       background: none;
       color: var(--accent);

@@ -5,15 +5,17 @@ import { sumOf } from '../../../../../books/records/documents/amounts.ts';
 import { initialsOf } from '../../../core/initials.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
+import { Notices } from '../../../core/services/notices.ts';
 import { OpenDocument } from '../../editor/open-document.ts';
 import { draftOf } from '../../editor/lines/line-draft.ts';
+import { LongFigureNote } from '../../editor/lines/long-figure-note.ts';
 import { ProductImages } from '../goods/product-images.ts';
 import { TillSale } from '../till-sale.ts';
 
 /** A line of the cart: how many, at what rate, and all the rest behind its name. */
 @Component({
   selector: 'app-cart-line',
-  imports: [AmountInput, Icon, TranslocoPipe],
+  imports: [AmountInput, Icon, LongFigureNote, TranslocoPipe],
   templateUrl: './cart-line.html',
   styleUrl: './cart-line.css',
 })
@@ -23,6 +25,7 @@ export class CartLine {
   protected readonly open = inject(OpenDocument);
   protected readonly sale = inject(TillSale);
   protected readonly images = inject(ProductImages);
+  private readonly notices = inject(Notices);
 
   protected readonly price = computed(() => draftOf(this.line()).rate);
   protected readonly initials = computed(() => initialsOf(this.line().productName));
@@ -43,6 +46,11 @@ export class CartLine {
       return taxes.length ? [{ inclusive, text: `${this.open.plain(rate)} % (${this.open.money(amount)})` }] : [];
     }),
   );
+
+  protected setRate(rate: number | null): void {
+    this.notices.endRemarks();
+    this.sale.enter(this.line(), { rate });
+  }
 
   protected step(by: number): void {
     this.sale.step(this.line(), by);

@@ -5,6 +5,8 @@ import { AmountInput } from '../../../core/look/amount-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
 import { Dialogs } from '../../../core/services/dialogs.ts';
 import { Lookups } from '../../../forms/lookups.ts';
+import { longFigure } from '../../editor/lines/long-figure.ts';
+import { LongFigureNote } from '../../editor/lines/long-figure-note.ts';
 import { OpenDocument } from '../../editor/open-document.ts';
 import { DiscountInput } from '../../editor/totals/discount-input.ts';
 import { TillSale } from '../till-sale.ts';
@@ -13,7 +15,7 @@ import { CartLine } from './cart-line.ts';
 /** What is being sold, and what it comes to. */
 @Component({
   selector: 'app-till-cart',
-  imports: [AmountInput, CartLine, DiscountInput, Icon, TranslocoPipe],
+  imports: [AmountInput, CartLine, DiscountInput, Icon, LongFigureNote, TranslocoPipe],
   templateUrl: './till-cart.html',
   styleUrl: './till-cart.css',
 })
@@ -34,6 +36,8 @@ export class TillCart {
   protected readonly taxAmount = computed(() =>
     sumOf(this.open.figures().taxes, ({ inclusive, amount }) => (inclusive === this.isTaxInside() ? amount : 0)),
   );
+
+  protected readonly long = computed(() => longFigure(this.open.form(), this.open.settings()));
 
   constructor() {
     afterRenderEffect(() => {

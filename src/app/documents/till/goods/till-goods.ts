@@ -13,12 +13,14 @@ import {
 } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
+import { numberText } from '../../../../../books/core/money/money-text.ts';
 import type { Product, ProductCategory } from '../../../../../books/records/record-types.ts';
 import { Books } from '../../../core/books/books.ts';
 import { initialsOf } from '../../../core/initials.ts';
 import { Icon } from '../../../core/look/icon.ts';
 import { markedRow } from '../../../core/look/marked-row.ts';
 import { SearchField } from '../../../core/look/search-field.ts';
+import { DISPLAY_SETTINGS } from '../../../core/services/display-settings.ts';
 import { Notices } from '../../../core/services/notices.ts';
 import { QuickCreate } from '../../../forms/quick-create.ts';
 import { Counter } from '../counter.ts';
@@ -49,6 +51,8 @@ export class TillGoods {
   private readonly notices = inject(Notices);
   private readonly injector = inject(Injector);
   protected readonly images = inject(ProductImages);
+  protected readonly settings = inject(DISPLAY_SETTINGS);
+  protected readonly numberText = numberText;
   private readonly quickCreate = inject(QuickCreate);
   private readonly search = viewChild.required(SearchField);
   private readonly scroller = viewChild.required<ElementRef<HTMLElement>>('area');

@@ -48,7 +48,7 @@ export class TillPayment {
   /** What was typed for an account and is more than is still to be paid. */
   protected readonly tooMuch = signal<{ account: string; amount: number } | null>(null);
   /** Mostly a note from the customer's purse: what of it stays, and what goes back. */
-  protected readonly change = computed(() => {
+  protected readonly parts = computed(() => {
     const typed = this.tooMuch();
     if (!typed) return null;
     const most = this.sale.mostInto(typed.account);
@@ -83,7 +83,7 @@ export class TillPayment {
   /** Who types a figure before all is paid says how much comes. */
   leadToAmount(): void {
     if (!this.open.settlement().balance) return;
-    const place = document.activeElement?.closest('.way') ?? this.next();
+    const place = document.activeElement?.closest('.way, .refused') ?? this.next();
     place.parentElement!.querySelector('input')!.focus();
   }
 
@@ -93,10 +93,14 @@ export class TillPayment {
     return places.map((place) => this.host.querySelector<HTMLElement>(place)).find(Boolean)!;
   }
 
-  /** Answers whether every amount can be taken as it stands. */
+  /** Answers whether every amount can be taken as it stands. Otherwise the next Enter takes what is open of it. */
   check(): boolean {
-    if (this.tooMuch()) this.host.querySelector<HTMLElement>('.ways [aria-invalid]')?.focus();
+    if (this.tooMuch()) this.host.querySelector<HTMLElement>('.refused .btn')?.focus();
     return !this.tooMuch();
+  }
+
+  protected goOn(): void {
+    if (this.check()) this.done.emit();
   }
 
   protected setDay(day: Day): void {
@@ -106,13 +110,25 @@ export class TillPayment {
   protected type(account: string, amount: number): void {
     const isTooMuch = amount > this.sale.mostInto(account);
     this.tooMuch.set(isTooMuch ? { account, amount } : null);
+    this.sale.handed.set(null);
     // What stood there while it was half typed was never paid.
     this.sale.pay(account, isTooMuch ? 0 : amount);
   }
 
+  /** Of what was typed, what is open; all else goes back. */
+  protected takeOpen(): void {
+    const typed = this.tooMuch()!;
+    this.tooMuch.set(null);
+    this.sale.handed.set(typed);
+    this.sale.pay(typed.account, this.sale.mostInto(typed.account));
+    this.done.emit();
+  }
+
   protected take(account: string): void {
+    const typed = this.tooMuch();
     this.tooMuch.set(null);
     if (this.sale.paidInto(account)) return this.sale.pay(account, 0);
+    if (typed?.account === account) this.sale.handed.set(typed);
     this.sale.take(account);
     if (!this.open.settlement().balance) this.done.emit();
   }

@@ -24,3 +24,10 @@ export function typedWith({ text, at: last }: Run, key: string, at: number): Run
   if ([...key].length !== 1) return nothingTyped;
   return { text: goesOn ? text + key : key, at };
 }
+
+/** The same for a key as it was pressed. Capitals take two; a shortcut, and a letter that is still composed, write none. */
+export function pressedWith(run: Run, event: KeyboardEvent): Run {
+  const { key, ctrlKey, altKey, metaKey, repeat, isComposing, timeStamp } = event;
+  if (['Shift', 'CapsLock'].includes(key)) return run;
+  return typedWith(run, ctrlKey || altKey || metaKey || repeat || isComposing ? '' : key, timeStamp);
+}
