@@ -168,8 +168,9 @@ test('every page of the settings changes what it is about', async ({ page, progr
     await page.getByLabel('Quantity').selectOption('0');
     await page.getByRole('dialog').getByText('Close', { exact: true }).click();
     await expect(page.getByLabel('Quantity')).toHaveValue('2');
-    await page.getByRole('button', { name: 'United States' }).click();
-    await page.getByRole('textbox', { name: 'Search' }).fill('Sri L');
+    await page.getByRole('button', { name: 'United States' }).focus();
+    await page.keyboard.type('Sri L', { delay: 50 });
+    await expect(page.getByRole('textbox', { name: 'Search' })).toHaveValue('Sri L');
     await page.keyboard.press('Enter');
     await page.getByRole('button', { name: 'OK' }).click();
     await page.getByRole('button', { name: 'Write tax invoices' }).click();

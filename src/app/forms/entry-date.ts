@@ -15,6 +15,7 @@ import { Records } from './services/records.ts';
       <app-day-input
         required
         isPast
+        isBooked
         [earliest]="earliest()"
         [value]="dayOf(date())"
         [invalid]="isTooEarly()"

@@ -17,7 +17,8 @@ import {
 } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
-import { today, type Day } from '../../../../books/core/days/days.ts';
+import { dayNumber, stampOf, today, type Day } from '../../../../books/core/days/days.ts';
+import { thisDay } from '../today.ts';
 import { DISPLAY_SETTINGS } from '../services/display-settings.ts';
 import { UnreadAmounts } from '../services/unread-amounts.ts';
 import { Calendar } from './calendar.ts';
@@ -61,6 +62,9 @@ import { WholeText } from './whole-text.ts';
         <app-icon name="calendar_today" />
       </button>
     </span>
+    @if (daysAhead(); as count) {
+      <span class="ahead">{{ 'IN_DAYS' | transloco: { count } }}</span>
+    }
     @if (problem(); as key) {
       <p class="error" role="alert">{{ key | transloco: { example: example() } }}</p>
     }
@@ -87,8 +91,18 @@ import { WholeText } from './whole-text.ts';
   `,
   styles: `
     :host {
+      position: relative;
       display: block;
       min-width: 0;
+    }
+    /* Beside the name of the field, where nothing moves. */
+    .ahead {
+      position: absolute;
+      right: 0;
+      bottom: calc(100% + 4px);
+      color: var(--warn);
+      font-size: var(--text-s);
+      line-height: 16px;
     }
     app-calendar {
       width: 280px;
@@ -111,6 +125,8 @@ export class DayInput {
   readonly since = input<Day | null>(null);
   /** Of the end of a period: its beginning. */
   readonly begun = input<Day | null>(null);
+  /** Of what is booked: says when that day is still to come, which is mostly a slip. */
+  readonly isBooked = input(false, { transform: booleanAttribute });
   /** Why nobody can mean a day here, such as tomorrow for what has happened, as the key of a text. */
   readonly refusal = input<(day: Day) => string | null>(() => null);
   /** There must be a day: an emptied field keeps the one that it had. */
@@ -126,6 +142,7 @@ export class DayInput {
   private readonly language = toSignal(inject(TranslocoService).langChanges$, { requireSync: true });
   private readonly monthFirst = computed(() => this.settings().dateFormat === 1);
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
+  private readonly wholeText = viewChild.required(WholeText);
   private readonly overlay = viewChild.required(CdkConnectedOverlay);
   private readonly calendar = viewChild('calendar');
 
@@ -137,6 +154,10 @@ export class DayInput {
   protected readonly refused = signal<string | null>(null);
   protected readonly problem = computed(() => (this.typed() === null ? null : this.refused()));
   protected readonly text = computed(() => this.typed() ?? this.labelOf(this.value()));
+  protected readonly daysAhead = computed(() => {
+    const day = this.isBooked() && !this.problem() && this.value();
+    return day ? Math.max(0, dayNumber(stampOf(day)) - dayNumber(stampOf(thisDay()))) : 0;
+  });
   protected readonly example = computed(() => this.labelOf(today()));
 
   constructor() {
@@ -149,6 +170,15 @@ export class DayInput {
 
   focus(): void {
     this.field().nativeElement.focus();
+  }
+
+  /** Takes what was begun elsewhere, to be typed on. */
+  typeOn(text: string): void {
+    this.typed.set(text);
+    this.refused.set(null);
+    this.focus();
+    this.field().nativeElement.value = text;
+    this.wholeText().goOn();
   }
 
   protected finish(): void {

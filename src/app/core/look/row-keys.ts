@@ -1,20 +1,23 @@
 import { Directive, ElementRef, inject } from '@angular/core';
+import { pressedKeys } from '../pressed-keys.ts';
 import { isMarkingText } from './marking-text.ts';
 
 const fields = ':is(input, button):not(:disabled)';
 
 /**
  * Up and down through the rows of a table that is filled in, each time to the same column where there is one to go to.
- * Rows that can be ticked are, by a click on what they say.
+ * Tab does the same in a cell marked `data-tab="down"`: what stands beside it is agreed already, and the next figure is not
+ * meant for that. Rows that can be ticked are, by a click on what they say.
  */
 @Directive({ selector: 'table[rowKeys]', host: { '(keydown)': 'press($event)', '(click)': 'tick($event)' } })
 export class RowKeys {
   private readonly table: HTMLTableElement = inject(ElementRef).nativeElement;
 
   protected press(event: KeyboardEvent): void {
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     const field = event.target as HTMLElement;
     const cell = field.closest('td');
+    const tab = cell?.dataset['tab'] === 'down' ? { Tab: 1, 'Shift+Tab': -1 }[pressedKeys(event)] : undefined;
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key] ?? tab;
     // These have a use of their own for the arrows.
     const isOwn = event.defaultPrevented || event.altKey || field.matches('select, textarea, [type=radio]');
     if (!step || !cell || isOwn) return;

@@ -89,14 +89,16 @@ export class Dialogs {
   private readonly places = new Map<Element | null, HTMLElement>();
 
   constructor() {
-    document.addEventListener('focusin', ({ target }) => {
-      const element = target as HTMLElement;
-      if (element.closest('[role=menu]')) return;
-      const layer = element.closest(container);
+    // Ahead of the field itself, which may know better what becomes of its text.
+    const notePlace = ({ target }: FocusEvent) => {
+      // The document has the focus, too.
+      if (!(target instanceof HTMLElement) || target.closest('[role=menu]')) return;
+      const layer = target.closest(container);
       // What stands where a dialog begins is replaced by what is typed, as where Tab leads.
-      if (layer && !this.places.has(layer) && element instanceof HTMLInputElement) element.select();
-      this.places.set(layer, element);
-    });
+      if (layer && !this.places.has(layer) && target instanceof HTMLInputElement) target.select();
+      this.places.set(layer, target);
+    };
+    document.addEventListener('focus', notePlace, { capture: true });
     // The second click of a double click is meant for what the first one hit, not for what has come to its place.
     let hit: Element | null = null;
     const hitBy = ({ target }: MouseEvent) =>

@@ -92,7 +92,10 @@ export class Delivering {
 
   /** What is delivered now, by the keys of the lines. */
   protected readonly entries = signal<ReadonlyMap<string, Taken>>(new Map());
-  protected readonly chosen = computed(() => this.lines().filter(({ key }) => this.entries().has(key)));
+  /** Without a quantity nothing is; a price that was typed waits for the next one. */
+  protected readonly chosen = computed(() =>
+    this.lines().filter(({ key }) => (this.entries().get(key)?.qty ?? null) !== null),
+  );
   /** What is missing, told once somebody wants to go on, until something is changed. */
   protected readonly problem = linkedSignal<unknown, string | null>({ source: this.entries, computation: () => null });
 
@@ -100,7 +103,7 @@ export class Delivering {
   private isTaken = false;
 
   constructor() {
-    inject(UnsavedEntries).watch(() => !this.isTaken && this.entries().size > 0);
+    inject(UnsavedEntries).watch(() => !this.isTaken && this.chosen().length > 0);
     inject(LeavesByEscape).leave.subscribe(() => this.leave());
     // Whoever types there has ticked the line.
     const beginning = afterRenderEffect(() => {
@@ -120,25 +123,30 @@ export class Delivering {
   protected tick(lines: readonly (Taken & { key: string })[], isTicked: boolean): void {
     this.entries.update((entries) => {
       const next = new Map(entries);
-      for (const { key, qty, rate } of lines) {
-        if (!isTicked) next.delete(key);
-        else if (!next.has(key)) next.set(key, { qty, rate });
+      for (const line of lines) {
+        if (isTicked) next.set(line.key, this.takenOf(line));
+        else next.delete(line.key);
       }
       return next;
     });
   }
 
   /** Whoever types in a line means it. */
-  protected type({ key, qty, rate }: Taken & { key: string }, typed: Partial<Taken>): void {
-    this.entries.update((entries) => new Map(entries).set(key, { qty, rate, ...entries.get(key), ...typed }));
+  protected type(line: Taken & { key: string }, typed: Partial<Taken>): void {
+    this.entries.update((entries) => new Map(entries).set(line.key, { ...this.takenOf(line), ...typed }));
+  }
+
+  private takenOf({ key, qty, rate }: Taken & { key: string }): Taken {
+    const entry = this.entries().get(key);
+    return { qty: entry?.qty ?? qty, rate: entry ? entry.rate : rate };
   }
 
   /** Enter leads to the next line of which nothing is delivered yet, and from one that stays so to the document. */
-  protected goDown(event: Event, { key }: { key: string }): void {
-    const [lines, entries] = [this.lines(), this.entries()];
-    const place = lines.findIndex((line) => line.key === key);
-    const next = lines.findIndex((line, index) => index > place && !entries.has(line.key));
-    if (!entries.has(key) || next < 0) return;
+  protected goDown(event: Event, line: { key: string }): void {
+    const [lines, chosen] = [this.lines(), this.chosen()];
+    const place = lines.findIndex(({ key }) => key === line.key);
+    const next = lines.findIndex((other, index) => index > place && !chosen.includes(other));
+    if (!chosen.some(({ key }) => key === line.key) || next < 0) return;
     event.preventDefault();
     this.quantities()[next].focus();
   }

@@ -10,6 +10,7 @@ import {
   lineFrom,
   withChangedTax,
   withDiscountOn,
+  withDiscountOnEach,
   withLine,
   withoutLine,
   withTaxOnLines,
@@ -115,6 +116,9 @@ test('discounts stand on lines or on the bill, never on both', () => {
   expect(onBill.lines[1]).toBe(form.lines[1]);
   const onLines = withDiscountOn({ ...onBill, discount: percent(5) }, 1, settings);
   expect(onLines).toMatchObject({ discount: null, discountOnFlag: 1 });
+  const onEach = withDiscountOnEach({ ...onBill, discount: percent(5) }, settings);
+  expect(totals(onEach), 'The taxes fall with the price').toEqual([99.75, 6.65]);
+  expect(onEach).toMatchObject({ discount: null, discountOnFlag: 1 });
 });
 
 test('lines keep their places when they change, and an empty document uses no advances', () => {

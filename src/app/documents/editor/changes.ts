@@ -81,6 +81,13 @@ export function withDiscountOn(document: DocumentForm, discountOnFlag: number, d
   return { ...document, discountOnFlag, lines };
 }
 
+/** A percentage that is taken off the whole bill, taken off each line instead. */
+export function withDiscountOnEach(document: DocumentForm, decimals: Decimals): DocumentForm {
+  const { discount } = document;
+  const lines = document.lines.map((line) => touch(line, { discount }, decimals));
+  return { ...withDiscountOn(document, 1, decimals), lines };
+}
+
 export function withTax(taxes: readonly Tax[], tax: Tax): Tax[] {
   const isKnown = taxes.some(({ account }) => account === tax.account);
   return isKnown ? taxes.map((other) => (other.account === tax.account ? tax : other)) : [...taxes, tax];

@@ -107,7 +107,8 @@ import { Payable } from './payable.ts';
   `,
 })
 export class PaymentEntry {
-  readonly start = input.required<MoneyPaid>();
+  /** Asked whenever it counts: the document's day may be left with the very click that adds the payment. */
+  readonly start = input.required<() => MoneyPaid>();
   /** What it is numbered when the user gives it no number. */
   readonly nextNumber = input.required<string>();
   /** No more than this can be given; null where there is no end. */
@@ -125,12 +126,12 @@ export class PaymentEntry {
 
   /** What was entered stays. All else follows the document, and the day the calendar. */
   private readonly entered = signal<Partial<MoneyPaid>>({});
-  protected readonly payment = computed<MoneyPaid>(() => ({ ...this.start(), ...this.entered() }));
+  protected readonly payment = computed<MoneyPaid>(() => ({ ...this.start()(), ...this.entered() }));
   protected readonly credit = credit;
   /** What leaves its account by that day, with what is paid beside it and not saved either. */
   protected readonly taken = computed(() => {
     const { account, amount, date } = this.payment();
-    const others = this.open.form().paidNow.filter((other) => other !== this.start());
+    const others = this.open.form().paidNow.filter((other) => other !== this.start()());
     return sumOf(others, (other) => (other.account === account && other.date <= date ? other.amount : 0)) + amount;
   });
   protected readonly problem = signal<string | null>(null);

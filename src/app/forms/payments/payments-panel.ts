@@ -63,6 +63,8 @@ export class PaymentsPanel {
     date: this.open.paidOn(),
     note: '',
   }));
+  /** What the form of a payment begins with. */
+  protected readonly start = computed(() => this.open.form().paidNow[this.edited()!] ?? this.newPayment());
 
   /** Whoever has paid in cash gets cash back. */
   private readonly wayBack = computed(

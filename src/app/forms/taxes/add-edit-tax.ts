@@ -104,7 +104,7 @@ export class AddEditTaxComponent {
   private nameBeside({ taxDetailEntity }: Account, name: string): string | null {
     const { taxType } = this.form();
     if (!this.work.renames || taxDetailEntity!['taxType'] === taxType) return null;
-    return this.texts.translate(taxType === purchaseTax ? 'TAX_NAMED_ON_PURCHASES' : 'TAX_NAMED_ON_SALES', { name });
+    return this.texts.translate(taxType === purchaseTax ? 'NAMED_ON_PURCHASES' : 'NAMED_ON_SALES', { name });
   }
 
   private account(): Account {

@@ -3,15 +3,20 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { moneyTypes } from '../../../../../books/core/accounts/account-types.ts';
 import { dayOf, stampOf, type Day } from '../../../../../books/core/days/days.ts';
 import { DayInput } from '../../../core/look/day-input.ts';
+import { meantPlace } from '../../../core/look/meant-place.ts';
 import { IconButton } from '../../../core/look/icon-button.ts';
 import { Picker } from '../../../core/look/picker.ts';
 import { invoiceDueDateOption } from '../../../../../books/core/days/periods.ts';
+import { isLetter } from '../../../core/pressed-keys.ts';
 import { QuickCreate } from '../../../forms/quick-create.ts';
 import { Lookups } from '../../../forms/lookups.ts';
 import { MoneyLeft } from '../../../forms/money-left.ts';
 import { dueFrom, ownDay } from '../changes.ts';
 import { OpenDocument } from '../open-document.ts';
 import { EarlierInvoice } from './earlier-invoice.ts';
+
+/** Figures with a sign behind them. */
+const begunDay = /^\d+[\s./-]/;
 
 /** Whom the document is for, when it was made and when it is due. */
 @Component({
@@ -70,6 +75,7 @@ export class DocumentHead {
 
   /** Terms are looked for by their letters, and the day is asked for when all of them are typed. */
   private isSpelling = false;
+  protected spelled = '';
 
   focus(place: 'party' | 'date' | 'dueDate' | 'paidFrom' = 'party'): void {
     const field = { party: this.party, date: this.date, dueDate: this.dueDate, paidFrom: this.paidFrom }[place]();
@@ -110,8 +116,16 @@ export class DocumentHead {
     return !!account;
   };
 
-  protected spell({ key, currentTarget }: KeyboardEvent): void {
-    this.isSpelling = key.length === 1 && !(currentTarget as Element).matches(':open');
+  /** What begins like a day and names no terms is the day itself, as it stands on papers. */
+  protected spell(event: KeyboardEvent, terms: HTMLSelectElement): void {
+    if (event.key === 'Shift') return;
+    const isMore = isLetter(event) || (event.key === ' ' && !!this.spelled);
+    this.isSpelling = isMore && !terms.matches(':open');
+    this.spelled = isMore ? this.spelled + event.key : '';
+    const names = [...terms.options].map(({ text }) => text);
+    if (!begunDay.test(this.spelled) || meantPlace(names, this.spelled, 0) >= 0) return;
+    event.preventDefault();
+    if (this.open.form().dueDateFlag !== ownDay) this.setTerms(ownDay);
   }
 
   protected choose(dueDateFlag: number): void {
@@ -129,7 +143,13 @@ export class DocumentHead {
       ...dueFrom(this.day(), dueDateFlag),
       ...(dueDateFlag === ownDay && { dueDate: null }),
     });
-    if (dueDateFlag === ownDay) afterNextRender(() => this.focus('dueDate'), { injector: this.injector });
+    if (dueDateFlag === ownDay) afterNextRender(() => this.beginDay(), { injector: this.injector });
+  }
+
+  private beginDay(): void {
+    if (begunDay.test(this.spelled)) this.dueDate()!.typeOn(this.spelled);
+    else this.focus('dueDate');
+    this.spelled = '';
   }
 
   protected setDueDay(day: Day | null): void {

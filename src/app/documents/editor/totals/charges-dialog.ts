@@ -1,6 +1,6 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, ElementRef, inject, signal, viewChild } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
-import { TranslocoPipe } from '@jsverse/transloco';
+import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import type { Account } from '../../../../../books/core/accounts/accounts.ts';
 import { FormDialog } from '../../../core/look/form-dialog.ts';
 import { Icon } from '../../../core/look/icon.ts';
@@ -15,6 +15,9 @@ export interface ChargeQuestion {
   /** Accounts whose charge stands on the document already. */
   taken: readonly string[];
 }
+
+/** A free name stands in place of the one that was typed. */
+const proposed = 'CHARGE_NEEDS_OWN_NAME';
 
 /** Offers the other charges there are, and makes new ones: each is booked on an account of its own. */
 @Component({
@@ -36,7 +39,7 @@ export interface ChargeQuestion {
           maxlength="100"
           autocomplete="off"
           [placeholder]="'ENTER_NEW_CHARGE' | transloco"
-          [attr.aria-invalid]="problem() ? true : null"
+          [attr.aria-invalid]="problem() && problem() !== proposed ? true : null"
           (input)="problem.set(null)"
         />
         @if (problem(); as key) {
@@ -75,24 +78,32 @@ export class OtherChargesComponent {
   private readonly lookups = inject(Lookups);
   private readonly office = this.records.office();
 
+  private readonly host: HTMLElement = inject(ElementRef).nativeElement;
+  private readonly texts = inject(TranslocoService);
+  private readonly name = viewChild.required<ElementRef<HTMLInputElement>>('name');
+  protected readonly proposed = proposed;
   protected readonly problem = signal<string | null>(null);
   protected readonly isSaving = signal(false);
 
-  protected readonly groups = computed(() => {
-    const { taken, kind } = this.question;
-    const { charges, usualCharges } = kind;
-    const known = this.office
+  /** Those that documents of this kind can bear. */
+  private readonly known = computed(() => {
+    const { accountType, defaultAccount } = this.question.kind.charges;
+    return this.office
       .rows('account')
       .filter(
         (account) =>
-          account.accountType === charges.accountType &&
-          account.defaultAccount === charges.defaultAccount &&
+          account.accountType === accountType &&
+          account.defaultAccount === defaultAccount &&
           !account.systemAccountKey &&
-          !account.enable &&
-          !taken.includes(account.uniqueKeyOfAccount),
-      )
+          !account.enable,
+      );
+  });
+  protected readonly groups = computed(() => {
+    const { taken, kind } = this.question;
+    const known = this.known()
+      .filter((account) => !taken.includes(account.uniqueKeyOfAccount))
       .map((account) => ({ text: this.lookups.nameOf(account), take: () => this.dialog.close(account) }));
-    const usual = (usualCharges ?? [])
+    const usual = (kind.usualCharges ?? [])
       .filter((name) => !this.isTaken(name))
       .map((name) => ({ text: this.lookups.wordsFor(name), take: () => void this.create(name) }));
     return [
@@ -104,7 +115,7 @@ export class OtherChargesComponent {
   protected async create(accountName: string): Promise<void> {
     if (this.isSaving()) return;
     if (!accountName.trim()) return this.problem.set('ACCOUNT_NAME_IS_REQUIRED');
-    if (this.isTaken(accountName)) return this.problem.set('ACCOUNT_NAME_ALREADY_EXIST');
+    if (this.isTaken(accountName)) return this.leadOn(accountName);
     this.isSaving.set(true);
     const { accountType, otherExpenseCharge } = this.question.kind.charges;
     const saved = await this.records.save('account', {
@@ -118,6 +129,24 @@ export class OtherChargesComponent {
     this.isSaving.set(false);
     if (saved.status === 200) this.dialog.close(saved.data['accountList'][0] as unknown as Account);
     else this.problem.set('SOMETHING_WENT_WRONG');
+  }
+
+  /**
+   * Delivery that customers pay and delivery that suppliers charge are two accounts, and need two names. Whoever types on
+   * means the amount by now, and must not write it into the name.
+   */
+  private leadOn(name: string): void {
+    const isPaid = this.question.kind.charges.otherExpenseCharge === 1;
+    const namedKey = isPaid ? 'NAMED_ON_PURCHASES' : 'NAMED_ON_SALES';
+    const ownName = this.texts.translate<string>(namedKey, { name: name.trim() });
+    const isMeant = ({ nameOfAccount }: Account) => [name, ownName].some((one) => sameName(nameOfAccount, one));
+    const meant = this.known().find(isMeant);
+    if (meant) return this.dialog.close(meant);
+    let free = ownName;
+    for (let count = 2; this.isTaken(free); count++) free = `${ownName} ${count}`;
+    this.name().nativeElement.value = free;
+    this.problem.set(proposed);
+    this.host.querySelector<HTMLElement>('[type=submit]')!.focus();
   }
 
   private isTaken = (name: string) =>

@@ -30,7 +30,7 @@ import type { Discount } from '../../../../../books/records/documents/amounts.ts
       [disabled]="disabled()"
       [attr.aria-label]="other() | transloco"
       [title]="other() | transloco"
-      (click)="value.set({ flat: !isFlat(), value: 0 }); amount.focus()"
+      (click)="value.set({ flat: !isFlat(), value: value()?.value ?? 0 }); amount.focus()"
     >
       {{ isFlat() ? settings().currencySymbol : '%' }}
     </button>

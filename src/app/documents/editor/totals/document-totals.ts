@@ -8,8 +8,10 @@ import { appliedTax, taxOf } from '../../../../../books/records/documents/stored
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { IconButton } from '../../../core/look/icon-button.ts';
 import { Dialogs } from '../../../core/services/dialogs.ts';
+import { withDiscountOnEach } from '../changes.ts';
 import type { ChargeQuestion } from './charges-dialog.ts';
 import { DiscountInput } from './discount-input.ts';
+import { isBegun } from '../lines/line-draft.ts';
 import { longFigure } from '../lines/long-figure.ts';
 import { LongFigureNote } from '../lines/long-figure-note.ts';
 import { Lookups } from '../../../forms/lookups.ts';
@@ -58,6 +60,16 @@ export class DocumentTotals {
     const isChosen = figures().discountAmount > 0 && !kind.returns && !isLocked();
     return isChosen && form().lines.some(({ taxes }) => taxes.length);
   });
+  /**
+   * What can be taken off each line in place of the whole, which comes to the same total but for a cent. An amount does
+   * not: there it is taken off before the taxes.
+   */
+  protected readonly percentage = computed(() => {
+    const { awaited, form } = this.open;
+    const { discount, lines } = form();
+    const isFree = !awaited().length && lines.every((line) => !line.discount);
+    return discount && !discount.flat && discount.value <= 100 && isFree ? discount.value : null;
+  });
   /** Amounts on accounts are what was paid: nothing is taken off or put on. */
   protected readonly hasGoods = !this.open.kind.lineAccounts;
   protected readonly hasCharges = computed(() => this.hasGoods && this.open.settings().fieldVisibility.showOtherCharge);
@@ -75,6 +87,15 @@ export class DocumentTotals {
     this.focusOn('app-discount-input input');
   }
 
+  protected discountEach(): void {
+    const { decimals, draft, form } = this.open;
+    const { discount } = form();
+    form.update((document) => withDiscountOnEach(document, decimals()));
+    draft.update((line) => (isBegun(line) ? { ...line, discount } : line));
+    this.asksDiscount.set(false);
+    this.done.emit();
+  }
+
   protected async addCharge(): Promise<void> {
     const { OtherChargesComponent } = await import('./charges-dialog.ts');
     const taken = this.open.form().charges.map(({ account }) => account);
@@ -82,8 +103,9 @@ export class DocumentTotals {
     const account = await this.dialogs.open<Account>(OtherChargesComponent, question, { width: '520px' }).result;
     if (!account) return;
     const charge = { account: account.uniqueKeyOfAccount, name: account.nameOfAccount, amount: 0 };
-    this.open.change({ charges: [...this.open.form().charges, charge] });
-    this.focusOn('.charge input');
+    const place = taken.indexOf(charge.account);
+    if (place < 0) this.open.change({ charges: [...this.open.form().charges, charge] });
+    this.focusOn('.charge input', place);
   }
 
   protected setCharge(account: string, amount: number | null): void {
@@ -105,8 +127,8 @@ export class DocumentTotals {
     if (chosen) this.open.change({ roundOff: chosen.change });
   }
 
-  private focusOn(selector: string): void {
-    const focus = () => [...this.host.nativeElement.querySelectorAll<HTMLInputElement>(selector)].at(-1)?.focus();
+  private focusOn(selector: string, place = -1): void {
+    const focus = () => [...this.host.nativeElement.querySelectorAll<HTMLInputElement>(selector)].at(place)?.focus();
     afterNextRender(focus, { injector: this.injector });
   }
 }
