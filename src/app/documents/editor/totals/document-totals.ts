@@ -56,9 +56,9 @@ export class DocumentTotals {
    * has its discount where it had it when it was sold.
    */
   protected readonly keepsTaxes = computed(() => {
-    const { figures, form, isLocked, kind } = this.open;
+    const { figures, isLocked, kind, lines } = this.open;
     const isChosen = figures().discountAmount > 0 && !kind.returns && !isLocked();
-    return isChosen && form().lines.some(({ taxes }) => taxes.length);
+    return isChosen && lines().some(({ taxes }) => taxes.length);
   });
   /**
    * What can be taken off each line in place of the whole, which comes to the same total but for a cent. An amount does
