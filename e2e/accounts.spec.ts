@@ -92,13 +92,19 @@ test('two customers become one, and an expense changes its kind', async ({ page,
   await enter(page, office);
 
   const before = balances(page);
-  await page.goto(new URL('/accounts/harbour-cafe/mergeAccount?accountKey=green-lane-school', program.address).href);
+  // Whoever finds that the right name is taken is led on from there.
+  await go(page, '/clients/1');
+  await page.getByRole('row', { name: /Green Lane School/ }).click();
+  await page.getByLabel('Name', { exact: true }).fill('Harbour Cafe');
+  await page.keyboard.press('Control+s');
+  await page.getByRole('button', { name: 'Make them one' }).click();
   await expect(page.getByLabel('Opening balance', { exact: true })).toHaveValue('180.00');
   await page.getByRole('button', { name: 'Merge' }).click();
-  await expect(page.getByRole('heading', { name: 'Accounts', exact: true })).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Customers', exact: true })).toBeVisible();
   const { 'Harbour Cafe': cafe, 'Green Lane School': school, ...others } = before;
   expect(balances(page)).toEqual({ ...others, 'Harbour Cafe': cafe + school });
 
+  await go(page, '/accounts');
   await page.getByLabel('Search accounts').fill('rent');
   await page.getByRole('row', { name: /^Rent/ }).click();
   await page.getByRole('button', { name: 'Actions' }).click();

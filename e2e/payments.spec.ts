@@ -3,6 +3,7 @@ import { paths } from '../protocol/wire.ts';
 import type { Row } from '../protocol/rows.ts';
 import { newAccount } from '../books/core/accounts/accounts.ts';
 import { addDays, stampOf, today } from '../books/core/days/days.ts';
+import { dayLabel } from '../books/core/days/typed-day.ts';
 import { getDefaultAccounts } from '../books/core/accounts/default-accounts.ts';
 import { emptyDocument } from '../books/records/documents/document-form.ts';
 import { invoiceRecords } from '../books/records/documents/invoice-records.ts';
@@ -254,6 +255,43 @@ test('money finds its documents, and every screen and paper tells the same', asy
   expect(await save.boundingBox(), 'What is said comes and goes, and the button stays').toEqual(place);
   await save.click();
   await expect(rowOf(page, 'INV-2')).toContainText(figures(200, 0));
+});
+
+test('what a payment leaves is written off with it, and owed again when somebody pays it after all', async ({
+  page,
+  program,
+}) => {
+  await openShop(page, await openOffice(program));
+  await page.keyboard.press('Alt+K');
+  await page.getByLabel('From', { exact: true }).fill('harb');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('99.96');
+  await page.getByRole('button', { name: 'Write off' }).click();
+  await expect(page.getByLabel('Document')).toContainText(/^\s*INV-1, \$ 0\.04/);
+  await page.keyboard.press('Control+s');
+  await expect(page.getByText('is saved, 0.04 written off')).toBeVisible();
+  expect(balances(page)).toMatchObject({ 'Write Off': 0.04, 'Harbour Cafe': 1800 });
+
+  await go(page, '/sales/sale-1/editAccountLedger');
+  await page.getByRole('button', { name: 'Delete the write-off' }).click();
+  await page.keyboard.press('Control+s');
+  await go(page, '/sales');
+  await expect(rowOf(page, 'INV-1')).toContainText(figures(100, 0.04));
+  expect(balances(page)['Write Off']).toBeUndefined();
+
+  // One sum for several: all that was typed goes along.
+  await rowOf(page, 'INV-2').focus();
+  await page.keyboard.press('Control+m');
+  const dialog = page.getByRole('dialog');
+  await dialog.getByLabel('Amount').fill('200.04');
+  await dialog.getByLabel('Note').fill('by cheque');
+  const day = dayLabel(addDays(today(), -5), false, 'en');
+  await dialog.getByLabel('Date').fill(day);
+  await page.keyboard.press('Control+s');
+  await dialog.getByRole('button', { name: 'New payment' }).click();
+  await expect(page.getByLabel('Paid for INV-2')).toHaveValue('200.00');
+  await expect(page.getByLabel('Note')).toHaveValue('by cheque');
+  await expect(page.getByLabel('Date')).toHaveValue(day);
 });
 
 test('a note in one window leaves what another has made of the payment', async ({ page, program }) => {

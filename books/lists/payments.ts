@@ -3,6 +3,7 @@ import { dayOf, dayOfMoment } from '../core/days/days.ts';
 import { round2 } from '../core/money/rounding.ts';
 import type { Wording } from '../core/tables/table.ts';
 import { ownersOfPayments } from '../records/deletion.ts';
+import { advancesByPayment } from '../records/documents/document-payments.ts';
 import type { Office } from '../records/office.ts';
 import type { Source } from '../records/source.ts';
 import { voucherOwners } from '../records/money/vouchers.ts';
@@ -42,6 +43,17 @@ export interface ReceiptRow extends MoneyRow {
   paymentNumber: string;
   /** Its payment is not there any more: it can only be deleted. */
   isLeftBehind: boolean;
+}
+
+/** Of each customer and supplier, as long as the books stay as they are. */
+const advancesIn = new WeakMap<Office, Map<string, ReadonlyMap<string, number>>>();
+
+function advancesWith(party: string, office: Office): ReadonlyMap<string, number> {
+  const known = advancesIn.get(office) ?? new Map<string, ReadonlyMap<string, number>>();
+  advancesIn.set(office, known);
+  const advances = known.get(party) ?? advancesByPayment(office.account(party)!, office);
+  known.set(party, advances);
+  return advances;
 }
 
 /** Who paid, or was paid. What belongs to nobody is called by the other accounts of its voucher. */
@@ -96,7 +108,10 @@ export const payments: ListKind<PaymentRow> = {
       modifiedOn: dayOfMoment(record['device_modified_on'] ?? 0),
       number: record['paymentNo'] ?? '',
       amount: round2(record['amount']),
-      advance: party && source.office.linksPayments ? source.restOf(key) : 0,
+      advance:
+        party && source.office.linksPayments && source.restOf(key)
+          ? (advancesWith(party, source.office).get(key) ?? 0)
+          : 0,
       notes: record['note'] ?? '',
       side: record['crDrType'],
       isPart: !!record['transactionType'],
@@ -104,6 +119,13 @@ export const payments: ListKind<PaymentRow> = {
       hasReceipt: source.isNamed(key, 'receipt'),
       isRepaid: record['transactionType'] >= repaidWithInterest,
     };
+  },
+  // What was paid ahead is no advance any more once another payment gives it back.
+  changedBy: (account, rowOf, { office }) => {
+    const client = office.linksPayments && office.account(account)?.clientEntity?.uniqueKeyClient;
+    return (client ? office.unsettled('payment', client) : [])
+      .map((payment) => payment.uniqueKeyPayment)
+      .filter((key) => rowOf(key)?.advance !== (advancesWith(account, office).get(key) ?? 0));
   },
   columns: [
     { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },

@@ -49,6 +49,8 @@ export interface ListKind<R extends ListRow = ListRow> {
   needsAll?: true;
   /** Its rows also tell of what their records name, such as a receipt of its payment. */
   tellsOfNamed?: true;
+  /** The keys of rows that something posted on an account makes others, though their own records stay as they are. */
+  changedBy?(account: string, rowOf: (key: string) => R | undefined, source: Source): readonly string[];
   /** Whether it also shows what is dated before the books began. */
   showsAll?: true;
   /** Instead, for a list about one thing, such as an account: all rows at once, made anew whenever that has changed. */
@@ -217,6 +219,10 @@ export class PreparedList<R extends ListRow> {
       }
     }
     const own = [...keys].filter((key) => this.byKey.has(key)).length;
+    const rowOf = (key: string) => this.byKey.get(key)?.row;
+    for (const account of touched) {
+      for (const key of this.kind.changedBy?.(account, rowOf, this.source) ?? []) keys.add(key);
+    }
     // Most of them are read faster one after the other.
     if (own > mostSingle && own > this.byKey.size / 2) return false;
     const gone: Entry<R>[] = [];

@@ -13,6 +13,7 @@ import { unbalanced } from '../store/testing.ts';
 import { amounts, lineAmounts, refusalOf, sumOf, type Discount, type Tax } from './documents/amounts.ts';
 import { emptyDocument, openDocument, type DocumentForm } from './documents/document-form.ts';
 import { documentKinds, type PaidKindName } from './documents/document-kinds.ts';
+import { returnedOf } from './documents/document-payments.ts';
 import { returnables, returnedBill, returnedLine } from './documents/returned-bill.ts';
 import { isReturned } from './documents/returned-lines.ts';
 import { Office, type Saving } from './office.ts';
@@ -286,7 +287,9 @@ function settleSomething(): void {
   const ways: (() => void)[] = [
     () => {
       const paid = { ...paidMoney(), key: payment };
-      const taken = takenBy(items, paid.amount, chance(0.5) ? null : wishes);
+      const stored = office().row('payment', payment);
+      const free = round2(paid.amount - (stored ? returnedOf(stored, office()) : 0));
+      const taken = takenBy(items, free, chance(0.5) ? null : wishes);
       const settles = [...taken].map(([record, amount]) => ({ record, amount }));
       keep(savings.payment({ ...paid, side, party, settles }, office()));
       if (!office().linksPayments) return;

@@ -7,13 +7,12 @@ import { deletionOf } from './deletion.ts';
 import { sumOf } from './documents/amounts.ts';
 import { sourcesOf } from './documents/deliveries.ts';
 import { kindOfStore } from './documents/document-kinds.ts';
-import { goesBack } from './documents/document-payments.ts';
+import { goesBack, returnedOf } from './documents/document-payments.ts';
 import { entriesOf } from './facts.ts';
 import { settledStores } from './money/open-items.ts';
 import { isOnlyFor } from './money/settlement.ts';
-import { linksPayments, type ReadableBooks } from './office.ts';
-
-type Books = Pick<ReadableBooks, 'row' | 'naming' | 'singleton'>;
+import { linksPayments, Office, type ReadableBooks } from './office.ts';
+import type { Payment } from './record-types.ts';
 
 /** Whoever buys or sells without a name. */
 const unnamed: readonly unknown[] = ['AC_WLK_CST', 'AC_WLK_SPL'];
@@ -22,7 +21,7 @@ const nameOf = (store: EntityStore, row: Row | undefined): string =>
   row?.[entityOfStore(store)!.number ?? 'productName'] ?? row?.['ledgerEntity']?.transactionNo ?? '';
 
 /** What a record has settled, a part of it at least; an opening balance has no key. */
-function namesOfSettled(key: string, books: Books): string[] {
+function namesOfSettled(key: string, books: ReadableBooks): string[] {
   // A payment that is part of another record takes that along.
   if (books.row('payment', key)?.transactionType) return [];
   return books.naming('paymentLink', key).flatMap((link) => {
@@ -33,7 +32,7 @@ function namesOfSettled(key: string, books: Books): string[] {
 }
 
 /** The payments of customers and suppliers for a record; those that are a part of it are not worth a word. */
-function paymentsFor(key: string, books: Books): Row[] {
+function paymentsFor(key: string, books: ReadableBooks): Row[] {
   const linked = books.naming('paymentLink', key).filter(({ amount }) => amount !== 0);
   const entered = books.naming('payment', key).filter((payment) => {
     const links = books.naming('paymentLink', payment['uniqueKeyPayment']);
@@ -48,9 +47,10 @@ function paymentsFor(key: string, books: Books): Row[] {
 }
 
 /** What is said of records in the question whether they shall go. */
-export function summariesOf(records: RecordKeys, books: Books): RecordSummary[] {
+export function summariesOf(records: RecordKeys, books: ReadableBooks): RecordSummary[] {
   const going = new Set(records.flatMap(([, keys]) => keys));
   const gone = new Set(deletionOf(records, books)['paymentIdList']);
+  const office = new Office(books);
   const documentName = (key: string) =>
     key ? settledStores.flatMap((store) => nameOf(store, books.row(store, key)) || []) : '';
   const paidFor = (payment: Row): PaidFor => {
@@ -65,13 +65,14 @@ export function summariesOf(records: RecordKeys, books: Books): RecordSummary[] 
       .map(({ account }) => books.row('account', account) as Account | undefined)
       .find((account) => account?.clientEntity);
     const isUnnamed = unnamed.includes(party?.systemAccountKey) && !others.length;
+    const returned = returnedOf(payment as unknown as Payment, office);
     const isAhead = !party || !goesBack(party, payment['crDrType']);
     return {
       key,
       name: nameOf('payment', payment),
       amount: payment['amount'],
       others,
-      ahead: isAhead ? round2(payment['amount'] - sumOf(others, ({ amount }) => amount)) : 0,
+      ahead: isAhead ? round2(payment['amount'] - sumOf(others, ({ amount }) => amount) - returned) : 0,
       becomes: gone.has(key) ? 'gone' : isUnnamed ? 'nobodys' : 'stays',
     };
   };

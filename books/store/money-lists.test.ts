@@ -4,11 +4,12 @@ import { stampOf } from '../core/days/days.ts';
 import { getDefaultAccounts } from '../core/accounts/default-accounts.ts';
 import { defaultDeviceSettings } from '../core/settings/settings.ts';
 import { Lists, type ListName } from '../lists/lists.ts';
+import type { PaymentRow } from '../lists/payments.ts';
 import { everything } from '../lists/prepared-list.ts';
 import { deletionOf } from '../records/deletion.ts';
 import { emptyDocument } from '../records/documents/document-form.ts';
 import { Office, type Saving } from '../records/office.ts';
-import { debit } from '../records/record-types.ts';
+import { credit, debit, opposite } from '../records/record-types.ts';
 import { savings } from '../records/savings.ts';
 import { booksOnDisk } from './testing.ts';
 
@@ -131,3 +132,43 @@ test('every list of money follows what is paid, matched, given up, written and d
   expect(sliceOf(lists, 'payments')).toMatchObject({ total, found: total });
   expect(sliceOf(lists, 'receipts')).toMatchObject({ total: 1, found: 1 });
 });
+
+test.each([
+  ['Cleo', debit],
+  ['Mill', credit],
+] as const)(
+  'what %s was paid ahead and given back is no advance, on either side, until the money is back',
+  (party, side) => {
+    const isCustomer = side === debit;
+    books.storeMultipleDataToDB({ accountList: [{ ...customer(party), accountType: isCustomer ? 12 : 13 }] });
+    reader.refresh([party]);
+    const office = () => new Office(books);
+    const lists = new Lists(reader);
+    const advances = () => {
+      const query = { ...everything, party };
+      const { rows } = lists.rows({ list: 'payments', query, wording, from: 0, to: 9 });
+      return Object.fromEntries((rows as unknown as PaymentRow[]).map(({ key, advance }) => [key, advance]));
+    };
+    const stop = books.onChange((_, touched) => {
+      reader.refresh();
+      lists.follow(touched, new Set());
+    });
+    const [ahead, back] = [`${party} ahead`, `${party} back`];
+    keep(savings.payment({ ...paid(ahead, party, 30), side }, office()));
+    expect(advances()).toEqual({ [ahead]: 30 });
+    keep(savings.payment({ ...paid(back, party, 20), side: opposite(side) }, office()));
+    expect(advances()).toEqual({ [ahead]: 10, [back]: 0 });
+
+    const kind = isCustomer ? 'sale' : 'purchase';
+    const bill = { ...emptyDocument(kind, '2026-03-01'), key: `${party} bill`, party, goodsAccount, typedAmount: 108 };
+    keep(savings[kind](bill, office()));
+    const using = (amount: number) => ({ ...paid(ahead, party, 30, [bill.key, amount]), side });
+    expect(() => savings.payment(using(10.01), office())).toThrow('MORE_THAN_PAID');
+    keep(savings.payment(using(10), office()));
+    expect([books.facts.links.restOf(bill.key), advances()]).toEqual([98, { [ahead]: 0, [back]: 0 }]);
+
+    books.deleteMultipleDataToDB(deletionOf([['payment', [back]]], books));
+    expect(advances()).toEqual({ [ahead]: 20 });
+    stop();
+  },
+);

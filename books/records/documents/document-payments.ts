@@ -52,11 +52,8 @@ export const writeOffLink = 26;
 /** Customers pay, and suppliers are paid. Money that goes the other way is given back, and no advance. */
 export const goesBack = (party: Account, side: Side): boolean => side !== getBalanceType(party.accountType);
 
-/**
- * A party's free money on the side of a document: the opening balance first, then the oldest payment. What the user has
- * taken off the document is free again. What went back to a customer, or came back from a supplier, is not there any more.
- */
-export function advancesOf(party: Account, side: Side, office: Office, freed: readonly PaymentLink[] = []): Advance[] {
+/** A party's free money on either side. What was paid ahead and given back is not there any more. */
+function freeMoney(party: Account, office: Office, freed: readonly PaymentLink[] = []): Record<Side, Advance[]> {
   // Payments of expenses and transactions belong to nobody.
   const client = party.clientEntity?.uniqueKeyClient;
   const again = freed.flatMap((link) => office.row('payment', link.uniqueKeyFKPaymentEntity) ?? []);
@@ -70,25 +67,53 @@ export function advancesOf(party: Account, side: Side, office: Office, freed: re
     freed.map((link) => link.uniqueKeyLink),
   );
   const opening = party.accountOpeningBalance;
-  const ahead = opening?.crDrType === opposite(side) ? opening.openingBalance : 0;
-  const freeOn = (way: Side): Advance[] =>
-    payments
+  const freeOn = (way: Side): Advance[] => {
+    const ahead = opening?.crDrType === opposite(way) ? opening.openingBalance : 0;
+    const paid = payments
       .filter((payment) => payment.crDrType === way)
       .map((payment) => ({ payment, amount: links.rest(payment.uniqueKeyPayment, payment.amount) }));
+    // Only what customers owe is given up.
+    const givenUp = (way === debit ? office.unsettled('writeOff', party.uniqueKeyOfAccount) : []).map((writeOff) => {
+      const { uniqueKeyWriteOff: key, amount } = writeOff;
+      return { payment: null, writeOff, amount: office.linksOf([key]).rest(key, amount) };
+    });
+    return [{ payment: null, amount: links.rest(party.uniqueKeyOfAccount, ahead) }, ...paid, ...givenUp];
+  };
 
-  // Only what customers owe is given up.
-  const givenUp = (side === debit ? office.unsettled('writeOff', party.uniqueKeyOfAccount) : []).map((writeOff) => {
-    const { uniqueKeyWriteOff: key, amount } = writeOff;
-    return { payment: null, writeOff, amount: office.linksOf([key]).rest(key, amount) };
-  });
+  const usual = getBalanceType(party.accountType);
+  const [paidAhead, others] = [freeOn(usual), freeOn(opposite(usual))];
+  const returned = allocate(
+    others.filter(({ payment }) => payment),
+    paidAhead,
+  );
+  const gone = new Map<Advance, number>();
+  for (const { source, target, amount } of returned) {
+    for (const end of [source, target]) gone.set(end, round2((gone.get(end) ?? 0) + amount));
+  }
+  const left = (advances: readonly Advance[]) =>
+    advances
+      .map((advance) => ({ ...advance, amount: round2(advance.amount - (gone.get(advance) ?? 0)) }))
+      .filter(({ amount }) => amount > 0);
+  return { [usual]: left(paidAhead), [opposite(usual)]: left(others) } as Record<Side, Advance[]>;
+}
 
-  const opened = { payment: null, amount: links.rest(party.uniqueKeyOfAccount, ahead) };
-  const advances: Advance[] = [opened, ...freeOn(side), ...givenUp];
-  const returned = goesBack(party, side) ? 0 : sumOf(freeOn(opposite(side)), ({ amount }) => amount);
-  const gone = new Map(allocate([{ amount: returned }], advances).map(({ target, amount }) => [target, amount]));
-  return advances
-    .map((advance) => ({ ...advance, amount: round2(advance.amount - (gone.get(advance) ?? 0)) }))
-    .filter(({ amount }) => amount > 0);
+/**
+ * A party's free money on the side of a document: the opening balance first, then the oldest payment. What the user has
+ * taken off the document is free again.
+ */
+export const advancesOf = (party: Account, side: Side, office: Office, freed?: readonly PaymentLink[]): Advance[] =>
+  freeMoney(party, office, freed)[side];
+
+/** What each payment of a party still holds as an advance, whichever way it went. */
+export const advancesByPayment = (party: Account, office: Office): ReadonlyMap<string, number> =>
+  new Map(Object.values(freeMoney(party, office)).flatMap((all) => all.map((one) => [keyOfAdvance(one), one.amount])));
+
+/** What of a stored payment went back to whoever had paid it ahead: it pays nothing any more. */
+export function returnedOf(payment: Payment, office: Office): number {
+  const { uniqueKeyPayment: key, uniqueKeyClient, crDrType, amount } = payment;
+  const party = office.linksPayments ? office.accountOfClient(uniqueKeyClient) : undefined;
+  if (!party || goesBack(party, crDrType) || office.isOlder(payment)) return 0;
+  return round2(office.linksOf([key]).rest(key, amount) - (advancesByPayment(party, office).get(key) ?? 0));
 }
 
 export interface DocumentSettlement extends Settlement<Advance, MoneyPaid> {

@@ -133,6 +133,16 @@ test('a document is paid by what was paid ahead, by new money, and the rest is g
   expect(() => documentPaymentRecords(tooMuch, office)).toThrow('ENTER_AMOUNT_IS_GREATER_THAN_BALANCE');
 });
 
+test('with a payment is given up what it leaves of a document, and never more', () => {
+  const office = books({ sale: [sale('a', 1, ben, 411.44)] });
+  const form = { ...money, key: 'payment', side: debit, party: 'ben', amount: 411.4, settles: null };
+  const givingUp = (amount: number) => clientPaymentRecords({ ...form, givesUp: { record: 'a', amount } }, office);
+  const { paymentLinkList, writeOffList } = listsOf(givingUp(0.04));
+  expect(linked(paymentLinkList)).toBe('a 411.4, a 0.04');
+  expect(writeOffList).toMatchObject([{ amount: 0.04, uniqueKeyOtherFK: 'a' }]);
+  expect(() => givingUp(411.44)).toThrow('SETTLED_MEANWHILE');
+});
+
 test('what an advance has paid of a document grows, and an opening balance has paid on its own day', () => {
   const rows = { sale: [sale('a', 1, ben, 100)], payment: [advance('first', ben, debit, 50)] };
   const form = { party: 'ben', side: debit, record: 'a', paid: null, writeOff: null };

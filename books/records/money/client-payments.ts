@@ -1,7 +1,7 @@
 import type { Account } from '../../core/accounts/accounts.ts';
 import { round2 } from '../../core/money/rounding.ts';
 import { sumOf } from '../documents/amounts.ts';
-import { advanceLink, advancesOf, keyOfAdvance } from '../documents/document-payments.ts';
+import { advanceLink, advancesOf, keyOfAdvance, returnedOf, type Advance } from '../documents/document-payments.ts';
 import { changed, type Office, type Saving } from '../office.ts';
 import { openItems, stillOpen, takenBy, type OpenItem, type Settled } from './open-items.ts';
 import {
@@ -25,6 +25,8 @@ export interface ClientPaymentForm extends MoneyPaid {
   party: string;
   /** Nothing where nobody has said so: it then pays the oldest documents. */
   settles: readonly Settled[] | null;
+  /** What it leaves of one of the documents, and nobody expects any more. */
+  givesUp?: Settled;
 }
 
 export function partyOf(key: string, office: Office): Account {
@@ -45,6 +47,17 @@ const linkFor = (item: OpenItem, payment: Payment, amount: number, party: Accoun
   linkType: item.record ? 0 : opposite(side),
 });
 
+const nothingLost = { writeOffList: [], paymentLinkList: [] };
+
+/** What was given up before, of the debt as a whole, settles a document first, and is not lost a second time. */
+function givingUp(givenUp: number, known: readonly Advance[]) {
+  const again = allocate(
+    known.filter(({ writeOff }) => writeOff),
+    [{ amount: givenUp }],
+  ).map(({ source, amount }) => ({ ...source, amount }));
+  return { again, lost: round2(givenUp - sumOf(again, ({ amount }) => amount)) };
+}
+
 export function clientPaymentRecords(form: ClientPaymentForm, office: Office): Saving {
   const { side } = form;
   const stored = office.row('payment', form.key);
@@ -58,9 +71,17 @@ export function clientPaymentRecords(form: ClientPaymentForm, office: Office): S
   const ofParty = links.filter((link) => (link.uniqueKeyClientAccountEntity ?? form.party) === form.party);
   const kept = office.linksPayments ? [] : keepLinks(ofParty, form.amount).kept;
   const items = office.linksPayments ? openItems(party, side, office, links) : [];
-  const oldest = [...takenBy(items, form.amount, null)].map(([record, amount]) => ({ record, amount }));
+  const most = round2(form.amount - (stored ? returnedOf(stored, office) : 0));
+  const oldest = [...takenBy(items, most, null)].map(([record, amount]) => ({ record, amount }));
   const settled = office.linksPayments ? stillOpen(form.settles ?? oldest, items) : [];
-  if (round2(sumOf(settled, ({ amount }) => amount)) > round2(form.amount)) throw new Refused('MORE_THAN_PAID');
+  if (round2(sumOf(settled, ({ amount }) => amount)) > Math.max(0, most)) throw new Refused('MORE_THAN_PAID');
+
+  const left = items.map((item) => {
+    const paid = settled.find((part) => part.item === item)?.amount ?? 0;
+    return { record: item.record, open: round2(item.open - paid), item };
+  });
+  const [givenUp] = stillOpen(form.givesUp ? [form.givesUp] : [], left);
+  const { again, lost } = givingUp(givenUp?.amount ?? 0, givenUp ? advancesOf(party, side, office) : []);
 
   const present = (item: OpenItem) => links.find((link) => link.uniqueKeyLinkWithAccountEntity === item.record);
   const staying = new Set([...settled.map(({ item }) => present(item)), ...kept].map((link) => link?.uniqueKeyLink));
@@ -73,7 +94,15 @@ export function clientPaymentRecords(form: ClientPaymentForm, office: Office): S
         paymentLink(office, linkFor(item, payment, amount, party, side), present(item)),
       );
       paymentLinkList.push(...kept.filter((link) => !links.includes(link)).map((link) => changed(link)));
-      return { paymentList: [payment], paymentLinkList, receiptList: receiptsOf(payment, office) };
+      const key = givenUp?.item.record || form.party;
+      const before = again.length ? office.linksOf([key]).of(key) : [];
+      for (const writeOff of again) {
+        paymentLinkList.push(advanceLink(writeOff, { ...givenUp.item.item, party: form.party, side }, before, office));
+      }
+      const loss = { party: form.party, amount: lost, date: form.date, document: givenUp?.item.record };
+      const { writeOffList, paymentLinkList: ofLoss } = lost ? writeOffRecords(loss, office, numbers) : nothingLost;
+      const receiptList = receiptsOf(payment, office);
+      return { paymentList: [payment], paymentLinkList: [...paymentLinkList, ...ofLoss], receiptList, writeOffList };
     },
     remove: { paymentLinkIdList: links.map((link) => link.uniqueKeyLink).filter((key) => !staying.has(key)) },
   };
@@ -109,13 +138,11 @@ export function documentPaymentRecords(form: DocumentPaymentForm, office: Office
   if (amount && !paid!.account) throw new Refused('PLEASE_ADD_CASH_BANK_ACCOUNT');
   const givenUp = form.writeOff ? round2(due - amount) : 0;
   if (!chosen.length && !amount && !givenUp) throw new Refused('PLEASE_ADD_AMOUNT');
-  // What was given up before, of the debt as a whole, is not lost a second time.
-  const known = free.flatMap((one) => {
+  const unused = free.map((one) => {
     const taken = chosen.find((part) => part.item === one)?.amount ?? 0;
-    return one.advance.writeOff ? { item: one, amount: round2(one.open - taken) } : [];
+    return { ...one.advance, amount: round2(one.open - taken) };
   });
-  const again = allocate(known, [{ amount: givenUp }]).map(({ source, amount: used }) => ({ ...source, amount: used }));
-  const rest = round2(givenUp - sumOf(again, (part) => part.amount));
+  const { again, lost } = givingUp(givenUp, unused);
 
   return {
     lists: (numbers) => {
@@ -125,21 +152,16 @@ export function documentPaymentRecords(form: DocumentPaymentForm, office: Office
       const key = record || form.party;
       const present = office.linksOf([key]).of(key);
       const links = [
-        ...[...chosen, ...again].map(({ item: { advance, record: source }, amount: used }) => {
+        ...[...chosen.map((part) => ({ ...part.item.advance, amount: part.amount })), ...again].map((advance) => {
           // An opening balance has paid on the day on which it stood.
-          const since = source ? undefined : party.accountOpeningBalance!.createDate;
-          return advanceLink({ ...advance, amount: used }, settled, present, office, since);
+          const since = keyOfAdvance(advance) ? undefined : party.accountOpeningBalance!.createDate;
+          return advanceLink(advance, settled, present, office, since);
         }),
         ...payments.map((payment) => paymentLink(office, linkFor(item, payment, amount, party, side))),
       ];
-      const lost = rest
-        ? writeOffRecords(
-            { party: form.party, amount: rest, date: form.writeOff!.date, document: record },
-            office,
-            numbers,
-          )
-        : { writeOffList: [], paymentLinkList: [] };
-      return { ...lost, paymentList: payments, paymentLinkList: [...links, ...lost.paymentLinkList] };
+      const loss = { party: form.party, amount: lost, date: form.writeOff?.date ?? 0, document: record };
+      const { writeOffList, paymentLinkList: ofLoss } = lost ? writeOffRecords(loss, office, numbers) : nothingLost;
+      return { writeOffList, paymentList: payments, paymentLinkList: [...links, ...ofLoss] };
     },
     remove: {},
   };

@@ -29,6 +29,10 @@ import { LoadingBtn } from '../core/look/loading-btn.ts';
       <button type="button" class="btn" [loadingBtn]="isSaving()" (click)="bringBack.emit()">
         <app-icon name="restart_alt" /> {{ 'BRING_BACK' | transloco: { name } }}
       </button>
+    } @else if (canJoin()) {
+      <button type="button" class="btn" (click)="join.emit()">
+        <app-icon name="link" /> {{ 'MAKE_THEM_ONE' | transloco }}
+      </button>
     }
   `,
   styles: `
@@ -50,8 +54,11 @@ export class NameField {
   readonly problem = input<string | null>(null);
   /** The name of the deleted one. */
   readonly deleted = input<string>();
+  /** Whether the one that has the name can take this one in. */
+  readonly canJoin = input(false);
   readonly isSaving = input(false);
   readonly bringBack = output<void>();
+  readonly join = output<void>();
   private readonly name = viewChild.required<ElementRef<HTMLInputElement>>('name');
 
   constructor() {

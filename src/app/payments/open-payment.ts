@@ -5,15 +5,15 @@ import { same } from '../../../books/core/json-text.ts';
 import { generateUUID } from '../../../books/core/keys.ts';
 import { moneyText } from '../../../books/core/money/money-text.ts';
 import { round2 } from '../../../books/core/money/rounding.ts';
-import { sumOf } from '../../../books/records/documents/amounts.ts';
 import { balanceOf } from '../../../books/records/money/balances.ts';
-import { advancesOf, goesBack } from '../../../books/records/documents/document-payments.ts';
+import { advancesByPayment, goesBack, returnedOf } from '../../../books/records/documents/document-payments.ts';
 import { Office } from '../../../books/records/office.ts';
 import {
   openItems,
   sumOfWishes,
   takenBy,
   type OpenItem,
+  type Settled,
   type Wishes,
 } from '../../../books/records/money/open-items.ts';
 import { paymentFormOf, asSettled } from '../../../books/records/opened-forms.ts';
@@ -105,17 +105,22 @@ export class OpenPayment {
   readonly isKnown = computed(() => this.asked.isThere());
   readonly whenKnown = (): Promise<void> => this.asked.renew();
 
+  /** What of a stored payment was paid ahead and went back: it pays nothing any more. */
+  readonly returned = computed(() => {
+    const payment = this.office().row('payment', this.storedKey);
+    return payment ? Math.min(this.draft().amount ?? 0, returnedOf(payment, this.office())) : 0;
+  });
   readonly takes = computed<Wishes>(() => {
     const { amount, wishes, last } = this.draft();
     const wished = wishes ?? new Map<string, number>();
     return amount === null
       ? takenBy(this.items(), sumOfWishes(wished), wished)
-      : takenBy(this.items(), amount, wishes, last);
+      : takenBy(this.items(), round2(amount - this.returned()), wishes, last);
   });
   readonly settled = computed(() => sumOfWishes(this.takes()));
   readonly total = computed(() => round2(this.draft().amount ?? this.settled()));
   /** What pays nothing yet. */
-  readonly left = computed(() => round2(this.total() - this.settled()));
+  readonly left = computed(() => round2(this.total() - this.returned() - this.settled()));
   readonly isAllTicked = computed(() => this.takes().size === this.items().length);
 
   /** What was to be paid the same way before; less than nothing when money is owed the other way. */
@@ -212,14 +217,26 @@ export class OpenPayment {
     return !problem;
   }
 
-  save() {
+  /** Together with the payment, what it leaves of one of the documents can be given up. */
+  save(givesUp?: Settled) {
     const { key, side, party, account, date, note, number, amount, wishes } = this.draft();
     // What is open changes with the books: that alone is no wish to pay something else.
     const { before } = this;
     const isAsBefore = party === before?.party && amount === before.amount && wishes === before.wishes;
     // What is open may not be known yet when somebody types fast.
     const settles = isAsBefore ? this.opened!.settles : wishes && asSettled(this.takes());
-    const form = { key, side, date, note, number, settles, party: party!, account: account!, amount: this.total() };
+    const form = {
+      key,
+      side,
+      date,
+      note,
+      number,
+      settles,
+      party: party!,
+      account: account!,
+      amount: this.total(),
+      givesUp,
+    };
     return this.books.save('payment', form, this.opened);
   }
 
@@ -233,10 +250,10 @@ export class OpenPayment {
       side: params['paymentTypeCrDr'] === '2' ? credit : debit,
       party: queryParams['party'] ?? null,
       amount: Number(queryParams['amount']) || null,
-      account: this.lookups.usualMoney(),
-      date: firstDate(this.office()),
+      account: queryParams['account'] ?? this.lookups.usualMoney(),
+      date: Number(queryParams['date']) || firstDate(this.office()),
       number: null,
-      note: '',
+      note: queryParams['note'] ?? '',
       wishes: null,
     };
   }
@@ -245,10 +262,7 @@ export class OpenPayment {
   private usingAdvance(draft: PaymentDraft): PaymentDraft {
     const party = this.office().account(draft.party);
     if (!party || !this.route.data['usesAdvance']) return draft;
-    const unused = this.office().linksOf([draft.key]).rest(draft.key, draft.amount!);
-    // Some of it may have gone back since.
-    const advances = sumOf(advancesOf(party, draft.side, this.office()), ({ amount }) => amount);
-    const free = Math.min(unused, round2(advances));
+    const free = advancesByPayment(party, this.office()).get(draft.key) ?? 0;
     const wishes = new Map(draft.wishes);
     for (const [record, part] of takenBy(openItems(party, draft.side, this.office()), free, null)) {
       wishes.set(record, round2((wishes.get(record) ?? 0) + part));

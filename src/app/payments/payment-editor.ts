@@ -2,10 +2,11 @@ import { afterNextRender, Component, computed, inject, signal, viewChild } from 
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { moneyTypes } from '../../../books/core/accounts/account-types.ts';
+import { round2 } from '../../../books/core/money/rounding.ts';
 import { tagTones } from '../../../books/core/tables/table.ts';
 import { paymentTags } from '../../../books/lists/invoices.ts';
 import type { ReturnKindName } from '../../../books/records/documents/document-kinds.ts';
-import type { OpenItem } from '../../../books/records/money/open-items.ts';
+import type { OpenItem, Settled } from '../../../books/records/money/open-items.ts';
 import { paymentSeries } from '../../../books/records/money/payment-records.ts';
 import { credit, debit, opposite, type Side } from '../../../books/records/record-types.ts';
 import { SessionCache } from '../core/caches.ts';
@@ -86,7 +87,7 @@ export class PaymentEditor {
   /** What a stored payment settles is open here as long as it is being changed: that is not given up. */
   protected readonly canWriteOff = computed(() => {
     const { isStored, isTracked, items, party, stillOwed } = this.open;
-    const isOwed = isTracked() ? !isStored && items().length > 0 : stillOwed() > 0;
+    const isOwed = isTracked() ? !isStored && items().some(this.leftOf) : stillOwed() > 0;
     return this.isReceived() && !!party() && isOwed;
   });
   /** Whose returns are left as they are. */
@@ -132,7 +133,7 @@ export class PaymentEditor {
 
   protected takenOf = ({ record }: OpenItem): number => this.open.takes().get(record) ?? 0;
 
-  protected leftOf = (item: OpenItem): number => item.open - this.takenOf(item);
+  protected leftOf = (item: OpenItem): number => round2(item.open - this.takenOf(item));
 
   protected turn(side: Side): void {
     if (side !== this.open.draft().side) this.open.turn({ side });
@@ -191,9 +192,18 @@ export class PaymentEditor {
   };
 
   protected async writeOff(): Promise<void> {
-    const question = { party: this.open.party()!, items: this.open.items(), balance: this.open.stillOwed() };
-    await this.dialogs.open(WriteOffDialog, question, { width: '440px' }).result;
-    this.open.settledOtherwise();
+    const { party, items, isTracked, stillOwed, total } = this.open;
+    // A payment that is typed pays first: only what it leaves is given up, and both are saved together.
+    const paying = isTracked() ? total() : 0;
+    if (paying && !this.open.check()) return this.showProblem();
+    const left = items().flatMap((item) => (this.leftOf(item) > 0 ? { ...item, open: this.leftOf(item) } : []));
+    const [partlyPaid, others] = [true, false].map((isPaid) =>
+      left.filter((item) => this.takenOf(item) > 0 === isPaid),
+    );
+    const question = { party: party()!, items: [...partlyPaid, ...others], balance: stillOwed(), paying };
+    const givesUp = await this.dialogs.open<Settled>(WriteOffDialog, question, { width: '440px' }).result;
+    if (givesUp) this.submit(givesUp);
+    else this.open.settledOtherwise();
   }
 
   protected async setOff({ record: key, number }: OpenItem): Promise<void> {
@@ -234,20 +244,21 @@ export class PaymentEditor {
     void this.router.navigate(['/payments/1', payment, 'add-receipt'], { queryParams });
   }
 
-  protected submit(): void {
-    if (!this.open.isMissing) void this.entries.save(() => this.store());
+  protected submit(givesUp?: Settled): void {
+    if (!this.open.isMissing) void this.entries.save(() => this.store(givesUp));
   }
 
-  private async store(): Promise<boolean | void> {
+  private async store(givesUp?: Settled): Promise<boolean | void> {
     if (!this.open.check()) return this.showProblem();
     if (!(await this.isMeantSo())) return;
-    const saved = await this.open.save();
+    const saved = await this.open.save(givesUp);
     if (saved.status !== 200) {
       if (saved.refusal !== 'DISK_FULL') this.notices.error(saved.refusal ?? 'PAYMENT_CREATION_FAILED', true, saved.of);
       return;
     }
     const [{ uniqueKeyPayment, paymentNo: number }] = saved.data['paymentList'];
-    this.notices.success('PAYMENT_SAVED', true, { number });
+    const amount = givesUp && this.open.money(givesUp.amount);
+    this.notices.success(givesUp ? 'PAYMENT_SAVED_REST_WRITTEN_OFF' : 'PAYMENT_SAVED', true, { number, amount });
     if (this.router.currentNavigation()) return true;
     const isTold = this.isReceived() && this.writesReceipt();
     if (isTold) this.writeReceipt(uniqueKeyPayment);

@@ -3,7 +3,7 @@ import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { Account } from '../../../books/core/accounts/accounts.ts';
 import { moneyText } from '../../../books/core/money/money-text.ts';
-import type { OpenItem } from '../../../books/records/money/open-items.ts';
+import type { OpenItem, Settled } from '../../../books/records/money/open-items.ts';
 import { debit } from '../../../books/records/record-types.ts';
 import { Books } from '../core/books/books.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
@@ -20,6 +20,8 @@ interface WriteOffQuestion {
   items: readonly OpenItem[];
   /** What the customer owes in all. */
   balance: number;
+  /** A payment that is not saved yet, less which the documents are: whoever asks saves it together with the answer. */
+  paying: number;
 }
 
 /** Gives up what is left of a document or, where nobody tells them apart, a part of what a customer owes. */
@@ -62,7 +64,11 @@ interface WriteOffQuestion {
             />
           </label>
         }
-        <app-entry-date [(date)]="date" />
+        @if (question.paying) {
+          <p class="soft">{{ 'SAVED_WITH_PAYMENT' | transloco: { amount: money(question.paying) } }}</p>
+        } @else {
+          <app-entry-date [(date)]="date" />
+        }
       </div>
     </app-form-dialog>
   `,
@@ -75,7 +81,7 @@ interface WriteOffQuestion {
 })
 export class WriteOffDialog {
   protected readonly question = inject<WriteOffQuestion>(MAT_DIALOG_DATA);
-  protected readonly dialog = inject(MatDialogRef);
+  protected readonly dialog = inject<MatDialogRef<WriteOffDialog, Settled>>(MatDialogRef);
   private readonly books = inject(Books);
   private readonly notices = inject(Notices);
   private readonly office = inject(Records).office();
@@ -107,6 +113,8 @@ export class WriteOffDialog {
   protected async submit(): Promise<void> {
     this.isTried.set(true);
     if (this.problem() || this.isSaving()) return;
+    const chosen = this.question.items.find((item) => item.record === this.record());
+    if (this.question.paying) return this.dialog.close({ record: chosen!.record, amount: chosen!.open });
     this.isSaving.set(true);
     const party = this.question.party.uniqueKeyOfAccount;
     const date = this.date();
@@ -123,7 +131,7 @@ export class WriteOffDialog {
     this.isSaving.set(false);
     if (saved.status !== 200) return this.notices.error(saved.refusal ?? 'SOMETHING_WENT_WRONG', true, saved.of);
     // What was given up before, without a document, may have been enough.
-    const amount = this.question.items.find((item) => item.record === this.record())?.open ?? this.amount();
+    const amount = chosen?.open ?? this.amount();
     this.notices.success('WRITTEN_OFF', true, { amount: this.money(amount!) });
     this.dialog.close();
   }

@@ -247,7 +247,8 @@ export class PayDocumentDialog {
 
   /** What was typed goes along. */
   protected paySeveral(): void {
-    const queryParams = { party: this.document.party, amount: this.amount() };
+    const typed = { amount: this.amount(), account: this.account(), date: this.date(), note: this.note() };
+    const queryParams = { party: this.document.party, ...typed };
     this.dialog.close();
     void this.router.navigate(['/payments', this.item()!.side, 'add'], { queryParams });
   }

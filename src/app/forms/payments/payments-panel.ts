@@ -170,6 +170,11 @@ export class PaymentsPanel {
     this.focus();
   }
 
+  protected withoutWriteOffs(): void {
+    this.open.change({ withoutWriteOffs: true });
+    this.focus();
+  }
+
   /** Numbers are taken when the document is saved; a payment with one of its own leaves the series to the next. */
   protected numberAt(place: number): string {
     const before = this.open.form().paidNow.slice(0, place);
@@ -193,6 +198,8 @@ export class PaymentsPanel {
     account?: string;
     number?: string;
     date: number;
+    /** When a return was set against the document. */
+    settledOn?: number;
     address?: string;
   } {
     const office = this.open.office();
@@ -201,11 +208,12 @@ export class PaymentsPanel {
       const { uniqueKeyFKAccount: account, paymentNo: number, dateOfPayment: date } = payment;
       return { account, number, date, address: addressOf('payment', payment, office.linksPayments) };
     }
-    const date = stampOf(dayOfMoment(link.deviceCreateDate));
+    const settledOn = stampOf(dayOfMoment(link.deviceCreateDate));
     const store = this.open.side === credit ? 'purchaseReturn' : 'saleReturn';
     const returned = office.record(store, link.uniqueKeyLinkWithAccountEntity);
-    if (!returned) return { textKey: 'OPENING_BALANCE', date };
+    if (!returned) return { textKey: 'OPENING_BALANCE', date: settledOn };
     const number = returned[documentKind(store).names.number];
-    return { textKey: 'RETURN_SETTLED', number, date, address: addressOf(store, returned, office.linksPayments) };
+    const address = addressOf(store, returned, office.linksPayments);
+    return { textKey: 'RETURN_SETTLED', number, date: returned['createDate'], settledOn, address };
   }
 }

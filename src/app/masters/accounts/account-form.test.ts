@@ -33,6 +33,8 @@ test.each([
   ['accounts come back, too', bank, 'Old Bank', undefined, { deleted: accounts[5] }],
   ['an edited one keeps its name', customer, 'ACME', 'Acme', null],
   ['also beside another one of that name', customer, 'MILL', 'Mill ', null],
+  ['two customers may be one', customer, 'Acme', 'Gone Ltd', { bearer: accounts[1], canJoin: true }],
+  ['a new one is made one with nobody', customer, 'Acme', undefined, { bearer: accounts[1], canJoin: false }],
   ['and does not become a deleted one', customer, 'Gone Ltd', 'Acme', { textKey: 'NAME_BELONGS_TO_DELETED' }],
 ])('%s', (_, type, name, key, problem) => {
   const found = nameProblem({ ...emptyAccountForm(type, name), key }, accounts);

@@ -5,6 +5,7 @@ import { featureTitleList } from '../../../../books/core/settings/features.ts';
 import type { DeviceSettings } from '../../../../books/core/settings/settings.ts';
 import { emptyTaxForm, rulesOf, saleTax } from '../../../../books/core/accounts/tax-accounts.ts';
 import { getBalanceType, type AccountForm } from '../../../../books/records/people/accounts.ts';
+import { canMerge } from '../../../../books/records/people/merging.ts';
 import { accountsNamed } from '../../../../books/records/people/names.ts';
 import { accountFormOf } from '../../../../books/records/opened-forms.ts';
 
@@ -68,6 +69,8 @@ export interface NameProblem {
   textKey: string;
   /** Who has the name. */
   bearer?: Account;
+  /** Both are one and the same, perhaps: this one can become a part of the other. */
+  canJoin?: boolean;
   /** The account of this name and kind that was switched off, and could be used again instead. */
   deleted?: Account;
 }
@@ -83,7 +86,10 @@ export function nameProblem(form: AccountForm, accounts: readonly Account[]): Na
   const back = [ofThisKind, isParty(accountType) ? named : []].find((all) => all.length && all.every(isGone));
   if (!key && back) return { textKey: 'CLIENTTAG_CONFIRM_TXT', bearer: back[0], deleted: back[0] };
   const bearer = named.find((account) => !isGone(account));
-  return bearer ? { textKey: 'NAME_BELONGS_TO', bearer } : { textKey: 'NAME_BELONGS_TO_DELETED', bearer: named[0] };
+  const own = accounts.find(({ uniqueKeyOfAccount }) => uniqueKeyOfAccount === key);
+  return bearer
+    ? { textKey: 'NAME_BELONGS_TO', bearer, canJoin: canMerge(bearer, own) }
+    : { textKey: 'NAME_BELONGS_TO_DELETED', bearer: named[0] };
 }
 
 /** A deleted account in use again: it keeps its own name, and what was not entered anew. */

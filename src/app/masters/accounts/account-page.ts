@@ -31,6 +31,8 @@ const lists: Record<string, string> = {
   payable: '/accounts/receivable-payable/2',
   'cash-bank-balance': '/accounts/cash-bank-balance',
   'merge-account': '/settings/merge-account/1',
+  customers: '/clients/1',
+  suppliers: '/clients/2',
 };
 
 const partyTypes: Record<string, number> = { 1: customer, 2: supplier };

@@ -1,18 +1,25 @@
 import { inject, Injectable, signal } from '@angular/core';
-import { sale } from '../../../../books/core/accounts/account-types.ts';
+import { Router } from '@angular/router';
+import { customer, sale, supplier } from '../../../../books/core/accounts/account-types.ts';
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
 import { same } from '../../../../books/core/json-text.ts';
+import { Dialogs } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
 import type { AccountForm } from '../../../../books/records/people/accounts.ts';
 import { Books } from '../../core/books/books.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { broughtBack, emptyAccountForm, nameProblem, type NameProblem } from './account-form.ts';
 
+/** The lists in which people stand, as addresses name them. */
+const listNames: Partial<Record<number, string>> = { [customer]: 'customers', [supplier]: 'suppliers' };
+
 /** The account that someone is entering, in a dialog or on a page. Nothing but the user changes it. */
 @Injectable()
 export class OpenAccount {
   private readonly books = inject(Books);
+  private readonly dialogs = inject(Dialogs);
   private readonly notices = inject(Notices);
+  private readonly router = inject(Router);
 
   readonly start = signal<AccountForm>(emptyAccountForm(sale));
   readonly form = signal<AccountForm>(emptyAccountForm(sale));
@@ -48,6 +55,18 @@ export class OpenAccount {
   /** The same for the deleted account that has the name. */
   bringBack = (): Promise<Account | null> =>
     this.entries.save(() => this.store(broughtBack(this.problem()!.deleted!, this.form())));
+
+  /** To where the one that has the name takes this one in. A name that was typed alone is no loss. */
+  joinBearer(): void {
+    const { uniqueKeyOfAccount, accountType } = this.problem()!.bearer!;
+    const { key: accountKey, accountName } = this.start();
+    if (same({ ...this.form(), accountName }, this.start())) {
+      this.begin(this.start());
+      this.dialogs.closeWithScreen();
+    }
+    const queryParams = { accountKey, formType: listNames[accountType] };
+    void this.router.navigate(['/accounts', uniqueKeyOfAccount, 'mergeAccount'], { queryParams });
+  }
 
   private async store(form: AccountForm, opened?: AccountForm): Promise<Account | null> {
     const duplicate = this.joined();

@@ -1,4 +1,5 @@
 import { inject, Injectable, signal } from '@angular/core';
+import { Router } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
 import { same } from '../../../../books/core/json-text.ts';
 import { numberText } from '../../../../books/core/money/money-text.ts';
@@ -21,6 +22,7 @@ export class OpenProduct {
   private readonly picture = inject(ProductPicture);
   private readonly dialogs = inject(Dialogs);
   private readonly notices = inject(Notices);
+  private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
 
   private readonly start = signal<ProductForm>({ productName: '' });
@@ -63,6 +65,17 @@ export class OpenProduct {
     const { deleted } = this.problem()!;
     return this.entries.save(() => this.store(productBroughtBack(deleted!, this.form())));
   };
+
+  /** To where the one that has the name takes this one in. A name that was typed alone is no loss. */
+  joinBearer(): void {
+    const { uniqueKeyProduct: accountKey, productName } = this.start();
+    const { bearer } = this.problem()!;
+    if (same({ ...this.form(), productName }, this.start()) && !this.picture.isChanged()) {
+      this.form.set(this.start());
+      this.dialogs.closeWithScreen();
+    }
+    void this.router.navigate(['/products', bearer!.uniqueKeyProduct, 'merge'], { queryParams: { accountKey } });
+  }
 
   /** Who tracks a product's stock and says that there is none may have forgotten it. */
   private async hasStock(): Promise<boolean> {

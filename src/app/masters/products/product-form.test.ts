@@ -11,6 +11,7 @@ test.each([
   ['Lamp', undefined, null],
   ['', undefined, { textKey: 'PRODUCT_NAME_IS_REQUIRED' }],
   ['widgeta', undefined, { textKey: 'PRODUCT_NAME_ALREADY_EXIST' }],
+  ['Shelf', 'Widget A', { bearer: products[2] }],
   ['OLD LAMP', undefined, { deleted: products[1] }],
   ['WIDGET A', 'Widget A', null],
   ['Old Lamp', 'Shelf', { textKey: 'NAME_OF_DELETED_PRODUCT' }],

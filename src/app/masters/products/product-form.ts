@@ -46,13 +46,16 @@ export interface ProductNameProblem {
   textKey: string;
   /** The product of this name that was switched off, and could be used again instead. */
   deleted?: Product;
+  /** The one that has the name, and can take this one in. */
+  bearer?: Product;
 }
 
 export function productNameProblem(form: ProductForm, products: readonly Product[]): ProductNameProblem | null {
   if (!form.productName.trim()) return { textKey: 'PRODUCT_NAME_IS_REQUIRED' };
   const named = productNamed(products, form.productName.trim(), form.uniqueKeyProduct);
   if (!named) return null;
-  if (!named.enable) return { textKey: 'PRODUCT_NAME_ALREADY_EXIST' };
+  const bearer = form.uniqueKeyProduct ? named : undefined;
+  if (!named.enable) return { textKey: 'PRODUCT_NAME_ALREADY_EXIST', bearer };
   if (form.uniqueKeyProduct) return { textKey: 'NAME_OF_DELETED_PRODUCT' };
   return { textKey: 'PRODUCT_SERVOCE_ALREADY_AVAILABLE_DO_YOU_WANT_TO_RENABLE', deleted: named };
 }
