@@ -360,6 +360,8 @@ test('what is missing is said at its field, and nothing typed is lost', async ({
   await page.keyboard.press('Control+S');
   const priceOf = (name: string) => page.getByRole('dialog', { name }).getByLabel('Price');
   await expect(page.getByRole('dialog', { name: 'The price is missing' })).toContainText('Pine');
+  // Whoever answers has read it.
+  await page.waitForTimeout(500);
   await page.keyboard.press('Enter');
   await expect(priceOf('Pine')).toBeFocused();
   // Whoever steps back is asked for no other one.

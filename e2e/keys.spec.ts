@@ -236,6 +236,52 @@ test('who looks at the papers alone finds every record as it was typed, and is a
   await expect(page.getByRole('row', { name: /Ironvale Forge.*150\.00/ })).toBeVisible();
 });
 
+test('who has read a dialog answers it at once, and what is meant for the form behind it gets there', async ({
+  page,
+  program,
+}) => {
+  await enterShop(page, program);
+  const dialog = page.getByRole('dialog');
+  const kind = dialog.getByRole('combobox', { name: 'Kind of account' });
+  const account = page.getByRole('combobox', { name: 'Account', exact: true });
+  await page.keyboard.press('Alt+J');
+  await expect(account).toBeFocused();
+  await page.keyboard.type('Drawings Orla\n');
+  await expect(kind).toBeFocused();
+  await page.waitForTimeout(500);
+  await holdBack(page, 'save');
+  await page.keyboard.type('equity\n');
+  // The books take their time, and nothing is typed into what is being saved.
+  await page.waitForTimeout(500);
+  await page.keyboard.type('100\nMiller\n');
+  await letGo(page);
+  await expect(dialog.getByLabel('Account name')).toHaveValue('Miller');
+  await expect(kind).toBeFocused();
+  // An amount is no kind of account, however long somebody has looked for it on the paper.
+  for (const keys of ['100', '\n']) {
+    await page.waitForTimeout(1_100);
+    await page.keyboard.type(keys);
+  }
+  await expect(kind.locator('option:checked')).toHaveText('Sale');
+  await page.waitForTimeout(1_100);
+  await page.keyboard.press('Shift+Tab');
+  await expect(dialog.getByLabel('Account name')).toBeFocused();
+  await page.keyboard.press('Control+S');
+  await expect(dialog).toHaveCount(0);
+  await page.keyboard.press('Control+S');
+  await expect(page.getByRole('row', { name: /JRNL-1/ })).toContainText('100.00');
+  const made = stored<Account>(page, 'account').map(({ nameOfAccount, accountType }) => [nameOfAccount, accountType]);
+  expect(made.slice(-2)).toEqual([
+    ['Drawings Orla', 15],
+    ['Miller', 1],
+  ]);
+
+  // An open list has its keys to itself.
+  await page.getByRole('combobox', { name: 'Period' }).focus();
+  for (const key of ['Space', 'ArrowDown']) await page.keyboard.press(key);
+  await expect(page.getByRole('option', { name: 'Financial Year' })).toBeFocused();
+});
+
 test('an answer that comes late asks nobody who has gone on, and a word agrees to nothing', async ({
   page,
   program,

@@ -405,7 +405,11 @@ test('one sum pays several invoices, and a supplier whom we owe is paid', async 
   const before = balances(page)['Timber and Sons'];
   await page.keyboard.press('Control+S');
   const question = page.getByRole('dialog', { name: 'Please note' });
-  await question.getByRole('button', { name: 'I pay Timber and Sons' }).press('Enter');
+  await expect(question.getByRole('button', { name: 'I pay Timber and Sons' })).toBeFocused();
+  // A key that is pressed twice has not read it.
+  await page.keyboard.press('Enter');
+  await page.waitForTimeout(500);
+  await page.keyboard.press('Enter');
   const left = page.getByText('Till then holds −100.00.');
   await expect(left).toBeVisible();
   await page.keyboard.press('Control+S');

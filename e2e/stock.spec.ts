@@ -257,11 +257,12 @@ test('a question that comes while the next line is typed takes nothing from it, 
   await expect(page.getByLabel('Quantity'), 'What was wrong is typed anew').toBeFocused();
   await page.keyboard.type('1\n\n');
   await expect(question).toBeFocused();
-  // Who types on without looking agrees to nothing: it is the next line, which is asked about as well.
+  // Who types on without looking agrees to nothing, with an Enter too many either: it is the next line, which is asked
+  // about as well.
   const goOn = async () => {
     for (const key of ['Tab', 'Tab', 'Tab', 'Enter']) await page.keyboard.press(key);
   };
-  await page.keyboard.type('bra');
+  await page.keyboard.type('\nbra');
   await goOn();
   // After a pause the same keys allow it, all of them.
   await page.waitForTimeout(1_100);

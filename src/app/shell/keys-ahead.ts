@@ -7,6 +7,7 @@ import {
   NavigationStart,
   Router,
 } from '@angular/router';
+import { choiceFor } from '../core/look/list-keys.ts';
 import { goOn } from '../core/look/tab-stops.ts';
 import { isLetter, isMac, isTypingIn, pressedAgain, pressedKeys } from '../core/pressed-keys.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
@@ -27,13 +28,21 @@ const often = 10;
 const held =
   /^(Ctrl\+S|Alt\+(Shift\+)?.|(Shift\+)?(Space|Enter|Tab|Backspace|Delete|Escape|Home|End|Page\w+|Arrow\w+))$/u;
 
-/** Whoever presses no key for so long, in milliseconds, looks up from the paper. */
+/** Whoever has typed past what stands there, and then writes nothing for so long, in milliseconds, looks up from the paper. */
 const pause = 1_000;
+
+/** Whoever looks at the screen needs so long, in milliseconds, to read what has come up there; typing goes on sooner. */
+const glance = 300;
+
+const modifiers = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock'];
+
+/** A question that has the focus itself, and none of whose buttons Enter presses. */
+const withoutMain = 'mat-dialog-container:not(:has(footer .btn:is(.main, .danger)))';
 
 /** What stands open and asks something. */
 interface Asked {
   by: 'form' | 'question';
-  /** What it belongs to was complete: Ctrl+S means what is written behind. */
+  /** What it belongs to was complete: Enter and Ctrl+S mean what is written behind. */
   isEntered: boolean;
   isSeen: boolean;
 }
@@ -50,7 +59,7 @@ const isHeld = (event: KeyboardEvent): boolean =>
 export class KeysAhead {
   private readonly router = inject(Router);
   private readonly dialogs = inject(Dialogs);
-  private waiting: { press: () => boolean; isAfterQuestion: boolean }[] = [];
+  private waiting: { press: () => boolean; isAfterQuestion: boolean; isLetter: boolean }[] = [];
   private isOnTheWay = false;
   private looking: ReturnType<typeof setTimeout> | undefined;
   private begunAt = 0;
@@ -65,6 +74,10 @@ export class KeysAhead {
   private isPressing = false;
   /** When the last key was, in milliseconds. */
   private pressedAt = 0;
+  /** Whether that one came too soon for somebody who has read what stands there. */
+  private isTyping = false;
+  /** When the last letter was typed past what stands there, in milliseconds. */
+  private passedAt = -pause;
   private isUnfilled = false;
   /** Whether there was a question on the way. Who has answered it knows where the next keys go, also when that is here. */
   private wasAsked = false;
@@ -87,7 +100,7 @@ export class KeysAhead {
     });
     const see = ({ type, target }: Event) => {
       const isThere = type === 'pointerdown' || (target as Element).closest('mat-dialog-container');
-      if (isThere && this.dialogs.hasDialog()) this.present().isSeen = true;
+      if (isThere && this.dialogs.hasDialog()) this.see();
     };
     for (const done of ['pointerdown', 'change']) window.addEventListener(done, see, { capture: true });
     window.addEventListener('paste', (event) => this.holdText(event), { capture: true });
@@ -95,21 +108,29 @@ export class KeysAhead {
 
   private present = (): Asked => this.interruptions.at(-1) ?? this.onTheWay;
 
+  private see(): void {
+    this.present().isSeen = true;
+    this.passedAt = -pause;
+  }
+
   /** Whether the key waits. */
   hold(event: KeyboardEvent): boolean {
-    if (this.isPressing) return false;
-    const isTyping = event.timeStamp - this.pressedAt < pause;
+    // They are pressed on the way to another key.
+    if (this.isPressing || modifiers.includes(event.key)) return false;
+    const since = Math.max(this.pressedAt, this.dialogs.last.openedAt);
+    this.isTyping = event.timeStamp - since < glance || event.timeStamp - this.passedAt < pause;
     this.pressedAt = event.timeStamp;
     // What stands there by now takes its keys itself.
     if (!this.waiting.length && this.isThere() && this.hasFocus()) this.isOnTheWay = false;
     if (!this.isOnTheWay || !isHeld(event)) return false;
     if (isLetter(event) && this.isSecret(event)) return false;
-    if (this.dialogs.hasDialog() && this.isForDialog(event, isTyping)) return false;
+    if (this.dialogs.hasDialog() && this.isForDialog(event)) return false;
+    if (isLetter(event)) this.passedAt = event.timeStamp;
     stop(event);
-    // Enter once more after a new name is impatience, and means nothing behind the dialog.
-    const { by, isEntered } = this.present();
-    const isImpatient = event.key === 'Enter' && !this.waiting.length && by === 'form' && !isEntered;
-    if (!isImpatient) this.keep(() => pressAgain(event));
+    // Enter once more after a new name or a save is impatience, and means nothing behind the dialog.
+    const isAsked = this.interruptions.length > 0 && !this.present().isEntered;
+    const isImpatient = event.key === 'Enter' && !this.waiting.length && isAsked;
+    if (!isImpatient) this.keep(() => pressAgain(event), isLetter(event));
     return true;
   }
 
@@ -117,29 +138,41 @@ export class KeysAhead {
    * Whoever is in the middle of typing has not read what stands there, and answers nothing: only after a pause, a click or
    * Escape the keys are for it.
    */
-  private isForDialog(event: KeyboardEvent, isTyping: boolean): boolean {
+  private isForDialog(event: KeyboardEvent): boolean {
     const present = this.present();
     const isMore = this.waiting.length > 0;
     if (this.dialogs.isSaving) present.isSeen = false;
     const isWord = isLetter(event) || (event.key === ' ' && isMore && !present.isSeen);
-    if (isWord && !isTypingIn(document.activeElement)) return false;
-    if (present.isSeen) return true;
+    if (isWord && !this.isWrittenThere(event.key)) return (present.isSeen = false);
     const keys = pressedKeys(event);
+    // Nor is Enter, where it presses nothing.
+    if (keys === 'Enter' && document.activeElement?.matches(withoutMain)) return false;
+    if (present.isSeen) return true;
     if (present.by === 'form' && ['Enter', 'Ctrl+S'].includes(keys) && !hasChoice()) {
       // A name alone is saved as it was typed. The key is meant for the form, too.
       if (isMore || (present.isEntered && keys === 'Ctrl+S')) this.keep(() => pressAgain(event));
       return true;
     }
-    // Enter alone, right after what has led to a question, answers that.
-    const isAnswer = !isMore && (!this.interruptions.length || (present.by === 'question' && keys === 'Enter'));
-    if (((isTyping && !isAnswer) || event.altKey) && keys !== 'Escape') return false;
-    present.isSeen = true;
-    return true;
+    // Before the key that ends a word, too, somebody may look at the paper.
+    const endsWord = ['Enter', 'Tab'].includes(keys) && this.waiting.at(-1)?.isLetter;
+    if (event.altKey || endsWord || (this.dialogs.isSaving && keys !== 'Escape')) return false;
+    if (!this.isTyping || keys === 'Escape') this.see();
+    // Right after what has led to a question on the way, nobody types anywhere else.
+    return present.isSeen || !(isMore || this.interruptions.length);
+  }
+
+  /** Whether the dialog has a place for it. In a list a space opens it, and what begins no choice was not meant for it. */
+  private isWrittenThere(text: string): boolean {
+    const place = document.activeElement;
+    const isList = place instanceof HTMLSelectElement && !this.present().isSeen;
+    return isList ? text === ' ' || !!choiceFor(place, text) : isTypingIn(place);
   }
 
   private holdText(event: ClipboardEvent): void {
     const text = event.clipboardData?.getData('text');
-    if (!this.isOnTheWay || !text || this.dialogs.hasDialog() || this.isSecret(event)) return;
+    if (!this.isOnTheWay || !text || this.isSecret(event)) return;
+    const isRead = !this.isTyping || this.present().isSeen;
+    if (this.dialogs.hasDialog() && isRead && this.isWrittenThere(text)) return;
     stop(event);
     this.keep(() => (edit('insertText', text), true));
   }
@@ -148,8 +181,8 @@ export class KeysAhead {
   private isSecret = ({ target }: Event): boolean =>
     !this.waiting.length && (target as Element).matches('[type=password]');
 
-  private keep(press: () => boolean): void {
-    this.waiting.push({ press, isAfterQuestion: this.wasAsked && !this.dialogs.hasDialog() });
+  private keep(press: () => boolean, isLetter = false): void {
+    this.waiting.push({ press, isLetter, isAfterQuestion: this.wasAsked && !this.dialogs.hasDialog() });
   }
 
   private begin(): void {
@@ -238,7 +271,7 @@ function pressAgain(event: KeyboardEvent): boolean {
 
 function typeAgain(event: KeyboardEvent, place: HTMLElement): boolean {
   const { key } = event;
-  if (place.matches('select') || /^(Delete|Home|End|Page|Arrow)/.test(key)) return false;
+  if (place.matches('select, option') || /^(Delete|Home|End|Page|Arrow)/.test(key)) return false;
   if (isLetter(event) || key === ' ' || (isMac && event.altKey)) edit('insertText', key);
   else if (key === 'Backspace') edit('delete');
   else if (key === 'Enter' && place.matches('textarea')) edit('insertText', '\n');

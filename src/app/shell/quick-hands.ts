@@ -36,5 +36,7 @@ export const provideQuickHands = () =>
 function isOnePress(event: KeyboardEvent): boolean {
   const target = event.target as HTMLElement;
   if (event.key === 'Enter') return !target.matches('textarea');
-  return ['Escape', 'Ctrl+S'].includes(pressedKeys(event)) || (event.key === ' ' && target.matches('tr'));
+  return (
+    ['Escape', 'Ctrl+S'].includes(pressedKeys(event)) || (event.key === ' ' && target.matches('tr, select, option'))
+  );
 }

@@ -76,7 +76,7 @@ export class SessionService {
 
   /** It has nothing to do with what is being typed, which goes on afterwards in any case. */
   private interrupt(answer: Promise<unknown>): void {
-    this.dialogs.interruptions.next({ by: 'question', goesOn: answer.then(() => true) });
+    this.dialogs.interruptions.next({ by: 'question', goesOn: answer.then(() => true), isEntered: true });
   }
 
   /** It would take the keys from a dialog that came before it. */

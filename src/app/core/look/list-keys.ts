@@ -8,43 +8,64 @@ const pause = 1_000;
 
 /**
  * In every list of a field, open or closed, typing finds a choice by any of its words. Where it is closed, Enter means what
- * it does in the fields around; where it is open, Enter and Tab take what is marked.
+ * it does in the fields around; where it is open, Enter and Tab take what is marked. What names no choice leaves the list as
+ * it was, which hears of it by the event `unfound` and may know what is meant.
  */
 export const provideListKeys = () =>
   provideEnvironmentInitializer(() => {
-    let typed = { text: '', at: 0, list: null as Element | null, isOpen: false };
+    let typed = { text: '', at: 0, list: null as Element | null, isOpen: false, before: '' };
 
-    // It closes the list alone, and not what stands behind.
-    const keepBack = (event: KeyboardEvent) =>
-      event.key === 'Escape' && (event.target as Element).closest('option') && event.stopPropagation();
-    document.addEventListener('keydown', keepBack, { capture: true });
+    // An open list has its keys to itself: they move and close nothing that stands around it or behind it.
+    const pressInList = (event: KeyboardEvent) => {
+      const marked = (event.target as Element).closest('option');
+      const list = marked?.closest('select');
+      const isShortcut = !isLetter(event) && (event.ctrlKey || event.altKey || event.metaKey);
+      if (!list || event.isComposing || isShortcut) return;
+      event.stopPropagation();
+      if (event.key === 'Tab') take(list, marked!, event.shiftKey);
+      else find(event, list, marked);
+    };
+    document.addEventListener('keydown', pressInList, { capture: true });
     document.addEventListener('keydown', (event) => {
-      const place = event.target as HTMLElement;
-      const list = place.closest('select');
-      if (!list || event.defaultPrevented || event.isComposing) return;
-      const marked = place.closest('option');
-      if (marked && event.key === 'Tab') take(list, marked, event.shiftKey);
-      // Some browsers keep the keys of an open list to themselves.
-      else if (marked || !list.matches(':open')) find(event, list, marked);
+      const list = event.target as HTMLSelectElement;
+      // Some browsers keep the keys of an open one to themselves.
+      if (list.matches('select:not(:open)') && !event.defaultPrevented && !event.isComposing) find(event, list, null);
     });
 
     function find(event: KeyboardEvent, list: HTMLSelectElement, marked: HTMLOptionElement | null): void {
       if (event.key === 'Enter' && !marked) return submit(event, list.form);
       const isOpen = !!marked;
       const isMore = typed.list === list && typed.isOpen === isOpen && event.timeStamp - typed.at < pause;
-      if (!isLetter(event) && !(event.key === ' ' && isMore)) {
+      const text = (isMore ? typed.text : '') + event.key;
+      // It stands between two words, or opens the list.
+      const isSpace = event.key === ' ' && isMore;
+      const choice = isLetter(event) || isSpace ? choiceFor(list, text, marked) : undefined;
+      const isKnown = !choice && (isLetter(event) || isSpace) && isTold(list, text);
+      if (!isLetter(event) && !choice && !isKnown) {
         if (event.key !== 'Shift') typed.list = null;
         return;
       }
       event.preventDefault();
-      typed = { text: (isMore ? typed.text : '') + event.key, at: event.timeStamp, list, isOpen };
-      const choices = [...list.options].filter(({ disabled }) => !disabled);
-      const names = choices.map(({ text }) => text);
-      const choice = choices[meantPlace(names, typed.text, choices.indexOf(marked ?? list.selectedOptions[0]))];
+      typed = { text, at: event.timeStamp, list, isOpen, before: isMore ? typed.before : list.value };
       if (marked) choice?.focus();
-      else if (choice) choose(list, choice);
+      else if (!isKnown) choose(list, choice ?? { value: typed.before });
     }
   });
+
+/** The one that is meant by what was typed, from the present one on. */
+export function choiceFor(
+  list: HTMLSelectElement,
+  text: string,
+  present: HTMLOptionElement | null = null,
+): HTMLOptionElement | undefined {
+  const choices = [...list.options].filter(({ disabled }) => !disabled);
+  const names = choices.map((choice) => choice.text);
+  return choices[meantPlace(names, text, choices.indexOf(present ?? list.selectedOptions[0]))];
+}
+
+/** Whether somebody knows what is meant by a text that names no choice. */
+const isTold = (list: HTMLSelectElement, text: string): boolean =>
+  !list.dispatchEvent(new CustomEvent('unfound', { detail: text, cancelable: true }));
 
 /** The browser alone would take nothing. */
 function take(list: HTMLSelectElement, marked: HTMLOptionElement, isBack: boolean): void {
@@ -53,7 +74,7 @@ function take(list: HTMLSelectElement, marked: HTMLOptionElement, isBack: boolea
   setTimeout(() => document.activeElement === list && goOn(list, isBack));
 }
 
-function choose(list: HTMLSelectElement, { value }: HTMLOptionElement): void {
+function choose(list: HTMLSelectElement, { value }: Pick<HTMLOptionElement, 'value'>): void {
   if (value === list.value) return;
   list.value = value;
   for (const name of ['input', 'change']) list.dispatchEvent(new Event(name, { bubbles: true }));

@@ -1,4 +1,4 @@
-import { Component, inject, signal } from '@angular/core';
+import { Component, DestroyRef, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { DialogFrame } from './dialog-frame.ts';
 import { PressedBy } from './pressed-by.ts';
@@ -19,11 +19,14 @@ export interface Message<Result> {
   buttons: readonly MessageButton<Result>[];
 }
 
+/** Whoever presses no key for so long, in milliseconds, has read it. */
+const pause = 1_000;
+
 /** Every question and message that waits for an answer. What it says is text, never markup. */
 @Component({
   selector: 'app-message-dialog',
   imports: [DialogFrame, PressedBy],
-  host: { '(pointerdown)': 'isSeen.set(true)' },
+  host: { '(pointerdown)': 'isSeen.set(true)', '(document:keydown)': 'read()' },
   template: `
     <app-dialog [heading]="message.title">
       @for (part of message.body; track $index) {
@@ -52,7 +55,7 @@ export interface Message<Result> {
             class="btn"
             [class.main]="button.main === true"
             [class.danger]="button.main === 'danger'"
-            [pressedBy]="button.main && isSeen() ? ['Enter'] : []"
+            [pressedBy]="mayAgree(button) ? ['Enter'] : []"
             (click)="dialog.close(button.result)"
           >
             {{ button.text }}
@@ -84,5 +87,23 @@ export class MessageDialog<Result> {
   protected readonly dialog = inject<MatDialogRef<unknown, Result>>(MatDialogRef);
   /** Whoever is in the middle of a word when it comes has not; a click in it has. */
   protected readonly isSeen = signal(false);
+  /** Nor has whoever types on; after a pause Enter agrees to what destroys nothing. */
+  protected readonly isRead = signal(false);
+  private reading: ReturnType<typeof setTimeout> | undefined;
+
+  constructor() {
+    this.read();
+    inject(DestroyRef).onDestroy(() => clearTimeout(this.reading));
+  }
+
+  protected mayAgree = ({ main }: MessageButton<Result>): boolean =>
+    !!main && (this.isSeen() || (this.isRead() && main !== 'danger'));
+
+  protected read(): void {
+    this.isRead.set(false);
+    clearTimeout(this.reading);
+    this.reading = setTimeout(() => this.isRead.set(true), pause);
+  }
+
   protected readonly isText = (part: MessagePart): part is string => typeof part === 'string';
 }

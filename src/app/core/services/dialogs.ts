@@ -30,7 +30,7 @@ interface Interruption {
   by: 'form' | 'question';
   /** Whether all goes on as meant: there is something now that bears the name, or the user agrees. */
   goesOn: Promise<boolean>;
-  /** What it belongs to was complete: Ctrl+S means what is written behind. */
+  /** What it belongs to was complete: Enter and Ctrl+S mean what is written behind. */
   isEntered?: true;
 }
 
@@ -77,7 +77,8 @@ export class Dialogs {
   private readonly lasting = new WeakSet<object>();
   /** Those that only show something of the screen behind them. */
   private readonly drawers = new WeakSet<object>();
-  private last = { openedAt: 0, says: '' };
+  /** The one that came last, and when, in milliseconds. */
+  last = { openedAt: 0, says: '' };
   saving: Promise<void> = Promise.resolve();
   isSaving = false;
   /** Whenever something is asked in the middle of typing. */

@@ -3,7 +3,6 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { moneyTypes } from '../../../../../books/core/accounts/account-types.ts';
 import { dayOf, stampOf, type Day } from '../../../../../books/core/days/days.ts';
 import { DayInput } from '../../../core/look/day-input.ts';
-import { meantPlace } from '../../../core/look/meant-place.ts';
 import { IconButton } from '../../../core/look/icon-button.ts';
 import { Picker } from '../../../core/look/picker.ts';
 import { invoiceDueDateOption } from '../../../../../books/core/days/periods.ts';
@@ -75,7 +74,7 @@ export class DocumentHead {
 
   /** Terms are looked for by their letters, and the day is asked for when all of them are typed. */
   private isSpelling = false;
-  protected spelled = '';
+  private spelled = '';
 
   focus(place: 'party' | 'date' | 'dueDate' | 'paidFrom' = 'party'): void {
     const field = { party: this.party, date: this.date, dueDate: this.dueDate, paidFrom: this.paidFrom }[place]();
@@ -116,15 +115,16 @@ export class DocumentHead {
     return !!account;
   };
 
+  protected spell(event: KeyboardEvent): void {
+    this.isSpelling = isLetter(event) && !(event.currentTarget as Element).matches(':open');
+  }
+
   /** What begins like a day and names no terms is the day itself, as it stands on papers. */
-  protected spell(event: KeyboardEvent, terms: HTMLSelectElement): void {
-    if (event.key === 'Shift') return;
-    const isMore = isLetter(event) || (event.key === ' ' && !!this.spelled);
-    this.isSpelling = isMore && !terms.matches(':open');
-    this.spelled = isMore ? this.spelled + event.key : '';
-    const names = [...terms.options].map(({ text }) => text);
-    if (!begunDay.test(this.spelled) || meantPlace(names, this.spelled, 0) >= 0) return;
+  protected takeDay(event: Event): void {
+    const { detail: text } = event as CustomEvent<string>;
+    if (!begunDay.test(text)) return;
     event.preventDefault();
+    this.spelled = text;
     if (this.open.form().dueDateFlag !== ownDay) this.setTerms(ownDay);
   }
 
@@ -147,7 +147,7 @@ export class DocumentHead {
   }
 
   private beginDay(): void {
-    if (begunDay.test(this.spelled)) this.dueDate()!.typeOn(this.spelled);
+    if (this.spelled) this.dueDate()!.typeOn(this.spelled);
     else this.focus('dueDate');
     this.spelled = '';
   }

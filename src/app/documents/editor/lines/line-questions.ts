@@ -90,7 +90,7 @@ export class LineQuestions {
       { text: this.texts.translate<string>(yes), result: true },
     ];
     const goesOn = this.dialogs.ask({ title, body, buttons }, { settled }).then(Boolean);
-    this.dialogs.interruptions.next({ by: 'question', goesOn });
+    this.dialogs.interruptions.next({ by: 'question', goesOn, isEntered: true });
     return goesOn;
   }
 
