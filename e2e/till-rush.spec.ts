@@ -152,12 +152,19 @@ test('what a quick hand types stands where it was typed, and goes nowhere else',
   const cash = page.getByLabel('Amount paid with Cash Account');
   await expect(cash).toHaveValue('55.00');
   await expect(page.locator('app-till-payment')).toContainText(/Give back\s*\$ 45.00/);
-  await cash.fill('60');
+  await scan(page, 'C101');
+  const less = page.getByRole('button', { name: 'Take 60.00, give back 40.00' });
+  await expect(less, 'One thing more is paid of the same note').toBeVisible();
+  await page.keyboard.press('Enter');
+  await expect(less).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(cash).toHaveValue('60.00');
+  await cash.fill('65');
   await expect(page.getByRole('alert')).toContainText('give back 5.00');
   await scan(page, 'C100');
   await expect(page.getByRole('alert'), 'With one thing more it fits').toHaveCount(0);
   await page.keyboard.press('Enter');
-  await expect(cash).toHaveValue('60.00');
+  await expect(cash).toHaveValue('65.00');
 
   // The next customer is served while the sale is being stored.
   await holdBack(page, 'save');
@@ -176,7 +183,7 @@ test('what a quick hand types stands where it was typed, and goes nowhere else',
   for (let n = 0; n < 3; n++) await page.keyboard.press('Enter');
   await expect(lastSale(page)).toContainText('INV-2');
   await expect(lastSale(page)).toContainText(/Give back\s*\$ 30.00/);
-  expect(balances(page)['Cash Account'], 'What went back was never paid').toBe(80);
+  expect(balances(page)['Cash Account'], 'What went back was never paid').toBe(85);
   await expect(page.getByRole('searchbox'), 'The third wants something else').toHaveValue('');
 
   // Enter takes nothing off what was paid.
@@ -192,13 +199,15 @@ test('what is weighed counts as it was typed, or says that it does not', async (
   await quantity(page, 'Bread').fill('0.345');
   await expect(page.getByText('0.345 has too many decimals and counts as 0.34.')).toBeVisible();
   await expect(total).toHaveText('$ 5.41');
-  await press(page, 'Allow more decimals');
-  await expect(total).toHaveText('$ 5.49');
   await press(page, 'One more: Bread');
+  await press(page, 'Allow more decimals');
+  await expect(total).toHaveText('$ 21.39');
   await expect(quantity(page, 'Bread')).toHaveValue('1.345');
   await page.getByLabel('Bread, price').fill('15.905');
+  await page.getByRole('textbox', { name: 'Discount' }).fill('2.345');
   await press(page, 'Take payment');
   await expect(page.getByText('15.905 has too many decimals and counts as 15.9.')).toBeVisible();
+  await expect(page.getByText('2.345 has too many decimals and counts as 2.34.')).toBeVisible();
 });
 
 test('fifty customers leave in the drawer what they have paid, less what they got back', async ({

@@ -261,7 +261,7 @@ export class BatchUploadComponent {
   }
 
   protected readonly store = async (): Promise<boolean> => {
-    const [rows, wrong] = [this.changes(), this.wrong().size];
+    const wrong = this.wrong().size;
     if (wrong && !(this.isUpdate() && (await this.isMeant(this.rows().length - wrong, wrong)))) {
       if (!this.isUpdate()) {
         this.notices.error('ROWS_TO_MEND', true, { count: wrong });
@@ -269,6 +269,8 @@ export class BatchUploadComponent {
       }
       return false;
     }
+    // The books may have changed while it was asked.
+    const rows = this.changes();
     if (!(await this.isComplete(rows))) return false;
     const saved = await this.records.save('uploaded', { kind: this.kind(), rows });
     const isStored = this.notices.outcome(saved, { key: this.words().savedKey, of: { count: rows.length } });

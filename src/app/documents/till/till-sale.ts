@@ -132,7 +132,9 @@ export class TillSale {
   /** From what there is by now: quick fingers are ahead of what is drawn. */
   step({ key }: DocumentLine, by: number): void {
     const line = this.open.form().lines.find((other) => other.key === key);
-    if (line) this.enter(line, { qty: Math.max(0, quantity(line.qty + by)) });
+    if (!line) return;
+    const qty = this.typed().get(key)?.qty ?? line.qty;
+    this.enter(line, { qty: Math.max(0, quantity(qty + by)) });
   }
 
   async edit(line: DocumentLine): Promise<void> {
@@ -175,8 +177,8 @@ export class TillSale {
 
   beginPayment(): void {
     this.isPaying.set(true);
-    for (const line of this.open.form().lines) {
-      const long = this.longIn(line);
+    const { lines, discount } = this.open.form();
+    for (const long of [...lines.map(this.longIn), longFigure({ discount, taxes: [] }, this.open.decimals())]) {
       // Quick hands have not read it in the cart.
       if (long) this.notices.warn('FIGURE_TOO_LONG', true, longFigureTexts(long, this.open.settings()));
     }
@@ -305,6 +307,9 @@ export class TillSale {
   /** A payment of a stored sale that is taken off never came. */
   private setPaid(paidNow: readonly MoneyPaid[]): void {
     this.open.change({ paidNow, withdrawn: changedPaid(this.open.start!.paidNow, paidNow).gone });
+    // Whoever pays another way has her note back.
+    const handed = this.handed();
+    if (handed && !this.paidInto(handed.account)) this.handed.set(null);
   }
 
   /**

@@ -72,10 +72,21 @@ export class TillPayment {
         untracked(() => this.type(typed.account, typed.amount));
       }
     });
+    // What is sold since is paid of the same note: less goes back, and that is agreed to anew.
+    const total = computed(() => this.open.figures().total);
+    effect(() => {
+      total();
+      untracked(() => {
+        const handed = this.sale.handed();
+        const paid = handed && this.sale.paidInto(handed.account);
+        if (paid && paid < handed.amount && this.open.settlement().balance) this.type(handed.account, handed.amount);
+      });
+    });
   }
 
   /** Where Enter takes what is still to be paid, and nothing off that was paid before. */
   begin(): void {
+    if (!this.check()) return;
     if (this.open.settlement().balance) this.next().focus();
     else this.done.emit();
   }
@@ -110,7 +121,7 @@ export class TillPayment {
   protected type(account: string, amount: number): void {
     const isTooMuch = amount > this.sale.mostInto(account);
     this.tooMuch.set(isTooMuch ? { account, amount } : null);
-    this.sale.handed.set(null);
+    if (this.sale.handed()?.account === account) this.sale.handed.set(null);
     // What stood there while it was half typed was never paid.
     this.sale.pay(account, isTooMuch ? 0 : amount);
   }
@@ -118,9 +129,10 @@ export class TillPayment {
   /** Of what was typed, what is open; all else goes back. */
   protected takeOpen(): void {
     const typed = this.tooMuch()!;
+    const most = this.sale.mostInto(typed.account);
     this.tooMuch.set(null);
-    this.sale.handed.set(typed);
-    this.sale.pay(typed.account, this.sale.mostInto(typed.account));
+    if (most) this.sale.handed.set(typed);
+    this.sale.pay(typed.account, most);
     this.done.emit();
   }
 
