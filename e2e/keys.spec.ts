@@ -409,7 +409,7 @@ test('by key alone nobody types into nothing, and a long list is one place', asy
 
   // The day is typed as it stands on the paper, too; the cross goes with the day that it takes away.
   const cross = page.getByRole('button', { name: 'No due date' });
-  for (const typed of ['2090-03-18', '']) {
+  for (const typed of ['2090-03-18', '180390', '']) {
     await cross.focus();
     await keys('Enter');
     await expect(due).toBeFocused();

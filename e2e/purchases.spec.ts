@@ -281,6 +281,53 @@ test('an expense takes one line; one with a supplier is owed until it is paid', 
   expect(balances(page)).toMatchObject({ 'Cash Account': -100.6 });
 });
 
+test('from where an expense is paid stays true when its supplier is put right', async ({ page, program }) => {
+  await openWorkshop(page, await openOffice(program));
+  const supplierField = page.getByLabel('Supplier', { exact: true });
+  const paidFrom = page.getByLabel('Paid from');
+  const choose = async (field: typeof paidFrom, name: string, shown: string) => {
+    await field.fill(name);
+    await page.keyboard.press(name ? 'Enter' : 'Tab');
+    await expect(paidFrom).toHaveValue(shown);
+  };
+  const write = async (amount: string) => {
+    const spentOn = page.getByRole('combobox', { name: 'Spent on' });
+    await spentOn.focus();
+    await type(page, spentOn, 'Repairs');
+    await page.getByRole('checkbox', { name: 'Input VAT' }).uncheck();
+    await page.getByRole('textbox', { name: 'Amount' }).fill(amount);
+  };
+  const save = async () => {
+    await page.keyboard.press('Control+S');
+    await saved(page);
+  };
+  const edit = () => page.getByRole('link', { name: 'Edit' }).click();
+  const day = addDays(today(), -5);
+
+  await page.keyboard.press('Alt+Y');
+  await page.getByLabel('Date', { exact: true }).fill(day);
+  await write('40');
+  await save();
+  await edit();
+  await choose(supplierField, 'timb', 'Cash Account');
+  await save();
+  expect(balances(page)).toEqual({ Repairs: 40, 'Cash Account': -40 });
+  expect(stored<Payment>(page, 'payment')).toMatchObject([{ amount: 40, dateOfPayment: stampOf(day) }]);
+
+  await page.keyboard.press('Alt+Y');
+  await choose(supplierField, 'timb', '');
+  await write('100');
+  await save();
+  await edit();
+  await choose(paidFrom, 'cash', 'Cash Account');
+  await choose(supplierField, 'timb', 'Cash Account');
+  await choose(paidFrom, '', '');
+  await choose(supplierField, '', 'Cash Account');
+  await choose(supplierField, 'timb', '');
+  await save();
+  expect(balances(page)).toEqual({ Repairs: 140, 'Cash Account': -40, 'Timber and Sons': -100 });
+});
+
 test('where payments count for a supplier as a whole, an expense says what is owed before and after it', async ({
   page,
   program,
@@ -316,5 +363,5 @@ test('where payments count for a supplier as a whole, an expense says what is ow
   // What it has added itself is not owed before it.
   await page.getByRole('link', { name: 'Edit' }).click();
   await expect(panel).toContainText(/Owed before\s*550\.00\s*Owed after this\s*750\.00/);
-  await expect(page.getByText('Not paid yet'), 'Nobody can tell').toHaveCount(0);
+  await expect(page.getByLabel('Paid from'), 'Nobody can tell').toHaveCount(0);
 });

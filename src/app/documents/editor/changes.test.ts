@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
 import { defaultDeviceSettings } from '../../../../books/core/settings/settings.ts';
-import type { Discount, Tax } from '../../../../books/records/documents/amounts.ts';
+import { amounts, type Discount, type Tax } from '../../../../books/records/documents/amounts.ts';
 import { emptyDocument, type DocumentForm } from '../../../../books/records/documents/document-form.ts';
 import type { Product } from '../../../../books/records/record-types.ts';
 import {
@@ -119,6 +119,11 @@ test('discounts stand on lines or on the bill, never on both', () => {
   const onEach = withDiscountOnEach({ ...onBill, discount: percent(5) }, settings);
   expect(totals(onEach), 'The taxes fall with the price').toEqual([99.75, 6.65]);
   expect(onEach).toMatchObject({ discount: null, discountOnFlag: 1 });
+
+  const lines = [33.33, 7.77, 19.99].map((rate) => line(`${rate}`, 1, rate, null, tax('vat', 18)));
+  const even = { ...emptyDocument('sale'), lines, discount: percent(5), roundOff: 0.51 };
+  const totalOf = (document: DocumentForm) => amounts(document, settings).total;
+  expect([even, withDiscountOnEach(even, settings)].map(totalOf)).toEqual([69, 69]);
 });
 
 test('lines keep their places when they change, and an empty document uses no advances', () => {

@@ -1,8 +1,14 @@
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
 import { dayOf, stampOf, type Day } from '../../../../books/core/days/days.ts';
 import { getDueDate } from '../../../../books/core/days/periods.ts';
-import { roundToEven } from '../../../../books/core/money/rounding.ts';
-import { lineAmounts, type Decimals, type Discount, type Tax } from '../../../../books/records/documents/amounts.ts';
+import { round2, roundToEven } from '../../../../books/core/money/rounding.ts';
+import {
+  amounts,
+  lineAmounts,
+  type Decimals,
+  type Discount,
+  type Tax,
+} from '../../../../books/records/documents/amounts.ts';
 import type { DocumentForm, DocumentLine } from '../../../../books/records/documents/document-form.ts';
 import { isInclusive, scopeOf } from './totals/taxes.ts';
 
@@ -81,11 +87,13 @@ export function withDiscountOn(document: DocumentForm, discountOnFlag: number, d
   return { ...document, discountOnFlag, lines };
 }
 
-/** A percentage that is taken off the whole bill, taken off each line instead. */
+/** A percentage that is taken off the whole bill, taken off each line instead. A total that was rounded off stays so. */
 export function withDiscountOnEach(document: DocumentForm, decimals: Decimals): DocumentForm {
-  const { discount } = document;
+  const { discount, roundOff } = document;
   const lines = document.lines.map((line) => touch(line, { discount }, decimals));
-  return { ...withDiscountOn(document, 1, decimals), lines };
+  const onEach = { ...withDiscountOn(document, 1, decimals), lines };
+  const [before, after] = [document, onEach].map((bill) => amounts(bill, decimals).total);
+  return { ...onEach, roundOff: roundOff && round2(roundOff + before - after) };
 }
 
 export function withTax(taxes: readonly Tax[], tax: Tax): Tax[] {

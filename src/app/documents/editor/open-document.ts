@@ -2,6 +2,7 @@ import { computed, inject, Injectable, InjectionToken, signal, type WritableSign
 import { ActivatedRoute } from '@angular/router';
 import { dayOf, stampOf, type Day } from '../../../../books/core/days/days.ts';
 import { same } from '../../../../books/core/json-text.ts';
+import { generateUUID } from '../../../../books/core/keys.ts';
 import { numberText } from '../../../../books/core/money/money-text.ts';
 import type { Series } from '../../../../books/core/settings/numbering.ts';
 import { amounts, type Decimals } from '../../../../books/records/documents/amounts.ts';
@@ -201,13 +202,18 @@ export class OpenDocument extends Payable {
     return !problem;
   }
 
+  /** The same at every try: whoever saves again because no answer came has paid once. */
+  private readonly paymentKey = generateUUID('PaymentEntity');
+
   /** As it is stored: what was paid at once to somebody with a name has a payment of its own. */
   complete(): DocumentForm {
-    const { party, paidFrom, ...form } = this.form();
+    const form = this.form();
     const amount = this.settlement().balance;
-    if (!party || !paidFrom || !amount) return { ...form, party, paidFrom };
-    const payment: MoneyPaid = { account: paidFrom, amount, date: this.paidOn(), note: '' };
-    return { ...form, party, paidFrom: null, paidNow: [...form.paidNow, payment] };
+    if (!form.party || !form.paidFrom || !amount) return form;
+    // Who gets a name only later was paid on that day all the same.
+    const date = this.isStored && !this.start!.party ? this.date() : this.paidOn();
+    const payment: MoneyPaid = { key: this.paymentKey, account: form.paidFrom, amount, date, note: '' };
+    return { ...form, paidFrom: null, paidNow: [...form.paidNow, payment] };
   }
 
   /** It is stored: the lines that were chosen of an order are not chosen any more. */

@@ -3,6 +3,7 @@ import { toObservable } from '@angular/core/rxjs-interop';
 import { TranslocoService } from '@jsverse/transloco';
 import { filter, firstValueFrom } from 'rxjs';
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
+import { generateUUID } from '../../../../books/core/keys.ts';
 import { round2 } from '../../../../books/core/money/rounding.ts';
 import type { Choice } from '../../../../books/core/tables/choices.ts';
 import type { DocumentForm, DocumentLine } from '../../../../books/records/documents/document-form.ts';
@@ -203,7 +204,8 @@ export class TillSale {
     // What is put back after it was taken off is the same payment, and what takes its place came on the same day.
     const known = before.find((payment) => payment.account === account);
     const date = unreplaced(before, paidNow)[0]?.date ?? this.open.paidOn();
-    const paid: MoneyPaid = { ...(known ?? { date, note: '', account }), amount: round2(amount) };
+    const begun = known ?? { key: generateUUID('PaymentEntity'), date, note: '', account };
+    const paid: MoneyPaid = { ...begun, amount: round2(amount) };
     this.setPaid(withPaid(paidNow, paid, this.accounts()));
     this.follow();
   }

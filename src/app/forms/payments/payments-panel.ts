@@ -14,6 +14,7 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
 import { IconButton } from '../../core/look/icon-button.ts';
 import { dayOfMoment, stampOf } from '../../../../books/core/days/days.ts';
+import { generateUUID } from '../../../../books/core/keys.ts';
 import { round2 } from '../../../../books/core/money/rounding.ts';
 import { sumOf } from '../../../../books/records/documents/amounts.ts';
 import { balanceOf } from '../../../../books/records/money/balances.ts';
@@ -147,7 +148,11 @@ export class PaymentsPanel {
 
   protected keep(payment: MoneyPaid): void {
     const paidNow = [...this.open.form().paidNow];
-    paidNow[this.edited()!] = { ...payment, number: payment.number?.trim() || null };
+    paidNow[this.edited()!] = {
+      key: generateUUID('PaymentEntity'),
+      ...payment,
+      number: payment.number?.trim() || null,
+    };
     this.open.change({ paidNow });
     this.edited.set(null);
     this.done.emit();

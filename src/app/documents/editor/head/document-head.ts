@@ -14,8 +14,8 @@ import { dueFrom, ownDay } from '../changes.ts';
 import { OpenDocument } from '../open-document.ts';
 import { EarlierInvoice } from './earlier-invoice.ts';
 
-/** Figures with a sign behind them. */
-const begunDay = /^\d+[\s./-]/;
+/** Figures with a sign behind them, or more of them than terms have. */
+const begunDay = /^\d+[\s./-]|^\d{3}/;
 
 /** Whom the document is for, when it was made and when it is due. */
 @Component({
@@ -48,11 +48,16 @@ export class DocumentHead {
     this.lookups.withChosen(this.lookups.partyChoices(this.open.partySide), this.open.party()),
   );
 
-  /** Nothing was paid of it; where payments are not linked to documents, of a stored one nobody can tell. */
-  protected readonly isUnpaid = computed(() => {
-    const { figures, form, isStored, isSettled, settlement } = this.open;
-    return (!isStored || isSettled()) && !form().paidNow.length && settlement().balance === figures().total;
+  /** Also with a name, as long as nothing was paid; where payments are not linked to documents, nobody can tell later. */
+  protected readonly asksPaidFrom = computed(() => {
+    const { figures, form, isStored, office, settlement, start } = this.open;
+    const { party, paidFrom, paidNow } = form();
+    if (!party || paidFrom) return true;
+    const isTold = !isStored || !start!.party || office().linksPayments;
+    return isTold && !paidNow.length && settlement().balance === figures().total;
   });
+  /** From where somebody has said that it is paid. */
+  private saidPaidFrom = this.open.isStored ? this.open.start!.paidFrom : null;
 
   /** Goods cannot go back before they have come. */
   protected readonly keepsDay = computed(() => this.open.isLocked() && this.open.kind.movesStock === 1);
@@ -90,13 +95,21 @@ export class DocumentHead {
     else this.focus();
   }
 
-  /** Without a name an expense is paid at once; with one it is owed, unless somebody has said from where it is paid. */
-  protected chooseParty(party: string | null, isPaid = false): void {
+  /**
+   * Without a name an expense is paid at once; with one it is owed, unless somebody has said from where it is paid. A new
+   * name that waits to be asked about changes nothing yet.
+   */
+  protected chooseParty(party: string | null, isKept = !!this.party().newName()): void {
     const { form, kind, start } = this.open;
-    const { paidFrom } = form();
-    const isSaid = isPaid || paidFrom !== start!.paidFrom;
-    const usual = party ? null : this.lookups.usualMoney();
-    this.open.change({ party, ...(kind.asks.paidFrom && { paidFrom: (isSaid && paidFrom) || usual }) });
+    const usual = party ? null : (start!.paidFrom ?? this.lookups.usualMoney());
+    const paidFrom = isKept ? form().paidFrom : (this.saidPaidFrom ?? usual);
+    this.open.change({ party, ...(kind.asks.paidFrom && { paidFrom }) });
+  }
+
+  protected payFrom(paidFrom: string | null): void {
+    this.saidPaidFrom = paidFrom;
+    // All of it comes from there, and nothing from what was paid ahead.
+    this.open.change({ paidFrom, ...(paidFrom && { useAdvances: false }) });
   }
 
   protected readonly create = async (name: string): Promise<boolean> => {
@@ -110,7 +123,7 @@ export class DocumentHead {
 
   protected readonly createMoneyAccount = async (name: string): Promise<boolean> => {
     const account = await this.quickCreate.account({ types: moneyTypes, name });
-    if (account) this.open.change({ paidFrom: account.uniqueKeyOfAccount });
+    if (account) this.payFrom(account.uniqueKeyOfAccount);
     this.focus('paidFrom');
     return !!account;
   };

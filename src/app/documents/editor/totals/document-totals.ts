@@ -1,7 +1,7 @@
 import { afterNextRender, Component, computed, ElementRef, inject, Injector, output, signal } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { Account } from '../../../../../books/core/accounts/accounts.ts';
-import { round2 } from '../../../../../books/core/money/rounding.ts';
+import { round2, roundToEven } from '../../../../../books/core/money/rounding.ts';
 import { groupByTax } from '../../../../../books/core/money/tax-summary.ts';
 import { sumOf, type TaxAmount } from '../../../../../books/records/documents/amounts.ts';
 import { appliedTax, taxOf } from '../../../../../books/records/documents/stored-parts.ts';
@@ -65,10 +65,12 @@ export class DocumentTotals {
    * not: there it is taken off before the taxes.
    */
   protected readonly percentage = computed(() => {
-    const { awaited, form } = this.open;
+    const { awaited, decimals, form } = this.open;
     const { discount, lines } = form();
     const isFree = !awaited().length && lines.every((line) => !line.discount);
-    return discount && !discount.flat && discount.value <= 100 && isFree ? discount.value : null;
+    if (!discount || discount.flat || discount.value > 100 || !isFree) return null;
+    // A stored one can have more decimals than a line takes.
+    return roundToEven(discount.value, decimals().percentRoundOff) === discount.value ? discount.value : null;
   });
   /** Amounts on accounts are what was paid: nothing is taken off or put on. */
   protected readonly hasGoods = !this.open.kind.lineAccounts;
