@@ -122,10 +122,9 @@ export const payments: ListKind<PaymentRow> = {
   },
   // What was paid ahead is no advance any more once another payment gives it back.
   changedBy: (account, rowOf, { office }) => {
-    const client = office.linksPayments && office.account(account)?.clientEntity?.uniqueKeyClient;
-    return (client ? office.unsettled('payment', client) : [])
-      .map((payment) => payment.uniqueKeyPayment)
-      .filter((key) => rowOf(key)?.advance !== (advancesWith(account, office).get(key) ?? 0));
+    const isParty = office.linksPayments && office.account(account)?.clientEntity;
+    const advances = isParty ? [...advancesWith(account, office)] : [];
+    return advances.filter(([key, amount]) => (rowOf(key)?.advance ?? amount) !== amount).map(([key]) => key);
   },
   columns: [
     { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },

@@ -7,7 +7,7 @@ import { Lists, type ListName } from '../lists/lists.ts';
 import type { PaymentRow } from '../lists/payments.ts';
 import { everything } from '../lists/prepared-list.ts';
 import { deletionOf } from '../records/deletion.ts';
-import { emptyDocument } from '../records/documents/document-form.ts';
+import { emptyDocument, openDocument } from '../records/documents/document-form.ts';
 import { Office, type Saving } from '../records/office.ts';
 import { credit, debit, opposite } from '../records/record-types.ts';
 import { savings } from '../records/savings.ts';
@@ -120,6 +120,11 @@ test('every list of money follows what is paid, matched, given up, written and d
 
   const [, , , invoices] = rowsOf(lists);
   expect(invoices.find(({ key }) => key === 'sale 2')).toMatchObject({ status: 2, tag: 'GIVEN_UP' });
+
+  // Somebody pays it after all: whether it was given up as an invoice or of the whole balance, nothing stays lost.
+  const invoice = openDocument('sale', books.row('sale', 'sale 2') as never, office());
+  keep(savings.sale({ ...invoice, withoutWriteOffs: true }, office()));
+  expect([books.facts.links.restOf('sale 2'), books.rows('writeOff')]).toEqual([40, []]);
 
   // Somebody remembers no number, but who wrote.
   const query = { ...everything, term: 'hello@ben' };

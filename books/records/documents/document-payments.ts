@@ -5,7 +5,14 @@ import { getBalanceType } from '../people/accounts.ts';
 import { sumOf } from './amounts.ts';
 import type { ReturnKindName } from './document-kinds.ts';
 import { changed, type Office } from '../office.ts';
-import { linkTo, paymentLink, paymentNumber, paymentRecord, type MoneyPaid } from '../money/payment-records.ts';
+import {
+  linkTo,
+  paymentLink,
+  paymentNumber,
+  paymentRecord,
+  withoutLosses,
+  type MoneyPaid,
+} from '../money/payment-records.ts';
 import { payableKinds, type PayableKind, type PayableKindName } from '../money/payable-kinds.ts';
 import { receiptsOf } from '../money/receipts.ts';
 import {
@@ -91,9 +98,7 @@ function freeMoney(party: Account, office: Office, freed: readonly PaymentLink[]
     for (const end of [source, target]) gone.set(end, round2((gone.get(end) ?? 0) + amount));
   }
   const left = (advances: readonly Advance[]) =>
-    advances
-      .map((advance) => ({ ...advance, amount: round2(advance.amount - (gone.get(advance) ?? 0)) }))
-      .filter(({ amount }) => amount > 0);
+    advances.map((advance) => ({ ...advance, amount: round2(advance.amount - (gone.get(advance) ?? 0)) }));
   return { [usual]: left(paidAhead), [opposite(usual)]: left(others) } as Record<Side, Advance[]>;
 }
 
@@ -102,9 +107,9 @@ function freeMoney(party: Account, office: Office, freed: readonly PaymentLink[]
  * taken off the document is free again.
  */
 export const advancesOf = (party: Account, side: Side, office: Office, freed?: readonly PaymentLink[]): Advance[] =>
-  freeMoney(party, office, freed)[side];
+  freeMoney(party, office, freed)[side].filter(({ amount }) => amount > 0);
 
-/** What each payment of a party still holds as an advance, whichever way it went. */
+/** What each payment of a party still holds as an advance, if anything, whichever way it went. */
 export const advancesByPayment = (party: Account, office: Office): ReadonlyMap<string, number> =>
   new Map(Object.values(freeMoney(party, office)).flatMap((all) => all.map((one) => [keyOfAdvance(one), one.amount])));
 
@@ -163,15 +168,24 @@ export function setOffLinksOf(name: ReturnKindName, key: string, office: Office)
 /** A document that is settled; `setOff` is what a return pays of other documents. */
 export type SettledForm = { key: string; party: Account | undefined; total: number; setOff?: number } & Paying;
 
-/** What was given up for a document stays only while the user wants it and the document is the same customer's. */
-export const obsoleteWriteOffs = (
+/**
+ * What was given up for a document stays only while the user wants it and the document is the same customer's. Of what
+ * was given up of the debt as a whole, so much is not lost any more as had settled this.
+ */
+export function obsoleteWriteOffs(
   { key, party, withoutWriteOffs }: { key: string; party: string | null | undefined; withoutWriteOffs?: boolean },
   office: Office,
-): string[] =>
-  office
-    .naming('writeOff', key)
-    .filter((row) => withoutWriteOffs || row.uniqueKeyClientAccountEntity !== party)
-    .map((row) => row.uniqueKeyWriteOff);
+) {
+  const own = office.naming('writeOff', key);
+  const links = withoutWriteOffs ? office.linksOf([key]).of(key) : [];
+  const parts = links.flatMap(({ uniqueKeyFKPaymentEntity, amount }) => {
+    const writeOff = office.row('writeOff', uniqueKeyFKPaymentEntity);
+    return writeOff && writeOff.uniqueKeyOtherFK !== key ? { writeOff, amount } : [];
+  });
+  const { writeOffList, writeOffIdList } = withoutLosses(parts);
+  const gone = own.filter((row) => withoutWriteOffs || row.uniqueKeyClientAccountEntity !== party);
+  return { writeOffList, writeOffIdList: [...gone.map((row) => row.uniqueKeyWriteOff), ...writeOffIdList] };
+}
 
 /**
  * How a document is settled: what the editor shows, and what the save stores. Links of another party go. Those that are

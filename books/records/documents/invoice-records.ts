@@ -48,6 +48,7 @@ export function invoiceRecords(
   const settlement = settled ?? settlementOf(name, { ...form, party, total: figures.total }, office);
   if (settlement.writtenOff > figures.total) throw new Refused('SHOW_ERROR_TXT_TWO');
   const mappings = orderMappings(kind, form, office);
+  const { writeOffList, writeOffIdList } = obsoleteWriteOffs(form, office);
 
   const recordOf = (numbers: NumberTaker) => {
     const number = numbers.take(kind.series, form.number);
@@ -101,13 +102,14 @@ export function invoiceRecords(
       [entityName]: [recordOf(numbers)],
       ...settlementRecords(name, { ...form, party }, settlement, office, numbers),
       ...mappings.lists,
+      writeOffList,
       estimateList: estimateOf(form, office),
     }),
     remove: joinedLists<KeyLists>([
       withdrawal(form.key, form.withdrawn, office),
       {
         paymentLinkIdList: settlement.dropped.map((link) => link.uniqueKeyLink),
-        writeOffIdList: obsoleteWriteOffs(form, office),
+        writeOffIdList,
       },
       mappings.remove,
     ]),

@@ -93,6 +93,7 @@ export function postingRecords(posting: Posting, office: Office): Saving {
   const lasting = payment && ownLink;
   const obsolete = settlement?.dropped ?? links.filter((link) => link !== lasting);
   const party = onCredit?.party.uniqueKeyOfAccount;
+  const { writeOffList, writeOffIdList } = obsoleteWriteOffs({ ...onCredit?.paying, key: form.key, party }, office);
 
   return {
     lists: (numbers) => {
@@ -131,14 +132,14 @@ export function postingRecords(posting: Posting, office: Office): Saving {
             numbers,
           )
         : paymentsOf(ledgerEntity);
-      return { [entity.entityName]: [record], ...payments };
+      return { [entity.entityName]: [record], ...payments, writeOffList };
     },
     remove: joinedLists<KeyLists>([
       withdrawal(form.key, posting.withdrawn, office),
       {
         paymentIdList: ownPayment && !payment ? [ownPayment.uniqueKeyPayment] : [],
         paymentLinkIdList: obsolete.map((link) => link.uniqueKeyLink),
-        writeOffIdList: obsoleteWriteOffs({ ...onCredit?.paying, key: form.key, party }, office),
+        writeOffIdList,
       },
     ]),
   };

@@ -16,6 +16,7 @@ import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
 import { editorOf } from '../../../books/records/documents/document-editors.ts';
 import { HeldBooks } from '../../../books/records/held-books.ts';
+import { Office } from '../../../books/records/office.ts';
 import { Books, withDossier } from '../core/books/books.ts';
 import { ChoosePrinter, type PrintChoice } from './choose-printer.ts';
 import { themeColour } from './paper-colours.ts';
@@ -96,7 +97,8 @@ export class PaperService {
     await this.open(action, async () => {
       const receipt = (await this.books.dossier({ records: [['receipt', key]] })).rows.receipt ?? [];
       const payments = receipt.map((row) => ['payment', row['uniqueKeyFKPayment']] as const);
-      const { rows } = await this.books.dossier({ records: payments });
+      const payer = new Office(this.books).accountOfClient(receipt[0]?.['uniqueKeyFKClient']);
+      const { rows } = await this.books.dossier({ records: payments, party: payer?.uniqueKeyOfAccount });
       const books = withDossier(this.books, new HeldBooks(null, { ...rows, receipt }));
       return {
         sheet: receiptSheet(key, books, await this.words()),

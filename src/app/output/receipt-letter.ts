@@ -1,7 +1,7 @@
 import { entityOfStore } from '../../../protocol/entities.ts';
 import { round2 } from '../../../books/core/money/rounding.ts';
 import { sumOf } from '../../../books/records/documents/amounts.ts';
-import { goesBack } from '../../../books/records/documents/document-payments.ts';
+import { goesBack, returnedOf } from '../../../books/records/documents/document-payments.ts';
 import type { Office } from '../../../books/records/office.ts';
 import { settledStores } from '../../../books/records/money/open-items.ts';
 import type { Payment, PaymentLink, Receipt, RecordStore } from '../../../books/records/record-types.ts';
@@ -27,7 +27,7 @@ export function receiptLetter(payment: Payment, office: Office, words: PaperWord
     return words.text('OPENING_BALANCE');
   };
   const paid = links.filter(({ amount }) => amount).map((link) => `${nameOf(link)}: ${words.money(link.amount)}`);
-  const left = round2(payment.amount - sumOf(links, ({ amount }) => amount));
+  const left = round2(payment.amount - sumOf(links, ({ amount }) => amount) - returnedOf(payment, office));
   const inWords = words.amountInWords(payment.amount);
   const party = office.accountOfClient(payment.uniqueKeyClient);
   const isAdvance = !isPart && office.linksPayments && left > 0 && !(party && goesBack(party, payment.crDrType));

@@ -455,10 +455,12 @@ test('the letter of a receipt follows its payment, until somebody has put it in 
     createDate: 0,
     description: 'Thanks for 50.',
   };
+  const givenBack = { ...payment, uniqueKeyPayment: 'back', amount: 20, crDrType: 2 };
   const words = new PaperWords(defaultDeviceSettings(0) as never, 'en', (key) => texts[key].en);
-  const letters = ['Thanks for 50.', 'Another one'].map(
-    (proposal) =>
-      receiptSheet('receipt', booksWith({ payment: [payment], receipt: [{ ...receipt, proposal }] }), words).body.html,
-  );
+  const letters = ['Thanks for 50.', 'Another one'].map((proposal) => {
+    const books = booksWith({ payment: [payment, givenBack], receipt: [{ ...receipt, proposal }] });
+    return receiptSheet('receipt', books, words).body.html;
+  });
+  expect(letters[0]).toMatch(/to your credit: \$\s50\.00/);
   expect(letters.map((letter) => letter.includes('Thanks for 50.'))).toEqual([false, true]);
 });

@@ -140,6 +140,7 @@ export class ReceiptEditor {
         ...(editReceiptId ? [['receipt', editReceiptId] as const] : []),
         ...(payment ? [['payment', payment] as const] : []),
       ],
+      party: this.office().accountOfClient(this.payment()?.uniqueKeyClient)?.uniqueKeyOfAccount,
       numbers: { receipt: 1 },
     };
   });
