@@ -126,6 +126,8 @@ export class KeysAhead {
     if (isLetter(event) && this.isSecret(event)) return false;
     if (this.dialogs.hasDialog() && this.isForDialog(event)) return false;
     if (isLetter(event)) this.passedAt = event.timeStamp;
+    // Who has gone on to another screen looks at the next paper, and longer.
+    if (event.altKey) this.passedAt = event.timeStamp + pause;
     stop(event);
     // Enter once more after a new name or a save is impatience, and means nothing behind the dialog.
     const isAsked = this.interruptions.length > 0 && !this.present().isEntered;

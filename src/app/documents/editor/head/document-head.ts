@@ -1,4 +1,13 @@
-import { afterNextRender, Component, computed, inject, Injector, output, viewChild } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  computed,
+  type ElementRef,
+  inject,
+  Injector,
+  output,
+  viewChild,
+} from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { moneyTypes } from '../../../../../books/core/accounts/account-types.ts';
 import { dayOf, stampOf, type Day } from '../../../../../books/core/days/days.ts';
@@ -36,6 +45,7 @@ export class DocumentHead {
   private readonly party = viewChild.required<Picker>('party');
   private readonly date = viewChild.required<DayInput>('date');
   private readonly dueDate = viewChild<DayInput>('dueDate');
+  private readonly terms = viewChild<ElementRef<HTMLSelectElement>>('terms');
   private readonly paidFrom = viewChild<Picker>('paidFrom');
 
   protected readonly ownDay = ownDay;
@@ -157,6 +167,14 @@ export class DocumentHead {
       ...(dueDateFlag === ownDay && { dueDate: null }),
     });
     if (dueDateFlag === ownDay) afterNextRender(() => this.beginDay(), { injector: this.injector });
+  }
+
+  /** The keys go on in the list that comes back. */
+  protected forgetDue(event: Event): void {
+    if ((event.target as HTMLInputElement).value) return;
+    event.preventDefault();
+    this.setTerms(0);
+    afterNextRender(() => this.terms()?.nativeElement.focus(), { injector: this.injector });
   }
 
   private beginDay(): void {

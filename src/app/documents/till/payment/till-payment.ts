@@ -47,6 +47,8 @@ export class TillPayment {
 
   /** What was typed for an account and is more than is still to be paid. */
   protected readonly tooMuch = signal<{ account: string; amount: number } | null>(null);
+  /** With what somebody wanted to go on already. */
+  private refused: object | null = null;
   /** Mostly a note from the customer's purse: what of it stays, and what goes back. */
   protected readonly parts = computed(() => {
     const typed = this.tooMuch();
@@ -104,10 +106,14 @@ export class TillPayment {
     return places.map((place) => this.host.querySelector<HTMLElement>(place)).find(Boolean)!;
   }
 
-  /** Answers whether every amount can be taken as it stands. Otherwise the next Enter takes what is open of it. */
+  /** Answers whether every amount can be taken as it stands. Whoever goes on once more takes what is open of it. */
   check(): boolean {
-    if (this.tooMuch()) this.host.querySelector<HTMLElement>('.refused .btn')?.focus();
-    return !this.tooMuch();
+    const typed = this.tooMuch();
+    if (!typed) return true;
+    if (this.refused === typed) this.takeOpen();
+    else this.host.querySelector<HTMLElement>('.refused .btn')?.focus();
+    this.refused = typed;
+    return false;
   }
 
   protected goOn(): void {
