@@ -78,6 +78,8 @@ export class KeysAhead {
   private isTyping = false;
   /** When the last letter was typed past what stands there, in milliseconds. */
   private passedAt = -pause;
+  /** When somebody last went on to another screen by keys, in milliseconds. */
+  private leftAt = -2 * pause;
   private isUnfilled = false;
   /** Whether there was a question on the way. Who has answered it knows where the next keys go, also when that is here. */
   private wasAsked = false;
@@ -120,6 +122,7 @@ export class KeysAhead {
     const since = Math.max(this.pressedAt, this.dialogs.last.openedAt);
     this.isTyping = event.timeStamp - since < glance || event.timeStamp - this.passedAt < pause;
     this.pressedAt = event.timeStamp;
+    if (event.altKey) this.leftAt = event.timeStamp;
     // What stands there by now takes its keys itself.
     if (!this.waiting.length && this.isThere() && this.hasFocus()) this.isOnTheWay = false;
     if (!this.isOnTheWay || !isHeld(event)) return false;
@@ -158,9 +161,10 @@ export class KeysAhead {
     // Before the key that ends a word, too, somebody may look at the paper.
     const endsWord = ['Enter', 'Tab'].includes(keys) && this.waiting.at(-1)?.isLetter;
     if (event.altKey || endsWord || (this.dialogs.isSaving && keys !== 'Escape')) return false;
-    if (!this.isTyping || keys === 'Escape') this.see();
-    // Right after what has led to a question on the way, nobody types anywhere else.
-    return present.isSeen || !(isMore || this.interruptions.length);
+    // Right after what has led to a question on the way, Enter answers that, but Tab is on its way through the next paper.
+    const isPassedBy = keys.endsWith('Tab') && !this.interruptions.length && event.timeStamp - this.leftAt < 2 * pause;
+    if ((!this.isTyping && !isPassedBy) || keys === 'Escape') this.see();
+    return present.isSeen || !(isMore || this.interruptions.length || isPassedBy);
   }
 
   /** Whether the dialog has a place for it. In a list a space opens it, and what begins no choice was not meant for it. */

@@ -23,6 +23,7 @@ import { Office } from '../../../../books/records/office.ts';
 import { quantity } from '../../../../books/records/stock/stock.ts';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { PressedBy } from '../../core/look/pressed-by.ts';
+import { SavesPage } from '../../forms/saves-page.ts';
 import { RowKeys } from '../../core/look/row-keys.ts';
 import { Empty } from '../../core/look/empty.ts';
 import { writtenDay } from '../../core/services/written-day.ts';
@@ -41,7 +42,7 @@ type Taken = Record<'qty' | 'rate', number | null>;
 @Component({
   selector: 'app-delivering',
   hostDirectives: [LeavesByEscape],
-  imports: [AmountInput, Empty, PressedBy, RowKeys, TranslocoPipe],
+  imports: [AmountInput, Empty, PressedBy, RowKeys, SavesPage, TranslocoPipe],
   templateUrl: './delivering.html',
   styleUrls: ['../../forms/editor-page.css', './delivering.css'],
 })
