@@ -8,12 +8,13 @@ import type { Account } from './core/accounts/accounts.ts';
 import { getDefaultAccounts } from './core/accounts/default-accounts.ts';
 import { emptyTaxForm, taxFormOf } from './core/accounts/tax-accounts.ts';
 import { sumOf } from './records/documents/amounts.ts';
+import { orderFactOf } from './records/documents/deliveries.ts';
 import { emptyDocument, openDocument, type DocumentForm } from './records/documents/document-form.ts';
 import { termsFormOf } from './records/documents/kept-terms.ts';
 import { Office } from './records/office.ts';
 import { capitalFormOf, incomeFormOf } from './records/money/money-form.ts';
 import { transferFormOf } from './records/money/transactions.ts';
-import { accountFormOf, inEditor, paymentFormOf, productFormOf } from './records/opened-forms.ts';
+import { accountFormOf, forms, inEditor, paymentFormOf, productFormOf } from './records/opened-forms.ts';
 import { booksServices } from './services.ts';
 import type { Session } from './session.ts';
 import { StoredBooks } from './store/stored-books.ts';
@@ -148,8 +149,13 @@ test.each([
     const joined = save(kind, { ...opened, notes: 'Ring twice' }, opened, `${store}List`);
     expect([joined['narration'], joined['ledgerEntity'].ledgerDetailList[0].amount]).toEqual(['Ring twice', 250]);
     void services().delete([[store, ['k']]]);
-    const late = services().save({ id: 'late', kind, form: { ...opened, notes: 'Too late' }, opened });
-    expect(late).toEqual({ status: 0, refusal: 'DELETED_MEANWHILE' });
+    const late = { kind, form: { ...formOf(joined as never), notes: 'Too late' }, opened };
+    expect(services().save({ id: 'late', ...late })).toEqual({ status: 0, refusal: 'DELETED_MEANWHILE' });
+    const again = services().save({ id: 'again', ...late, evenIfGone: true }) as { data: Record<string, Row[]> };
+    const [made] = again.data[`${store}List`];
+    expect([made['narration'], made['ledgerEntity'].ledgerDetailList[0].amount]).toEqual(['Too late', 250]);
+    expect(made['formatNo']).not.toBe(first['formatNo']);
+    expect(books.row(store, 'k')).toBeUndefined();
   },
 );
 
@@ -169,6 +175,95 @@ test('what was deleted while its form was open stays deleted', () => {
   save('noProduct', [{ product: tea.uniqueKeyProduct }], undefined, 'productList');
   late('product', { ...tea, rate: 5 }, tea);
   expect(books.rows('reconcile')).toEqual([]);
+});
+
+test('an invoice that was deleted while its form was open delivers its order again, as another one', () => {
+  const figures = { qty: 2, rate: 50, gross: 100, discount: null, discountAmount: 0, total: 100 };
+  const line = {
+    product: 'tea',
+    productName: 'Tea',
+    productCode: '',
+    taxes: [],
+    unit: '',
+    ...figures,
+    description: '',
+  };
+  const ordered = { ...emptyDocument('saleOrder'), key: 'o', party, createDate: date, lines: [{ ...line, key: 'ol' }] };
+  save('saleOrder', ordered);
+  const lines = [{ ...line, key: 'l', orderLine: 'ol' }];
+  save('sale', { ...invoice(), key: 'd', number: null, typedAmount: null, order: 'o', lines, paidNow: paid(40) });
+  const opened = inEditor('sale', openDocument('sale', books.row('sale', 'd')!, office()), office());
+  void services().delete([['sale', ['d']]]);
+  const status = () =>
+    orderFactOf(
+      'saleOrder',
+      books.row('saleOrder', 'o')!,
+      (store) => books.naming(store, 'o'),
+      () => true,
+    );
+  expect(status()).toMatchObject({ status: 1 });
+
+  const form = { ...opened, notes: 'Ring twice' };
+  const again = services().save({ id: 'again', kind: 'sale', form, opened, evenIfGone: true });
+  const [sale] = (again as { data: Record<string, Row[]> }).data['saleList'];
+  expect(sale).toMatchObject({ amount: 100, balance: 100, notes: 'Ring twice', salesFormatNumber: 'INV-3' });
+  expect(status()).toMatchObject({ status: 3 });
+  expect(books.row('sale', 'd')).toBeUndefined();
+});
+
+test.each(['sale', 'purchase', 'saleReturn', 'estimate', 'saleOrder', 'payment'] as const)(
+  '%s: what is made again of a deleted one comes to the same as before',
+  (kind) => {
+    const back = { typedAmount: 100, returned: 's', setOffs: [{ record: 's', amount: 100 }] };
+    const settles = [{ record: 's', amount: 60 }];
+    const form =
+      kind === 'payment'
+        ? { key: 'k', side: 1, party, account: cash, amount: 100, date, note: '', settles }
+        : {
+            ...emptyDocument(kind),
+            key: 'k',
+            party,
+            createDate: date,
+            goodsAccount: cash,
+            typedAmount: 100,
+            ...(kind === 'saleReturn' && back),
+          };
+    const made = save(kind, form);
+    const opened = forms[kind]!(made as never, office(), emptyDocument('sale') as never, undefined as never);
+    const standing = () => [books.facts.sums.sumsOf(party), openOf('s')];
+    const before = standing();
+    void services().delete([[kind, ['k']]]);
+    const again = services().save({ id: 'again', kind, form: opened, opened, evenIfGone: true });
+    expect(again).toMatchObject({ status: 200 });
+    expect(standing()).toEqual(before);
+  },
+);
+
+test('a payment that is made again pays nothing that somebody else has paid since', () => {
+  const form = { side: 1, party, account: cash, date, note: '', amount: 100, settles: [{ record: 's', amount: 100 }] };
+  save('payment', { ...form, key: 'p' });
+  const opened = payment();
+  void services().delete([['payment', ['p']]]);
+  save('payment', { ...form, key: 'q', amount: 150, settles: [{ record: 's', amount: 150 }] });
+  const asked = { id: 'again', kind: 'payment', form: opened, opened, evenIfGone: true };
+  const [{ uniqueKeyPayment: key }] = (services().save(asked) as { data: Record<string, Row[]> }).data['paymentList'];
+  expect([openOf('s'), openOf(key)]).toEqual([0, 65]);
+});
+
+test('a customer who was deleted while somebody wrote in the form is only back when that is wanted', () => {
+  const ben = save('account', {
+    accountName: 'Ben',
+    accountType: 12,
+    narration: '',
+    openingBalance: null,
+    balanceType: 1,
+  });
+  const opened = accountFormOf(ben as never);
+  save('noAccount', { key: opened.key }, undefined, 'accountList');
+  const asked = { kind: 'account', form: { ...opened, contact: { ...opened.contact, address: 'Quay' } }, opened };
+  expect(services().save({ id: 'late', ...asked })).toEqual({ status: 0, refusal: 'DELETED_MEANWHILE' });
+  expect(services().save({ id: 'again', ...asked, evenIfGone: true })).toMatchObject({ status: 200 });
+  expect(books.row('account', opened.key!)).toMatchObject({ enable: 0, clientEntity: { address: 'Quay', enable: 0 } });
 });
 
 test('what another window has done since a form was looked through is looked at again', () => {
@@ -346,7 +441,10 @@ test.each([
   });
   expect(tell).not.toHaveBeenCalled();
   save(kind, { ...opened, ...sides(50) }, opened, 'taxTransactionList');
-  expect(tell).toHaveBeenCalledExactlyOnceWith('notice', { key: 'EDITS_MET', of: { name: number } });
+  expect(tell).toHaveBeenCalledExactlyOnceWith('notice', {
+    key: 'EDITS_MET',
+    of: { name: `${number} (45.00 → 50.00)` },
+  });
 
   void services().delete([['taxTransaction', ['t']]]);
   expect(services().save({ id: 'late', kind, form: noted, opened })).toEqual({
@@ -377,7 +475,9 @@ test.each([
   save('sale', { ...opened, typedAmount: 200 }, opened);
   expect(books.row('sale', 's')).toMatchObject({ amount: 200, syncFlag: 2 });
   expect(sent).toEqual([yieldedOn]);
-  expect(tell.mock.calls).toEqual(Array(notices).fill(['notice', { key: 'EDITS_MET', of: { name: 'INV-1' } }]));
+  expect(tell.mock.calls).toEqual(
+    Array(notices).fill(['notice', { key: 'EDITS_MET', of: { name: 'INV-1 (310.00 → 200.00)' } }]),
+  );
 });
 
 test('whoever adds goods to those that were counted is told how many there are now', () => {

@@ -14,6 +14,7 @@ import type { ProfilePicture } from './records/people/profile-pictures.ts';
 import { savings } from './records/savings.ts';
 import type { QuestionName } from './reports/questions.ts';
 import { summariesOf } from './records/summaries.ts';
+import { nameWithChanges } from './records/told-changes.ts';
 import { Refused } from './records/money/voucher.ts';
 import { stayingRefusal } from './records/money/vouchers.ts';
 import type { Tell } from './open-books.ts';
@@ -132,8 +133,12 @@ export function booksServices(
 
   /** Here it is told at once. */
   function tellOvertaken({ store, row }: Overtaken): void {
-    const name = nameOf(entityOfStore(store)!, row);
-    if (!isChangedElsewhere(row)) session.tell('notice', { key: 'EDITS_MET', of: { name } });
+    if (isChangedElsewhere(row)) return;
+    const { books } = session;
+    const entity = entityOfStore(store)!;
+    const now = books.row(store, row[entity.key])!;
+    const name = nameWithChanges(nameOf(entity, now), [row, now], new Office(books).settings);
+    session.tell('notice', { key: 'EDITS_MET', of: { name } });
   }
 
   const told = (stored: { status: 200 } | Failure): { status: 200 } | NotSaved =>
@@ -141,9 +146,11 @@ export function booksServices(
 
   type SavedForm = Asked<BooksRequests, 'save'>;
 
-  function savingOf({ kind, form, opened }: SavedForm, office: Office): { saving: Saving; overtaken?: Overtaken } {
+  function savingOf(asked: SavedForm, office: Office): { saving: Saving; overtaken?: Overtaken } {
+    const { kind, evenIfGone } = asked;
     const make = savings[kind as keyof typeof savings] as (form: unknown, office: Office) => Saving;
-    const { overtaken, noted: before, form: edited } = joinForm(kind, form as Row, opened as Row | undefined, office);
+    const [form, opened] = [asked.form as Row, asked.opened as Row | undefined];
+    const { overtaken, noted: before, form: edited } = joinForm(kind, form, opened, office, evenIfGone);
     const saving = make(edited, office);
     return { saving: before ? noted(before.store, make(before.before, office), saving, office) : saving, overtaken };
   }

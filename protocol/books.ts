@@ -57,8 +57,8 @@ export interface SyncNews {
   currentEndPullEntity: string;
   /** The server's time up to which the books are level. */
   lastSyncedTime: number;
-  /** What was changed here and, later, by somebody else: theirs stands. */
-  editYielded: NamedRecord;
+  /** What was changed here and, later, by somebody else: theirs stands. `told` also says what has become another one. */
+  editYielded: NamedRecord & { told: string };
   /** What was done here and what others have done are wrong together: the key of the text that says so, and what it names. */
   met: { textKey: string; records: readonly NamedRecord[] };
   /** An earlier copy has taken the place of the server's data; what is missing there is sent again. */
@@ -227,9 +227,9 @@ export type SyncEnd = 'complete' | 'failed' | 'cancelled' | 'unprepared';
 export interface BooksRequests {
   /**
    * `id` tells a form that is sent once more, because its answer was lost, from a second one. `opened` is the form as it
-   * was before anybody changed it.
+   * was before anybody changed it. An edit of what is gone is refused, unless it shall be there again `evenIfGone`.
    */
-  save(asked: { id: string; kind: string; form: unknown; opened?: unknown }): Saved;
+  save(asked: { id: string; kind: string; form: unknown; opened?: unknown; evenIfGone?: boolean }): Saved;
   /** With everything that only existed because of them. */
   delete(records: RecordKeys): { status: 200 } | NotSaved;
   /**

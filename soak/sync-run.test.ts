@@ -839,6 +839,10 @@ test('whose edit gave way hears of it once, also when the books are fetched anew
   const anew = await device('home', { device: 'home', books: new StoredBooks(':memory:', home.books.orgId) });
   await anew.run.syncData();
   expect([nameAt(home), heard(home), heard(anew)]).toEqual(['Green tea', 1, 0]);
+  expect(home.news).toContainEqual([
+    'editYielded',
+    expect.objectContaining({ told: 'Green tea (Black tea → Green tea)' }),
+  ]);
 });
 
 test('whose edit a form has overtaken hears of it, though it has changed something else before that was sent', async () => {

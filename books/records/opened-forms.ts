@@ -12,6 +12,7 @@ import type { Settled } from './money/open-items.ts';
 import { openDocument, type DocumentForm } from './documents/document-form.ts';
 import { documentKind, documentNames, type DocumentKindName } from './documents/document-kinds.ts';
 import { termsFormOf } from './documents/kept-terms.ts';
+import { madeAgain } from './made-again.ts';
 import { filledFrom, joinedOpening } from './people/merging.ts';
 import { sameBesideTexts } from './noted-edits.ts';
 import type { Office } from './office.ts';
@@ -176,15 +177,20 @@ export interface Overtaken {
   row: Row;
 }
 
+/** Accounts and products that are deleted live on where something names them. */
+const isOff = (kind: string, row: Row, opened: Row): boolean =>
+  !!row['enable'] && (kind === 'product' || (kind === 'account' && !opened['switchedOff']));
+
 /**
  * Joins an edit with what has become of its record since the form was opened. Links, vouchers and figures are made of
- * what comes out, so that they fit it.
+ * what comes out, so that they fit it. What was deleted meanwhile is only there again when the user wants it so.
  */
 export function joinForm(
   kind: string,
   form: Row,
   opened: Row | undefined,
   office: Office,
+  evenIfGone = false,
 ): { form: Row; overtaken?: Overtaken; noted?: { store: EntityStore; before: Row } } {
   const store = (stores[kind] ?? kind) as RecordStore & EntityStore;
   const formOf = forms[kind];
@@ -192,16 +198,18 @@ export function joinForm(
   const { key, uniqueKeyProduct = key } = kept;
   // Accounts and products have no key before they are stored.
   if (!opened || !formOf || !uniqueKeyProduct) return { form };
-  const [row, other]: (Row | undefined)[] = [uniqueKeyProduct, duplicate].map((name) => office.row(store, name));
-  // A deleted product lives on where documents name it.
-  const isGone = !row || (kind === 'product' && row['enable']);
-  if (isGone || (duplicate && !other)) throw new Refused('DELETED_MEANWHILE');
+  const [stored, other]: (Row | undefined)[] = [uniqueKeyProduct, duplicate].map((name) => office.row(store, name));
+  const isBack = !!stored && isOff(kind, stored, opened);
+  const again = evenIfGone ? madeAgain[kind] : undefined;
+  if (((!stored || isBack) && !again) || (duplicate && !other)) throw new Refused('DELETED_MEANWHILE');
+  if (!stored) return { form: again!(form as never, office) };
+  const row = isBack ? { ...stored, enable: 0 } : stored;
   const before = opened['kept'] ?? opened;
   const now = formOf(row as never, office, before as never, other as never);
   const joined = joinEdits(before, kept, now, { isForm: true });
   return {
     form: duplicate ? { kept: joined.row, duplicate } : joined.row,
     ...(joined.yielded && { overtaken: { store, row } }),
-    ...(!duplicate && sameBesideTexts(now, joined.row) && { noted: { store, before: now } }),
+    ...(!duplicate && !isBack && sameBesideTexts(now, joined.row) && { noted: { store, before: now } }),
   };
 }

@@ -141,7 +141,10 @@ export class KeepingLevel {
   }
 
   hear<Name extends keyof SyncNews>(name: Name, value: SyncNews[Name]): void {
-    if (name === 'editYielded') return this.tellMet('EDIT_YIELDED', [value as NamedRecord]);
+    if (name === 'editYielded') {
+      const { told, ...record } = value as SyncNews['editYielded'];
+      return this.tell('notice', { key: 'EDIT_YIELDED', of: { name: told }, records: [record] });
+    }
     if (name === 'met') {
       const { textKey, records } = value as SyncNews['met'];
       return this.tellMet(textKey, records);

@@ -5,6 +5,7 @@ import { paths, status, type Headers, type Reply, type ReturnedRecord } from '..
 import { bearsCopy } from '../records/facts.ts';
 import { addressOf } from '../records/money/vouchers.ts';
 import { Office } from '../records/office.ts';
+import { nameWithChanges } from '../records/told-changes.ts';
 import type { StoredBooks } from '../store/stored-books.ts';
 import type { Draft } from '../store/draft.ts';
 import type { ServerClient } from './server-client.ts';
@@ -120,10 +121,11 @@ export class Exchange {
     return reply;
   }
 
-  /** An edit that was made here has given way to a later one. */
-  tellYielded({ store }: Entity, row: Row): void {
-    const named = this.named({ store, row });
-    if (named.name) this.tell('editYielded', named);
+  /** An edit that was made here has given way to a later one: how the record stood here, and how it stands now. */
+  tellYielded({ store }: Entity, before: Row, now: Row): void {
+    const named = this.named({ store, row: now });
+    const told = nameWithChanges(named.name, [before, now], new Office(this.books).settings);
+    if (named.name) this.tell('editYielded', { ...named, told });
   }
 
   /** What was done here is wrong together with what others have done. */

@@ -84,11 +84,11 @@ function newerKeys(exchange: Exchange, entity: Entity, changes: ChangedKeys): st
 
 /** Stores the server's records, except where something was changed or deleted here that it does not know yet. */
 function takeOver(exchange: Exchange, entity: Entity, records: ReturnedRecord[], until: number): void {
-  for (const record of records) {
+  const giveWay = records.flatMap((record) => {
     // Whoever fetches the books anew has been told before, and what still has to be sent is joined to it first.
-    const here = record['yieldedOn'] && exchange.books.row(entity.store, record.uniqueKey);
-    if (here && !isUnsent(here) && hasYielded(record, here, exchange.device)) exchange.tellYielded(entity, record);
-  }
+    const here = record['yieldedOn'] ? exchange.books.row(entity.store, record.uniqueKey) : undefined;
+    return here && !isUnsent(here) && hasYielded(record, here, exchange.device) ? [here] : [];
+  });
   const arrivals = arrivalsOf(
     exchange,
     entity,
@@ -108,6 +108,8 @@ function takeOver(exchange: Exchange, entity: Entity, records: ReturnedRecord[],
     const others = records.filter(({ uniqueKey }) => !followers.includes(uniqueKey));
     bringBack(exchange.books, draft, [[entity.store, others]]);
   });
+  for (const before of giveWay)
+    exchange.tellYielded(entity, before, exchange.books.row(entity.store, before[entity.key]) ?? before);
   tellMeetings(exchange, entity, arrivals);
   if (!isLasting(entity.store)) tellCameBack(exchange, entity, records, arrivals);
 }

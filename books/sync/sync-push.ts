@@ -240,7 +240,7 @@ function join(exchange: Exchange, draft: Draft, entity: Entity, record: Returned
   } else draft.upsert([[entity.store, [theirs]]]);
   if (yielded === 'ours') keepPayment(exchange, draft, row, key);
   const hasGivenWay = (yielded === 'ours' && base) || hasYielded(theirs, edit, exchange.device);
-  if (hasGivenWay) exchange.tellYielded(entity, theirs);
+  if (hasGivenWay) exchange.tellYielded(entity, edit, row);
 }
 
 /**

@@ -209,7 +209,7 @@ export class TaxTransactionComponent {
         receiveAccountList: from,
         payableAccountList: to,
       });
-      return this.records.save('inputCredit', creditOf(form), opened ? creditOf(opened) : undefined);
+      return this.records.saveWritten('inputCredit', creditOf(form), opened ? creditOf(opened) : undefined);
     }
     const paymentOf = ({ sides: [[tax], [money]], ...common }: typeof form) => ({
       ...common,
@@ -218,7 +218,7 @@ export class TaxTransactionComponent {
       account: money.account,
       amount: tax.amount,
     });
-    return this.records.save('taxPayment', paymentOf(form), opened ? paymentOf(opened) : undefined);
+    return this.records.saveWritten('taxPayment', paymentOf(form), opened ? paymentOf(opened) : undefined);
   }
 
   /** An edit stays one of its own record, also when that is gone. */

@@ -201,7 +201,7 @@ export class JournalEditor {
       amount: round2(amount ?? 0),
       crDrType: side,
     }));
-    const saved = await this.records.save('journal', { ...header, selectedAccounts }, this.opened);
+    const saved = await this.records.saveWritten('journal', { ...header, selectedAccounts }, this.opened);
     const [record] = saved.status === 200 ? saved.data['journalList'] : [];
     const isStored = this.notices.outcome(saved, { key: 'TRANSACTION_SAVED', of: { number: record?.['journalNo'] } });
     if (isStored && !this.router.currentNavigation()) this.leave();

@@ -28,11 +28,11 @@ import { paymentSeries } from '../../../books/records/money/payment-records.ts';
 import { accountWorth } from '../../../books/records/money/worth.ts';
 import { Office } from '../../../books/records/office.ts';
 import { credit, debit } from '../../../books/records/record-types.ts';
-import { Books } from '../core/books/books.ts';
 import { AskedDossier } from '../forms/asked-dossier.ts';
 import { Lookups } from '../forms/lookups.ts';
 import { Payable } from '../forms/payments/payable.ts';
 import { firstDate, followDay, isBeforeBooks, redated } from '../forms/services/first-date.ts';
+import { Records } from '../forms/services/records.ts';
 import { storeOf } from './money-questions.ts';
 
 /** What the user has entered; what is not asked for at the moment stays until it is again. */
@@ -59,7 +59,7 @@ const worthTypes: readonly number[] = [fixedAsset, currentAsset, deposit, invest
 /** What happened to money, open on its screen, with every figure that follows from it. */
 @Injectable()
 export class OpenMoney extends Payable {
-  private readonly books = inject(Books);
+  private readonly records = inject(Records);
   private readonly lookups = inject(Lookups);
   private readonly route = inject(ActivatedRoute).snapshot;
   private readonly storedKey: string | undefined = this.route.params['editTransactionId'];
@@ -202,7 +202,7 @@ export class OpenMoney extends Payable {
 
   /** Payments that are withdrawn were made for it before, and are the same money as what is paid at once. */
   save(withdrawn: readonly string[] = []) {
-    return this.books.save(savedAs(this.form().kind), { ...this.entered(), withdrawn }, this.opened);
+    return this.records.saveWritten(savedAs(this.form().kind), { ...this.entered(), withdrawn }, this.opened);
   }
 
   proposed = (series: Series, ahead = 0): string => this.asked.dossier().numbers[series]?.[ahead] ?? '';

@@ -193,7 +193,7 @@ export class TransferEditor {
   protected readonly store = async (): Promise<boolean> => {
     this.problem.set(this.check());
     if (this.problem()) return false;
-    const saved = await this.records.save('transfer', this.form() as TransferForm, this.opened);
+    const saved = await this.records.saveWritten('transfer', this.form() as TransferForm, this.opened);
     const [record] = saved.status === 200 ? saved.data['fundTransferList'] : [];
     const isStored = this.notices.outcome(saved, { key: 'TRANSACTION_SAVED', of: { number: record?.['formatNo'] } });
     if (isStored && !this.router.currentNavigation()) this.leave();

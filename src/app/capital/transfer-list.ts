@@ -74,7 +74,8 @@ export class TransferList {
     controls: { showDurationList: true },
     create: { address: '/cash-bank-transfer/add', titleKey: 'NEW_TRANSFER' },
     emptyTitleKey: 'NO_TRANSFERS_YET',
-    emptyTextKey: 'TRANSFERS_ARE_FOR',
+    // Whoever comes from the dashboard's balances looks for what has moved them.
+    emptyTextKey: this.tabs().length > 1 ? 'TRANSFERS_BESIDE_ACCOUNTS' : 'TRANSFERS_ARE_FOR',
     emptyIcon: 'account_balance',
     open: (row) => this.edit(row),
     actions: [

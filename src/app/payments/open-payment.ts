@@ -23,6 +23,7 @@ import { Books } from '../core/books/books.ts';
 import { AskedDossier } from '../forms/asked-dossier.ts';
 import { Lookups } from '../forms/lookups.ts';
 import { firstDate, followDay, isBeforeBooks, redated } from '../forms/services/first-date.ts';
+import { Records } from '../forms/services/records.ts';
 
 /** What the user has entered; every figure follows from it. */
 interface PaymentDraft {
@@ -56,7 +57,7 @@ export async function storedPayment({ params }: ActivatedRouteSnapshot): Promise
 /** The payment that is open on its screen, and all that it could pay. */
 @Injectable()
 export class OpenPayment {
-  private readonly books = inject(Books);
+  private readonly records = inject(Records);
   private readonly lookups = inject(Lookups);
   private readonly route = inject(ActivatedRoute).snapshot;
   private readonly storedKey: string | undefined = this.route.params['editPaymentId'];
@@ -237,7 +238,7 @@ export class OpenPayment {
       amount: this.total(),
       givesUp,
     };
-    return this.books.save('payment', form, this.opened);
+    return this.records.saveWritten('payment', form, this.opened);
   }
 
   money = (amount: number): string =>

@@ -107,15 +107,20 @@ export class Books implements ReadableBooks {
 
   /**
    * Always answers, and success only when everything is on the disk. With the form as it was opened, what somebody else
-   * has changed since stays changed.
+   * has changed since stays changed, and what was deleted is only there again when that is wanted.
    */
-  async save<Kind extends keyof Savings>(kind: Kind, form: FormOf<Kind>, opened?: FormOf<Kind>): Promise<Saved> {
+  async save<Kind extends keyof Savings>(
+    kind: Kind,
+    form: FormOf<Kind>,
+    opened?: FormOf<Kind>,
+    evenIfGone?: boolean,
+  ): Promise<Saved> {
     const id = crypto.randomUUID();
     const { orgId } = this;
     this.saving.set(0);
     for (let attempt = 1; ; attempt++) {
       try {
-        return this.explained(await this.line.ask('save', { id, kind, form, opened }));
+        return this.explained(await this.line.ask('save', { id, kind, form, opened, evenIfGone }));
       } catch (error) {
         const isLost = error instanceof LineBroken && attempt < attempts && this.orgId === orgId;
         if (!isLost) return this.failed(error);

@@ -1,6 +1,7 @@
 import { afterNextRender, Component, inject, viewChild } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
+import { entityOfStore } from '../../../../protocol/entities.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
@@ -141,10 +142,10 @@ export class DocumentEditor {
     if (this.payments()?.finish() === false) return;
     const stored = await this.saving.store(this.open);
     if (!stored) return;
-    const { names, texts, places } = this.open.kind;
+    const { names, texts, places, store } = this.open.kind;
     this.notices.success(texts.saved, true, { number: stored[names.number] });
     // Who has chosen another screen meanwhile is on the way there.
-    const { key } = this.open.form();
+    const key: string = stored[entityOfStore(store)!.key];
     if (!this.router.currentNavigation()) void this.router.navigateByUrl(this.from ?? placeOf(places.view, key));
     return true;
   }

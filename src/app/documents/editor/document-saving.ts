@@ -30,7 +30,9 @@ export class DocumentSaving {
     const same = isOwedNoMore ? await this.earlier.sameMoney(store, form.key, !form.party) : [];
     if (!same) return null;
     const withdrawn = same.length ? same : form.withdrawn;
-    const saved = await this.records.save(
+    // At the till the next customer waits, and nobody would see that the payments are gone.
+    const save = form.isFromPOSMode ? this.records.save : this.records.saveWritten;
+    const saved = await save(
       name as keyof Savings & typeof name,
       { ...form, withdrawn, charges: form.charges.filter(({ amount }) => amount) },
       opened,

@@ -10,6 +10,7 @@ import { Dialogs, firstNames } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { Books } from '../../core/books/books.ts';
 import { sumOf } from '../../../../books/records/documents/amounts.ts';
+import { madeAgain } from '../../../../books/records/made-again.ts';
 import { Office } from '../../../../books/records/office.ts';
 
 /** What is said when records cannot be deleted, by the first store in which they lie. */
@@ -41,6 +42,23 @@ export class Records {
   office = (): Office => new Office(this.books);
 
   save: Books['save'] = (...asked) => this.books.save(...asked);
+
+  /**
+   * The same for what somebody has written in an open form: where its record was deleted meanwhile, they say whether it
+   * shall be there again.
+   */
+  saveWritten: Books['save'] = async (kind, form, opened) => {
+    const saved = await this.books.save(kind, form, opened);
+    const isGone = saved.status !== 200 && saved.refusal === 'DELETED_MEANWHILE' && kind in madeAgain;
+    const isWanted =
+      isGone &&
+      (await this.dialogs.confirm({
+        title: this.texts.translate('DELETED_WHILE_OPEN'),
+        text: ['DELETED_WHILE_OPEN_TXT', 'SAVED_AGAIN_TXT'].map((key) => this.texts.translate<string>(key)),
+        confirmButtonText: this.texts.translate('SAVE_AGAIN'),
+      }));
+    return isWanted ? this.books.save(kind, form, opened, true) : saved;
+  };
 
   /** Answers whether the records are gone, with everything that only existed because of them. */
   async delete(stores: readonly EntityStore[], keys: readonly string[]): Promise<boolean> {

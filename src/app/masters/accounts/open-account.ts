@@ -7,6 +7,7 @@ import { Dialogs } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
 import type { AccountForm } from '../../../../books/records/people/accounts.ts';
 import { Books } from '../../core/books/books.ts';
+import { Records } from '../../forms/services/records.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { broughtBack, emptyAccountForm, nameProblem, type NameProblem } from './account-form.ts';
 
@@ -18,6 +19,7 @@ const listNames: Partial<Record<number, string>> = { [customer]: 'customers', [s
 export class OpenAccount {
   private readonly books = inject(Books);
   private readonly dialogs = inject(Dialogs);
+  private readonly records = inject(Records);
   private readonly notices = inject(Notices);
   private readonly router = inject(Router);
 
@@ -71,8 +73,8 @@ export class OpenAccount {
   private async store(form: AccountForm, opened?: AccountForm): Promise<Account | null> {
     const duplicate = this.joined();
     const saved = await (duplicate
-      ? this.books.save('mergedAccounts', { kept: form, duplicate }, opened && { kept: opened, duplicate })
-      : this.books.save('account', form, opened));
+      ? this.records.save('mergedAccounts', { kept: form, duplicate }, opened && { kept: opened, duplicate })
+      : this.records.saveWritten('account', form, opened));
     const done = { key: duplicate ? 'MERGED_NAMED' : 'SAVED_NAMED', of: { name: form.accountName } };
     const isStored = this.notices.outcome(saved, done) && saved.status === 200;
     return isStored ? (saved.data['accountList'][0] as unknown as Account) : null;

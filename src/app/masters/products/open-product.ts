@@ -110,7 +110,7 @@ export class OpenProduct {
     const duplicate = this.joined();
     let saved = await (duplicate
       ? this.records.save('mergedProducts', { kept: form, duplicate }, opened && { kept: opened, duplicate })
-      : this.records.save('product', form, opened));
+      : this.records.saveWritten('product', form, opened));
     if (saved.status === 200) {
       const { uniqueKeyProduct, productName } = productIn(saved.data);
       const imagePath = await this.picture.store(uniqueKeyProduct).catch(() => {

@@ -1,0 +1,58 @@
+import { entityOfStore } from '../../protocol/entities.ts';
+import type { Row } from '../../protocol/rows.ts';
+import { generateUUID } from '../core/keys.ts';
+import type { DocumentForm } from './documents/document-form.ts';
+import { documentKind, documentNames, type DocumentKindName } from './documents/document-kinds.ts';
+import type { ClientPaymentForm } from './money/client-payments.ts';
+import { openItems, takenBy } from './money/open-items.ts';
+import type { Office } from './office.ts';
+
+/**
+ * Forms whose record was deleted while somebody wrote in them, as they make another one: other devices know the old key as
+ * deleted, and its number may be somebody else's by now.
+ */
+type MakeAgain = (form: never, office: Office) => object;
+
+const numbered = (prefix: string) => (form: object) => ({ ...form, key: generateUUID(prefix), number: null });
+
+/** Its order waits again for what it had delivered, unless that is gone as well. */
+function documentAgain(name: DocumentKindName): MakeAgain {
+  const { prefix, line: ownLine, madeFrom } = documentKind(name);
+  const { store, names, line } = documentKind(madeFrom?.order ?? name);
+  const linesIn = (order: Row | undefined): unknown[] => (order?.[names.lines] ?? []).map((row: Row) => row[line.key]);
+  return (form: DocumentForm, { books }: Office) => {
+    const delivered = new Set<unknown>(form.lines.flatMap(({ orderLine }) => orderLine ?? []));
+    const isDelivered = (order: Row) => linesIn(order).some((key) => delivered.has(key));
+    const order = delivered.size ? books.rows(store).find(isDelivered) : undefined;
+    const ordered = linesIn(order);
+    const lines = form.lines.map((row) => ({
+      ...row,
+      key: generateUUID(ownLine.prefix),
+      orderLine: ordered.includes(row.orderLine) ? row.orderLine : undefined,
+    }));
+    return { ...numbered(prefix)(form), lines, order: order?.[entityOfStore(store)!.key] };
+  };
+}
+
+/** Somebody may have entered the same money again since: what is paid by now it does not pay once more. */
+function paymentAgain(form: ClientPaymentForm, office: Office): object {
+  const party = office.account(form.party);
+  const wished = new Map(form.settles?.map(({ record, amount }) => [record, amount]));
+  const taken = party ? takenBy(openItems(party, form.side, office), form.amount, wished) : wished;
+  const settles = form.settles && [...taken].map(([record, amount]) => ({ record, amount }));
+  return { ...numbered('PaymentEntity')(form), settles };
+}
+
+/** Where people have written more than a name. */
+export const madeAgain: Partial<Record<string, MakeAgain>> = {
+  ...Object.fromEntries(documentNames.map((name) => [name, documentAgain(name)])),
+  payment: paymentAgain,
+  capital: numbered('CapitalTransactionEntity'),
+  income: numbered('OtherIncomeEntity'),
+  transfer: numbered('BankCashTransferEntity'),
+  journal: numbered('JournalEntity'),
+  inputCredit: numbered('TaxTransaction'),
+  taxPayment: numbered('TaxTransaction'),
+  account: (form: object) => ({ ...form, key: undefined }),
+  product: (form: object) => ({ ...form, uniqueKeyProduct: undefined }),
+};
