@@ -81,7 +81,7 @@ test('what is scanned is sold, whatever stands open, and presses nothing', async
   await press(page, 'Next customer');
   await expect(dialog).toContainText('$ 5.00 is still to be paid');
   await dialog.getByRole('button', { name: 'Take payment' }).click();
-  await page.getByLabel('Amount paid with Cash Account').fill('129');
+  await page.getByLabel('Also paid with Cash Account').fill('5');
   expect(stored(page, 'sale')).toEqual([]);
 
   // What was paid stays paid while a quantity is typed anew, one digit after the other.
@@ -165,6 +165,13 @@ test('what a quick hand types stands where it was typed, and goes nowhere else',
   await expect(page.getByRole('alert'), 'With one thing more it fits').toHaveCount(0);
   await page.keyboard.press('Enter');
   await expect(cash).toHaveValue('65.00');
+  await scan(page, 'C102');
+  await page.keyboard.type('20', { delay: 80 });
+  await page.keyboard.press('Enter');
+  const onTop = page.getByRole('button', { name: 'Take 5.00, give back 15.00' });
+  await expect(onTop, 'What is paid already stays paid').toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(cash).toHaveValue('70.00');
 
   // The next customer is served while the sale is being stored.
   await holdBack(page, 'save');
@@ -183,7 +190,7 @@ test('what a quick hand types stands where it was typed, and goes nowhere else',
   for (let n = 0; n < 3; n++) await page.keyboard.press('Enter');
   await expect(lastSale(page)).toContainText('INV-2');
   await expect(lastSale(page)).toContainText(/Give back\s*\$ 30.00/);
-  expect(balances(page)['Cash Account'], 'What went back was never paid').toBe(85);
+  expect(balances(page)['Cash Account'], 'What went back was never paid').toBe(90);
   await expect(page.getByRole('searchbox'), 'The third wants something else').toHaveValue('');
 
   // Enter takes nothing off what was paid.

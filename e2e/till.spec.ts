@@ -134,6 +134,7 @@ test('a queue at the counter: three baskets by touch, one by keyboard, and one o
   await press(page, 'Remove Gift wrap');
   await press(page, 'Take payment');
   await expect(page.getByLabel('Amount paid with Cash Account')).toHaveValue('14.44');
+  await expect(page.locator('app-till-payment')).toContainText(/Give back\s*\$ 1.34/);
   // And it had not been cash.
   await press(page, 'Cash Account');
   await expect(rest(page)).toHaveText('$ 14.44');

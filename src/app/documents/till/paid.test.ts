@@ -1,6 +1,16 @@
-import { expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import type { MoneyPaid } from '../../../../books/records/money/payment-records.ts';
-import { changedPaid, lowered, unreplaced, withPaid } from './paid.ts';
+import {
+  changedPaid,
+  type Given,
+  goingBack,
+  keptOf,
+  lowered,
+  paidAnew,
+  type SalePayments,
+  unreplaced,
+  withPaid,
+} from './paid.ts';
 
 const accounts = [{ key: 'cash' }, { key: 'bank' }, { key: 'card' }];
 const paid = (account: string, amount: number, key?: string): MoneyPaid => ({
@@ -51,3 +61,60 @@ test.each([
 ])('whether money was paid ahead is asked only of what nothing has replaced: %s', (_, now, asked) =>
   expect(told(unreplaced([paid('cash', 60, 'a'), paid('bank', 40, 'b')], now))).toBe(asked),
 );
+
+describe('a sale of 100.00 that was paid with 60.10 in cash and 39.90 by bank is corrected', () => {
+  const before = [paid('cash', 60.1, 'a'), paid('bank', 39.9, 'b')];
+  const costs = (due: number) => due;
+  const nothing = null as Given | null;
+
+  test.each([
+    ['a line is removed', [costs(70.05)], nothing, 'cash 60.1,bank 9.95', 29.95],
+    ['so much that the cash is enough', [costs(50)], nothing, 'cash 50', 50],
+    ['and was not to be removed', [costs(50), costs(100)], nothing, 'cash 60.1,bank 39.9', 0],
+    ['another thing is paid in cash', [costs(107.45), paid('cash', 67.55)], nothing, 'cash 67.55,bank 39.9', 0],
+    [
+      'with a note of 20 beside the 60.10',
+      [costs(107.45), paid('cash', 67.55)],
+      { account: 'cash', amount: 80.1 },
+      'cash 67.55,bank 39.9',
+      12.55,
+    ],
+    [
+      'a line is removed, then a note is typed for the cash',
+      [costs(70.05), paid('cash', 0), paid('cash', 60.1)],
+      { account: 'cash', amount: 70 },
+      'cash 60.1,bank 9.95',
+      39.85,
+    ],
+    [
+      'a line is removed, and all of it had come by card',
+      [costs(70.05), paid('bank', 0), paid('cash', 0), paid('card', 70.05)],
+      nothing,
+      'card 70.05',
+      29.95,
+    ],
+    [
+      'the other way round',
+      [paid('bank', 0), paid('cash', 0), paid('card', 100), costs(70.05)],
+      nothing,
+      'card 70.05',
+      29.95,
+    ],
+    ['the bank never paid, and the cash is enough', [paid('bank', 0), costs(60)], nothing, 'cash 60', 0.1],
+  ])('%s', (_, steps, handed, kept, back) => {
+    let due = 100;
+    let payments: SalePayments = { agreed: before, kept: before };
+    for (const step of steps) {
+      if (typeof step === 'number') payments = keptOf(payments, (due = step));
+      else payments = paidAnew(payments, step, accounts);
+    }
+    expect(told(payments.kept)).toBe(kept);
+    expect(goingBack(before, payments.agreed, due, handed)).toBe(back);
+
+    const { paidNow, gone } = changedPaid(before, payments.kept);
+    const stored = new Map([...before, ...paidNow].map((payment) => [payment.key, payment.amount]));
+    for (const key of gone) stored.delete(key);
+    const cents = [...stored.values()].reduce((sum, amount) => sum + Math.round(amount * 100), 0);
+    expect(cents, 'What is stored pays the sale to the cent').toBe(Math.round(due * 100));
+  });
+});

@@ -2,6 +2,12 @@ import { round2 } from '../../../../books/core/money/rounding.ts';
 import { sumOf } from '../../../../books/records/documents/amounts.ts';
 import type { MoneyPaid } from '../../../../books/records/money/payment-records.ts';
 
+/** What somebody has given by one way of paying. */
+export interface Given {
+  account: string;
+  amount: number;
+}
+
 const total = (payments: readonly MoneyPaid[]) => round2(sumOf(payments, ({ amount }) => amount));
 
 /** Payments without what is too much of them: the last one loses first, and one of which nothing is left goes. */
@@ -76,4 +82,38 @@ export function unreplaced(before: readonly MoneyPaid[], now: readonly MoneyPaid
       paidSince = round2(paidSince - amount);
       return !isReplaced;
     });
+}
+
+/** What was said of how a sale is paid, and what of it is kept: a cheaper sale needs less. */
+export interface SalePayments {
+  agreed: readonly MoneyPaid[];
+  kept: readonly MoneyPaid[];
+}
+
+export const paidAnew = (
+  { agreed, kept }: SalePayments,
+  paid: MoneyPaid,
+  accounts: readonly { key: string }[],
+): SalePayments => ({ agreed: withPaid(agreed, paid, accounts), kept: withPaid(kept, paid, accounts) });
+
+/** When so much is to be paid for the sale by now. */
+export const keptOf = ({ agreed }: SalePayments, due: number): SalePayments => ({
+  agreed,
+  kept: lowered(agreed, Math.max(0, round2(total(agreed) - due))),
+});
+
+/**
+ * What goes back to a customer who has paid all that is due: what came beyond that. For a stored sale that is what had
+ * been paid before, by whichever way, but for payments that somebody has taken off; a note says by itself how much came
+ * that way.
+ */
+export function goingBack(
+  before: readonly MoneyPaid[],
+  agreed: readonly MoneyPaid[],
+  due: number,
+  handed: Given | null,
+): number {
+  const others = agreed.filter(({ account }) => account !== handed?.account);
+  const came = handed ? handed.amount + total(others) : total(before) - total(unreplaced(before, agreed));
+  return Math.max(0, round2(came - due));
 }

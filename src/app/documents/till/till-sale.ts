@@ -3,6 +3,7 @@ import { toObservable } from '@angular/core/rxjs-interop';
 import { TranslocoService } from '@jsverse/transloco';
 import { filter, firstValueFrom } from 'rxjs';
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
+import { same } from '../../../../books/core/json-text.ts';
 import { generateUUID } from '../../../../books/core/keys.ts';
 import { round2 } from '../../../../books/core/money/rounding.ts';
 import type { Choice } from '../../../../books/core/tables/choices.ts';
@@ -12,7 +13,7 @@ import { credit, type Product } from '../../../../books/records/record-types.ts'
 import { quantity } from '../../../../books/records/stock/stock.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
-import { Lookups } from '../../forms/lookups.ts';
+import { isWalkIn, Lookups } from '../../forms/lookups.ts';
 import { Records } from '../../forms/services/records.ts';
 import { changedLine, lineFrom, withLine, withoutLine } from '../editor/changes.ts';
 import { draftOf, entered, type LineDraft, ofProduct } from '../editor/lines/line-draft.ts';
@@ -20,8 +21,16 @@ import { askingAboutLines } from '../editor/lines/asking-about-lines.ts';
 import { LineQuestions } from '../editor/lines/line-questions.ts';
 import { type LongFigure, longFigure, longFigureTexts } from '../editor/lines/long-figure.ts';
 import { OpenDocument } from '../editor/open-document.ts';
-import { walkInCustomer } from './begun-sale.ts';
-import { changedPaid, lowered, paidInto, unreplaced, withPaid } from './paid.ts';
+import {
+  changedPaid,
+  type Given,
+  goingBack,
+  keptOf,
+  paidAnew,
+  paidInto,
+  type SalePayments,
+  unreplaced,
+} from './paid.ts';
 import { patience } from './scanner.ts';
 
 const shipping = 'Shipping Charges';
@@ -51,12 +60,33 @@ export class TillSale {
   private readonly typed = signal<ReadonlyMap<string, TypedFigures>>(new Map());
 
   /** What the customer gave by one way of paying, where that was more than was open. Nothing more than the sale is kept. */
-  readonly handed = signal<{ account: string; amount: number } | null>(null);
-  /** What of it goes back. */
+  readonly handed = signal<Given | null>(null);
+  /** How a stored sale was paid, and what has been said of that since. */
+  private readonly corrected = signal<readonly MoneyPaid[]>(this.open.start?.paidNow ?? []);
+  /** Only what had been paid for a stored sale is kept again when it costs as much again: nobody pays that twice. */
+  private readonly payments = computed((): SalePayments => {
+    const { paidNow: kept } = this.open.form();
+    return { agreed: this.open.isStored ? this.corrected() : kept, kept };
+  });
+  /** What all that is paid at the till has to come to. */
+  private readonly due = computed(() => {
+    const { balance, paymentAgainstAmt } = this.open.settlement();
+    return round2(balance + paymentAgainstAmt);
+  });
+  /** Nothing of what somebody only looks at, even if more was paid than it costs. */
   readonly givesBack = computed(() => {
-    const handed = this.handed();
-    const paid = handed && !this.open.settlement().balance && this.paidInto(handed.account);
-    return paid ? Math.max(0, round2(handed.amount - paid)) : 0;
+    const { balance, carriedForward } = this.open.settlement();
+    return balance || carriedForward ? 0 : this.goingBack(this.handed());
+  });
+
+  /** Whether the rest was left open by whoever said how the sale is paid: it comes another way, or later. */
+  private readonly isRestMeant = signal(this.open.settlement().balance > 0);
+  /** What has come by the way that pays for what was sold since, too. */
+  readonly goesOn = computed((): Given | null => {
+    const { form, settlement } = this.open;
+    const account = form().paidNow.at(-1)?.account;
+    if (!account || this.handed() || this.isRestMeant() || settlement().balance <= 0) return null;
+    return { account, amount: this.paidInto(account) };
   });
 
   readonly isLocked = this.open.isLocked;
@@ -176,6 +206,10 @@ export class TillSale {
   /** What can be paid into an account beside what the others take. */
   mostInto = (account: string): number => round2(this.open.settlement().balance + this.paidInto(account));
 
+  /** What the customer gets back when all is paid, and so much was handed over for it. */
+  goingBack = (handed: Given | null): number =>
+    goingBack(this.open.start!.paidNow, this.payments().agreed, this.due(), handed);
+
   beginPayment(): void {
     this.isPaying.set(true);
     const { lines, discount } = this.open.form();
@@ -191,23 +225,26 @@ export class TillSale {
   take(account: string): void {
     const { paidNow } = this.open.form();
     const rest = this.open.settlement().balance;
-    if (rest > 0) this.pay(account, rest);
+    if (rest > 0) this.pay(account, this.mostInto(account));
     else if (paidNow.length === 1) {
-      this.setPaid([]);
+      this.setPaid({ agreed: [], kept: [] });
       this.pay(account, this.open.settlement().balance);
     }
   }
 
   pay(account: string, amount: number): void {
-    const { paidNow } = this.open.form();
     const before = this.open.start!.paidNow;
     // What is put back after it was taken off is the same payment, and what takes its place came on the same day.
     const known = before.find((payment) => payment.account === account);
-    const date = unreplaced(before, paidNow)[0]?.date ?? this.open.paidOn();
+    const date = unreplaced(before, this.payments().agreed)[0]?.date ?? this.open.paidOn();
     const begun = known ?? { key: generateUUID('PaymentEntity'), date, note: '', account };
     const paid: MoneyPaid = { ...begun, amount: round2(amount) };
-    this.setPaid(withPaid(paidNow, paid, this.accounts()));
-    this.follow();
+    this.setPaid(paidAnew(this.payments(), paid, this.accounts()));
+  }
+
+  /** Somebody has said how the sale is paid. */
+  agree(isRestMeant = this.open.settlement().balance > 0): void {
+    this.isRestMeant.set(isRestMeant);
   }
 
   /**
@@ -223,7 +260,11 @@ export class TillSale {
     );
     const keeps = await this.dialogs.ask<boolean>({
       title: texts.translate('PAYMENT_TAKEN_OFF'),
-      body: [{ list }, texts.translate<string>('PAYMENT_TAKEN_OFF_TXT')],
+      body: [
+        { list },
+        texts.translate<string>('PAYMENT_TAKEN_OFF_TXT'),
+        ...(isWalkIn(open.party()) ? [texts.translate<string>('NAMELESS_AHEAD')] : []),
+      ],
       buttons: [
         { text: texts.translate('KEEP_AS_ADVANCE'), result: true },
         { text: texts.translate('DELETE_PAYMENT'), result: false, main: 'danger' },
@@ -251,8 +292,8 @@ export class TillSale {
   }
 
   private takenOff(): MoneyPaid[] {
-    const { form, office, start } = this.open;
-    return office().linksPayments ? unreplaced(start!.paidNow, form().paidNow) : [];
+    const { office, start } = this.open;
+    return office().linksPayments ? unreplaced(start!.paidNow, this.payments().agreed) : [];
   }
 
   /**
@@ -261,9 +302,8 @@ export class TillSale {
    */
   async mayOwe(): Promise<boolean> {
     const { open, texts } = this;
-    const isNameless = open.party()?.systemAccountKey === walkInCustomer;
     const rest = open.settlement().balance;
-    if (!isNameless || rest <= 0 || this.takenOff().length) return true;
+    if (!isWalkIn(open.party()) || rest <= 0 || this.takenOff().length) return true;
     const agrees = await this.dialogs.ask<boolean>({
       title: texts.translate('NOT_ALL_PAID'),
       body: [texts.translate<string>('NOT_ALL_PAID_TXT', { amount: open.money(rest, true) })],
@@ -299,15 +339,16 @@ export class TillSale {
     this.follow();
   }
 
-  /** Whatever makes the sale cheaper lowers what is paid for it; it never rises by itself. */
+  /** Whatever makes the sale cheaper lowers what is paid for it. */
   private follow(): void {
     if (!this.isPaying()) return;
-    const { carriedForward } = this.open.settlement();
-    if (carriedForward > 0) this.setPaid(lowered(this.open.form().paidNow, carriedForward));
+    const payments = keptOf(this.payments(), this.due());
+    if (!same(payments, this.payments())) this.setPaid(payments);
   }
 
   /** A payment of a stored sale that is taken off never came. */
-  private setPaid(paidNow: readonly MoneyPaid[]): void {
+  private setPaid({ agreed, kept: paidNow }: SalePayments): void {
+    this.corrected.set(agreed);
     this.open.change({ paidNow, withdrawn: changedPaid(this.open.start!.paidNow, paidNow).gone });
     // Whoever pays another way has her note back.
     const handed = this.handed();

@@ -5,6 +5,7 @@ import {
   effect,
   ElementRef,
   inject,
+  linkedSignal,
   output,
   signal,
   untracked,
@@ -19,8 +20,10 @@ import { sumOf } from '../../../../../books/records/documents/amounts.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { DayInput } from '../../../core/look/day-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
+import { isWalkIn } from '../../../forms/lookups.ts';
 import { earliestDay } from '../../../forms/services/first-date.ts';
 import { OpenDocument } from '../../editor/open-document.ts';
+import type { Given } from '../paid.ts';
 import { TillCustomer } from '../till-customer.ts';
 import { TillSale } from '../till-sale.ts';
 
@@ -45,20 +48,26 @@ export class TillPayment {
   });
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
 
-  /** What was typed for an account and is more than is still to be paid. */
-  protected readonly tooMuch = signal<{ account: string; amount: number } | null>(null);
+  /** What came by an account, with what was typed there, and is more than is to be paid. */
+  protected readonly tooMuch = signal<Given | null>(null);
+  /** What had come before more was sold: what is typed beside it comes on top. */
+  private readonly before = linkedSignal<Given | null, Given | null>({
+    source: () => (this.tooMuch() ? null : this.sale.goesOn()),
+    computation: (now, last) => now ?? last?.value ?? null,
+  });
   /** With what somebody wanted to go on already. */
   private refused: object | null = null;
   /** Mostly a note from the customer's purse: what of it stays, and what goes back. */
   protected readonly parts = computed(() => {
     const typed = this.tooMuch();
     if (!typed) return null;
-    const most = this.sale.mostInto(typed.account);
-    return { kept: this.open.money(most), change: this.open.money(round2(typed.amount - most)) };
+    const kept = round2(this.sale.mostInto(typed.account) - this.cameInto(typed.account));
+    return { kept: this.open.money(kept), change: this.open.money(this.sale.goingBack(typed)) };
   });
   protected readonly earliest = earliestDay(this.open.office());
   protected readonly day = computed(() => dayOf(this.open.form().createDate));
   protected readonly paid = computed(() => round2(sumOf(this.open.form().paidNow, ({ amount }) => amount)));
+  protected readonly isNameless = computed(() => isWalkIn(this.open.party()));
   /** How a customer with a name can be reached. */
   protected readonly contact = computed(() => {
     const { number, email, businessId, shippingAddress } = this.open.party()?.clientEntity ?? {};
@@ -71,7 +80,7 @@ export class TillPayment {
     effect(() => {
       const typed = this.tooMuch();
       if (typed && typed.amount <= this.sale.mostInto(typed.account)) {
-        untracked(() => this.type(typed.account, typed.amount));
+        untracked(() => this.reckon(typed));
       }
     });
     // What is sold since is paid of the same note: less goes back, and that is agreed to anew.
@@ -81,7 +90,7 @@ export class TillPayment {
       untracked(() => {
         const handed = this.sale.handed();
         const paid = handed && this.sale.paidInto(handed.account);
-        if (paid && paid < handed.amount && this.open.settlement().balance) this.type(handed.account, handed.amount);
+        if (paid && paid < handed.amount && this.open.settlement().balance) this.reckon(handed);
       });
     });
   }
@@ -100,9 +109,12 @@ export class TillPayment {
     place.parentElement!.querySelector('input')!.focus();
   }
 
-  /** A way by which nothing has come, the usual one before others; where there is none, the amount of the first. */
+  /**
+   * The way that pays for what was sold since, too; else one by which nothing has come, the usual one before others; where
+   * there is none, the amount of the first.
+   */
   private next(): HTMLElement {
-    const places = ['.usual[aria-pressed=false]', '[aria-pressed=false]', '.ways input'];
+    const places = ['.goes-on', '.usual[aria-pressed=false]', '[aria-pressed=false]', '.ways input'];
     return places.map((place) => this.host.querySelector<HTMLElement>(place)).find(Boolean)!;
   }
 
@@ -124,30 +136,57 @@ export class TillPayment {
     this.sale.change({ createDate: stampOf(day) });
   }
 
-  protected type(account: string, amount: number): void {
+  /** What had come by an account before more was sold, as long as it still counts. */
+  protected cameInto(account: string): number {
+    const before = this.before();
+    return before?.account === account && before.amount <= this.sale.paidInto(account) ? before.amount : 0;
+  }
+
+  protected typedInto(account: string): number | null {
+    const typed = this.tooMuch();
+    const amount = typed?.account === account ? typed.amount : this.sale.paidInto(account);
+    return round2(amount - this.cameInto(account)) || null;
+  }
+
+  protected type(account: string, typed: number): void {
+    this.reckon({ account, amount: round2(this.cameInto(account) + typed) });
+    this.sale.agree(!this.tooMuch() && this.open.settlement().balance > 0);
+  }
+
+  private reckon({ account, amount }: Given): void {
     const isTooMuch = amount > this.sale.mostInto(account);
+    // What stood there while it was half typed was never paid.
+    const paid = isTooMuch ? this.cameInto(account) : amount;
+    // Agreed to anew, also where it is the same note.
     this.tooMuch.set(isTooMuch ? { account, amount } : null);
     if (this.sale.handed()?.account === account) this.sale.handed.set(null);
-    // What stood there while it was half typed was never paid.
-    this.sale.pay(account, isTooMuch ? 0 : amount);
+    this.sale.pay(account, paid);
   }
 
   /** Of what was typed, what is open; all else goes back. */
   protected takeOpen(): void {
     const typed = this.tooMuch()!;
     const most = this.sale.mostInto(typed.account);
-    this.tooMuch.set(null);
+    this.forget();
     if (most) this.sale.handed.set(typed);
     this.sale.pay(typed.account, most);
+    this.sale.agree();
     this.done.emit();
   }
 
   protected take(account: string): void {
-    const typed = this.tooMuch();
-    this.tooMuch.set(null);
-    if (this.sale.paidInto(account)) return this.sale.pay(account, 0);
-    if (typed?.account === account) this.sale.handed.set(typed);
-    this.sale.take(account);
+    const typed = this.tooMuch()?.account === account ? this.tooMuch() : null;
+    const goesOn = this.sale.goesOn()?.account === account;
+    this.forget();
+    if (this.sale.paidInto(account) && !typed && !goesOn) this.sale.pay(account, 0);
+    else this.sale.take(account);
+    if (typed && this.sale.paidInto(account)) this.sale.handed.set(typed);
+    this.sale.agree();
     if (!this.open.settlement().balance) this.done.emit();
+  }
+
+  private forget(): void {
+    this.tooMuch.set(null);
+    this.before.set(null);
   }
 }
