@@ -124,6 +124,9 @@ for (const side of [
     const deliver = async (...parts: readonly (readonly [string, string])[]) => {
       await expect(page.getByRole('heading', { name: 'What is delivered now?' })).toBeVisible();
       await expect(page.getByLabel('Now: Oak shelf, 120 cm')).toBeFocused();
+      await page.keyboard.press('Shift+Tab');
+      await expect(page.getByRole('checkbox', { name: 'Oak shelf, 120 cm' })).toBeFocused();
+      await page.keyboard.press('Tab');
       // Nothing is ticked yet, and Enter leads to where all is.
       await page.keyboard.press('Enter');
       await expect(page.getByRole('alert')).toHaveText('Please tick what is delivered now.');

@@ -142,29 +142,35 @@ test('a customer who was deleted while another device sold to them is offered ag
   ]);
 });
 
-test.each([
-  ['given up on two devices', 100, ['a', 'b'], 100],
-  ['lowered on another device', 40, ['a'], 40],
-])('a debt is lost once that was %s', (_, amount, writeOffs, lost) => {
+test.each<[string, Record<string, number>, Record<string, number>, number[]]>([
+  ['given up on two devices', { s: 100 }, { 'a s': 100, 'b s': 100 }, [100]],
+  ['lowered on another device', { s: 40 }, { 'a s': 100 }, [40]],
+  ['set against another invoice on each', { s: 60, t: 60 }, { 'a s': 60, 'a t': 60 }, [60, 40]],
+])('a debt is lost once that was %s', (_, sales, given, left) => {
   const books = new StoredBooks(':memory:', 7);
+  const links = Object.entries(given).map(([key, amount]) => {
+    const [writeOff, sale] = key.split(' ');
+    return { key, writeOff, sale, amount };
+  });
   const ledgerDetailList = [{ uniqueKeyAccount: 'loss', drCrType: 1, amount: 100 }];
   books.storeMultipleDataToDB({
-    saleList: [{ uniqueKeySales: 's', amount }],
-    writeOffList: writeOffs.map((key) => ({
+    saleList: Object.entries(sales).map(([uniqueKeySales, amount]) => ({ uniqueKeySales, amount })),
+    writeOffList: [...new Set(links.map(({ writeOff }) => writeOff))].map((key) => ({
       uniqueKeyWriteOff: key,
       amount: 100,
       ledgerEntity: { uniqueKeyLedger: `voucher ${key}`, ledgerDetailList },
     })),
-    paymentLinkList: writeOffs.map((key) => ({
-      uniqueKeyLink: `link ${key}`,
-      uniqueKeyFKPaymentEntity: key,
-      uniqueKeyLinkWithAccountEntity: 's',
-      amount: 100,
+    paymentLinkList: links.map(({ key, writeOff, sale, amount }) => ({
+      uniqueKeyLink: key,
+      uniqueKeyFKPaymentEntity: writeOff,
+      uniqueKeyLinkWithAccountEntity: sale,
+      amount,
     })),
   });
   books.write((draft) => draft.put('syncState', { serverTime: 1 }));
   expect([repairBooks(books), repairBooks(books)]).toEqual([true, false]);
+  const lost = left.reduce((sum, amount) => sum + amount);
   expect(books.facts.sums.sumsOf('loss').debit).toBe(lost * 100);
   expect(books.rows('writeOff')).toMatchObject([{ uniqueKeyWriteOff: 'a', amount: lost }]);
-  expect(books.rows('paymentLink')).toMatchObject([{ uniqueKeyFKPaymentEntity: 'a', amount: lost }]);
+  expect(books.rows('paymentLink')).toMatchObject(left.map((amount) => ({ uniqueKeyFKPaymentEntity: 'a', amount })));
 });

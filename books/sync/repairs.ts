@@ -6,6 +6,7 @@ import type { RecordKeys } from '../../protocol/books.ts';
 import type { KeyLists, RecordLists, Row } from '../../protocol/rows.ts';
 import { switched } from '../records/people/accounts.ts';
 import { deletionOf } from '../records/deletion.ts';
+import { sumOf } from '../records/documents/amounts.ts';
 import { changed, together } from '../records/office.ts';
 import { withoutLosses } from '../records/money/payment-records.ts';
 import type { WriteOff } from '../records/record-types.ts';
@@ -118,7 +119,15 @@ function repairWriteOffs(books: StoredBooks): { lists: RecordLists; remove: KeyL
     const written = books.row('paymentLink', link['uniqueKeyLink'])!;
     return writeOff ? { link, writeOff, amount: written['amount'] - link['amount'] } : [];
   });
-  const { writeOffList, writeOffIdList } = withoutLosses(losses);
+  const { writeOffList, writeOffIdList } = withoutLosses(
+    [...Map.groupBy(losses, ({ writeOff }) => writeOff.uniqueKeyWriteOff)].map(([key, cuts]) => {
+      const [{ writeOff }] = cuts;
+      const missing = sumOf(cuts, ({ amount }) => amount);
+      // Two devices may also have used the same part of one: more was claimed than is lost, and all of that stays so.
+      const unused = writeOff.amount - sumOf(books.naming('paymentLink', key), ({ amount }) => amount as number);
+      return { writeOff, amount: Math.min(missing, unused) };
+    }),
+  );
   const links = losses
     .filter(({ writeOff }) => !writeOffIdList.includes(writeOff.uniqueKeyWriteOff))
     .map(({ link }) => link);

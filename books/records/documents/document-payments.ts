@@ -113,11 +113,15 @@ export const advancesOf = (party: Account, side: Side, office: Office, freed?: r
 export const advancesByPayment = (party: Account, office: Office): ReadonlyMap<string, number> =>
   new Map(Object.values(freeMoney(party, office)).flatMap((all) => all.map((one) => [keyOfAdvance(one), one.amount])));
 
-/** What of a stored payment went back to whoever had paid it ahead: it pays nothing any more. */
-export function returnedOf(payment: Payment, office: Office): number {
+/**
+ * What of a stored payment went back to whoever had paid it ahead: it pays nothing any more. Where it turns out to be
+ * another one's, by the key of that account, all of it pays for them.
+ */
+export function returnedOf(payment: Payment, office: Office, payer?: string | null): number {
   const { uniqueKeyPayment: key, uniqueKeyClient, crDrType, amount } = payment;
   const party = office.linksPayments ? office.accountOfClient(uniqueKeyClient) : undefined;
   if (!party || goesBack(party, crDrType) || office.isOlder(payment)) return 0;
+  if (payer && payer !== party.uniqueKeyOfAccount) return 0;
   return round2(office.linksOf([key]).rest(key, amount) - (advancesByPayment(party, office).get(key) ?? 0));
 }
 

@@ -23,6 +23,7 @@ const party = (uniqueKeyOfAccount: string, accountType: number, side: Side, open
     accountType,
     nameOfAccount: uniqueKeyOfAccount,
     orgId: 1,
+    uniqueKeyFKOtherTable: `client ${uniqueKeyOfAccount}`,
     clientEntity: { uniqueKeyClient: `client ${uniqueKeyOfAccount}` } as Account['clientEntity'],
     accountOpeningBalance: newOpeningBalance({
       openingBalance,
@@ -96,6 +97,13 @@ describe('a payment', () => {
     // Whoever links no payments to documents for a while finds all as it was, as far as the money reaches.
     const unlinked = clientPaymentRecords(changed, officeWith(rows, { invoicePaymentTracking: 0 }));
     expect([linked(listsOf(unlinked).paymentLinkList), unlinked.remove.paymentLinkIdList]).toEqual(['b 25', []]);
+  });
+
+  test('of which something went back pays with all of it once it was somebody else who had paid', () => {
+    const payment = [advance('payment', ben, debit, 100), advance('given back', ben, credit, 50)];
+    const office = books({ sale: [...sales, sale('of ben', 1, ben, 100)], payment });
+    const pays = (party: string) => linked(listsOf(clientPaymentRecords({ ...form, party, settles: null }, office)).paymentLinkList); // prettier-ignore
+    expect(['ben', 'anna'].map(pays)).toEqual(['of ben 80', 'opening balance 20, a 40, b 40']);
   });
 
   test.each<[string, Partial<ClientPaymentForm>]>([

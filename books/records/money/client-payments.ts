@@ -71,7 +71,7 @@ export function clientPaymentRecords(form: ClientPaymentForm, office: Office): S
   const ofParty = links.filter((link) => (link.uniqueKeyClientAccountEntity ?? form.party) === form.party);
   const kept = office.linksPayments ? [] : keepLinks(ofParty, form.amount).kept;
   const items = office.linksPayments ? openItems(party, side, office, links) : [];
-  const most = round2(form.amount - (stored ? returnedOf(stored, office) : 0));
+  const most = round2(form.amount - (stored ? returnedOf(stored, office, form.party) : 0));
   const oldest = [...takenBy(items, most, null)].map(([record, amount]) => ({ record, amount }));
   const settled = office.linksPayments ? stillOpen(form.settles ?? oldest, items) : [];
   if (round2(sumOf(settled, ({ amount }) => amount)) > Math.max(0, most)) throw new Refused('MORE_THAN_PAID');

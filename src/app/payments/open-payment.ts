@@ -109,7 +109,8 @@ export class OpenPayment {
   /** What of a stored payment was paid ahead and went back: it pays nothing any more. */
   readonly returned = computed(() => {
     const payment = this.office().row('payment', this.storedKey);
-    return payment ? Math.min(this.draft().amount ?? 0, returnedOf(payment, this.office())) : 0;
+    const { amount, party } = this.draft();
+    return payment ? Math.min(amount ?? 0, returnedOf(payment, this.office(), party)) : 0;
   });
   readonly takes = computed<Wishes>(() => {
     const { amount, wishes, last } = this.draft();

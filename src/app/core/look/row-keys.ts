@@ -30,11 +30,10 @@ export class RowKeys {
     if (next) {
       event.preventDefault();
       next.focus();
-    } else if (tab) {
-      // What stands beside the last one was not meant, either.
+    } else if (tab === 1) {
+      // What stands beside the last one was not meant, either; before the first one stand the ticks.
       event.preventDefault();
-      const stops = tabStops(this.table);
-      goOn(stops.at(step > 0 ? -1 : 0)!, step < 0);
+      goOn(tabStops(this.table).at(-1)!, false);
     }
   }
 
