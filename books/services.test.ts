@@ -266,6 +266,27 @@ test('a customer who was deleted while somebody wrote in the form is only back w
   expect(books.row('account', opened.key!)).toMatchObject({ enable: 0, clientEntity: { address: 'Quay', enable: 0 } });
 });
 
+test('what was made one with another while its form was open comes back without what counts there by now', () => {
+  const opening = { accountType: 12, narration: '', openingBalance: 30, balanceType: 1 };
+  const stock = { inventoryEnable: true, openingStockQty: 5, openingStockRate: 2 };
+  const [ben, bea] = ['Ben', 'Bea'].map((accountName) => save('account', { ...opening, accountName }));
+  const [tea, chai] = ['Tea', 'Chai'].map((productName) => save('product', { ...stock, productName }));
+  const [account, product] = [accountFormOf(bea as never), productFormOf(chai as never)];
+  const merge = (kind: string, kept: Row, gone: Row, duplicate: unknown, list: string) =>
+    save(kind, { kept: forms[kind]!(kept as never, office(), {} as never, gone as never), duplicate }, undefined, list);
+  merge('mergedAccounts', ben, bea, account.key, 'accountList');
+  merge('mergedProducts', tea, chai, product.uniqueKeyProduct, 'productList');
+
+  const again = (kind: string, form: object, opened: object) =>
+    expect(services().save({ id: kind, kind, form, opened, evenIfGone: true })).toMatchObject({ status: 200 });
+  // Another 10 were forgotten when the books began.
+  again('account', { ...account, openingBalance: 40 }, account);
+  again('product', { ...product, rate: 4 }, product);
+  const openings = books.rows('account').map((row) => row['accountOpeningBalance']?.openingBalance ?? 0);
+  expect(openings.filter((amount) => amount)).toEqual([60, 10]);
+  expect(books.rows('product').map((row) => row['openingStockQty'])).toEqual([10, 0]);
+});
+
 test('what another window has done since a form was looked through is looked at again', () => {
   const account = { narration: '', openingBalance: null, balanceType: 1 };
   const refused = (kind: string, form: object, refusal: string, of: object) =>

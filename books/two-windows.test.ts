@@ -100,6 +100,7 @@ function openShop(seed: number): void {
 interface Answer {
   status: number;
   refusal?: string;
+  data?: Record<string, Row[]>;
 }
 
 /** What is filled in and stands open in a window, until somebody saves it. */
@@ -124,12 +125,22 @@ const services = () => {
 
 function filledIn(kind: keyof Savings, form: Row, opened?: object, payments: readonly unknown[] = []): Waiting {
   const { key = '', withdrawn } = form;
+  const named = [...payments];
+  const send = (evenIfGone = false) =>
+    services().save({ id: generateUUID('save'), kind, form, opened, evenIfGone } as never) as Answer | Promise<Answer>;
   return {
     key,
     withdrawn,
-    payments,
+    payments: named,
     what: `${opened ? 'edits' : 'saves'} ${kind} ${key}`,
-    save: () => services().save({ id: generateUUID('save'), kind, form, opened } as never) as Answer | Promise<Answer>,
+    // Whoever has written in what is gone by then wants it all the same.
+    save: async () => {
+      const answer = await send();
+      if (answer.refusal !== 'DELETED_MEANWHILE') return answer;
+      const again = await send(true);
+      if (kind === 'payment') named.push(again.data?.['paymentList'][0]['uniqueKeyPayment']);
+      return again;
+    },
   };
 }
 

@@ -1,17 +1,23 @@
 import { entityOfStore } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { generateUUID } from '../core/keys.ts';
+import { round2 } from '../core/money/rounding.ts';
 import type { DocumentForm } from './documents/document-form.ts';
 import { documentKind, documentNames, type DocumentKindName } from './documents/document-kinds.ts';
+import { signed } from './money/balances.ts';
 import type { ClientPaymentForm } from './money/client-payments.ts';
 import { openItems, takenBy } from './money/open-items.ts';
 import type { Office } from './office.ts';
+import type { AccountForm } from './people/accounts.ts';
+import { credit, debit } from './record-types.ts';
+import type { ProductForm } from './stock/product-records.ts';
+import { quantity } from './stock/stock-steps.ts';
 
 /**
  * Forms whose record was deleted while somebody wrote in them, as they make another one: other devices know the old key as
  * deleted, and its number may be somebody else's by now.
  */
-type MakeAgain = (form: never, office: Office) => object;
+type MakeAgain = (form: never, office: Office, opened: never) => object;
 
 const numbered = (prefix: string) => (form: object) => ({ ...form, key: generateUUID(prefix), number: null });
 
@@ -43,7 +49,22 @@ function paymentAgain(form: ClientPaymentForm, office: Office): object {
   return { ...numbered('PaymentEntity')(form), settles };
 }
 
-/** Where people have written more than a name. */
+const openingOf = ({ openingBalance, balanceType: side }: AccountForm): number =>
+  signed({ amount: round2(openingBalance), side });
+
+/** What there was when the books began counts with the account that has taken this one in, but for what is new here. */
+function accountAgain(form: AccountForm, _office: Office, opened: AccountForm): AccountForm {
+  const since = round2(openingOf(form) - openingOf(opened));
+  const balanceType = since ? (since < 0 ? credit : debit) : form.balanceType;
+  return { ...form, key: undefined, openingBalance: Math.abs(since) || null, balanceType };
+}
+
+function productAgain(form: ProductForm, _office: Office, opened: ProductForm): ProductForm {
+  const openingStockQty = quantity((form.openingStockQty ?? 0) - (opened.openingStockQty ?? 0));
+  return { ...form, uniqueKeyProduct: undefined, openingStockQty };
+}
+
+/** Where people have written more than a name; the window asks them (`saveWritten`). */
 export const madeAgain: Partial<Record<string, MakeAgain>> = {
   ...Object.fromEntries(documentNames.map((name) => [name, documentAgain(name)])),
   payment: paymentAgain,
@@ -53,6 +74,6 @@ export const madeAgain: Partial<Record<string, MakeAgain>> = {
   journal: numbered('JournalEntity'),
   inputCredit: numbered('TaxTransaction'),
   taxPayment: numbered('TaxTransaction'),
-  account: (form: object) => ({ ...form, key: undefined }),
-  product: (form: object) => ({ ...form, uniqueKeyProduct: undefined }),
+  account: accountAgain,
+  product: productAgain,
 };

@@ -202,7 +202,7 @@ export function joinForm(
   const isBack = !!stored && isOff(kind, stored, opened);
   const again = evenIfGone ? madeAgain[kind] : undefined;
   if (((!stored || isBack) && !again) || (duplicate && !other)) throw new Refused('DELETED_MEANWHILE');
-  if (!stored) return { form: again!(form as never, office) };
+  if (!stored) return { form: again!(form as never, office, opened as never) };
   const row = isBack ? { ...stored, enable: 0 } : stored;
   const before = opened['kept'] ?? opened;
   const now = formOf(row as never, office, before as never, other as never);

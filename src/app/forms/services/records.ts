@@ -10,7 +10,6 @@ import { Dialogs, firstNames } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { Books } from '../../core/books/books.ts';
 import { sumOf } from '../../../../books/records/documents/amounts.ts';
-import { madeAgain } from '../../../../books/records/made-again.ts';
 import { Office } from '../../../../books/records/office.ts';
 
 /** What is said when records cannot be deleted, by the first store in which they lie. */
@@ -49,7 +48,7 @@ export class Records {
    */
   saveWritten: Books['save'] = async (kind, form, opened) => {
     const saved = await this.books.save(kind, form, opened);
-    const isGone = saved.status !== 200 && saved.refusal === 'DELETED_MEANWHILE' && kind in madeAgain;
+    const isGone = saved.status !== 200 && saved.refusal === 'DELETED_MEANWHILE';
     const isWanted =
       isGone &&
       (await this.dialogs.confirm({
