@@ -184,6 +184,10 @@ test('each report of the menu opens, is narrowed, and is taken along', async ({ 
   await page.getByRole('status').getByRole('link', { name: 'Who owes whom' }).click();
   await expect(page.getByRole('row', { name: 'Timber and Sons' })).toBeVisible();
   await page.keyboard.press('Shift+R');
+  // What is called so comes before what only has to do with it, wherever it stands in the menu.
+  await page.getByRole('searchbox', { name: 'Find a report' }).fill('sales');
+  await page.getByRole('searchbox').press('Enter');
+  await expect(page.getByRole('heading', { level: 1, name: 'Sales and payments' })).toBeVisible();
   await page.getByRole('searchbox', { name: 'Find a report' }).fill('owe');
   await page.getByRole('searchbox').press('Enter');
   await expect(page.getByRole('heading', { level: 1, name: 'Who owes whom' })).toBeVisible();

@@ -86,6 +86,16 @@ test('every list of the settings changes what it is about', async ({ page, progr
     await expect(page.getByRole('button', { name: 'Edit VAT' }), 'Beside any name').toBeInViewport({ ratio: 1 });
     await expectNoBarriers(page);
 
+    // Enter alone makes no tax without a rate.
+    await page.getByRole('button', { name: 'Add a tax' }).last().press('Enter');
+    await expect(dialog(page).getByLabel('Name')).toBeFocused();
+    await page.keyboard.type('Levy\n');
+    await expect(dialog(page).getByLabel('Tax rate')).toBeFocused();
+    await page.keyboard.press('Enter');
+    await expect(dialog(page).getByRole('alert')).toContainText('Type the rate');
+    await page.keyboard.type('0\n');
+    await expect(page.getByRole('row', { name: 'Levy' })).toBeVisible();
+
     await page.keyboard.press('Alt+S');
     await expect(page.locator('app-document-editor')).toContainText('Goods stay ours until they are paid.');
     await expect(page.getByRole('checkbox', { name: 'VAT' })).toBeVisible();

@@ -68,7 +68,8 @@ export class AllReportsComponent {
         addresses: [{ name }, ...(report.switches ?? [])].map((way) => `/reports/${way.name}`),
       }))
       .filter(({ needs }) => !needs || settings[needs]);
-    return this.term() ? [...own, ...alsoFound] : own;
+    const placeOf = ({ group }: Pick<Report, 'group'>) => reportGroups.indexOf(group!);
+    return this.term() ? [...own, ...alsoFound].sort((one, other) => placeOf(one) - placeOf(other)) : own;
   });
   /** By its title, by the name that accountants give it, and by what others call it. */
   private readonly find = computed(() => {
@@ -82,12 +83,12 @@ export class AllReportsComponent {
       })),
     );
   });
+  /** What is meant most likely stands first, with the group that it belongs to. */
   protected readonly groups = computed(() => {
-    const found = new Set(this.find()(this.term(), Infinity).found.map(({ key }) => key));
-    const shown = this.offered().filter(({ addresses: [key] }) => found.has(key));
-    return reportGroups
-      .map((titleKey) => ({ titleKey, reports: shown.filter(({ group }) => group === titleKey) }))
-      .filter((group) => group.reports.length);
+    const offered = new Map(this.offered().map((report) => [report.addresses[0], report]));
+    const found = this.find()(this.term(), Infinity).found.map(({ key }) => offered.get(key)!);
+    const groups = Map.groupBy(found, ({ group }) => group);
+    return [...groups].flatMap(([titleKey, reports]) => (titleKey ? { titleKey, reports } : []));
   });
 
   constructor() {

@@ -36,7 +36,7 @@ export const discountSettings: SettingsScreen = {
         {
           name: 'taxes',
           labelKey: 'TAXES_STEP',
-          wordKeys: ['FIND_TAXES', 'ADD_SALES_TAX', 'ADD_PURCHASE_TAX', 'ADD_NEW_TAX'],
+          wordKeys: ['TAX', 'FIND_TAXES', 'ADD_SALES_TAX', 'ADD_PURCHASE_TAX', 'ADD_NEW_TAX'],
           component: TaxLists,
         },
       ],

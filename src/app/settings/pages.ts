@@ -64,7 +64,7 @@ export const settingsGroups: readonly SettingsGroup[] = [
       {
         address: '/settings/show-hide-fields',
         titleKey: 'SHOW_HIDE_FIELDS',
-        wordKeys: ['FIND_SHOWN'],
+        wordKeys: ['FIND_SHOWN', 'FIND_HEADER_FOOTER'],
         title: 'Show / Hide Fields',
         screen: () => import('./visibility.ts').then((file) => file.visibilitySettings),
       },
@@ -79,7 +79,7 @@ export const settingsGroups: readonly SettingsGroup[] = [
       {
         address: '/settings/tax-invoice-setting',
         titleKey: 'TAX_INVOICE_SETTINGS',
-        wordKeys: ['FIND_TAXES'],
+        wordKeys: ['FIND_TAX_INVOICE'],
         title: 'Tax Invoice Settings',
         screen: () => import('./paper/tax-invoice.ts').then((file) => file.taxInvoiceSettings),
         isOffered: ({ country }) => country.id === SRI_LANKA_COUNTRY_ID,
@@ -106,6 +106,7 @@ export const settingsGroups: readonly SettingsGroup[] = [
       {
         address: '/settings/discount-taxes',
         titleKey: 'DISCOUNT_AND_TAXES',
+        wordKeys: ['TAX', 'FIND_TAXES', 'FIND_DISCOUNT'],
         title: 'Discount and Taxes',
         screen: () => import('./discounts.ts').then((file) => file.discountSettings),
       },

@@ -1,19 +1,25 @@
-import { provideEnvironmentInitializer } from '@angular/core';
+import { inject, provideEnvironmentInitializer } from '@angular/core';
 import { isLetter } from '../pressed-keys.ts';
+import { Notices } from '../services/notices.ts';
 import { meantPlace } from './meant-place.ts';
 import { goOn } from './tab-stops.ts';
 
 /** Letters that come closer together than this, in milliseconds, are the beginning of one name. */
 const pause = 1_000;
 
+/** After these keys another name begins, or another choice has been made. */
+const begunAnew = /^( |Backspace|Delete|Escape|Home|End|Page|Arrow)/;
+
 /**
  * In every list of a field, open or closed, typing finds a choice by any of its words. Where it is closed, Enter means what
  * it does in the fields around; where it is open, Enter and Tab take what is marked. What names no choice leaves the list as
- * it was, which hears of it by the event `unfound` and may know what is meant.
+ * it was, which hears of it by the event `unfound` and may know what is meant. Otherwise whoever goes on is told: without
+ * a look at it, the list says something else than was typed.
  */
 export const provideListKeys = () =>
   provideEnvironmentInitializer(() => {
-    let typed = { text: '', at: 0, list: null as Element | null, isOpen: false, before: '' };
+    const notices = inject(Notices);
+    let typed = { text: '', at: 0, list: null as Element | null, isOpen: false, before: '', isFound: true };
 
     // An open list has its keys to itself: they move and close nothing that stands around it or behind it.
     const pressInList = (event: KeyboardEvent) => {
@@ -31,6 +37,11 @@ export const provideListKeys = () =>
       // Some browsers keep the keys of an open one to themselves.
       if (list.matches('select:not(:open)') && !event.defaultPrevented && !event.isComposing) find(event, list, null);
     });
+    document.addEventListener('focusout', ({ target }) => {
+      if (typed.list !== target) return;
+      typed.list = null;
+      if (!typed.isFound && !typed.isOpen) notices.warn('NOT_IN_THE_LIST', true, { text: typed.text });
+    });
 
     function find(event: KeyboardEvent, list: HTMLSelectElement, marked: HTMLOptionElement | null): void {
       if (event.key === 'Enter' && !marked) return submit(event, list.form);
@@ -42,11 +53,12 @@ export const provideListKeys = () =>
       const choice = isLetter(event) || isSpace ? choiceFor(list, text, marked) : undefined;
       const isKnown = !choice && (isLetter(event) || isSpace) && isTold(list, text);
       if (!isLetter(event) && !choice && !isKnown) {
-        if (event.key !== 'Shift') typed.list = null;
+        if (begunAnew.test(event.key)) typed.list = null;
         return;
       }
       event.preventDefault();
-      typed = { text, at: event.timeStamp, list, isOpen, before: isMore ? typed.before : list.value };
+      const before = isMore ? typed.before : list.value;
+      typed = { text, at: event.timeStamp, list, isOpen, before, isFound: !!choice || isKnown };
       if (marked) choice?.focus();
       else if (!isKnown) choose(list, choice ?? { value: typed.before });
     }

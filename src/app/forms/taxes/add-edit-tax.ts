@@ -38,6 +38,7 @@ export class AddEditTaxComponent {
   private readonly texts = inject(TranslocoService);
   private readonly injector = inject(Injector);
   private readonly name = viewChild.required<ElementRef<HTMLInputElement>>('name');
+  private readonly questions = viewChild.required(TaxQuestions);
   protected readonly work: (typeof taxWork)['add-tax'] = taxWork[this.data.formType] as never;
 
   protected readonly form = signal<TaxForm>(
@@ -80,6 +81,7 @@ export class AddEditTaxComponent {
       const key = isFree ? 'TAXES_NEED_TWO_NAMES' : 'TAX_WITH_SAME_NAME_ALREADY_EXIST_PLEASE_CHANGE';
       return this.problem.set({ at: 'name', key });
     }
+    if (!editData && this.questions().asksForRate()) return;
     if (!this.work.stores) return this.dialog.close(this.account());
 
     if (this.isSaving()) return;

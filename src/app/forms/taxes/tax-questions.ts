@@ -75,7 +75,8 @@ export class TaxQuestions {
   private readonly injector = inject(Injector);
   private readonly settings = inject(DISPLAY_SETTINGS);
   private readonly rateFields = viewChildren(AmountInput);
-  protected readonly lacksPercent = signal(false);
+  /** What is wrong with a rate that is still empty, as the key of a text. */
+  protected readonly problem = signal<string | null>(null);
   /** A rate of 0 is not kept: there the tax is only not ticked. */
   protected readonly hasNoRate = computed(() => this.rules().taxRateList.some(({ taxValue }) => taxValue === 0));
   protected readonly isForPurchases = computed(() => this.rules().taxType === purchaseTax);
@@ -100,7 +101,7 @@ export class TaxQuestions {
 
   protected set<Field extends keyof TaxRules>(field: Field, value: TaxRules[Field]): void {
     this.rules.update((rules) => ({ ...rules, [field]: value }));
-    this.lacksPercent.set(false);
+    this.problem.set(null);
   }
 
   protected setRates(change: (rates: readonly TaxRate[]) => TaxRate[]): void {
@@ -109,9 +110,21 @@ export class TaxQuestions {
 
   protected addMoreTaxRate(): void {
     const last = this.rules().taxRateList.at(-1);
-    if (last && !last.taxValue) this.lacksPercent.set(true);
+    if (last && !last.taxValue) this.problem.set('PLEASE_ADD_TAX_PERCENT');
     else this.setRates((rates) => [...rates, { isDefault: !rates.length, taxValue: null }]);
     afterNextRender(() => this.rateFields().at(-1)?.focus(), { injector: this.injector });
+  }
+
+  /**
+   * A tax may do without a rate, but whoever presses Enter in one of the fields has hardly decided on that: it leads to the
+   * rate, and only the button or Ctrl+S saves without one. Answers whether it did.
+   */
+  asksForRate(): boolean {
+    const isDecided = this.rules().taxRateList.some(({ taxValue }) => taxValue !== null);
+    if (isDecided || !document.activeElement?.matches('input, select')) return false;
+    this.addMoreTaxRate();
+    this.problem.set('NEW_TAX_HAS_NO_RATE');
+    return true;
   }
 
   protected setTaxRateDefaultValue(chosen: number): void {

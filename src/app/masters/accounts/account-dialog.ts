@@ -25,9 +25,9 @@ export interface AccountDialogData {
       [heading]="(data.edit ? words().editKey : words().newKey) | transloco"
       [saveText]="words().saveKey | transloco"
       [isSaving]="open.isSaving()"
-      (save)="submit()"
+      (save)="close(open.save(fields.asksForMore))"
     >
-      <app-account-fields [types]="data.types" (bringBack)="close(open.bringBack())" />
+      <app-account-fields #fields [types]="data.types" (bringBack)="close(open.bringBack())" />
       <ng-container foot>
         @if (!data.edit) {
           <span class="note grow">{{ 'CHOSEN_WHEN_SAVED' | transloco }}</span>
@@ -46,8 +46,6 @@ export class AddAccountDialogComponent {
     const { edit, types, name } = this.data;
     this.open.begin(edit ? accountFormOf(edit) : emptyAccountForm(types[0], name));
   }
-
-  protected submit = () => this.close(this.open.save());
 
   protected async close(saving: Promise<Account | null>): Promise<void> {
     const account = await saving;

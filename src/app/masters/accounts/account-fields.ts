@@ -51,6 +51,7 @@ export class AccountFields {
   private readonly records = inject(Records);
   private readonly texts = inject(TranslocoService);
   private readonly name = viewChild.required(NameField);
+  private readonly taxQuestions = viewChild(TaxQuestions);
   private readonly type = viewChild<ElementRef<HTMLSelectElement>>('type');
 
   protected readonly contactFields = contactFields;
@@ -93,6 +94,9 @@ export class AccountFields {
     if (document.activeElement === list) list.showPicker();
     else list.focus();
   }
+
+  /** Whether Enter has led to what a new one still lacks. */
+  readonly asksForMore = (): boolean => !this.form().key && !!this.taxQuestions()?.asksForRate();
 
   protected titleOf(type: number): string {
     const { title } = selectAccountTypeList().find(({ id }) => id === type)!;

@@ -48,7 +48,7 @@ const partyTypes: Record<string, number> = { 1: customer, 2: supplier };
       [saveText]="(open.joined() ? 'MERGE_SAVE' : words().saveKey) | transloco"
       [hint]="open.joined() ? ('MERGE_HINT' | transloco: { name: duplicate()?.nameOfAccount }) : ''"
       [isSaving]="open.isSaving()"
-      (save)="leave(open.save())"
+      (save)="leave(open.save(fields.asksForMore))"
       (leave)="goBack()"
     >
       @if (duplicate(); as duplicate) {
@@ -60,7 +60,12 @@ const partyTypes: Record<string, number> = { 1: customer, 2: supplier };
           (take)="take($event)"
         />
       }
-      <app-account-fields [types]="types()" (bringBack)="leave(open.bringBack())" (keydown.enter)="askKind($event)" />
+      <app-account-fields
+        #fields
+        [types]="types()"
+        (bringBack)="leave(open.bringBack())"
+        (keydown.enter)="askKind($event)"
+      />
     </app-form-page>
   `,
   styles: `

@@ -45,13 +45,16 @@ export class OpenAccount {
 
   change = (changes: Partial<AccountForm>) => this.enter({ ...this.form(), ...changes });
 
-  /** The account as it is stored now; null when something is wrong, which the user has been told. */
-  save = (): Promise<Account | null> =>
+  /**
+   * The account as it is stored now; null when something is wrong, which the user has been told, or when the form
+   * `asksForMore`.
+   */
+  save = (asksForMore: () => boolean): Promise<Account | null> =>
     this.entries.save(async () => {
       // Both have the same name until one of them is gone.
       const others = this.joined() ? [] : (this.books.rows('account') as readonly unknown[] as readonly Account[]);
       this.problem.set(nameProblem(this.form(), others));
-      return this.problem() ? null : this.store(this.form(), this.start());
+      return this.problem() || asksForMore() ? null : this.store(this.form(), this.start());
     });
 
   /** The same for the deleted account that has the name. */

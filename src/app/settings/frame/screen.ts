@@ -31,7 +31,7 @@ interface Row {
   /** In its place the organisation's own word, if it has one. */
   ownLabel?: (chosen: Chosen) => string;
   noteKey?: string;
-  /** Other words that people look for, as keys of texts; one text may hold several. */
+  /** Other words that people look for, as keys of texts; one text may hold several, with commas between. */
   wordKeys?: readonly string[];
   /** Only there while this holds. */
   isShown?: (chosen: Chosen) => boolean;

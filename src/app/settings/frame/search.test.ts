@@ -7,11 +7,11 @@ import { findSettings, searchable } from './search.ts';
 const pages = [
   {
     address: '/settings/primary',
-    title: 'País y formatos',
+    titles: ['País y formatos', 'Country and formats'],
     words: ['País y formatos', 'Country and formats'],
-    fields: [{ name: 'settings.dateFormat', title: 'Fechas', words: ['Fechas', 'Dates'] }],
+    fields: [{ name: 'settings.dateFormat', titles: ['Fechas', 'Dates'], words: ['Fechas', 'Dates'] }],
   },
-  { address: '/settings/language', title: 'Idioma', words: ['Idioma', 'Language'], fields: [] },
+  { address: '/settings/language', titles: ['Idioma', 'Language'], words: ['Idioma', 'Language'], fields: [] },
 ];
 
 test.each([
@@ -32,6 +32,18 @@ const texts: Record<string, Record<string, string>> = Object.assign(
 );
 const english = Object.fromEntries(Object.entries(texts).map(([key, { en }]) => [key, en]));
 
+async function pagesIn(language: string) {
+  const named = (row: Parameters<typeof searchable>[0]) => searchable(row, (key) => texts[key][language], english);
+  const entries = settingsGroups.flatMap((group) => group.entries);
+  return Promise.all(
+    entries.map(async (entry) => {
+      const parts = (await entry.screen?.())?.parts ?? [];
+      const fields = parts.flatMap((part) => part.fields).map((field) => ({ name: field.name, ...named(field) }));
+      return { address: entry.address, ...named(entry), fields };
+    }),
+  );
+}
+
 test.each([
   ['en', 'inventory email vat prefix footer header theme color reset import duplicate rename', 'custom field'],
   ['en', 'category valuation reminder'],
@@ -39,15 +51,27 @@ test.each([
   ['pt', 'inventário email ICMS prefixo rodapé modelo importar duplicado lembrete logotipo'],
   ['hi', 'इन्वेंटरी रिमाइंडर जीएसटी हेडर थीम डुप्लिकेट कैटेगरी आयात'],
 ])('in %s a setting is found by the words that people use: %s', async (language, words, ...more) => {
-  const named = (row: Parameters<typeof searchable>[0]) => searchable(row, (key) => texts[key][language], english);
-  const entries = settingsGroups.flatMap((group) => group.entries);
-  const all = await Promise.all(
-    entries.map(async (entry) => {
-      const parts = (await entry.screen?.())?.parts ?? [];
-      const fields = parts.flatMap((part) => part.fields).map((field) => ({ name: field.name, ...named(field) }));
-      return { address: entry.address, ...named(entry), fields };
-    }),
-  );
+  const all = await pagesIn(language);
   const unknown = [...words.split(' '), ...more].filter((word) => !findSettings(all, word).length);
   expect(unknown).toEqual([]);
+});
+
+test.each([
+  ['discount-taxes', { en: 'tax vat discount', es: 'tax impuesto IVA descuento', pt: 'imposto ICMS', hi: 'टैक्स कर छूट' }],
+  ['invoice-theme', { en: 'invoice theme', es: 'invoice factura', pt: 'fatura', hi: 'बिल' }],
+  ['banking-paypal.me', { en: 'bank', es: 'banco', pt: 'banco', hi: 'बैंक' }],
+  ['thermal-printer-settings', { en: 'receipt', es: 'recibo', pt: 'cupom', hi: 'रसीद' }],
+  ['show-hide-fields', { en: 'header footer', es: 'encabezado', pt: 'rodapé', hi: 'हेडर' }],
+  ['profile#logo', { en: 'logo', es: 'logotipo', pt: 'logo', hi: 'लोगो' }],
+  ['profile#profile.display_email', { en: 'email', es: 'correo', pt: 'e-mail', hi: 'ईमेल' }],
+  ['primary#settings.defaultOverdueTimePeriod', { en: 'due', es: 'vencimiento', pt: 'vencimento', hi: 'अंतिम' }],
+])('%s comes first for whoever looks for it: %j', async (expected, words) => {
+  for (const [language, typed] of Object.entries(words)) {
+    const all = await pagesIn(language);
+    const first = typed.split(' ').map((word) => {
+      const { address, name } = findSettings(all, word)[0];
+      return `${word}: ${address}${name ? `#${name}` : ''}`;
+    });
+    expect(first).toEqual(typed.split(' ').map((word) => `${word}: /settings/${expected}`));
+  }
 });

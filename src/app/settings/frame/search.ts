@@ -1,8 +1,9 @@
 import { fold } from '../../../../books/core/tables/choices.ts';
 
 interface Searchable {
-  title: string;
-  /** All that people may call it, the title included, in their language and in English. */
+  /** Its title as it is shown, and in English. */
+  titles: readonly string[];
+  /** All that people may call it, the titles included, in their language and in English. */
   words: readonly string[];
 }
 
@@ -26,9 +27,9 @@ export function searchable(
   say: (key: string) => string,
   english: Readonly<Record<string, string>>,
 ): Searchable {
-  const keys = [(row.titleKey ?? row.labelKey)!, ...wordKeys];
-  const words = keys.flatMap((key) => [say(key), english[key] ?? '']);
-  return { title: words[0], words: words.filter((word) => word) };
+  const said = (key: string) => [say(key), english[key] ?? ''].filter((word) => word);
+  const titles = said((row.titleKey ?? row.labelKey)!);
+  return { titles, words: [...titles, ...wordKeys.flatMap(said)] };
 }
 
 /** "email" is "E-mail". */
@@ -36,18 +37,31 @@ const plain = (text: string): string => fold(text).replaceAll('-', '');
 
 const escaped = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
 
+/**
+ * What is meant most likely comes first: a page that is called so, one with that word in its title, what is called so on a
+ * page, what has another word that begins so, and last what only contains it.
+ */
+function rankOf({ titles, words }: Searchable, term: string, isPage: boolean): number {
+  const isCalled = words.some((word) => plain(word).split(', ').includes(term));
+  const hasWord = (texts: readonly string[]) => texts.some((text) => ` ${plain(text)}`.includes(` ${term}`));
+  return [isPage && isCalled, isPage && hasWord(titles), isCalled, hasWord(words), true].indexOf(true);
+}
+
 /** Pages and what stands on them, by a part of any of their words. Blanks alone find all pages. */
 export function findSettings(pages: readonly SearchablePage[], typed: string): FoundEntry[] {
   const term = plain(typed.trim());
-  const fits = ({ words }: Searchable) => words.some((word) => plain(word).includes(term));
   const piecesOf = (title: string) => (term ? title.split(new RegExp(`(${escaped(typed.trim())})`, 'gi')) : [title]);
-  return pages.flatMap(({ address, fields, ...page }) => [
-    ...(fits(page) ? [{ address, page: null, name: null, pieces: piecesOf(page.title) }] : []),
-    ...(term ? fields.filter(fits) : []).map(({ name, title }) => ({
-      address,
-      page: page.title,
-      name,
-      pieces: piecesOf(title),
-    })),
-  ]);
+  const entry = (row: Searchable, address: string, page: string | null, name: string | null) => ({
+    fits: row.words.some((word) => plain(word).includes(term)),
+    rank: rankOf(row, term, !page),
+    found: { address, page, name, pieces: piecesOf(row.titles[0]) },
+  });
+  return pages
+    .flatMap((page) => [
+      entry(page, page.address, null, null),
+      ...(term ? page.fields : []).map((field) => entry(field, page.address, page.titles[0], field.name)),
+    ])
+    .filter(({ fits }) => fits)
+    .sort((one, other) => one.rank - other.rank)
+    .map(({ found }) => found);
 }
