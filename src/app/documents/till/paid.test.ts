@@ -6,6 +6,7 @@ import {
   goingBack,
   keptOf,
   lowered,
+  mayHaveCome,
   paidAnew,
   type SalePayments,
   unreplaced,
@@ -61,6 +62,15 @@ test.each([
 ])('whether money was paid ahead is asked only of what nothing has replaced: %s', (_, now, asked) =>
   expect(told(unreplaced([paid('cash', 60, 'a'), paid('bank', 40, 'b')], now))).toBe(asked),
 );
+
+test.each([
+  ['by which nothing had come', 50, 0, 0, 40, [50]],
+  ['smaller than what had come', 20, 40, 0, 47.45, [60]],
+  ['that is enough for all', 50, 40, 0, 47.45, [50, 90]],
+  ['that is not, but more than what had come', 50, 40, 0, 50.45, [90, 50]],
+  ['for a stored sale', 50, 40, 40, 47.45, [90]],
+  ['for a stored sale, and more had counted as paid since', 50, 60.9, 57.9, 68.35, [107.9, 110.9]],
+])('a note %s', (_, note, counted, sure, due, came) => expect(mayHaveCome(note, counted, sure, due)).toEqual(came));
 
 describe('a sale of 100.00 that was paid with 60.10 in cash and 39.90 by bank is corrected', () => {
   const before = [paid('cash', 60.1, 'a'), paid('bank', 39.9, 'b')];

@@ -117,3 +117,14 @@ export function goingBack(
   const came = handed ? handed.amount + total(others) : total(before) - total(unreplaced(before, agreed));
   return Math.max(0, round2(came - due));
 }
+
+/**
+ * What may have come in all by one way when a note is typed beside what counts as paid there, the likelier first. The way
+ * may have been pressed before any money was there: a note of more than that can be all that came, beside what is sure.
+ */
+export function mayHaveCome(note: number, counted: number, sure: number, due: number): number[] {
+  const onTop = round2(counted + note);
+  const alone = round2(sure + note);
+  if (counted <= sure || alone <= counted) return [onTop];
+  return alone < due ? [onTop, alone] : [alone, onTop];
+}

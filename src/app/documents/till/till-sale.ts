@@ -81,13 +81,8 @@ export class TillSale {
 
   /** Whether the rest was left open by whoever said how the sale is paid: it comes another way, or later. */
   private readonly isRestMeant = signal(this.open.settlement().balance > 0);
-  /** What has come by the way that pays for what was sold since, too. */
-  readonly goesOn = computed((): Given | null => {
-    const { form, settlement } = this.open;
-    const account = form().paidNow.at(-1)?.account;
-    if (!account || this.handed() || this.isRestMeant() || settlement().balance <= 0) return null;
-    return { account, amount: this.paidInto(account) };
-  });
+  /** Whether more was sold since: what comes now comes on top of what was paid. */
+  readonly isMoreSold = computed(() => !this.handed() && !this.isRestMeant() && this.open.settlement().balance > 0);
 
   readonly isLocked = this.open.isLocked;
 
@@ -202,6 +197,9 @@ export class TillSale {
   }
 
   paidInto = (account: string): number => paidInto(this.open.form().paidNow, account);
+
+  /** What had come by an account when the sale was stored. */
+  storedInto = (account: string): number => paidInto(this.open.start!.paidNow, account);
 
   /** What can be paid into an account beside what the others take. */
   mostInto = (account: string): number => round2(this.open.settlement().balance + this.paidInto(account));

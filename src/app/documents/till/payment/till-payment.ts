@@ -17,13 +17,14 @@ import { usualMoney } from '../../../../../books/core/accounts/default-accounts.
 import { dayOf, stampOf, type Day } from '../../../../../books/core/days/days.ts';
 import { round2 } from '../../../../../books/core/money/rounding.ts';
 import { sumOf } from '../../../../../books/records/documents/amounts.ts';
+import type { MoneyPaid } from '../../../../../books/records/money/payment-records.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { DayInput } from '../../../core/look/day-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
 import { isWalkIn } from '../../../forms/lookups.ts';
 import { earliestDay } from '../../../forms/services/first-date.ts';
 import { OpenDocument } from '../../editor/open-document.ts';
-import type { Given } from '../paid.ts';
+import { type Given, mayHaveCome, paidInto } from '../paid.ts';
 import { TillCustomer } from '../till-customer.ts';
 import { TillSale } from '../till-sale.ts';
 
@@ -50,19 +51,23 @@ export class TillPayment {
 
   /** What came by an account, with what was typed there, and is more than is to be paid. */
   protected readonly tooMuch = signal<Given | null>(null);
-  /** What had come before more was sold: what is typed beside it comes on top. */
-  private readonly before = linkedSignal<Given | null, Given | null>({
-    source: () => (this.tooMuch() ? null : this.sale.goesOn()),
-    computation: (now, last) => now ?? last?.value ?? null,
+  /** What had been paid before more was sold, or before another note came: what is typed beside it comes on top. */
+  private readonly before = linkedSignal<readonly MoneyPaid[] | null, readonly MoneyPaid[]>({
+    source: () => (!this.tooMuch() && this.sale.isMoreSold() ? this.open.form().paidNow : null),
+    computation: (now, last) => now ?? last?.value ?? [],
   });
   /** With what somebody wanted to go on already. */
   private refused: object | null = null;
-  /** Mostly a note from the customer's purse: what of it stays, and what goes back. */
-  protected readonly parts = computed(() => {
+  /** Mostly a note from the customer's purse: what of it stays, and what goes back. Only who has it in hand can choose. */
+  protected readonly offers = computed(() => {
     const typed = this.tooMuch();
-    if (!typed) return null;
-    const kept = round2(this.sale.mostInto(typed.account) - this.cameInto(typed.account));
-    return { kept: this.open.money(kept), change: this.open.money(this.sale.goingBack(typed)) };
+    if (!typed) return [];
+    const { account } = typed;
+    const [most, came] = [this.sale.mostInto(account), this.cameInto(account)];
+    const note = round2(typed.amount - came);
+    return mayHaveCome(note, came, this.sale.storedInto(account), most)
+      .map((amount) => ({ given: { account, amount }, kept: round2(note - Math.max(0, amount - most)) }))
+      .filter(({ kept }) => kept > 0);
   });
   protected readonly earliest = earliestDay(this.open.office());
   protected readonly day = computed(() => dayOf(this.open.form().createDate));
@@ -102,10 +107,11 @@ export class TillPayment {
     else this.done.emit();
   }
 
-  /** Who types a figure before all is paid says how much comes. */
+  /** Who types a figure before all is paid says how much comes: mostly a note, on top of those before. */
   leadToAmount(): void {
     if (!this.open.settlement().balance) return;
-    const place = document.activeElement?.closest('.way, .refused') ?? this.next();
+    if (!this.tooMuch()) this.before.set(this.open.form().paidNow);
+    const place = document.activeElement?.closest('.way, .refused') ?? this.first('.usual', '.ways input');
     place.parentElement!.querySelector('input')!.focus();
   }
 
@@ -114,16 +120,19 @@ export class TillPayment {
    * there is none, the amount of the first.
    */
   private next(): HTMLElement {
-    const places = ['.goes-on', '.usual[aria-pressed=false]', '[aria-pressed=false]', '.ways input'];
-    return places.map((place) => this.host.querySelector<HTMLElement>(place)).find(Boolean)!;
+    return this.first('.goes-on', '.usual[aria-pressed=false]', '[aria-pressed=false]', '.ways input');
   }
+
+  private first = (...places: string[]): HTMLElement =>
+    places.map((place) => this.host.querySelector<HTMLElement>(place)).find(Boolean)!;
 
   /** Answers whether every amount can be taken as it stands. Whoever goes on once more takes what is open of it. */
   check(): boolean {
     const typed = this.tooMuch();
     if (!typed) return true;
-    if (this.refused === typed) this.takeOpen();
-    else this.host.querySelector<HTMLElement>('.refused .btn')?.focus();
+    const offers = this.offers();
+    if (this.refused === typed && offers.length === 1) this.takeOpen(offers[0].given);
+    else this.first('.refused .btn', '.way:has(~ .refused)').focus();
     this.refused = typed;
     return false;
   }
@@ -138,9 +147,12 @@ export class TillPayment {
 
   /** What had come by an account before more was sold, as long as it still counts. */
   protected cameInto(account: string): number {
-    const before = this.before();
-    return before?.account === account && before.amount <= this.sale.paidInto(account) ? before.amount : 0;
+    const came = paidInto(this.before(), account);
+    return came <= this.sale.paidInto(account) ? came : 0;
   }
+
+  /** Whether it pays for what was sold since, too. */
+  protected goesOn = (account: string): boolean => !!this.cameInto(account) && this.open.settlement().balance > 0;
 
   protected typedInto(account: string): number | null {
     const typed = this.tooMuch();
@@ -163,30 +175,30 @@ export class TillPayment {
     this.sale.pay(account, paid);
   }
 
-  /** Of what was typed, what is open; all else goes back. */
-  protected takeOpen(): void {
-    const typed = this.tooMuch()!;
-    const most = this.sale.mostInto(typed.account);
+  /** Of what was given, what is open; all else goes back. */
+  protected takeOpen(given: Given): void {
     this.forget();
-    if (most) this.sale.handed.set(typed);
-    this.sale.pay(typed.account, most);
+    this.sale.take(given.account);
+    const paid = this.sale.paidInto(given.account);
+    if (given.amount < paid) this.sale.pay(given.account, given.amount);
+    else if (paid) this.sale.handed.set(given);
     this.sale.agree();
     this.done.emit();
   }
 
   protected take(account: string): void {
-    const typed = this.tooMuch()?.account === account ? this.tooMuch() : null;
-    const goesOn = this.sale.goesOn()?.account === account;
+    const typed = this.tooMuch();
+    if (typed?.account === account) return this.takeOpen(this.offers()[0]?.given ?? typed);
+    const goesOn = this.goesOn(account);
     this.forget();
-    if (this.sale.paidInto(account) && !typed && !goesOn) this.sale.pay(account, 0);
+    if (this.sale.paidInto(account) && !goesOn) this.sale.pay(account, 0);
     else this.sale.take(account);
-    if (typed && this.sale.paidInto(account)) this.sale.handed.set(typed);
     this.sale.agree();
     if (!this.open.settlement().balance) this.done.emit();
   }
 
   private forget(): void {
     this.tooMuch.set(null);
-    this.before.set(null);
+    this.before.set([]);
   }
 }
