@@ -2,6 +2,7 @@ import { Component, inject } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
+import { keysText } from '../core/keys-text.ts';
 import { DialogFrame } from '../core/look/dialog-frame.ts';
 import { Icon } from '../core/look/icon.ts';
 import type { IconName } from '../core/look/icons.ts';
@@ -46,6 +47,7 @@ export class PreviewComponent {
   protected readonly heading = this.data.heading ?? this.data.sheet.name;
   protected readonly next = this.data.ways?.filter(({ isNext }) => isNext) ?? [];
   protected readonly others = this.data.ways?.filter(({ isNext }) => !isNext) ?? [];
+  protected readonly keysText = keysText;
   private readonly dialog = inject(MatDialogRef);
   private readonly router = inject(Router);
 

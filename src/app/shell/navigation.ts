@@ -37,9 +37,10 @@ export class Navigation {
     return this.has(place.address, place.opens) && isWanted(place, this.settings());
   }
 
-  go(place: Place): void {
+  /** Answers whether one gets there. */
+  go(place: Place): Promise<boolean> {
     if (place.opens) for (const opener of openers) this.events.emit(opener, opener === place.opens);
     // Whoever asks for a new form while one is open wants another one.
-    void this.router.navigateByUrl(this.till.beginningAt(place.address), { onSameUrlNavigation: 'reload' });
+    return this.router.navigateByUrl(this.till.beginningAt(place.address), { onSameUrlNavigation: 'reload' });
   }
 }

@@ -33,13 +33,14 @@ export class ShortcutService {
     action();
   }
 
-  /** The keys go along: the menu does not hold them, nor what was looked for before. */
-  private go(place: Place): void {
+  /** The keys go along: the menu does not hold them, nor a field of the list that is there already. */
+  private async go(place: Place): Promise<void> {
     // What is typed from now on is for where it leads.
     this.dialogs.leaveScreen();
     const holder = document.activeElement as HTMLElement | null;
-    if (!holder?.closest('main') || holder.matches('[type=search]')) holder?.blur();
-    this.navigation.go(place);
+    if (!holder?.closest('main')) holder?.blur();
+    const isThere = await this.navigation.go(place);
+    if (isThere && document.activeElement === holder) holder?.blur();
   }
 
   private actionOf(keys: string): (() => void) | undefined {
@@ -47,7 +48,7 @@ export class ShortcutService {
     if (help) return help.open;
     const place = places.find((candidate) => candidate.keys === keys);
     if (!place || !this.navigation.has(place.address)) return undefined;
-    if (isWanted(place, this.navigation.settings())) return () => this.go(place);
+    if (isWanted(place, this.navigation.settings())) return () => void this.go(place);
     return () => this.notices.warn('FEATURE_IS_OFF', true);
   }
 }

@@ -1,25 +1,32 @@
 import { inject, provideEnvironmentInitializer } from '@angular/core';
 import { isLetter } from '../pressed-keys.ts';
-import { Notices } from '../services/notices.ts';
 import { meantPlace } from './meant-place.ts';
 import { goOn } from './tab-stops.ts';
+import { UnfoundChoice } from './unfound-choice.ts';
 
 /** Letters that come closer together than this, in milliseconds, are the beginning of one name. */
 const pause = 1_000;
 
-/** After these keys another name begins, or another choice has been made. */
-const begunAnew = /^( |Backspace|Delete|Escape|Home|End|Page|Arrow)/;
+interface Typed {
+  text: string;
+  /** When the last letter came, in milliseconds. */
+  at: number;
+  list: Element | null;
+  isOpen: boolean;
+  /** What was chosen, or marked, until then. */
+  before?: HTMLOptionElement;
+}
 
 /**
  * In every list of a field, open or closed, typing finds a choice by any of its words. Where it is closed, Enter means what
- * it does in the fields around; where it is open, Enter and Tab take what is marked. What names no choice leaves the list as
- * it was, which hears of it by the event `unfound` and may know what is meant. Otherwise whoever goes on is told: without
- * a look at it, the list says something else than was typed.
+ * it does in the fields around; where it is open, Enter and Tab take what is marked. The list hears by the event `unfound`
+ * of what names no choice, and may know what is meant, or have a choice for it from then on. Else it stays as it was, and
+ * that is said.
  */
 export const provideListKeys = () =>
   provideEnvironmentInitializer(() => {
-    const notices = inject(Notices);
-    let typed = { text: '', at: 0, list: null as Element | null, isOpen: false, before: '', isFound: true };
+    const unfound = inject(UnfoundChoice);
+    let typed: Typed = { text: '', at: 0, list: null, isOpen: false };
 
     // An open list has its keys to itself: they move and close nothing that stands around it or behind it.
     const pressInList = (event: KeyboardEvent) => {
@@ -37,11 +44,6 @@ export const provideListKeys = () =>
       // Some browsers keep the keys of an open one to themselves.
       if (list.matches('select:not(:open)') && !event.defaultPrevented && !event.isComposing) find(event, list, null);
     });
-    document.addEventListener('focusout', ({ target }) => {
-      if (typed.list !== target) return;
-      typed.list = null;
-      if (!typed.isFound && !typed.isOpen) notices.warn('NOT_IN_THE_LIST', true, { text: typed.text });
-    });
 
     function find(event: KeyboardEvent, list: HTMLSelectElement, marked: HTMLOptionElement | null): void {
       if (event.key === 'Enter' && !marked) return submit(event, list.form);
@@ -50,17 +52,24 @@ export const provideListKeys = () =>
       const text = (isMore ? typed.text : '') + event.key;
       // It stands between two words, or opens the list.
       const isSpace = event.key === ' ' && isMore;
-      const choice = isLetter(event) || isSpace ? choiceFor(list, text, marked) : undefined;
-      const isKnown = !choice && (isLetter(event) || isSpace) && isTold(list, text);
+      const isText = isLetter(event) || isSpace;
+      let choice = isText ? choiceFor(list, text, marked) : undefined;
+      const isKnown = !choice && isText && isTold(list, text);
+      // There may be a choice for it now.
+      if (isKnown) choice = choiceFor(list, text, marked);
       if (!isLetter(event) && !choice && !isKnown) {
-        if (begunAnew.test(event.key)) typed.list = null;
+        if (event.key !== 'Shift') typed.list = null;
         return;
       }
       event.preventDefault();
-      const before = isMore ? typed.before : list.value;
-      typed = { text, at: event.timeStamp, list, isOpen, before, isFound: !!choice || isKnown };
-      if (marked) choice?.focus();
-      else if (!isKnown) choose(list, choice ?? { value: typed.before });
+      const before = isMore ? typed.before : (marked ?? list.selectedOptions[0]);
+      typed = { text, at: event.timeStamp, list, isOpen, before };
+      // What its first letters had found was not meant.
+      const meant = choice ?? (isKnown ? undefined : before);
+      if (meant && isOpen) meant.focus();
+      else if (meant) choose(list, meant);
+      if (choice || isKnown) unfound.end(list);
+      else unfound.tell(list, text);
     }
   });
 

@@ -9,6 +9,7 @@ test.each<[string, string, number, string | undefined]>([
   ['the beginning of a name before that of a later word', 'da', 0, 'Days of grace'],
   ['a letter goes on to the next one', 'i', 2, 'In 30 days'],
   ['again and again', 'ii', 3, 'In 7 days'],
+  ['no other number', '33', 0, undefined],
   ['nothing inside of a word', 'ustom', 0, undefined],
 ])('typing finds a choice: %s', (_, typed, present, expected) => {
   expect(terms[meantPlace(terms, typed, present)]).toBe(expected);

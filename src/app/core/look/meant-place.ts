@@ -9,13 +9,14 @@ function placesOf(names: readonly string[], text: string): readonly number[] {
 
 /**
  * Which of these names is meant by what was typed; -1 when there is none. One letter leads on from the present one, however
- * often it is pressed.
+ * often it is pressed; a figure that is pressed again belongs to a number.
  */
 export function meantPlace(names: readonly string[], typed: string, present: number): number {
   const folded = names.map(fold);
   const text = fold(typed);
   const found = placesOf(folded, text);
-  const isOneLetter = text === text[0].repeat(text.length) && (text.length === 1 || !found.length);
+  const isOneLetter =
+    text === text[0].repeat(text.length) && (text.length === 1 || (!found.length && !/\d/.test(text)));
   if (!isOneLetter) return found[0] ?? -1;
   const inTurn = placesOf(folded, text[0]);
   return inTurn[(inTurn.indexOf(present) + 1) % inTurn.length] ?? -1;

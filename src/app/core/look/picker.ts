@@ -29,6 +29,7 @@ import { UnreadAmounts } from '../services/unread-amounts.ts';
 import { Icon } from './icon.ts';
 import { LeadsOn } from './leads-on.ts';
 import { markedRow } from './marked-row.ts';
+import { UnfoundChoice } from './unfound-choice.ts';
 
 const mostShown = 50;
 /** More than there is room for. The others are drawn once someone goes there: the first letter must not wait for them. */
@@ -88,6 +89,7 @@ export class Picker {
   private readonly dialogs = inject(Dialogs);
   private readonly injector = inject(Injector);
   private readonly leadsOn = inject(LeadsOn, { optional: true });
+  protected readonly unfound = inject(UnfoundChoice);
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
   private readonly finder = computed(() => choiceFinder(this.choices()));
   protected readonly term = computed(() => this.typed()?.trim() ?? '');
@@ -251,8 +253,12 @@ export class Picker {
       this.before ??= this.value();
       return this.value.set(null);
     }
-    if (isLeft && this.term() && this.rows()) this.take(this.marked(), false);
-    else this.close(this.typed() === null || this.term() ? undefined : null);
+    const text = isLeft && this.term();
+    if (text && this.rows()) this.take(this.marked(), false);
+    else {
+      this.close(this.typed() === null || this.term() ? undefined : null);
+      if (text) this.unfound.tell(field, text);
+    }
     this.touch.emit();
   }
 

@@ -41,9 +41,9 @@ export class Notices {
   warn = (message: string, translate = false, of?: object, ways?: readonly Way[]) =>
     this.show('warning', message, translate, of, ways);
 
-  /** A warning about what is being written, which is over with it. */
-  remark(key: string, of: object): void {
-    this.warn(key, true, of);
+  /** A message about what is being written, which is over with it. */
+  remark(key: string, of: object, kind: 'warning' | 'error' = 'warning'): void {
+    this.show(kind, key, true, of);
     this.remarks.add(this.toasts().at(-1)!);
   }
 

@@ -1,11 +1,13 @@
 import {
   afterNextRender,
+  ChangeDetectorRef,
   Component,
   computed,
   type ElementRef,
   inject,
   Injector,
   output,
+  signal,
   viewChild,
 } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
@@ -19,12 +21,16 @@ import { isLetter } from '../../../core/pressed-keys.ts';
 import { QuickCreate } from '../../../forms/quick-create.ts';
 import { Lookups } from '../../../forms/lookups.ts';
 import { MoneyLeft } from '../../../forms/money-left.ts';
-import { dueFrom, ownDay } from '../changes.ts';
+import { dueFrom, dueIn, ownDay } from '../changes.ts';
 import { OpenDocument } from '../open-document.ts';
 import { EarlierInvoice } from './earlier-invoice.ts';
 
 /** Figures with a sign behind them, or more of them than terms have. */
-const begunDay = /^\d+[\s./-]|^\d{3}/;
+const begunDay = /^\d+[\s./-]|^\d{4}/;
+/** As long as nothing follows, they are days from the document's own day on. */
+const countOfDays = /^\d+$/;
+/** Before them, as the value of their choice: other terms have a number. */
+const inDays = 'in ';
 
 /** Whom the document is for, when it was made and when it is due. */
 @Component({
@@ -42,13 +48,16 @@ export class DocumentHead {
   protected readonly lookups = inject(Lookups);
   private readonly quickCreate = inject(QuickCreate);
   private readonly injector = inject(Injector);
+  private readonly view = inject(ChangeDetectorRef);
   private readonly party = viewChild.required<Picker>('party');
   private readonly date = viewChild.required<DayInput>('date');
   private readonly dueDate = viewChild<DayInput>('dueDate');
   private readonly terms = viewChild<ElementRef<HTMLSelectElement>>('terms');
   private readonly paidFrom = viewChild<Picker>('paidFrom');
 
+  protected readonly inDays = inDays;
   protected readonly ownDay = ownDay;
+  protected readonly hasOwnDay = computed(() => this.open.form().dueDateFlag === ownDay && !this.typedDays());
   protected readonly options = invoiceDueDateOption();
   protected readonly day = computed(() => dayOf(this.open.form().createDate));
   protected readonly dueDay = computed(() => (this.open.form().dueDate ? dayOf(this.open.form().dueDate!) : null));
@@ -90,6 +99,8 @@ export class DocumentHead {
   /** Terms are looked for by their letters, and the day is asked for when all of them are typed. */
   private isSpelling = false;
   private spelled = '';
+  /** What was typed for days without terms is one more choice, until the list is left: then the day itself stands there. */
+  protected readonly typedDays = signal('');
 
   focus(place: 'party' | 'date' | 'dueDate' | 'paidFrom' = 'party'): void {
     const field = { party: this.party, date: this.date, dueDate: this.dueDate, paidFrom: this.paidFrom }[place]();
@@ -142,17 +153,35 @@ export class DocumentHead {
     this.isSpelling = isLetter(event) && !(event.currentTarget as Element).matches(':open');
   }
 
-  /** What begins like a day and names no terms is the day itself, as it stands on papers. */
-  protected takeDay(event: Event): void {
+  /** Figures that name no terms are as many days or, once they look like one, the day itself, as it stands on papers. */
+  protected takeFigures(event: Event): void {
     const { detail: text } = event as CustomEvent<string>;
-    if (!begunDay.test(text)) return;
+    const isDay = begunDay.test(text);
+    if (!isDay && !countOfDays.test(text)) return;
     event.preventDefault();
-    this.spelled = text;
-    if (this.open.form().dueDateFlag !== ownDay) this.setTerms(ownDay);
+    if (isDay) {
+      this.spelled = text;
+      if (!this.hasOwnDay()) this.setTerms(ownDay);
+    } else {
+      this.typedDays.set(text);
+      // It is looked for at once, unless it stands there already with fewer figures.
+      this.view.detectChanges();
+      const { value } = event.target as HTMLSelectElement;
+      if (value === inDays + text) this.choose(value);
+    }
   }
 
-  protected choose(dueDateFlag: number): void {
-    if (dueDateFlag !== ownDay || !this.isSpelling) this.setTerms(dueDateFlag);
+  protected choose(terms: string): void {
+    if (terms === inDays + this.typedDays()) this.open.change(dueIn(this.day(), Number(this.typedDays())));
+    else if (+terms !== ownDay || !this.isSpelling) this.setTerms(+terms);
+  }
+
+  /** Who only looks into another window is still in the list. */
+  protected leaveTerms({ currentTarget, relatedTarget }: FocusEvent): void {
+    const list = currentTarget as HTMLSelectElement;
+    if ([relatedTarget as Node | null, document.activeElement].some((place) => list.contains(place))) return;
+    this.typedDays.set('');
+    this.askForDay(+list.value);
   }
 
   /** Once nothing more is spelled. */
@@ -161,6 +190,7 @@ export class DocumentHead {
   }
 
   protected setTerms(dueDateFlag: number): void {
+    if (dueDateFlag === ownDay) this.typedDays.set('');
     this.open.change({
       dueDateFlag,
       ...dueFrom(this.day(), dueDateFlag),
@@ -171,7 +201,7 @@ export class DocumentHead {
 
   /** The keys go on in the list that comes back. */
   protected forgetDue(event: Event): void {
-    if ((event.target as HTMLInputElement).value) return;
+    if ((event.target as HTMLInputElement).value || (event as KeyboardEvent).repeat) return;
     event.preventDefault();
     this.setTerms(0);
     afterNextRender(() => this.terms()?.nativeElement.focus(), { injector: this.injector });

@@ -1,0 +1,41 @@
+import { computed, effect, inject, Injectable, signal } from '@angular/core';
+import { Notices, type Toast } from '../services/notices.ts';
+
+/** Says that what was typed in a list names none of its choices. The list is marked for as long as that is to be read. */
+@Injectable({ providedIn: 'root' })
+export class UnfoundChoice {
+  private readonly notices = inject(Notices);
+  private readonly told = signal<{ list: HTMLElement; toast: Toast } | null>(null);
+  private readonly marked = computed(() => {
+    const told = this.told();
+    return told && this.notices.toasts().includes(told.toast) ? told.list : null;
+  });
+
+  constructor() {
+    // The browser's own lists are marked from here, others do so themselves.
+    effect((whenOver) => {
+      const list = this.marked();
+      if (!(list instanceof HTMLSelectElement)) return;
+      list.ariaInvalid = 'true';
+      whenOver(() => (list.ariaInvalid = null));
+    });
+    document.addEventListener('change', ({ target }) => this.end(target));
+  }
+
+  isIn = (list: HTMLElement): boolean => this.marked() === list;
+
+  tell(list: HTMLElement, text: string): void {
+    // With each letter there is more of it.
+    this.end(list);
+    this.notices.remark('NOT_IN_THIS_LIST', { text }, 'error');
+    this.told.set({ list, toast: this.notices.toasts().at(-1)! });
+  }
+
+  /** Something else was chosen there, or found. */
+  end(list: EventTarget | null): void {
+    const told = this.told();
+    if (!told || told.list !== list) return;
+    this.notices.close(told.toast);
+    this.told.set(null);
+  }
+}
