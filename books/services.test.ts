@@ -501,7 +501,7 @@ test.each([
   );
 });
 
-test('whoever adds goods to those that were counted is told how many there are now', () => {
+test('whoever adds goods to those that were counted is asked whether they were among them', () => {
   const deviceSettings = JSON.stringify({ ...office().settings, inventoryEnable: true });
   books.write((draft) => draft.put('setting', { ...books.singleton('setting'), deviceSettings }));
   const soap = save('product', { productName: 'Soap', inventoryEnable: true });
@@ -524,9 +524,10 @@ test('whoever adds goods to those that were counted is told how many there are n
   save('purchase', { ...bill, key: 'late', createDate: date });
   vi.useRealTimers();
   const way = { titleKey: 'OPEN_THE_COUNT', address: `/inventory/${product}/${count}/edit-physical-stock-take` };
-  const of = { name: 'Soap', counted: '80', now: '150' };
+  const of = { name: 'Soap' };
   expect(tell.mock.calls).toEqual([
     ['notice', { key: 'COUNT_FOLLOWS_GOODS', of, way }],
     ['notice', { key: 'COUNT_HOLDS_GOODS', of, way }],
   ]);
+  expect(books.row('reconcile', count)).toMatchObject({ counted: 80, physicalStock: 150 });
 });

@@ -3,7 +3,6 @@ import { entityOfStore } from '../protocol/entities.ts';
 import type { Answered, Asked, JsonText, RequestFrame } from '../protocol/line.ts';
 import { reachedAt } from '../protocol/pictures.ts';
 import { isUnsent, type Row } from '../protocol/rows.ts';
-import { numberText } from './core/money/money-text.ts';
 import type { Series } from './core/settings/numbering.ts';
 import { withoutTokens } from './logins.ts';
 import { deletionOf } from './records/deletion.ts';
@@ -99,7 +98,7 @@ export function booksServices(
       };
       const hear = (share: number) => tell('saving', share);
       const result = books.storeMultipleDataToDB(build, remove, id, complete, hear);
-      if (result.status === 200 && counted.length) tellCounted(counted, office);
+      if (result.status === 200 && counted.length) tellCounted(counted);
       return result;
     } catch (error) {
       return { status: 0, error };
@@ -107,14 +106,12 @@ export function booksServices(
   }
 
   /** Whoever adds goods to a day that was counted wonders why the stock stays as it is, or has counted them already. */
-  function tellCounted(goods: readonly CountedGoods[], { settings }: Office): void {
+  function tellCounted(goods: readonly CountedGoods[]): void {
     const [{ product, count, isAdded }, ...others] = goods;
-    const { counted, physicalStock } = session.books.row('reconcile', count)!;
-    const [found, now] = [counted ?? physicalStock, physicalStock].map((qty) => numberText(qty, settings));
     const name = `${product['productName']}${others.length ? ` (+ ${others.length})` : ''}`;
     session.tell('notice', {
       key: isAdded ? 'COUNT_FOLLOWS_GOODS' : 'COUNT_HOLDS_GOODS',
-      of: { name, counted: found, now },
+      of: { name },
       way: {
         titleKey: 'OPEN_THE_COUNT',
         address: `/inventory/${product['uniqueKeyProduct']}/${count}/edit-physical-stock-take`,

@@ -123,6 +123,14 @@ test('what was typed stays until it is saved or given up', async ({ page, progra
   await page.getByRole('heading', { name: 'Suppliers', exact: true }).waitFor();
   expect(await page.getByText('Saved: Lindqvist Interiors').isVisible()).toBe(true);
 
+  // Who has only looked for somebody loses nothing, also where the word is left for a link.
+  for (const word of ['lind', 'Nobody yet']) {
+    await page.keyboard.press('Alt+K');
+    await page.getByLabel('From', { exact: true }).fill(word);
+    await page.getByRole('link', { name: 'Suppliers' }).click();
+    await page.getByRole('heading', { name: 'Suppliers', exact: true }).waitFor();
+  }
+
   // The kind that was chosen in the menu is nothing that anybody would miss.
   await page.getByRole('button', { name: 'New customer, supplier or account' }).click();
   await page.getByRole('menuitem', { name: 'Bank' }).click();

@@ -138,8 +138,12 @@ test('goods come back and go back; stock, taxes, balances and profit follow, and
   expect(await figures(page)).toBe('Desk lamp 8 480.00, Net profit 240.00');
 
   await begin(page, 'Sales', 'New sale return', 'Harbour Cafe', 'INV-1');
+  const columns = () =>
+    page.getByRole('columnheader').evaluateAll((cells) => cells.map((cell) => cell.getBoundingClientRect().x));
+  const places = await columns();
   await page.keyboard.type('9');
   await expect(page.getByText('That is more than can be returned.')).toBeVisible();
+  expect(await columns(), 'Nothing moves away from the mouse').toEqual(places);
   const [now, rate] = ['returned now', 'price'].map((field) => page.getByLabel(`Desk lamp, ${field}`));
   await rate.fill('80');
   // Whoever empties a quantity to type another one has said nothing about the rate.

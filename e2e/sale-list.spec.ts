@@ -104,6 +104,15 @@ test('an invoice is found by what the list shows, and deleted without the mouse'
   await expect(next).toBeFocused();
   await expect(next.getByRole('checkbox')).toBeChecked();
   await expect(page.getByText('INV-295')).toHaveCount(0);
+
+  // Who clicks twice means the button, and not the row that comes to light behind it.
+  await page.keyboard.press('Delete');
+  await page.getByRole('button', { name: 'Yes, delete' }).click();
+  await expect(shown(page)).toContainText('Showing 98 out of 298');
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await rows(page).first().click();
+  await expect(page.getByRole('dialog')).toHaveAccessibleName(/INV-298/);
 });
 
 test('a long list scrolls to its end, follows its filters, and goes along as a workbook', async ({ page, program }) => {

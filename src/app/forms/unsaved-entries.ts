@@ -82,9 +82,23 @@ export class UnsavedEntries {
   private asking: Promise<boolean> | null = null;
   /** The field that was written in last. */
   private written: HTMLElement | null = null;
+  /**
+   * Somebody was only looking for a name when a link or the frame around the screen was pressed. That is nothing to be lost,
+   * though the field that is left takes what it has found.
+   */
+  private hasOnlySearched = false;
 
   constructor() {
     document.addEventListener('input', ({ target }) => (this.written = target as HTMLElement));
+    const note = ({ target }: Event) => {
+      const pressed = target as Element;
+      // A menu leads on from where it was opened.
+      if (pressed.closest('[role=menu]')) return;
+      const leadsAway = pressed.closest('a') || !pressed.closest('main, .cdk-overlay-container');
+      const isSearching = !!leadsAway && !!document.activeElement?.matches('[role=combobox]');
+      this.hasOnlySearched = isSearching && !this.isInDanger();
+    };
+    for (const done of ['pointerdown', 'keydown', 'input']) document.addEventListener(done, note, { capture: true });
     this.router.events.subscribe((event) => {
       const leadsOn = event instanceof NavigationCancel && ways.includes(event.code!);
       if (!leadsOn && isEnd(event)) this.givenUp.clear();
@@ -109,7 +123,7 @@ export class UnsavedEntries {
       // What follows from the save comes first.
       await new Promise((resolve) => setTimeout(resolve));
     }
-    if (!this.isInDanger()) return true;
+    if (this.hasOnlySearched || !this.isInDanger()) return true;
     const leaves = await (this.asking ??= this.ask().finally(() => (this.asking = null)));
     if (leaves) this.dialogs.closeWithScreen();
     if (leaves && this.router.currentNavigation()) for (const form of this.forms) this.givenUp.add(form);

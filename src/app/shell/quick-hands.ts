@@ -1,5 +1,6 @@
 import { ApplicationRef, inject, provideEnvironmentInitializer } from '@angular/core';
 import { pressedAgain, pressedKeys } from '../core/pressed-keys.ts';
+import { keepSecondClicks } from './double-clicks.ts';
 import { KeysAhead } from './keys-ahead.ts';
 
 /**
@@ -11,6 +12,7 @@ export const provideQuickHands = () =>
     const app = inject(ApplicationRef);
     const ahead = inject(KeysAhead);
     window.addEventListener('pointerdown', () => app.tick(), { capture: true });
+    keepSecondClicks();
     window.addEventListener('keydown', press, { capture: true });
 
     function press(event: KeyboardEvent): void {

@@ -26,7 +26,7 @@ const pause = 1_000;
 @Component({
   selector: 'app-message-dialog',
   imports: [DialogFrame, PressedBy],
-  host: { '(pointerdown)': 'isSeen.set(true)', '(document:keydown)': 'read()' },
+  host: { '(mousedown)': 'isSeen.set(true)', '(document:keydown)': 'read()' },
   template: `
     <app-dialog [heading]="message.title">
       @for (part of message.body; track $index) {

@@ -100,21 +100,6 @@ export class Dialogs {
       this.places.set(layer, target);
     };
     document.addEventListener('focus', notePlace, { capture: true });
-    // The second click of a double click is meant for what the first one hit, not for what has come to its place.
-    let hit: Element | null = null;
-    const hitBy = ({ target }: MouseEvent) =>
-      (target as Element).closest('button, a, [role=option], .cdk-overlay-backdrop');
-    const ignore = (event: MouseEvent) => {
-      const target = hitBy(event);
-      if (event.detail < 2) hit = target;
-      if (!target || target === hit) return;
-      event.preventDefault();
-      event.stopPropagation();
-    };
-    document.addEventListener('click', ignore, { capture: true });
-    // Nor does it take the keys from there.
-    const keepFocus = (event: MouseEvent) => event.detail > 1 && hitBy(event) !== hit && event.preventDefault();
-    document.addEventListener('mousedown', keepFocus, { capture: true });
     // What is chosen from a list or a calendar is written by no hand.
     for (const entered of ['input', 'change']) {
       document.addEventListener(entered, ({ target }) => this.keepTyped(target as HTMLInputElement));

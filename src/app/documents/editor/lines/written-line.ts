@@ -35,8 +35,7 @@ export class WrittenLine {
   /** A click on the line does what its pencil does. */
   protected press(event: MouseEvent): void {
     const cell = (event.target as Element).closest<HTMLElement>('td:not(.acts)');
-    // The second half of a double click was meant for what stood there before the line.
-    if (!cell || this.open.isLocked() || event.detail > 1 || isMarkingText(event)) return;
+    if (!cell || this.open.isLocked() || isMarkingText(event)) return;
     this.edit.emit(cell.dataset['figure'] as LineFigure | undefined);
   }
 

@@ -14,6 +14,7 @@ import {
 import { TranslocoPipe } from '@jsverse/transloco';
 import { roundToEven } from '../../../../../books/core/money/rounding.ts';
 import { tagTones } from '../../../../../books/core/tables/table.ts';
+import type { DocumentLine } from '../../../../../books/records/documents/document-form.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { RowKeys } from '../../../core/look/row-keys.ts';
 import { Icon } from '../../../core/look/icon.ts';
@@ -62,10 +63,16 @@ export class ReturnedLines {
 
   protected readonly tones = tagTones;
   protected readonly labels = computed(() => this.open.settings().customFields);
-  protected readonly hasTaxes = computed(() => this.open.form().lines.some(({ taxes }) => taxes.length));
-  protected readonly columns = computed(
-    () => 8 + Number(this.open.form().discountOnFlag > 0) + Number(this.hasTaxes()),
+  /** What could come back and what does: no column moves when a line is chosen. */
+  private readonly all = computed(() => [
+    ...this.open.form().lines,
+    ...this.returning.lines().flatMap(({ lines }) => lines.map(({ sold }) => sold)),
+  ]);
+  protected readonly hasTaxes = computed(() => this.all().some(({ taxes }) => taxes.length));
+  protected readonly hasDiscounts = computed(
+    () => this.open.form().discountOnFlag > 0 || this.all().some(({ discount }) => discount),
   );
+  protected readonly columns = computed(() => 8 + Number(this.hasDiscounts()) + Number(this.hasTaxes()));
   protected readonly isAll = computed(() => this.returning.lines().every(({ lines }) => lines.every(({ now }) => now)));
   /** What was typed and cannot be: it stands in its field until that is left. */
   protected readonly excess = signal<Excess | null>(null);
@@ -100,6 +107,13 @@ export class ReturnedLines {
 
   protected nameOf = (tax: string): string =>
     this.open.taxes.accounts().find((account) => account.uniqueKeyOfAccount === tax)?.nameOfAccount ?? '';
+
+  /** The longest that a cell says, which keeps that room. */
+  protected most = (amount: number, percent?: number): string =>
+    `${this.open.money(amount)}${percent ? `\n${this.open.plain(percent)}%` : ''}`;
+
+  protected mostTaxes = ({ taxes }: DocumentLine, included: string): string =>
+    taxes.map(({ amount, rate, inclusive }) => `${this.most(amount, rate)} ${inclusive ? included : ''}`).join('\n');
 
   protected isTooMuch = ({ sold }: ReturnableLine, field: 'qty' | 'rate'): boolean =>
     this.excess()?.key === sold.key && this.excess()!.field === field;
