@@ -317,6 +317,34 @@ test('every figure follows while typing, to the cent', async ({ page, program })
   expect(isCut, 'A quantity that is cut reads as another one').toBe(false);
 });
 
+test('a tax that stands on lines is ticked only where a line can bear it', async ({ page, program }) => {
+  const usual = { ...onLines, ...inside, initiallyChecked: true };
+  await begin(page, await openOffice(program), tax('VAT', 20, usual), tax('Levy', 5, onLines));
+  const box = (name: string) => page.getByRole('dialog').getByRole('checkbox', { name });
+  const openTaxes = () => page.getByRole('button', { name: 'Taxes and discount' }).click();
+  await page.getByRole('button', { name: 'Enter only an amount' }).click();
+  await page.keyboard.type('120');
+  await expect(page.getByText('This amount is booked without VAT')).toBeVisible();
+  await openTaxes();
+  await expect(box('VAT')).toBeDisabled();
+  await expect(box('VAT')).not.toBeChecked();
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Enter lines instead' }).click();
+
+  // Put on all lines first, and then on the whole.
+  await openTaxes();
+  await expect(box('VAT')).toBeChecked();
+  await box('Levy').check();
+  await page.getByRole('button', { name: 'Edit Levy' }).click();
+  await page.getByRole('dialog', { name: 'Tax', exact: true }).getByLabel('On the whole document').check();
+  await page.getByRole('button', { name: /^Update/ }).click();
+  await box('Levy').check();
+  await page.keyboard.press('Escape');
+  await product(page).focus();
+  for (const name of ['Oak', 'Wax']) await addLine(page, name, '1', '60');
+  await expect(total(page), 'It is counted once').toContainText('126.00');
+});
+
 test('what is missing is said at its field, and nothing typed is lost', async ({ page, program }) => {
   test.skip(!inChromium(page), 'Only there can the test leave a window and come back.');
   await begin(page, await openOffice(program));

@@ -7,7 +7,7 @@ import { inChromium } from './quirewell.ts';
 
 const stamp = Date.now();
 
-const tax = (taxName: string, rate: number, more: object) =>
+export const tillTax = (taxName: string, rate: number, more: object) =>
   taxAccount(
     { ...emptyTaxForm(saleTax), taxName, taxRateList: [{ taxValue: rate, isDefault: true }], ...more },
     { orgId: 0, openedOn: 0, syncFlag: 1 },
@@ -69,7 +69,7 @@ export async function fillCounter(office: Office): Promise<void> {
         }),
         deviceCreateDate: stamp + 1e6,
       },
-      tax('Sales tax', 7, { initiallyChecked: true }),
+      tillTax('Sales tax', 7, { initiallyChecked: true }),
     ],
   });
 }

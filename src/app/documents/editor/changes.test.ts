@@ -8,6 +8,7 @@ import type { Product } from '../../../../books/records/record-types.ts';
 import {
   asBefore,
   changedLine,
+  discountOfAll,
   dueIn,
   lineFrom,
   ownDay,
@@ -130,6 +131,9 @@ test('discounts stand on lines or on the bill, never on both', () => {
   const onEach = withDiscountOnEach({ ...onBill, discount: percent(5) }, settings);
   expect(totals(onEach), 'The taxes fall with the price').toEqual([99.75, 6.65]);
   expect(onEach).toMatchObject({ discount: null, discountOnFlag: 1 });
+  expect(discountOfAll(onEach.lines)).toEqual(percent(5));
+  for (const other of [null, percent(10), { flat: true, value: 5 }])
+    expect(discountOfAll([...onEach.lines, line('c', 1, 7, other)])).toBeNull();
 
   const lines = [33.33, 7.77, 19.99].map((rate) => line(`${rate}`, 1, rate, null, tax('vat', 18)));
   const even = { ...emptyDocument('sale'), lines, discount: percent(5), roundOff: 0.51 };

@@ -96,6 +96,13 @@ export function withDiscountOnEach(document: DocumentForm, decimals: Decimals): 
   return { ...onEach, roundOff: roundOff && round2(roundOff + before - after) };
 }
 
+/** The percentage that every line has off: it was taken off each in place of the whole. */
+export function discountOfAll(lines: DocumentForm['lines']): Discount | null {
+  const value = lines[0]?.discount?.value;
+  const isOfAll = lines.every(({ discount }) => discount && !discount.flat && discount.value === value);
+  return value && isOfAll ? { flat: false, value } : null;
+}
+
 export function withTax(taxes: readonly Tax[], tax: Tax): Tax[] {
   const isKnown = taxes.some(({ account }) => account === tax.account);
   return isKnown ? taxes.map((other) => (other.account === tax.account ? tax : other)) : [...taxes, tax];

@@ -5,7 +5,7 @@ import { same } from '../../../../books/core/json-text.ts';
 import { generateUUID } from '../../../../books/core/keys.ts';
 import { numberText } from '../../../../books/core/money/money-text.ts';
 import type { Series } from '../../../../books/core/settings/numbering.ts';
-import { amounts, type Decimals } from '../../../../books/records/documents/amounts.ts';
+import { amounts, type Decimals, type Discount } from '../../../../books/records/documents/amounts.ts';
 import {
   emptyDocument,
   type DocumentForm,
@@ -167,6 +167,9 @@ export class OpenDocument extends Payable {
   readonly awaited = signal<readonly LineDraft[]>([]);
   /** Whether there is something of a line that is not on the document yet. */
   readonly isLineBegun = computed(() => isBegun(this.draft()) || this.awaited().length > 0);
+
+  /** What was taken off each line in place of the whole is taken off those to come, too. */
+  readonly offEach = signal<Discount | null>(null);
 
   /** What is wrong, told at its place until the user changes something. */
   private readonly found = signal<(Problem & { form: DocumentForm }) | null>(null);

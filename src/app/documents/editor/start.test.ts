@@ -9,7 +9,7 @@ import { invoiceRecords } from '../../../../books/records/documents/invoice-reco
 import { listsOf, officeWith } from '../../../../books/records/testing.ts';
 import type { Row } from '../../../../protocol/rows.ts';
 import { startOf, type Source } from './start.ts';
-import { offeredTaxes, taxesOf } from './totals/taxes.ts';
+import { asBorne, offeredTaxes, taxesOf, usualTaxes } from './totals/taxes.ts';
 
 const tax = (key: string, rates: string, more: object = {}): Row => ({
   uniqueKeyOfAccount: key,
@@ -226,4 +226,25 @@ test('a tax whose account is gone stays on its document until it is unticked', (
 
 test('a document that is gone opens nothing', () => {
   expect(startOf('sale', { origin: 'edit', key: 'gone' }, officeWith())).toBeNull();
+});
+
+test('what was said of a tax on all lines holds for those to come, but not once it stands on the bill', () => {
+  const accounts = taxesOf(officeWith({ account }), 1);
+  const next = (...said: [string, boolean][]) => usualTaxes(accounts, 1, new Map(said)).map((row) => row.account);
+  expect(next()).toEqual(['on lines']);
+  expect(next(['on lines', false], ['on demand', true])).toEqual([]);
+});
+
+test('a tax stays where a document has it, and is offered nowhere else, when its account has moved', () => {
+  const moved = [
+    tax('on lines once', '[]', { taxInclExcl: 1 }),
+    tax('on the bill once', '[]', { taxApplicableOn: 1 }),
+    tax('new', '[]'),
+  ];
+  const taxes = (key: string) => [{ account: key, rate: 5, inclusive: false, amount: 5 }];
+  const lines = [{ taxes: [] }, { taxes: taxes('on lines once') }] as unknown as DocumentForm['lines'];
+  const borne = asBorne(moved as unknown as Account[], { lines, taxes: taxes('on the bill once') });
+  const offered = ([0, 1] as const).map((scope) => offeredTaxes(borne, scope, []).map((row) => row.account));
+  expect(offered).toEqual([['on the bill once', 'new'], ['on lines once']]);
+  expect(offeredTaxes(borne, 1, [])).toMatchObject([{ inclusive: false }]);
 });

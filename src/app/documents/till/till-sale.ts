@@ -6,6 +6,7 @@ import type { Account } from '../../../../books/core/accounts/accounts.ts';
 import { same } from '../../../../books/core/json-text.ts';
 import { generateUUID } from '../../../../books/core/keys.ts';
 import { round2 } from '../../../../books/core/money/rounding.ts';
+import { discountPlace } from '../../../../books/core/settings/settings.ts';
 import type { Choice } from '../../../../books/core/tables/choices.ts';
 import type { DocumentForm, DocumentLine } from '../../../../books/records/documents/document-form.ts';
 import type { MoneyPaid } from '../../../../books/records/money/payment-records.ts';
@@ -15,7 +16,7 @@ import { Dialogs } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { isWalkIn, Lookups } from '../../forms/lookups.ts';
 import { Records } from '../../forms/services/records.ts';
-import { changedLine, lineFrom, withLine, withoutLine } from '../editor/changes.ts';
+import { changedLine, discountOfAll, lineFrom, withDiscountOn, withLine, withoutLine } from '../editor/changes.ts';
 import { draftOf, entered, type LineDraft, ofProduct } from '../editor/lines/line-draft.ts';
 import { askingAboutLines } from '../editor/lines/asking-about-lines.ts';
 import { LineQuestions } from '../editor/lines/line-questions.ts';
@@ -117,6 +118,9 @@ export class TillSale {
   });
 
   constructor() {
+    const { form, offEach, settings } = this.open;
+    // Where discounts stand on the lines anyway, each line has its own.
+    if (!discountPlace(settings(), false)) offEach.set(discountOfAll(form().lines));
     // When more decimals are allowed, those that were typed count.
     effect(() => {
       this.open.decimals();
@@ -135,7 +139,7 @@ export class TillSale {
       this.newest.set({ key: known.key });
       return this.step(known, 1);
     }
-    const draft = ofProduct(product, product.rate, open.emptyLine());
+    const draft = ofProduct(product, product.rate, { ...open.emptyLine(), discount: open.offEach() });
     const line = open.added(lineFrom(entered(draft), open.decimals()));
     if (!line.gross) this.notices.remark('WARN_ADDING_PRODUCT_WITH_ZERO_AMT', { name: line.productName });
     this.put(line);
@@ -183,6 +187,12 @@ export class TillSale {
   change(changes: Partial<DocumentForm>): void {
     this.open.change(changes);
     this.follow();
+  }
+
+  /** Takes nothing off the lines any more, nor off those to come. */
+  removeDiscounts(): void {
+    this.open.offEach.set(null);
+    this.change(withDiscountOn(this.open.form(), 0, this.open.decimals()));
   }
 
   setCharge(account: string, amount: number): void {

@@ -15,6 +15,7 @@ import { inPortions } from '../../../core/look/in-portions.ts';
 import { RowKeys } from '../../../core/look/row-keys.ts';
 import { Notices } from '../../../core/services/notices.ts';
 import type { DocumentLine } from '../../../../../books/records/documents/document-form.ts';
+import { Lookups } from '../../../forms/lookups.ts';
 import { changedLine, withLine, withoutLine } from '../changes.ts';
 import { draftOf, entered } from './line-draft.ts';
 import type { LineFigure } from './line-dialog.ts';
@@ -37,6 +38,7 @@ export class DocumentLines {
 
   protected readonly open = inject(OpenDocument);
   private readonly askAbout = askingAboutLines();
+  private readonly lookups = inject(Lookups);
   private readonly notices = inject(Notices);
   private readonly questions = inject(LineQuestions);
   private readonly entry = viewChild(LineEntry);
@@ -47,6 +49,13 @@ export class DocumentLines {
   protected readonly lines = inPortions(() => this.open.form().lines);
   protected readonly labels = computed(() => this.open.settings().customFields);
   protected readonly isAmountOnly = computed(() => this.open.form().typedAmount !== null);
+  /** The taxes that lines would have had, and a typed amount has not. */
+  protected readonly lacking = computed(() =>
+    this.open.taxes
+      .usualOnLines()
+      .map(({ account }) => this.lookups.nameOf(this.open.office().account(account)))
+      .join(', '),
+  );
   /** Whether its lines are goods, and not amounts on accounts. */
   protected readonly isGoods = !this.open.kind.lineAccounts;
 
@@ -113,6 +122,8 @@ export class DocumentLines {
 
   protected switchToAmount(isAmountOnly: boolean): void {
     this.open.change({ typedAmount: isAmountOnly ? 0 : null });
+    // Taxes may have changed meanwhile.
+    this.open.draft.set(this.open.emptyLine());
     this.afterwards(() => this.focus());
   }
 

@@ -169,16 +169,23 @@ export class LineEntry {
   protected choose(key: string | null): void {
     if (this.accountTypes) return this.chooseAccount(key);
     const product = this.open.office().row('product', key);
-    const unnamed = withoutProduct(this.draft(), this.stored());
+    const unnamed = this.unnamed();
     if (product) this.propose(ofProduct(product, product[this.open.kind.rateField], unnamed));
     else if (key !== newProduct) this.change(unnamed);
+  }
+
+  /** What is taken off each line came with the product, and goes with it. */
+  private unnamed(): LineDraft {
+    const draft = withoutProduct(this.draft(), this.stored());
+    return draft.discount === this.open.offEach() ? { ...draft, discount: null } : draft;
   }
 
   /** No proposal takes the place of a figure that cannot be read: that is still to be mended. */
   private propose(draft: LineDraft): void {
     const { qty, rate } = this.draft();
     const isUnread = (place: string) => this.amounts.isAny(this.host.querySelector(place)!);
-    this.change({ ...draft, ...(isUnread('.qty') && { qty }), ...(isUnread('.rate') && { rate }) });
+    const discount = draft.discount ?? this.open.offEach();
+    this.change({ ...draft, discount, ...(isUnread('.qty') && { qty }), ...(isUnread('.rate') && { rate }) });
   }
 
   /** Whoever has written the amount first keeps it. */
@@ -190,7 +197,7 @@ export class LineEntry {
   protected readonly create = (productName: string): boolean => {
     const accountType = this.draft().accountType ?? this.accountTypes?.[0];
     if (this.accountTypes) this.change({ product: '', productName, accountType });
-    else this.propose(madeOf(productName, withoutProduct(this.draft(), this.stored())));
+    else this.propose(madeOf(productName, this.unnamed()));
     // Nobody is in a field while one is left for another: that one keeps the focus.
     if (document.activeElement !== document.body) this.goOnFromName();
     return true;

@@ -9,7 +9,7 @@ import { Books } from '../../../core/books/books.ts';
 import { turned, withTaxOnLines } from '../changes.ts';
 import type { LineDraft } from '../lines/line-draft.ts';
 import { usesTaxes } from '../start.ts';
-import { freshTax, offeredTaxes, scopeOf, taxesOf, usualTaxes, type TaxScope } from './taxes.ts';
+import { asBorne, freshTax, offeredTaxes, scopeOf, taxesOf, usualTaxes, type TaxScope } from './taxes.ts';
 
 /** The document that taxes stand on. */
 interface Taxed {
@@ -30,8 +30,8 @@ export class DocumentTaxes {
   /** Whether what was written before says which taxes are usual on it. */
   private readonly isWritten: boolean;
   private readonly books = inject(Books);
-  /** What was said of the taxes of all lines also holds for those to come. */
-  private readonly turned = signal<readonly { tax: Tax; isOn: boolean }[]>([]);
+  /** What was said of a tax on all lines also holds for those to come, as long as it stands on lines. */
+  private readonly said = signal<ReadonlyMap<string, boolean>>(new Map());
 
   constructor(document: Taxed, isWritten: boolean) {
     this.document = document;
@@ -40,7 +40,8 @@ export class DocumentTaxes {
 
   private readonly areUsed = computed(() => usesTaxes(this.document.settings()));
   /** Every window has all accounts: they stay the same with each answer about stock and payments. */
-  readonly accounts = computed(() => taxesOf(new Office(this.books), this.document.kind.taxType));
+  private readonly known = computed(() => taxesOf(new Office(this.books), this.document.kind.taxType));
+  readonly accounts = computed(() => asBorne(this.known(), this.document.form()));
   readonly onBill = computed(() => this.offered(0, this.document.form().taxes));
   /** Whether lines have taxes of their own: such taxes exist, or some line carries one. */
   readonly areOnLines = computed(
@@ -50,9 +51,10 @@ export class DocumentTaxes {
   readonly usualOnLines = computed(() => {
     const lines = [...(this.document.start?.lines ?? []), ...this.document.form().lines];
     const borne = new Set(lines.flatMap(({ taxes }) => taxes.map(({ account }) => account)));
-    const usual = usualTaxes(this.accounts(), 1).filter(({ account }) => !this.isWritten || borne.has(account));
-    const first: readonly Tax[] = this.areUsed() ? usual : [];
-    return this.turned().reduce((taxes, { tax, isOn }) => turned(taxes, tax, isOn), first);
+    const isUsual = (account: string) => this.areUsed() && (!this.isWritten || borne.has(account));
+    return usualTaxes(this.accounts(), 1, this.said()).filter(
+      ({ account }) => this.said().has(account) || isUsual(account),
+    );
   });
 
   /** Without that part of the system a new document is offered no taxes, but those that it carries still show. */
@@ -61,13 +63,22 @@ export class DocumentTaxes {
       ({ isTicked }) => isTicked || this.areUsed() || this.document.isStored,
     );
 
+  /**
+   * What can bear a tax: the document or, when it stands on lines, each of them and the one that is being written.
+   * Nobody writes lines where there is only an amount, or where they come from what was sold.
+   */
+  places(account: Account): readonly { taxes: readonly Tax[] }[] {
+    const { form, draft, isLineBegun, kind } = this.document;
+    const { lines, taxes, typedAmount } = form();
+    if (!scopeOf(account)) return [{ taxes }];
+    const isWritten = typedAmount === null && !kind.returns && (isLineBegun() || !lines.length);
+    return isWritten ? [...lines, draft()] : lines;
+  }
+
   /** Whether the document, or each of its lines, bears a tax. */
   carried(account: Account): 'all' | 'some' | null {
-    const { form, draft, isLineBegun } = this.document;
-    const { lines, taxes } = form();
-    const written = isLineBegun() || !lines.length ? [draft()] : [];
-    const places = scopeOf(account) ? [...lines, ...written] : [{ taxes }];
-    const taxed = places.filter((place) => place.taxes.some((tax) => tax.account === account.uniqueKeyOfAccount));
+    const places = this.places(account);
+    const taxed = places.filter(({ taxes }) => taxes.some((tax) => tax.account === account.uniqueKeyOfAccount));
     return taxed.length ? (taxed.length === places.length ? 'all' : 'some') : null;
   }
 
@@ -78,6 +89,6 @@ export class DocumentTaxes {
     if (!scopeOf(account)) return form.update((now) => ({ ...now, taxes: turned(now.taxes, tax, isOn) }));
     form.update((now) => withTaxOnLines(now, tax, isOn, decimals()));
     draft.update((now) => ({ ...now, taxes: turned(now.taxes, tax, isOn) }));
-    this.turned.update((all) => [...all, { tax, isOn }]);
+    this.said.update((all) => new Map(all).set(tax.account, isOn));
   }
 }

@@ -1,17 +1,16 @@
 import { afterNextRender, Component, computed, ElementRef, inject, Injector, output, signal } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { Account } from '../../../../../books/core/accounts/accounts.ts';
-import { round2, roundToEven } from '../../../../../books/core/money/rounding.ts';
+import { round2 } from '../../../../../books/core/money/rounding.ts';
 import { groupByTax } from '../../../../../books/core/money/tax-summary.ts';
 import { sumOf, type TaxAmount } from '../../../../../books/records/documents/amounts.ts';
 import { appliedTax, taxOf } from '../../../../../books/records/documents/stored-parts.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { IconButton } from '../../../core/look/icon-button.ts';
 import { Dialogs } from '../../../core/services/dialogs.ts';
-import { withDiscountOnEach } from '../changes.ts';
 import type { ChargeQuestion } from './charges-dialog.ts';
 import { DiscountInput } from './discount-input.ts';
-import { isBegun } from '../lines/line-draft.ts';
+import { KeptTaxes } from './kept-taxes.ts';
 import { longFigure } from '../lines/long-figure.ts';
 import { LongFigureNote } from '../lines/long-figure-note.ts';
 import { Lookups } from '../../../forms/lookups.ts';
@@ -22,7 +21,7 @@ import { TaxTicks } from './tax-ticks.ts';
 /** From the sub-total to the total: discount, taxes, other charges and round-off, each changed where it stands. */
 @Component({
   selector: 'app-document-totals',
-  imports: [AmountInput, DiscountInput, IconButton, LongFigureNote, TaxTicks, TranslocoPipe],
+  imports: [AmountInput, DiscountInput, IconButton, KeptTaxes, LongFigureNote, TaxTicks, TranslocoPipe],
   templateUrl: './document-totals.html',
   styleUrl: './document-totals.css',
   host: { '(keydown.enter)': 'goOn($event)' },
@@ -51,27 +50,6 @@ export class DocumentTotals {
   protected readonly showsDiscount = computed(
     () => !this.open.form().discountOnFlag && (this.asksDiscount() || !!this.open.form().discount),
   );
-  /**
-   * Whether a discount on the whole document leaves taxes as they are, because these stand on its lines. What comes back
-   * has its discount where it had it when it was sold.
-   */
-  protected readonly keepsTaxes = computed(() => {
-    const { figures, isLocked, kind, lines } = this.open;
-    const isChosen = figures().discountAmount > 0 && !kind.returns && !isLocked();
-    return isChosen && lines().some(({ taxes }) => taxes.length);
-  });
-  /**
-   * What can be taken off each line in place of the whole, which comes to the same total but for a cent. An amount does
-   * not: there it is taken off before the taxes.
-   */
-  protected readonly percentage = computed(() => {
-    const { awaited, decimals, form } = this.open;
-    const { discount, lines } = form();
-    const isFree = !awaited().length && lines.every((line) => !line.discount);
-    if (!discount || discount.flat || discount.value > 100 || !isFree) return null;
-    // A stored one can have more decimals than a line takes.
-    return roundToEven(discount.value, decimals().percentRoundOff) === discount.value ? discount.value : null;
-  });
   /** Amounts on accounts are what was paid: nothing is taken off or put on. */
   protected readonly hasGoods = !this.open.kind.lineAccounts;
   protected readonly hasCharges = computed(() => this.hasGoods && this.open.settings().fieldVisibility.showOtherCharge);
@@ -89,11 +67,7 @@ export class DocumentTotals {
     this.focusOn('app-discount-input input');
   }
 
-  protected discountEach(): void {
-    const { decimals, draft, form } = this.open;
-    const { discount } = form();
-    form.update((document) => withDiscountOnEach(document, decimals()));
-    draft.update((line) => (isBegun(line) ? { ...line, discount } : line));
+  protected leaveDiscount(): void {
     this.asksDiscount.set(false);
     this.done.emit();
   }

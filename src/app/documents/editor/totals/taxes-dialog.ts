@@ -15,6 +15,8 @@ import { withChangedTax, withDiscountOn } from '../changes.ts';
 import type { OpenDocument } from '../open-document.ts';
 import { isInclusive, scopeOf } from './taxes.ts';
 
+const kindOf = (tax: Account): string => [scopeOf(tax), isInclusive(tax), !!tax.enable].join();
+
 /** Where discounts stand, which taxes the document bears, and how each is reckoned. What is changed here shows on the document at once. */
 @Component({
   selector: 'app-document-taxes',
@@ -50,7 +52,7 @@ import { isInclusive, scopeOf } from './taxes.ts';
               [attr.aria-label]="tax.name"
               [checked]="tax.carried === 'all'"
               [indeterminate]="tax.carried === 'some'"
-              [disabled]="open.isLocked() || (tax.isOff && !tax.carried)"
+              [disabled]="open.isLocked() || !tax.hasPlace || (tax.isOff && !tax.carried)"
               (change)="open.taxes.turn(tax.account, box.checked)"
             />
             <span>
@@ -68,12 +70,15 @@ import { isInclusive, scopeOf } from './taxes.ts';
             <button
               icon="edit"
               [label]="'EDIT_NAMED' | transloco: { name: tax.name }"
-              (click)="editTax(tax.account)"
+              (click)="editTax(tax.key)"
             ></button>
           }
         </div>
       } @empty {
         <p class="soft">{{ 'NO_TAXES_YET' | transloco }}</p>
+      }
+      @if (lacking(); as names) {
+        <p class="note">{{ 'AMOUNT_WITHOUT_TAXES' | transloco: { taxes: names } }}</p>
       }
       @if (!open.isLocked()) {
         <button type="button" class="btn" (click)="editTax()">
@@ -101,6 +106,9 @@ import { isInclusive, scopeOf } from './taxes.ts';
     }
     .note {
       margin-bottom: var(--s4);
+    }
+    .tax + .note {
+      margin-block: var(--s3) 0;
     }
     .tax {
       min-height: 48px;
@@ -142,19 +150,28 @@ export class DocumentTaxesComponent {
         .join(', '),
       isCost: isCostlyTax(account),
       isOff: !!account.enable,
+      hasPlace: this.open.taxes.places(account).length > 0,
       carried: this.open.taxes.carried(account),
     })),
   );
+  /** The taxes that a typed amount cannot bear. */
+  protected readonly lacking = computed(() => {
+    const isAmount = this.open.form().typedAmount !== null;
+    const lacking = this.taxes().filter(({ hasPlace, isOff }) => isAmount && !hasPlace && !isOff);
+    return lacking.map(({ name }) => name).join(', ');
+  });
 
-  protected async editTax(edit?: Account): Promise<void> {
+  protected async editTax(key?: string): Promise<void> {
+    const edit = this.open.office().account(key);
     const { kind, isOwn, form, decimals } = this.open;
     const tax = await this.quickCreate.tax({ taxType: kind.taxType, edit, stored: !isOwn });
-    if (tax && edit) form.update((document) => withChangedTax(document, tax, decimals()));
+    // A stored document may have it otherwise: only what was changed just now counts there.
+    if (tax && edit && kindOf(tax) !== kindOf(edit)) form.update((now) => withChangedTax(now, tax, decimals()));
   }
 
   /** Whoever writes a new document chooses for the next ones, too. */
   protected async setDiscountOn(flag: number): Promise<void> {
-    const { draft, figures, form, settings } = this.open;
+    const { draft, figures, form, offEach, settings } = this.open;
     const before = { form: form(), draft: draft(), total: figures().total };
     form.update((document) => withDiscountOn(document, flag, settings()));
     if (!flag) draft.update((line) => ({ ...line, discount: null }));
@@ -163,6 +180,7 @@ export class DocumentTaxesComponent {
       draft.set(before.draft);
       return;
     }
+    offEach.set(null);
     const isPurchase = this.open.kind.taxType === purchaseTax;
     const places = withDiscountPlace(settings(), isPurchase, flag);
     if (!this.open.isOwn || (await this.settings.changeSettings(places))) return;

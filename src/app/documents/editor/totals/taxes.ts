@@ -2,6 +2,7 @@ import { tax } from '../../../../../books/core/accounts/account-types.ts';
 import type { Account } from '../../../../../books/core/accounts/accounts.ts';
 import { getTaxRateList } from '../../../../../books/core/accounts/tax-accounts.ts';
 import type { Tax } from '../../../../../books/records/documents/amounts.ts';
+import type { DocumentForm } from '../../../../../books/records/documents/document-form.ts';
 import type { Office } from '../../../../../books/records/office.ts';
 import type { TaxDetail } from '../../../../../books/records/record-types.ts';
 
@@ -30,6 +31,22 @@ export const taxesOf = (office: Office, taxType: number): Account[] =>
 
 export const scopeOf = (account: Account): TaxScope => (detailOf(account).taxApplicableOn === 1 ? 1 : 0);
 export const isInclusive = (account: Account): boolean => detailOf(account).taxInclExcl === 1;
+
+/**
+ * Taxes as a document bears them: one that stands on its lines, or inside its prices, stays there whatever its account
+ * says by now. Else it could be put on the whole beside them.
+ */
+export function asBorne(accounts: readonly Account[], document: Pick<DocumentForm, 'lines' | 'taxes'>): Account[] {
+  const onLines = document.lines.flatMap(({ taxes }) => taxes);
+  return accounts.map((account) => {
+    const isIt = (tax: Tax) => tax.account === account.uniqueKeyOfAccount;
+    const onLine = onLines.find(isIt);
+    const tax = onLine ?? document.taxes.find(isIt);
+    if (!tax) return account;
+    const borne = { taxApplicableOn: onLine ? 1 : 0, taxInclExcl: tax.inclusive ? 1 : 0 };
+    return { ...account, taxDetailEntity: { ...account.taxDetailEntity, ...borne } };
+  });
+}
 
 /**
  * What can be ticked: the taxes of that scope which are in use, and whatever is carried already, also when its account
@@ -64,10 +81,14 @@ export const taxFrom = ({ account, inclusive, usualRate }: OfferedTax): Tax => (
 export const freshTax = (account: Account): Tax =>
   taxFrom(offeredTaxes([{ ...account, enable: 0 }], scopeOf(account), [])[0]);
 
-/** The taxes that a new document, or a new line, begins with. */
-export const usualTaxes = (accounts: readonly Account[], scope: TaxScope): Tax[] =>
+/** The taxes that a new document, or a new line, begins with, unless something else was said of one. */
+export const usualTaxes = (
+  accounts: readonly Account[],
+  scope: TaxScope,
+  said: ReadonlyMap<string, boolean> = new Map(),
+): Tax[] =>
   offeredTaxes(
-    accounts.filter((account) => detailOf(account).initiallyChecked),
+    accounts.filter((account) => said.get(account.uniqueKeyOfAccount) ?? detailOf(account).initiallyChecked),
     scope,
     [],
   ).map(taxFrom);

@@ -3,19 +3,21 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { type Discount, sumOf } from '../../../../../books/records/documents/amounts.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
+import { IconButton } from '../../../core/look/icon-button.ts';
 import { Dialogs } from '../../../core/services/dialogs.ts';
 import { Lookups } from '../../../forms/lookups.ts';
 import { longFigure } from '../../editor/lines/long-figure.ts';
 import { LongFigureNote } from '../../editor/lines/long-figure-note.ts';
 import { OpenDocument } from '../../editor/open-document.ts';
 import { DiscountInput } from '../../editor/totals/discount-input.ts';
+import { KeptTaxes } from '../../editor/totals/kept-taxes.ts';
 import { TillSale } from '../till-sale.ts';
 import { CartLine } from './cart-line.ts';
 
 /** What is being sold, and what it comes to. */
 @Component({
   selector: 'app-till-cart',
-  imports: [AmountInput, CartLine, DiscountInput, Icon, LongFigureNote, TranslocoPipe],
+  imports: [AmountInput, CartLine, DiscountInput, Icon, IconButton, KeptTaxes, LongFigureNote, TranslocoPipe],
   templateUrl: './till-cart.html',
   styleUrl: './till-cart.css',
 })
