@@ -19,9 +19,9 @@ interface Typed {
 
 /**
  * In every list of a field, open or closed, typing finds a choice by any of its words. Where it is closed, Enter means what
- * it does in the fields around; where it is open, Enter and Tab take what is marked. The list hears by the event `unfound`
- * of what names no choice, and may know what is meant, or have a choice for it from then on. Else it stays as it was, and
- * that is said.
+ * it does in the fields around; where it is open, Enter and Tab take what is marked. The list hears by the event `typed`
+ * what is looked for: it may have a choice for it from then on, or know itself what is meant. What names no choice leaves it
+ * as it was, and that is said.
  */
 export const provideListKeys = () =>
   provideEnvironmentInitializer(() => {
@@ -50,13 +50,10 @@ export const provideListKeys = () =>
       const isOpen = !!marked;
       const isMore = typed.list === list && typed.isOpen === isOpen && event.timeStamp - typed.at < pause;
       const text = (isMore ? typed.text : '') + event.key;
-      // It stands between two words, or opens the list.
-      const isSpace = event.key === ' ' && isMore;
-      const isText = isLetter(event) || isSpace;
-      let choice = isText ? choiceFor(list, text, marked) : undefined;
-      const isKnown = !choice && isText && isTold(list, text);
-      // There may be a choice for it now.
-      if (isKnown) choice = choiceFor(list, text, marked);
+      // A blank stands between two words, or opens the list.
+      const isText = isLetter(event) || (event.key === ' ' && isMore);
+      const isKnown = isText && isTold(list, text);
+      const choice = isText && !isKnown ? choiceFor(list, text, marked) : undefined;
       if (!isLetter(event) && !choice && !isKnown) {
         if (event.key !== 'Shift') typed.list = null;
         return;
@@ -84,9 +81,9 @@ export function choiceFor(
   return choices[meantPlace(names, text, choices.indexOf(present ?? list.selectedOptions[0]))];
 }
 
-/** Whether somebody knows what is meant by a text that names no choice. */
+/** Whether somebody knows what is meant, and nothing is to be looked for. */
 const isTold = (list: HTMLSelectElement, text: string): boolean =>
-  !list.dispatchEvent(new CustomEvent('unfound', { detail: text, cancelable: true }));
+  !list.dispatchEvent(new CustomEvent('typed', { detail: text, cancelable: true }));
 
 /** The browser alone would take nothing. */
 function take(list: HTMLSelectElement, marked: HTMLOptionElement, isBack: boolean): void {
@@ -105,7 +102,5 @@ function submit(event: Event, form: HTMLFormElement | null): void {
   const button = form?.querySelector<HTMLElement>('[type=submit]');
   if (!button) return;
   event.preventDefault();
-  // From there it is led to what is wrong.
-  button.focus();
   button.click();
 }

@@ -14,3 +14,7 @@ test.each<[string, string, number, string | undefined]>([
 ])('typing finds a choice: %s', (_, typed, present, expected) => {
   expect(terms[meantPlace(terms, typed, present)]).toBe(expected);
 });
+
+test('3 is no 30 where there is a 3, however often it is typed', () => {
+  expect([0, 1].map((present) => meantPlace(['In 30 days', 'In 3 days'], '3', present))).toEqual([1, 1]);
+});

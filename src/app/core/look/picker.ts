@@ -181,6 +181,8 @@ export class Picker {
     if (!choice) return void this.make(this.term(), goesOn);
     this.close(choice.key);
     const field = this.field().nativeElement;
+    // It may be what was chosen before.
+    this.unfound.end(field);
     if (goesOn) {
       this.picked.emit();
       this.leadsOn?.from(field);

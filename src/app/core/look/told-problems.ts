@@ -43,7 +43,7 @@ export const provideToldProblems = () =>
  */
 export const leadToProblem = (place: Element): void =>
   void setTimeout(() => {
-    if (!document.activeElement?.matches('body, [type=submit], [type=radio], [type=checkbox]')) return;
+    if (!document.activeElement?.matches('body, select, [type=submit], [type=radio], [type=checkbox]')) return;
     const field = place.querySelector<HTMLElement>('[aria-invalid=true]:not(:disabled)');
     if (field instanceof HTMLInputElement) field.select();
     field?.focus();

@@ -15,9 +15,9 @@ import { moneyTypes } from '../../../../../books/core/accounts/account-types.ts'
 import { dayOf, stampOf, type Day } from '../../../../../books/core/days/days.ts';
 import { DayInput } from '../../../core/look/day-input.ts';
 import { IconButton } from '../../../core/look/icon-button.ts';
+import { choiceFor } from '../../../core/look/list-keys.ts';
 import { Picker } from '../../../core/look/picker.ts';
 import { invoiceDueDateOption } from '../../../../../books/core/days/periods.ts';
-import { isLetter } from '../../../core/pressed-keys.ts';
 import { QuickCreate } from '../../../forms/quick-create.ts';
 import { Lookups } from '../../../forms/lookups.ts';
 import { MoneyLeft } from '../../../forms/money-left.ts';
@@ -28,7 +28,7 @@ import { EarlierInvoice } from './earlier-invoice.ts';
 /** Figures with a sign behind them, or more of them than terms have. */
 const begunDay = /^\d+[\s./-]|^\d{4}/;
 /** As long as nothing follows, they are days from the document's own day on. */
-const countOfDays = /^\d+$/;
+const countOfDays = /^\d{1,3}$/;
 /** Before them, as the value of their choice: other terms have a number. */
 const inDays = 'in ';
 
@@ -57,7 +57,7 @@ export class DocumentHead {
 
   protected readonly inDays = inDays;
   protected readonly ownDay = ownDay;
-  protected readonly hasOwnDay = computed(() => this.open.form().dueDateFlag === ownDay && !this.typedDays());
+  protected readonly hasOwnDay = computed(() => this.open.form().dueDateFlag === ownDay && !this.typedDays().length);
   protected readonly options = invoiceDueDateOption();
   protected readonly day = computed(() => dayOf(this.open.form().createDate));
   protected readonly dueDay = computed(() => (this.open.form().dueDate ? dayOf(this.open.form().dueDate!) : null));
@@ -96,11 +96,10 @@ export class DocumentHead {
     return writtenOff > 0 ? 'NAME_HAS_WRITE_OFF' : null;
   });
 
-  /** Terms are looked for by their letters, and the day is asked for when all of them are typed. */
-  private isSpelling = false;
+  /** The day, as far as it was typed where terms are chosen. */
   private spelled = '';
-  /** What was typed for days without terms is one more choice, until the list is left: then the day itself stands there. */
-  protected readonly typedDays = signal('');
+  /** Days that were typed and have no terms are further choices, until the list is left: then the day itself stands there. */
+  protected readonly typedDays = signal<readonly string[]>([]);
 
   focus(place: 'party' | 'date' | 'dueDate' | 'paidFrom' = 'party'): void {
     const field = { party: this.party, date: this.date, dueDate: this.dueDate, paidFrom: this.paidFrom }[place]();
@@ -149,48 +148,45 @@ export class DocumentHead {
     return !!account;
   };
 
-  protected spell(event: KeyboardEvent): void {
-    this.isSpelling = isLetter(event) && !(event.currentTarget as Element).matches(':open');
-  }
-
-  /** Figures that name no terms are as many days or, once they look like one, the day itself, as it stands on papers. */
+  /** Figures are as many days or, once they look like one, the day itself, as it stands on papers. */
   protected takeFigures(event: Event): void {
     const { detail: text } = event as CustomEvent<string>;
-    const isDay = begunDay.test(text);
-    if (!isDay && !countOfDays.test(text)) return;
-    event.preventDefault();
-    if (isDay) {
+    const list = event.target as HTMLSelectElement;
+    if (countOfDays.test(text)) {
+      if ([...list.options].some((option) => option.text.split(' ').includes(text))) return;
+      this.typedDays.update((counts) => [...counts, text]);
+      // It is looked for at once.
+      this.view.detectChanges();
+    } else if (begunDay.test(text) && !choiceFor(list, text)) {
+      event.preventDefault();
       this.spelled = text;
       if (!this.hasOwnDay()) this.setTerms(ownDay);
-    } else {
-      this.typedDays.set(text);
-      // It is looked for at once, unless it stands there already with fewer figures.
-      this.view.detectChanges();
-      const { value } = event.target as HTMLSelectElement;
-      if (value === inDays + text) this.choose(value);
     }
   }
 
-  protected choose(terms: string): void {
-    if (terms === inDays + this.typedDays()) this.open.change(dueIn(this.day(), Number(this.typedDays())));
-    else if (+terms !== ownDay || !this.isSpelling) this.setTerms(+terms);
+  /** Whoever looks for terms by their letters is asked for the day when all of them are typed. */
+  protected choose(terms: string, isByHand: boolean): void {
+    if (terms.startsWith(inDays)) this.open.change(dueIn(this.day(), Number(terms.slice(inDays.length))));
+    else if (+terms !== ownDay || isByHand) this.setTerms(+terms);
   }
 
-  /** Who only looks into another window is still in the list. */
+  /** Who only looks into another window is still in the list, and who is asked something comes back to it. */
   protected leaveTerms({ currentTarget, relatedTarget }: FocusEvent): void {
     const list = currentTarget as HTMLSelectElement;
-    if ([relatedTarget as Node | null, document.activeElement].some((place) => list.contains(place))) return;
-    this.typedDays.set('');
+    const next = relatedTarget as Element | null;
+    if ([next, document.activeElement].some((place) => list.contains(place)) || next?.closest('mat-dialog-container'))
+      return;
     this.askForDay(+list.value);
+    this.typedDays.set([]);
   }
 
   /** Once nothing more is spelled. */
   protected askForDay(dueDateFlag: number): void {
-    if (dueDateFlag === ownDay && this.open.form().dueDateFlag !== ownDay) this.setTerms(dueDateFlag);
+    if (dueDateFlag === ownDay && !this.hasOwnDay()) this.setTerms(dueDateFlag);
   }
 
   protected setTerms(dueDateFlag: number): void {
-    if (dueDateFlag === ownDay) this.typedDays.set('');
+    if (dueDateFlag === ownDay) this.typedDays.set([]);
     this.open.change({
       dueDateFlag,
       ...dueFrom(this.day(), dueDateFlag),
