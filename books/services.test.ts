@@ -104,6 +104,15 @@ test('a note from a form that was open leaves the money as somebody else has mad
   expect(tell).not.toHaveBeenCalled();
 });
 
+test('a lone Enter is no note, and takes none away that somebody else has written', () => {
+  const blank = { ...invoice(), notes: '\n', paidNow: [{ ...paid(50)[0], note: ' ' }] };
+  expect(save('sale', blank, invoice())).toMatchObject({ notes: '' });
+  expect(books.rows('payment')).toMatchObject([{ note: '' }]);
+  const opened = { ...invoice(), notes: '\n' };
+  save('sale', { ...opened, notes: 'Ring twice' }, opened);
+  expect(save('sale', { ...opened, dueDateFlag: 1, dueDate: date }, opened)).toMatchObject({ notes: 'Ring twice' });
+});
+
 test('a payment keeps what it settles now when only its day or its note is changed', () => {
   const form = { key: 'p', side: 1, party, account: cash, date, note: '' };
   save('payment', { ...form, amount: 50, settles: [{ record: 's', amount: 50 }] });

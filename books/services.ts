@@ -6,7 +6,7 @@ import { isUnsent, type Row } from '../protocol/rows.ts';
 import type { Series } from './core/settings/numbering.ts';
 import { withoutTokens } from './logins.ts';
 import { deletionOf } from './records/deletion.ts';
-import { noted } from './records/noted-edits.ts';
+import { noted, withoutBlankNotes } from './records/noted-edits.ts';
 import { Office, type Saving } from './records/office.ts';
 import { joinForm, type Overtaken } from './records/opened-forms.ts';
 import type { ProfilePicture } from './records/people/profile-pictures.ts';
@@ -146,7 +146,8 @@ export function booksServices(
   function savingOf(asked: SavedForm, office: Office): { saving: Saving; overtaken?: Overtaken } {
     const { kind, evenIfGone } = asked;
     const make = savings[kind as keyof typeof savings] as (form: unknown, office: Office) => Saving;
-    const [form, opened] = [asked.form as Row, asked.opened as Row | undefined];
+    const form = withoutBlankNotes(asked.form as Row);
+    const opened = withoutBlankNotes(asked.opened as Row | undefined);
     const { overtaken, noted: before, form: edited } = joinForm(kind, form, opened, office, evenIfGone);
     const saving = make(edited, office);
     return { saving: before ? noted(before.store, make(before.before, office), saving, office) : saving, overtaken };

@@ -450,9 +450,13 @@ test('an impatient hand on the keys saves an invoice once, and as it was typed',
   expect(stored<Sale>(page, 'sale')).toMatchObject([{ notes: 'Ring twice' }]);
 });
 
-test('a proposed payment counts for who asked for it, not for who only came past', async ({ page, program }) => {
+test('a payment counts when its amount stands there: for who asked for it, not for who only came past', async ({
+  page,
+  program,
+}) => {
   await begin(page, await openOffice(program));
   const proposed = page.locator('app-payment-entry').getByLabel('Amount');
+  const foot = page.getByText('Total $ 10.00');
   const write = async () => {
     // Who buys without a name is looked for like this.
     await type(page, page.getByLabel('Customer', { exact: true }), 'cash');
@@ -461,7 +465,11 @@ test('a proposed payment counts for who asked for it, not for who only came past
   await write();
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
-  await expect(proposed).toHaveValue('10.00');
+  await expect(proposed).toBeFocused();
+  // Looked at and left as they are, its fields are no payment either.
+  for (let field = 0; field < 4; field++) await page.keyboard.press('Tab');
+  await expect(proposed).toHaveValue('');
+  await expect(foot).toContainText('Due $ 10.00');
   await page.keyboard.press('Control+S');
   await saved(page);
   expect(balances(page)).toEqual({ 'Walk-In-Customer': 10, 'Sale Account': -10 });
@@ -473,8 +481,15 @@ test('a proposed payment counts for who asked for it, not for who only came past
   await dates.fill(addDays(today(), -1));
   await product(page).focus();
   await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('button', { name: 'Add 10.00 Enter' })).toBeVisible();
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Remove PAY-IN:1' }).click();
+  await product(page).focus();
+  await page.keyboard.press('Enter');
   await page.keyboard.press('Space');
   await expect(proposed).toHaveValue('10.00');
+  await expect(foot).toContainText('Due $ 0.00');
   // What is paid later is paid today.
   await expect(dates.last()).not.toHaveValue(await dates.first().inputValue());
   await page.keyboard.press('Alt+S');

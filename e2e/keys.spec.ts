@@ -56,6 +56,16 @@ test('an invoice is corrected without the mouse, and its list is found again as 
   await page.keyboard.press('Enter');
   await expect(page.getByRole('heading', { name: 'INV-11' })).toBeVisible();
   await expect(apart).toBeHidden();
+  // By its amount, too, and without a pause on to what can be done with it.
+  const goOn = async (term: string) => {
+    await page.getByRole('searchbox').fill(term);
+    for (const key of ['Enter', 'Tab', 'Enter']) await page.keyboard.press(key, { delay: 30 });
+  };
+  await goOn('370');
+  await expect(page.getByRole('dialog', { name: 'Payment for INV-9' })).toBeVisible();
+  await page.keyboard.press('Escape');
+  await goOn('371');
+  await expect(page.getByRole('searchbox'), 'Nothing is done with the one that stays open').toBeFocused();
 });
 
 test('what is typed at once finds its list, and the entry of a menu that Enter takes', async ({ page, program }) => {

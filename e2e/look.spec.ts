@@ -125,10 +125,11 @@ test('a question: Enter agrees, Escape does not, the focus returns, names stay t
   await expect(state(page)).toContainText('answered false');
   await expect(ask).toBeFocused();
   await ask.press('Enter');
-  await page
-    .getByRole('dialog')
-    .getByRole('button', { name: /^Delete/ })
-    .press('Enter');
+  const agree = page.getByRole('dialog').getByRole('button', { name: /^Delete/ });
+  await agree.press('Enter');
+  await expect(agree, 'Pressed twice, the key that asked does not agree').toBeVisible();
+  await page.waitForTimeout(600);
+  await agree.press('Enter');
   await expect(state(page)).toContainText('answered true');
 });
 

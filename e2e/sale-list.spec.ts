@@ -92,6 +92,8 @@ test('an invoice is found by what the list shows, and deleted without the mouse'
   await page.keyboard.press('Delete');
   await expect(page.getByRole('dialog', { name: 'Delete INV-295?' })).toContainText('1,294.00');
   await expect(page.getByRole('button', { name: 'Yes, delete' })).toBeFocused();
+  // Sooner nobody has read it.
+  await page.waitForTimeout(600);
   await holdBack(page, 'delete');
   await page.keyboard.press('Enter');
   // Whoever goes on meanwhile has the next row, and its tick.

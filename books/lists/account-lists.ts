@@ -3,7 +3,8 @@ import { round2 } from '../core/money/rounding.ts';
 import type { RowLook, Said } from '../core/tables/table.ts';
 import type { Source } from '../records/source.ts';
 import { accountPart, accountRows, type AccountRow, type WantedAccounts } from './accounts.ts';
-import { plainAmount, type Query } from './prepared-list.ts';
+import type { Query } from './prepared-list.ts';
+import { plainAmount } from './row-texts.ts';
 
 /** An account in a list, or the name of a group above its accounts. */
 export interface ShownAccount extends Omit<AccountRow, 'name' | 'balance'> {

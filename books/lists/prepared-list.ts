@@ -1,11 +1,11 @@
 import { keyColumn, type StoreName } from '../../protocol/entities.ts';
 import { dayOf, type Day } from '../core/days/days.ts';
 import { fold } from '../core/tables/choices.ts';
-import { dayLabel } from '../core/days/typed-day.ts';
 import type { Row } from '../../protocol/rows.ts';
 import { round2 } from '../core/money/rounding.ts';
-import { cellText, hasSides, isFigure, type Column, type Mark, type Wording } from '../core/tables/table.ts';
+import type { Column, Mark, Wording } from '../core/tables/table.ts';
 import type { Source } from '../records/source.ts';
+import { RowTexts, searchFor } from './row-texts.ts';
 
 /** What the rows of all lists have in common. */
 export interface ListRow {
@@ -94,14 +94,6 @@ interface Entry<R> {
   text: string | null;
 }
 
-/** Amounts are found however they are grouped: "1,250" and "1250" alike, "12,5" where the comma marks decimals. */
-export const plainAmount = (word: string, currencyFormat: number) =>
-  /^[\d.,]+$/.test(word)
-    ? currencyFormat < 2
-      ? word.replaceAll(',', '')
-      : word.replaceAll('.', '').replace(',', '.')
-    : word;
-
 export const byAge = (a: ListRow, b: ListRow): number =>
   a.day === b.day ? b.created - a.created : a.day < b.day ? 1 : -1;
 const isBefore = <R extends ListRow>({ row: a }: Entry<R>, { row: b }: Entry<R>): number => byAge(a, b);
@@ -166,7 +158,7 @@ export class PreparedList<R extends ListRow> {
   private readonly sorted = new Map<string, View<R>>();
   /** What was asked for lately, the newest at the end. */
   private readonly asked = new Map<string, View<R>>();
-  private readonly days = new Map<Day, string>();
+  private readonly texts: RowTexts<R>;
   /** Whether the first search waits for nothing. */
   isReady = false;
 
@@ -175,6 +167,7 @@ export class PreparedList<R extends ListRow> {
     this.of = of;
     this.source = source;
     this.wording = wording;
+    this.texts = new RowTexts(kind, wording);
     this.start = dayOf(source.office.settings.bookKeepingStartDate);
   }
 
@@ -296,7 +289,7 @@ export class PreparedList<R extends ListRow> {
   *getReady(): Generator<void> {
     let count = 0;
     for (const entry of this.byKey.values()) {
-      entry.text ??= this.textOf(entry.row);
+      entry.text ??= this.texts.of(entry.row);
       if (++count % 1000 === 0) yield;
     }
     this.isReady = true;
@@ -316,8 +309,7 @@ export class PreparedList<R extends ListRow> {
 
   private search(query: Query): View<R> {
     const { term, part, party, status, from, to, modifiedSince, sort } = query;
-    const wanted = fold(term.trim());
-    const amount = plainAmount(wanted, this.wording.currencyFormat);
+    const isWanted = term.trim() ? searchFor(term, this.wording) : null;
     const isOfPart = part ? this.kind.parts![part] : () => true;
     const fits = (entry: Entry<R>): boolean => {
       const { row } = entry;
@@ -326,9 +318,7 @@ export class PreparedList<R extends ListRow> {
       if (status !== '' && row.status !== status) return false;
       if (row.day && ((from && row.day < from) || (to && row.day > to))) return false;
       if (modifiedSince && row.modifiedOn < modifiedSince) return false;
-      if (!wanted) return true;
-      const text = (entry.text ??= this.textOf(row));
-      return text.includes(wanted) || text.includes(amount);
+      return !isWanted || isWanted((entry.text ??= this.texts.of(row)));
     };
     const { order, entries } = this.inOrder(sort);
     const found = (this.foundBefore(query) ?? entries).filter(fits);
@@ -339,30 +329,6 @@ export class PreparedList<R extends ListRow> {
       return [field, round2(sum)];
     });
     return { fits, order, entries: found, sums: Object.fromEntries(sums) };
-  }
-
-  private textOf(row: R): string {
-    let text = row.day && this.dayTexts(row.day);
-    for (const field of this.kind.alsoSearched) text += `\n${row[field]}`;
-    for (const column of this.kind.columns) {
-      // Nobody looks for a figure that no row shows.
-      if (isFigure(column) && column.isLong) continue;
-      if (isFigure(column)) text += `\n${Number(row[column.field]).toFixed(2)}`;
-      if (hasSides(column) || (!isFigure(column) && column.kind !== 'day'))
-        text += `\n${cellText(row, column, this.wording)}`;
-    }
-    return fold(text);
-  }
-
-  /** A day as it is shown, and as people type it: 18-04-2026. */
-  private dayTexts(day: Day): string {
-    let texts = this.days.get(day);
-    if (!texts) {
-      const [year, month, date] = day.split('-');
-      texts = `${dayLabel(day, this.wording.dateFormat === 1, this.wording.language)}\n${day}\n${date}-${month}-${year}`;
-      this.days.set(day, texts);
-    }
-    return texts;
   }
 
   /** Each order is worked out once and follows every change; rows that are equal in it stay newest first. */

@@ -5,9 +5,12 @@ import { NumberTaker } from '../core/settings/numbering.ts';
 import { documentKind, documentNames } from './documents/document-kinds.ts';
 import { changed, type Office, type Saving } from './office.ts';
 
-/** What people write on a record, as forms and records name it: it says nothing about its money. */
+/** Where people write what they want to remember, as forms and records name it. */
+const notes = ['notes', 'note', 'narration', 'comment', 'description'];
+
+/** What people write on a record: it says nothing about its money. */
 const texts = new Set([
-  ...['notes', 'note', 'narration', 'comment', 'description'],
+  ...notes,
   ...['reference', 'terms', 'header', 'footer', 'poNumber', 'customFields', 'userCustomFields', 'listItemCustomField'],
   ...documentNames.flatMap((name) => {
     const { reference, terms, header, footer } = documentKind(name).names;
@@ -16,6 +19,17 @@ const texts = new Set([
 ]);
 
 const isObject = (value: unknown): value is Row => !!value && typeof value === 'object';
+
+/** A form as it is meant: a lone Enter is no note. */
+export function withoutBlankNotes<Form>(form: Form): Form {
+  if (Array.isArray(form)) return form.map(withoutBlankNotes) as Form;
+  if (!isObject(form)) return form;
+  const isBlank = ([field, value]: [string, unknown]) =>
+    notes.includes(field) && typeof value === 'string' && !value.trim();
+  return Object.fromEntries(
+    Object.entries(form).map((entry) => [entry[0], isBlank(entry) ? '' : withoutBlankNotes(entry[1])]),
+  ) as Form;
+}
 
 /** Whether two versions of a form say the same, whatever is written on them. */
 export function sameBesideTexts(before: unknown, after: unknown): boolean {

@@ -14,7 +14,12 @@ import { generateUUID } from '../../../books/core/keys.ts';
 import { moneyKinds, type MoneyKind, type MoneyKindName } from '../../../books/core/money/money-kinds.ts';
 import type { Series } from '../../../books/core/settings/numbering.ts';
 import { round2 } from '../../../books/core/money/rounding.ts';
-import { nothingSettled, settlementOf, type Paying } from '../../../books/records/documents/document-payments.ts';
+import {
+  nothingSettled,
+  settlementOf,
+  type DocumentSettlement,
+  type Paying,
+} from '../../../books/records/documents/document-payments.ts';
 import {
   capitalFormOf,
   incomeFormOf,
@@ -24,7 +29,7 @@ import {
   type MoneyPlace,
 } from '../../../books/records/money/money-form.ts';
 import type { PayableKindName } from '../../../books/records/money/payable-kinds.ts';
-import { paymentSeries } from '../../../books/records/money/payment-records.ts';
+import { paymentSeries, type MoneyPaid } from '../../../books/records/money/payment-records.ts';
 import { accountWorth } from '../../../books/records/money/worth.ts';
 import { Office } from '../../../books/records/office.ts';
 import { credit, debit } from '../../../books/records/record-types.ts';
@@ -126,12 +131,6 @@ export class OpenMoney extends Payable {
 
   readonly figures = computed(() => ({ total: movedBy(this.entered()) }));
   readonly party = computed(() => this.office().account(this.form().isLater ? this.form().party : null));
-  readonly settlement = computed(() => {
-    const { total } = this.figures();
-    const { isLater, kind } = this.form();
-    if (!isLater) return nothingSettled(total);
-    return settlementOf(kind as PayableKindName, { ...this.form(), party: this.party(), total }, this.office());
-  });
   /** Whoever has paid for it stays who it is with until those payments are taken off. */
   readonly isSettled = computed(
     () => this.isStored && this.office().linksPayments && this.settlement().kept.length > 0,
@@ -147,6 +146,14 @@ export class OpenMoney extends Payable {
   constructor() {
     super();
     if (!this.isStored) followDay([this.form, this.safe], this.office, redated);
+  }
+
+  settledWith(paidNow: readonly MoneyPaid[]): DocumentSettlement {
+    const { total } = this.figures();
+    const { isLater, kind } = this.form();
+    if (!isLater) return nothingSettled(total);
+    const record = { ...this.form(), paidNow, party: this.party(), total };
+    return settlementOf(kind as PayableKindName, record, this.office());
   }
 
   change(changes: Partial<MoneyDraft>): void {

@@ -1,5 +1,8 @@
 export const isMac = navigator.userAgent.includes('Mac');
 
+/** Many people double-click every button; clicks closer together than this, in milliseconds, are one to them. */
+export const doubleClick = 500;
+
 type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'altKey' | 'shiftKey' | 'ctrlKey' | 'metaKey'>;
 
 /**

@@ -2,7 +2,7 @@ import { booleanAttribute, Component, computed, inject, input, signal, viewChild
 import { TranslocoPipe } from '@jsverse/transloco';
 import { fold } from '../../../books/core/tables/choices.ts';
 import type { Column } from '../../../books/core/tables/table.ts';
-import { plainAmount } from '../../../books/lists/prepared-list.ts';
+import { searchFor } from '../../../books/lists/row-texts.ts';
 import { products } from '../../../books/lists/products.ts';
 import type { ListedProduct, Product } from '../../../books/records/record-types.ts';
 import { isListed } from '../../../books/core/settings/online-store.ts';
@@ -82,9 +82,8 @@ export class ProductChoice {
   });
   private readonly term = signal('');
   protected readonly found = computed(() => {
-    const term = fold(this.term().trim());
-    const amount = plainAmount(term, this.questions.wording().currencyFormat);
-    return this.rows().filter(({ text }) => text.includes(term) || text.includes(amount));
+    const isWanted = searchFor(this.term(), this.questions.wording());
+    return this.rows().filter(({ text }) => isWanted(text));
   });
 
   protected readonly ticks = new FewTicks(most, () => this.notices.warn('MAXIMUM_100_PRODUCTS_SELECTION_LIMIT', true));

@@ -1,5 +1,6 @@
 import { Component, DestroyRef, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
+import { doubleClick } from '../pressed-keys.ts';
 import { DialogFrame } from './dialog-frame.ts';
 import { PressedBy } from './pressed-by.ts';
 
@@ -56,6 +57,7 @@ const pause = 1_000;
             [class.main]="button.main === true"
             [class.danger]="button.main === 'danger'"
             [pressedBy]="mayAgree(button) ? ['Enter'] : []"
+            (keydown)="ignoreSecond(button, $event)"
             (click)="dialog.close(button.result)"
           >
             {{ button.text }}
@@ -90,6 +92,8 @@ export class MessageDialog<Result> {
   /** Nor has whoever types on; after a pause Enter agrees to what destroys nothing. */
   protected readonly isRead = signal(false);
   private reading: ReturnType<typeof setTimeout> | undefined;
+  /** When it came, or was answered in vain. */
+  private pressedAt = performance.now();
 
   constructor() {
     this.read();
@@ -103,6 +107,13 @@ export class MessageDialog<Result> {
     this.isRead.set(false);
     clearTimeout(this.reading);
     this.reading = setTimeout(() => this.isRead.set(true), pause);
+  }
+
+  /** The key that asked for it, pressed twice, does not agree to what cannot be undone. */
+  protected ignoreSecond({ main }: MessageButton<Result>, event: KeyboardEvent): void {
+    if (main !== 'danger' || !['Enter', ' '].includes(event.key)) return;
+    if (event.timeStamp - this.pressedAt < doubleClick) event.preventDefault();
+    this.pressedAt = event.timeStamp;
   }
 
   protected readonly isText = (part: MessagePart): part is string => typeof part === 'string';

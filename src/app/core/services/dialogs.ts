@@ -4,7 +4,7 @@ import { inject, Injectable, type Injector } from '@angular/core';
 import { MatDialog, type MatDialogConfig, type MatDialogRef, MatDialogState } from '@angular/material/dialog';
 import { TranslocoService } from '@jsverse/transloco';
 import { firstValueFrom, Subject } from 'rxjs';
-import { isLetter, isTypingIn } from '../pressed-keys.ts';
+import { doubleClick, isLetter, isTypingIn } from '../pressed-keys.ts';
 import { type Message, MessageDialog, type MessagePart } from '../look/message-dialog.ts';
 
 interface DialogOptions {
@@ -58,9 +58,6 @@ const firstField =
  * cannot do without.
  */
 export const atButton = { autoFocus: 'input:invalid, [type=submit]' };
-
-/** Many people double-click every button; clicks closer together than this, in milliseconds, are one to them. */
-export const doubleClick = 500;
 
 const container = 'mat-dialog-container';
 const drawer = 'drawer';

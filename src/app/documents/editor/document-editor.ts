@@ -1,4 +1,4 @@
-import { afterNextRender, Component, inject, viewChild } from '@angular/core';
+import { afterNextRender, Component, computed, inject, viewChild } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { entityOfStore } from '../../../../protocol/entities.ts';
@@ -69,6 +69,8 @@ export class DocumentEditor {
   protected readonly lines = viewChild<DocumentLines | ReturnedLines>('goods');
   private readonly payments = viewChild(PaymentsPanel);
   private readonly foot = viewChild.required(PageFoot);
+  /** What a save leaves open. */
+  protected readonly due = computed(() => (this.payments() ?? this.open).settlement().balance);
 
   private readonly entries = inject(UnsavedEntries).watch(() => this.open.isTouched() || this.open.isLineBegun());
   protected readonly isSaving = this.entries.isSaving;

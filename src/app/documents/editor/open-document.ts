@@ -126,13 +126,6 @@ export class OpenDocument extends Payable {
   readonly figures = computed(() =>
     amounts({ ...this.form(), lines: this.lines(), isTaxedByLine: !!this.kind.lineAccounts }, this.settings()),
   );
-  readonly settlement = computed((): DocumentSettlement & Partial<ReturnSettlement> => {
-    const { total } = this.figures();
-    if (isReturn(this.name))
-      return returnSettlement(this.name, { ...this.form(), party: this.party(), total }, this.office());
-    if (!isPayable(this.name)) return nothingSettled(total);
-    return settlementOf(this.name, { ...this.form(), party: this.party(), total }, this.office());
-  });
   /** Whether somebody is to be paid for it, or is to pay; else it is paid at once. */
   readonly isOwed = computed(() => {
     const { payments, refunds, paidFrom } = this.kind.asks;
@@ -188,6 +181,13 @@ export class OpenDocument extends Payable {
 
   private begun(form: DocumentForm | null): DocumentForm | null {
     return form && (this.begunWith?.(form, this.office()) ?? form);
+  }
+
+  settledWith(paidNow: readonly MoneyPaid[]): DocumentSettlement & Partial<ReturnSettlement> {
+    const { total } = this.figures();
+    const document = { ...this.form(), paidNow, party: this.party(), total };
+    if (isReturn(this.name)) return returnSettlement(this.name, document, this.office());
+    return isPayable(this.name) ? settlementOf(this.name, document, this.office()) : nothingSettled(total);
   }
 
   change(changes: Partial<DocumentForm>): void {

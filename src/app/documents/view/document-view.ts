@@ -18,15 +18,15 @@ import { Icon } from '../../core/look/icon.ts';
 import { inPortions } from '../../core/look/in-portions.ts';
 import { MoreMenu } from '../../core/look/more-menu.ts';
 import { SearchField } from '../../core/look/search-field.ts';
-import { searchRows } from '../../../../books/core/tables/search.ts';
 import { editorOf } from '../../../../books/records/documents/document-editors.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { parseSriLankaInvoiceDetails } from '../../../../books/core/settings/sri-lanka-invoice.ts';
 import { AskedSlice } from '../../lists/asked-slice.ts';
 import { Questions } from '../../lists/questions.ts';
 import type { DocumentRow } from '../../../../books/lists/invoices.ts';
-import { everyRow } from '../../../../books/lists/lists.ts';
-import { everything } from '../../../../books/lists/prepared-list.ts';
+import { everyRow, listKinds } from '../../../../books/lists/lists.ts';
+import { everything, type ListKind } from '../../../../books/lists/prepared-list.ts';
+import { RowTexts, searchFor } from '../../../../books/lists/row-texts.ts';
 import { cellText, tagTones } from '../../../../books/core/tables/table.ts';
 import {
   documentKind,
@@ -104,9 +104,18 @@ export class DocumentView {
     (questions, asked) => questions.rows<DocumentRow>(asked),
   );
   protected readonly rows = computed(() => this.asked.slice()?.rows);
-  protected readonly found = computed(() => [
-    ...searchRows(this.rows(), this.term(), ['number', 'partyName', 'about']),
-  ]);
+  private readonly rowTexts = computed(() => {
+    const kind = listKinds[this.screen.rows] as unknown as ListKind<DocumentRow>;
+    const texts = new RowTexts(kind, this.questions.wording());
+    return new Map(this.rows()?.map((row) => [row, texts.of(row)]));
+  });
+  /** Found by what the whole list finds them by. */
+  protected readonly found = computed(() => {
+    const [rows, term] = [this.rows() ?? [], this.term()];
+    if (!term.trim()) return rows;
+    const isWanted = searchFor(term, this.questions.wording());
+    return rows.filter((row) => isWanted(this.rowTexts().get(row)!));
+  });
   protected readonly row = computed(() => this.rows()?.find(({ key }) => key === this.active()));
   /** Whoever looks for another one still sees the one that was open, and is told that it is none of those. */
   protected readonly isApart = computed(() => !!this.row() && !this.found().includes(this.row()!));
@@ -115,6 +124,8 @@ export class DocumentView {
     const found = this.found();
     return (found.find(({ key }) => key === this.active()) ?? found[0])?.key;
   });
+  /** Enter has found nothing to open: what is typed on is not for the one that stays open. */
+  private isInVain = false;
   /** Quick hands are there before the day's documents. */
   private readonly pressed = signal<string | null>(null);
   private readonly list = viewChild(CdkVirtualScrollViewport);
@@ -209,12 +220,14 @@ export class DocumentView {
     const { defaultPrevented, key } = event;
     const target = event.target as HTMLElement;
     const isHere = target.contains(this.host) || this.host.contains(target);
-    const isSearch = target.matches('[type=search]');
-    const opensFirst = key === 'Enter' && isSearch && this.isApart();
-    const step = opensFirst ? 1 : { ArrowDown: 1, ArrowUp: -1 }[key];
-    if (!isHere || defaultPrevented || this.dialogs.hasDialog() || (isTypingIn(target) && !(step && isSearch))) return;
+    const isSearch = isHere && target.matches('[type=search]');
+    if (isSearch && this.isInVain && key === 'Tab') event.preventDefault();
+    this.isInVain = isSearch && key === 'Enter' && !this.found().length;
+    const step = isSearch && key === 'Enter' ? 0 : { ArrowDown: 1, ArrowUp: -1 }[key];
+    const isWriting = isTypingIn(target) && !(isSearch && step !== undefined);
+    if (!isHere || defaultPrevented || this.dialogs.hasDialog() || isWriting) return;
     const keys = pressedKeys(event);
-    if (step) this.step(step);
+    if (step !== undefined) this.step(step);
     else if (keys === 'Delete' && this.document()) void this.remove();
     else if (this.actions.actions.some((action) => action.keys === keys)) this.pressed.set(keys);
     else return;
@@ -222,19 +235,23 @@ export class DocumentView {
   }
 
   private step(by: number): void {
-    const place = this.found().findIndex(({ key }) => key === this.active()) + by;
+    const present = this.found().findIndex(({ key }) => key === this.active());
+    const place = present < 0 ? 0 : present + by;
     const next = this.found()[place];
     if (!next) return;
     this.active.set(next.key);
     const list = this.list()!.elementRef.nativeElement;
     const top = place * rowHeight;
     if (top < list.scrollTop || top + rowHeight > list.scrollTop + list.clientHeight) list.scrollTop = top;
-    // The list draws its rows when it has been scrolled.
+    const focus = () =>
+      list.querySelector<HTMLElement>(`[data-key="${CSS.escape(next.key)}"]`)?.focus({ preventScroll: true });
+    focus();
+    // The list draws its rows anew when it has been scrolled.
     const before = document.activeElement;
     setTimeout(() => {
       // Another key may have led on from there already.
       if (![before, document.body].includes(document.activeElement)) return;
-      list.querySelector<HTMLElement>('[aria-current]')?.focus({ preventScroll: true });
+      focus();
     }, 50);
   }
 

@@ -8,6 +8,7 @@ import type { Series } from '../../../../books/core/settings/numbering.ts';
 import type { DeviceSettings } from '../../../../books/core/settings/settings.ts';
 import type { DocumentSettlement, Paying } from '../../../../books/records/documents/document-payments.ts';
 import type { Settled } from '../../../../books/records/money/open-items.ts';
+import type { ReturnSettlement } from '../../../../books/records/money/set-offs.ts';
 import type { Office } from '../../../../books/records/office.ts';
 import type { Side } from '../../../../books/records/record-types.ts';
 import type { MoneyPaid } from '../../../../books/records/money/payment-records.ts';
@@ -31,7 +32,9 @@ export abstract class Payable {
   >;
   abstract readonly figures: Signal<{ readonly total: number }>;
   abstract readonly party: Signal<Account | undefined>;
-  abstract readonly settlement: Signal<DocumentSettlement>;
+  /** What is settled when so much is paid now. */
+  abstract settledWith(paidNow: readonly MoneyPaid[]): DocumentSettlement & Partial<ReturnSettlement>;
+  readonly settlement = computed(() => this.settledWith(this.form().paidNow));
   /** What all vouchers have moved on the party's account. */
   abstract readonly moved: Signal<Sums>;
   abstract readonly office: Signal<Office>;

@@ -1,20 +1,9 @@
-import {
-  afterNextRender,
-  Component,
-  computed,
-  ElementRef,
-  inject,
-  input,
-  output,
-  signal,
-  viewChild,
-} from '@angular/core';
+import { afterNextRender, Component, computed, ElementRef, inject, input, output, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { moneyTypes } from '../../../../books/core/accounts/account-types.ts';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { Picker } from '../../core/look/picker.ts';
 import { UnreadAmounts } from '../../core/services/unread-amounts.ts';
-import { round2 } from '../../../../books/core/money/rounding.ts';
 import { QuickCreate } from '../quick-create.ts';
 import { sumOf } from '../../../../books/records/documents/amounts.ts';
 import type { MoneyPaid } from '../../../../books/records/money/payment-records.ts';
@@ -22,9 +11,6 @@ import { credit } from '../../../../books/records/record-types.ts';
 import { EntryDate } from '../entry-date.ts';
 import { Lookups } from '../lookups.ts';
 import { MoneyLeft } from '../money-left.ts';
-import { isBeforeBooks } from '../services/first-date.ts';
-import { Records } from '../services/records.ts';
-import { UnsavedEntries } from '../unsaved-entries.ts';
 import { Payable } from './payable.ts';
 
 /** A payment that is being written down: into which account, how much, when. */
@@ -40,7 +26,7 @@ import { Payable } from './payable.ts';
         [choices]="lookups.cashAndBank()"
         [value]="payment().account || null"
         [invalid]="problem() === 'PLEASE_ADD_CASH_BANK_ACCOUNT'"
-        (valueChange)="change({ account: $event ?? '' })"
+        (valueChange)="changed.emit({ account: $event ?? '' })"
         [create]="create"
         (picked)="amount.focus()"
       />
@@ -60,22 +46,22 @@ import { Payable } from './payable.ts';
           #amount
           [value]="payment().amount || null"
           [invalid]="problem() === 'PLEASE_ADD_AMOUNT'"
-          (valueChange)="change({ amount: $event ?? 0 })"
+          (valueChange)="changed.emit({ amount: $event ?? 0 })"
         />
       </label>
-      <app-entry-date [date]="payment().date" (dateChange)="change({ date: $event })" />
+      <app-entry-date [date]="payment().date" (dateChange)="changed.emit({ date: $event })" />
       <label class="field">
         <span>{{ 'TRANSACTION_NO' | transloco }}</span>
         <input
           #number
           class="input"
           [value]="payment().number ?? nextNumber()"
-          (input)="change({ number: number.value })"
+          (input)="changed.emit({ number: number.value })"
         />
       </label>
       <label class="field">
         <span>{{ 'NOTE' | transloco }}</span>
-        <input #note class="input" [value]="payment().note" (input)="change({ note: note.value })" />
+        <input #note class="input" [value]="payment().note" (input)="changed.emit({ note: note.value })" />
       </label>
     </div>
     @if (problem(); as key) {
@@ -86,7 +72,9 @@ import { Payable } from './payable.ts';
       <button type="button" class="btn bare" (mousedown)="$event.preventDefault()" (click)="left.emit()">
         {{ 'CANCEL' | transloco }} <kbd>Esc</kbd>
       </button>
-      <button type="button" class="btn grow" (click)="add()">{{ 'ADD' | transloco }} <kbd>Enter</kbd></button>
+      <button type="button" class="btn grow" (click)="add()">
+        {{ 'ADD' | transloco }} {{ offered() }} <kbd>Enter</kbd>
+      </button>
     </div>
   `,
   styles: `
@@ -104,16 +92,27 @@ import { Payable } from './payable.ts';
       grid-template-columns: 1fr 1fr;
       gap: var(--s2);
     }
+    /* For long amounts. */
+    .row {
+      flex-wrap: wrap;
+    }
+    .row > .grow {
+      flex: 1 0 auto;
+    }
   `,
 })
 export class PaymentEntry {
-  /** Asked whenever it counts: the document's day may be left with the very click that adds the payment. */
-  readonly start = input.required<() => MoneyPaid>();
+  readonly payment = input.required<MoneyPaid>();
   /** What it is numbered when the user gives it no number. */
   readonly nextNumber = input.required<string>();
-  /** No more than this can be given; null where there is no end. */
-  readonly most = input<number | null>(null);
-  readonly paid = output<MoneyPaid>();
+  /** All that is paid with the document, this included. */
+  readonly paidNow = input.required<readonly MoneyPaid[]>();
+  /** What is wrong with it, as the key of a text. */
+  readonly problem = input.required<string | null>();
+  /** The amount that its button adds while none stands in the field. */
+  readonly offered = input('');
+  readonly changed = output<Partial<MoneyPaid>>();
+  readonly added = output<void>();
   readonly left = output<void>();
 
   protected readonly open = inject(Payable);
@@ -121,25 +120,16 @@ export class PaymentEntry {
   private readonly amounts = inject(UnreadAmounts);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly quickCreate = inject(QuickCreate);
-  private readonly records = inject(Records);
   private readonly amount = viewChild.required<AmountInput>('amount');
 
-  /** What was entered stays. All else follows the document, and the day the calendar. */
-  private readonly entered = signal<Partial<MoneyPaid>>({});
-  protected readonly payment = computed<MoneyPaid>(() => ({ ...this.start()(), ...this.entered() }));
   protected readonly credit = credit;
   /** What leaves its account by that day, with what is paid beside it and not saved either. */
   protected readonly taken = computed(() => {
-    const { account, amount, date } = this.payment();
-    const others = this.open.form().paidNow.filter((other) => other !== this.start()());
-    return sumOf(others, (other) => (other.account === account && other.date <= date ? other.amount : 0)) + amount;
+    const { account, date } = this.payment();
+    return sumOf(this.paidNow(), (paid) => (paid.account === account && paid.date <= date ? paid.amount : 0));
   });
-  protected readonly problem = signal<string | null>(null);
-  /** Whether anything was entered that its start did not have. */
-  readonly isTyped = computed(() => Object.keys(this.entered()).length > 0);
 
   constructor() {
-    inject(UnsavedEntries).watch(this.isTyped);
     afterNextRender(() => {
       this.amount().focus();
       // In a low window its button, too.
@@ -151,14 +141,9 @@ export class PaymentEntry {
     this.amount().focus();
   }
 
-  protected change(changes: Partial<MoneyPaid>): void {
-    this.entered.update((entered) => ({ ...entered, ...changes }));
-    this.problem.set(null);
-  }
-
   protected readonly create = async (name: string): Promise<boolean> => {
     const account = await this.quickCreate.account({ types: moneyTypes, name });
-    if (account) this.change({ account: account.uniqueKeyOfAccount });
+    if (account) this.changed.emit({ account: account.uniqueKeyOfAccount });
     this.amount().focus();
     return !!account;
   };
@@ -166,7 +151,7 @@ export class PaymentEntry {
   protected goOn(event: Event): void {
     if (event.defaultPrevented || (event.target as HTMLElement).matches('button')) return;
     event.preventDefault();
-    this.add();
+    void this.add();
   }
 
   protected leave(event: Event): void {
@@ -175,18 +160,8 @@ export class PaymentEntry {
     this.left.emit();
   }
 
-  async add(): Promise<void> {
+  protected async add(): Promise<void> {
     const mending = this.amounts.hold(this.host);
-    if (mending) return (await mending) ? this.add() : undefined;
-    const payment = { ...this.payment(), amount: round2(this.payment().amount) };
-    this.problem.set(this.problemOf(payment));
-    if (!this.problem()) this.paid.emit(payment);
-  }
-
-  private problemOf({ account, amount, date }: MoneyPaid): string | null {
-    if (!account) return 'PLEASE_ADD_CASH_BANK_ACCOUNT';
-    if (!(amount > 0)) return 'PLEASE_ADD_AMOUNT';
-    if (this.most() !== null && amount > this.most()!) return 'PAYMENT_MUST_BE_EQUAL_OR_LESS_THEN_BALANCE';
-    return isBeforeBooks(date, this.records.office()) ? 'DATE_BEFORE_BOOKS' : null;
+    if (!mending || (await mending)) this.added.emit();
   }
 }

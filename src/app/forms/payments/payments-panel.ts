@@ -23,6 +23,7 @@ import { documentKind } from '../../../../books/records/documents/document-kinds
 import { addressOf } from '../../../../books/records/money/vouchers.ts';
 import { credit, type PaymentLink, type VoucherLine } from '../../../../books/records/record-types.ts';
 import { isWalkIn, Lookups } from '../lookups.ts';
+import { isBeforeBooks } from '../services/first-date.ts';
 import { backTo } from '../payments-behind.ts';
 import { Payable } from './payable.ts';
 import { PaymentEntry } from './payment-entry.ts';
@@ -53,19 +54,38 @@ export class PaymentsPanel {
   protected readonly edited = signal<number | null>(null);
   /** Until the button for a payment is left: the next Enter may only be on its way to the end of the form. */
   protected isLedTo = false;
-  /** Whether somebody chose to add the payment that is proposed. */
-  private isAskedFor = false;
+  /** Whether somebody wants the new payment. Who only came past sees no amount there that would not be saved. */
+  private readonly isWanted = signal(false);
   protected readonly payments = computed(() =>
     this.open.form().paidNow.map((payment, place) => ({ ...payment, number: payment.number ?? this.numberAt(place) })),
   );
-  protected readonly newPayment = computed<MoneyPaid>(() => ({
+  private readonly due = computed(() => Math.max(0, this.open.settlement().balance));
+  /** What is paid by who came past and goes on with Enter: the button says so. */
+  protected readonly offered = computed(() => (this.due() && !this.isWanted() ? this.open.money(this.due()) : ''));
+  private readonly newPayment = computed<MoneyPaid>(() => ({
     account: this.wayBack() ?? this.lookups.usualMoney() ?? '',
-    amount: Math.max(0, this.open.settlement().balance),
+    amount: this.isWanted() ? this.due() : 0,
     date: this.open.paidOn(),
     note: '',
   }));
-  /** What the form of a payment begins with. */
-  protected readonly start = computed(() => this.open.form().paidNow[this.edited()!] ?? this.newPayment());
+  /** What was entered for the payment that is being written. */
+  private readonly entered = signal<Partial<MoneyPaid>>({});
+  protected readonly problem = signal<string | null>(null);
+  private readonly isTyped = computed(() => Object.keys(this.entered()).length > 0);
+  /** What was entered stays. All else follows the document, and the day the calendar. */
+  protected readonly written = computed<MoneyPaid>(() => ({
+    ...(this.open.form().paidNow[this.edited()!] ?? this.newPayment()),
+    ...this.entered(),
+  }));
+  /** An amount that stands there counts without its own button, as a line does. */
+  private readonly isPaid = computed(() => this.edited() !== null && this.written().amount > 0);
+  /** With the payment that is being written. */
+  protected readonly paidNow = computed((): readonly MoneyPaid[] => {
+    const [{ paidNow }, place] = [this.open.form(), this.edited()];
+    return place === null ? paidNow : paidNow.toSpliced(place, 1, this.written());
+  });
+  /** As a save would leave it. */
+  readonly settlement = computed(() => this.open.settledWith(this.paidNow()));
 
   /** Whoever has paid in cash gets cash back. */
   private readonly wayBack = computed(
@@ -78,7 +98,7 @@ export class PaymentsPanel {
 
   /** What the document needs no more than that stays with its party; of a refund nothing does. */
   protected readonly ahead = computed(() => {
-    const { carriedForward, spare } = this.open.settlement();
+    const { carriedForward, spare } = this.settlement();
     return round2(carriedForward + (this.open.isRefunded ? 0 : spare));
   });
 
@@ -93,19 +113,14 @@ export class PaymentsPanel {
       line.uniqueKeyAccount === party.uniqueKeyOfAccount && line.drCrType === this.open.side ? line.amount : 0,
     );
     const before = (side === this.open.side ? amount : -amount) - own;
-    const paid = sumOf(this.open.form().paidNow, (payment) => payment.amount);
+    const paid = sumOf(this.paidNow(), (payment) => payment.amount);
     // What comes back lowers what its customer owes.
     const sign = this.open.isRefunded ? -1 : 1;
     return { before: round2(sign * before), after: round2(sign * (before + this.open.figures().total - paid)) };
   });
 
   constructor() {
-    inject(UnsavedEntries).watch(() => this.isAccepted());
-  }
-
-  /** Whether a save takes the payment that is proposed. */
-  private isAccepted(): boolean {
-    return this.isAskedFor && this.edited() === this.payments().length && this.newPayment().amount > 0;
+    inject(UnsavedEntries).watch(() => this.isPaid() || this.isTyped());
   }
 
   focus(): void {
@@ -118,43 +133,58 @@ export class PaymentsPanel {
     this.isLedTo = !this.entry();
   }
 
-  /**
-   * What was typed for a payment counts without its own button, as a line does, and so does what is proposed to somebody
-   * who has asked for it. It is no entry of those who only came past, and holds up no save.
-   */
+  /** Of those who only came past there is nothing to add, and nothing that holds up a save. */
   finish(): boolean {
-    const entry = this.entry();
-    if (!entry || !(entry.isTyped() || this.isAccepted())) return true;
-    entry.add();
+    if (!this.isPaid() && !this.isTyped()) return true;
+    this.add();
     return this.edited() === null;
   }
 
   protected nameOf = (account: string) => this.lookups.nameOf(this.open.office().account(account));
 
-  protected begin(isAskedFor = true): void {
-    this.isAskedFor = isAskedFor;
+  protected begin(isWanted = true): void {
+    this.isWanted.set(isWanted);
     this.isLedTo = false;
-    this.edited.set(this.open.form().paidNow.length);
+    this.write(this.open.form().paidNow.length);
+  }
+
+  private write(place: number | null): void {
+    this.edited.set(place);
+    this.entered.set({});
+    this.problem.set(null);
+  }
+
+  protected change(changes: Partial<MoneyPaid>): void {
+    this.isWanted.set(true);
+    this.entered.update((entered) => ({ ...entered, ...changes }));
+    this.problem.set(null);
   }
 
   /** What is being typed for another payment is added first. */
   private isFree(): boolean {
-    return !this.entry()?.isTyped() || this.finish();
+    return !this.isTyped() || this.finish();
   }
 
   protected edit(place: number): void {
-    if (this.isFree()) this.edited.set(place);
+    if (this.isFree()) this.write(place);
   }
 
-  protected keep(payment: MoneyPaid): void {
-    const paidNow = [...this.open.form().paidNow];
-    paidNow[this.edited()!] = {
+  protected add(): void {
+    const place = this.edited();
+    // Pressed twice, it was added before.
+    if (place === null) return;
+    this.isWanted.set(true);
+    const written = this.written();
+    const payment = {
       key: generateUUID('PaymentEntity'),
-      ...payment,
-      number: payment.number?.trim() || null,
+      ...written,
+      amount: round2(written.amount),
+      number: written.number?.trim() || null,
     };
-    this.open.change({ paidNow });
-    this.edited.set(null);
+    this.problem.set(this.problemOf(payment, this.mostBeside(place)));
+    if (this.problem()) return;
+    this.open.change({ paidNow: this.open.form().paidNow.toSpliced(place, 1, payment) });
+    this.write(null);
     this.done.emit();
   }
 
@@ -166,7 +196,7 @@ export class PaymentsPanel {
 
   /** The button for another payment is not there until the form has gone. */
   protected leave(): void {
-    this.edited.set(null);
+    this.write(null);
     afterNextRender(() => this.focus(), { injector: this.injector });
   }
 
@@ -187,8 +217,15 @@ export class PaymentsPanel {
     return this.open.proposed(paymentSeries(this.open.side), ahead);
   }
 
+  private problemOf({ account, amount, date }: MoneyPaid, most: number | null): string | null {
+    if (!account) return 'PLEASE_ADD_CASH_BANK_ACCOUNT';
+    if (!(amount > 0)) return 'PLEASE_ADD_AMOUNT';
+    if (most !== null && amount > most) return 'PAYMENT_MUST_BE_EQUAL_OR_LESS_THEN_BALANCE';
+    return isBeforeBooks(date, this.open.office()) ? 'DATE_BEFORE_BOOKS' : null;
+  }
+
   /** Nobody gives back more than there is to give; what customers pay too much stays with them as an advance. */
-  protected mostBeside(place: number): number | null {
+  private mostBeside(place: number): number | null {
     const { isRefunded, figures, settlement, form } = this.open;
     if (!isRefunded) return null;
     const { linked, writtenOff } = settlement();

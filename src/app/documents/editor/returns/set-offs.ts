@@ -2,6 +2,7 @@ import { Component, computed, inject } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { stampOf } from '../../../../../books/core/days/days.ts';
 import { round2 } from '../../../../../books/core/money/rounding.ts';
+import { PaymentsPanel } from '../../../forms/payments/payments-panel.ts';
 import { Settling } from '../../../forms/payments/settling.ts';
 import { OpenDocument } from '../open-document.ts';
 
@@ -10,12 +11,12 @@ import { OpenDocument } from '../open-document.ts';
   selector: 'app-set-offs',
   imports: [TranslocoPipe],
   template: `
-    @if (open.settlement().items?.length) {
+    @if (settlement().items?.length) {
       <h2 class="row">
         <span class="grow">{{ open.kind.texts.setOff! | transloco }}</span>
         <button type="button" class="way" (click)="change()">{{ 'CHANGE' | transloco }}</button>
       </h2>
-      @for (part of open.settlement().setOffs; track part.item.record) {
+      @for (part of settlement().setOffs; track part.item.record) {
         <p>
           <span>{{ part.item.number }}</span>
           <span>{{ open.money(part.amount) }}</span>
@@ -57,11 +58,12 @@ import { OpenDocument } from '../open-document.ts';
 export class SetOffs {
   protected readonly open = inject(OpenDocument);
   private readonly settling = inject(Settling);
+  protected readonly settlement = inject(PaymentsPanel).settlement;
   protected readonly stampOf = stampOf;
 
   /** What could be set off: all that is not refunded. */
   private readonly choice = computed(() => {
-    const { linked, writtenOff, paymentAgainstAmt, items = [], setOffs = [] } = this.open.settlement();
+    const { linked, writtenOff, paymentAgainstAmt, items = [], setOffs = [] } = this.settlement();
     return {
       free: round2(this.open.figures().total - linked - writtenOff - paymentAgainstAmt),
       items,
