@@ -82,6 +82,9 @@ test('a new name that somebody else makes first is chosen, and one that is given
   await customer.fill('Ada Meyer');
   await page.getByLabel('Notes').click();
   await page.keyboard.press('Control+S');
+  await expect(page.getByRole('main').getByRole('alert'), 'nobody is made for what cannot be saved').toBeVisible();
+  await page.keyboard.type('Lamp');
+  await page.keyboard.press('Control+S');
   await expect(page.getByRole('dialog').getByLabel('Name', { exact: true })).toHaveValue('Ada Meyer');
   for (const name of ['Ada Meyer', 'Tower Dental']) {
     await page.keyboard.press('Escape');

@@ -70,8 +70,12 @@ function isAmount({ kind, amount }: Amounts): boolean {
   return kind === 'gain-loss-investment' ? cents !== 0 : cents > 0;
 }
 
-/** Why it cannot be saved, as the key of a text, and where to mend it. */
-export function moneyProblem(form: MoneyForm, office: Office): { place: MoneyPlace; textKey: string } | null {
+/** Why it cannot be saved, as the key of a text, and where to mend it. At places that are `begun` somebody is still to be made. */
+export function moneyProblem(
+  form: MoneyForm,
+  office: Office,
+  begun: readonly MoneyPlace[] = [],
+): { place: MoneyPlace; textKey: string } | null {
   const kind: MoneyKind = moneyKinds[form.kind];
   const { account, counterpart, extra } = form;
   const second = extra ?? 0;
@@ -87,9 +91,11 @@ export function moneyProblem(form: MoneyForm, office: Office): { place: MoneyPla
       'PLEASE_ADD_INTEREST_AMOUNT',
     ],
   ];
-  const found = problems.find(([, isWrong]) => isWrong);
+  const found = problems.find(([place, isWrong]) => isWrong && !begun.includes(place));
   if (found) return { place: found[0], textKey: found[2] };
-  return kind.limitKey && takesTooMuch(form, office) ? { place: 'amount', textKey: kind.limitKey } : null;
+  return kind.limitKey && !begun.length && takesTooMuch(form, office)
+    ? { place: 'amount', textKey: kind.limitKey }
+    : null;
 }
 
 /** How much less the main account is worth by it. */

@@ -183,10 +183,16 @@ export class JournalEditor {
     return !!account;
   }
 
-  private check(): string | null {
+  /** But for accounts that are still to be made. */
+  protected readonly isComplete = (): boolean => {
+    this.problem.set(this.check(true));
+    return !this.problem();
+  };
+
+  private check(isNamed = false): string | null {
     const { lines } = this.form();
     if (!lines.length) return 'ADD_JOURNAL_ENTRY_TO_CONTINUE';
-    if (lines.some((line) => !line.account || this.isGone(line))) return 'JOURNAL_LINE_WITHOUT_ACCOUNT';
+    if (!isNamed && lines.some((line) => !line.account || this.isGone(line))) return 'JOURNAL_LINE_WITHOUT_ACCOUNT';
     if (lines.some(({ amount }) => !(round2(amount ?? 0) > 0))) return 'PLEASE_ADD_AMOUNT';
     if (this.difference() || lines.length < 2) return unbalanced;
     return isBeforeBooks(this.form().date, this.office()) ? 'DATE_BEFORE_BOOKS' : null;

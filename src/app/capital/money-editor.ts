@@ -163,10 +163,7 @@ export class MoneyEditor {
 
   protected readonly store = async (): Promise<boolean> => {
     await this.open.learnWorth();
-    if (!this.open.check()) {
-      this.showProblem();
-      return false;
-    }
+    if (!this.check()) return false;
     if (this.payments()?.finish() === false) return false;
     const { key, isLater } = this.open.form();
     const withdrawn = this.open.isOwedNoMore()
@@ -181,9 +178,14 @@ export class MoneyEditor {
     return isStored;
   };
 
-  private showProblem(): void {
+  /** But for accounts and people that are still to be made. */
+  protected readonly isComplete = (): boolean => this.check(true);
+
+  private check(isNamed = false): boolean {
     const { account, counterpart, amount, extra, date } = this;
     const fields = { account, counterpart, amount, extra, date };
-    fields[this.open.problem()!.place]()?.focus();
+    const isRight = this.open.check(isNamed);
+    if (!isRight) fields[this.open.problem()!.place]()?.focus();
+    return isRight;
   }
 }

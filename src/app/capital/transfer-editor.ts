@@ -44,7 +44,7 @@ type Side = (typeof sides)[number];
       [heading]="(storedKey ? 'EDIT_FUND_TRANSFER' : 'NEW_TRANSFER') | transloco"
       [saveText]="'SAVE' | transloco"
       [isSaving]="entries.isSaving()"
-      (save)="entries.save(store)"
+      (save)="entries.save(store, isComplete)"
       (leave)="leave()"
     >
       <div class="fields">
@@ -182,10 +182,16 @@ export class TransferEditor {
     return !!account;
   }
 
-  private check(): string | null {
+  /** But for accounts that are still to be made. */
+  protected readonly isComplete = (): boolean => {
+    this.problem.set(this.check(true));
+    return !this.problem();
+  };
+
+  private check(isNamed = false): string | null {
     const { from, to, amount } = this.form();
-    if (!from) return 'PLEASE_SELECT_FROM_ACCOUNT';
-    if (!to) return 'PLEASE_SELECT_TO_ACCOUNT';
+    if (!from && !isNamed) return 'PLEASE_SELECT_FROM_ACCOUNT';
+    if (!to && !isNamed) return 'PLEASE_SELECT_TO_ACCOUNT';
     if (!(round2(amount ?? 0) > 0)) return 'AMOUNT_CANT_BE_ZERO';
     return isBeforeBooks(this.form().date, this.office()) ? 'DATE_BEFORE_BOOKS' : null;
   }

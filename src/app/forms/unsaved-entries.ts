@@ -21,6 +21,7 @@ import { UnreadAmounts } from '../core/services/unread-amounts.ts';
 class OpenForm {
   readonly isUnsaved: () => boolean;
   private readonly amounts: UnreadAmounts;
+  private readonly dialogs: Dialogs;
   private readonly notices: Notices;
   /** Still so when the form has done its work, until it is gone: what is typed there meanwhile is no other record. */
   readonly isSaving = signal(false);
@@ -29,21 +30,25 @@ class OpenForm {
   /** What was refused while something was typed, or when it was saved before. */
   private takeBack: () => void;
 
-  constructor(isUnsaved: () => boolean, amounts: UnreadAmounts, notices: Notices) {
+  constructor(isUnsaved: () => boolean, amounts: UnreadAmounts, dialogs: Dialogs, notices: Notices) {
     this.isUnsaved = isUnsaved;
     this.amounts = amounts;
+    this.dialogs = dialogs;
     this.notices = notices;
     this.takeBack = notices.errorsFromNow();
   }
 
   /**
    * Pressed twice, it saves once. `store` answers whether the form has done its work, or what came of it; where something
-   * has to be made first, that comes after it.
+   * has to be made first, that comes after it. `isComplete` tells what is missing beside new names, if anything is.
    */
-  async save<Stored>(store: () => Promise<Stored>): Promise<Stored | null> {
+  save = <Stored>(store: () => Promise<Stored>, isComplete?: () => boolean): Promise<Stored | null> =>
+    this.dialogs.whileSaving(() => this.saveOnce(store, isComplete));
+
+  private async saveOnce<Stored>(store: () => Promise<Stored>, isComplete?: () => boolean): Promise<Stored | null> {
     if (this.isSaving()) return null;
-    const mending = this.amounts.hold();
-    if (mending) return (await mending) ? this.save(store) : null;
+    const mending = this.amounts.hold(undefined, isComplete);
+    if (mending) return (await mending) ? this.saveOnce(store, isComplete) : null;
     this.takeBack();
     this.takeBack = this.notices.errorsFromNow();
     this.isSaving.set(true);
@@ -108,7 +113,7 @@ export class UnsavedEntries {
 
   /** For as long as the form is shown; `isUnsaved` says whether something was entered that is not stored. */
   watch(isUnsaved: () => boolean): OpenForm {
-    const form = new OpenForm(isUnsaved, this.amounts, this.notices);
+    const form = new OpenForm(isUnsaved, this.amounts, this.dialogs, this.notices);
     this.forms.add(form);
     inject(DestroyRef).onDestroy(() => this.forms.delete(form));
     return form;
@@ -141,7 +146,7 @@ export class UnsavedEntries {
         { text: this.texts.translate<string>('GO_ON_WRITING'), result: false, main: true },
       ],
     };
-    return (await this.dialogs.ask(question, { closeOnNavigation: false })) ?? false;
+    return (await this.dialogs.ask(question, { closeOnNavigation: false, interrupts: false })) ?? false;
   }
 
   isInDanger(): boolean {

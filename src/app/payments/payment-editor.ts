@@ -156,7 +156,7 @@ export class PaymentEditor {
     const odd = this.odd();
     if (!odd) return true;
     const say = (key: string) => this.texts.translate<string>(key, odd.of);
-    const answer = this.dialogs.ask<boolean>({
+    const isSo = await this.dialogs.ask<boolean>({
       title: say('ALERT'),
       body: [say(odd.saysKey)],
       buttons: [
@@ -164,8 +164,6 @@ export class PaymentEditor {
         { text: say(odd.turnKey), result: false, main: true },
       ],
     });
-    this.dialogs.interruptions.next({ by: 'question', goesOn: answer.then(Boolean) });
-    const isSo = await answer;
     // Whoever only closes the question leaves it as it was.
     if (isSo === false) this.turnRound();
     return !!isSo;
@@ -195,7 +193,7 @@ export class PaymentEditor {
     const { party, items, isTracked, stillOwed, total } = this.open;
     // A payment that is typed pays first: only what it leaves is given up, and both are saved together.
     const paying = isTracked() ? total() : 0;
-    if (paying && !this.open.check()) return this.showProblem();
+    if (paying && !this.check()) return;
     const left = items().flatMap((item) => (this.leftOf(item) > 0 ? { ...item, open: this.leftOf(item) } : []));
     const [partlyPaid, others] = [true, false].map((isPaid) =>
       left.filter((item) => this.takenOf(item) > 0 === isPaid),
@@ -245,12 +243,21 @@ export class PaymentEditor {
   }
 
   protected submit(givesUp?: Settled): void {
-    if (!this.open.isMissing) void this.entries.save(() => this.store(givesUp));
+    if (!this.open.isMissing)
+      void this.entries.save(
+        () => this.store(givesUp),
+        () => this.check(true),
+      );
+  }
+
+  private check(isNamed = false): boolean {
+    const isComplete = this.open.check(isNamed);
+    if (!isComplete) this.showProblem();
+    return isComplete;
   }
 
   private async store(givesUp?: Settled): Promise<boolean | void> {
-    if (!this.open.check()) return this.showProblem();
-    if (!(await this.isMeantSo())) return;
+    if (!this.check() || !(await this.isMeantSo())) return;
     const saved = await this.open.save(givesUp);
     if (saved.status !== 200) {
       if (saved.refusal !== 'DISK_FULL') this.notices.error(saved.refusal ?? 'PAYMENT_CREATION_FAILED', true, saved.of);

@@ -9,7 +9,7 @@ import {
 } from '@angular/router';
 import { choiceFor } from '../core/look/list-keys.ts';
 import { goOn } from '../core/look/tab-stops.ts';
-import { isLetter, isMac, isTypingIn, pressedAgain, pressedKeys } from '../core/pressed-keys.ts';
+import { doubleClick, isLetter, isMac, isTypingIn, pressedAgain, pressedKeys } from '../core/pressed-keys.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
 import { isForm } from './form-reuse.ts';
@@ -45,16 +45,24 @@ interface Asked {
   by: 'form' | 'question';
   /** What it belongs to was complete: Enter and Ctrl+S mean what is written behind. */
   isEntered: boolean;
+  /** It came up while a form was being saved. */
+  isOfSave: boolean;
   isSeen: boolean;
 }
 
 /** A key that is still to be pressed, or a text to be pasted. */
 interface Waiting {
   press: () => boolean;
-  isLetter: boolean;
+  /** As shortcuts name it. */
+  keys: string;
   isText: boolean;
+  /** It may have been meant for a question instead. */
+  isDoubtful?: boolean;
   isAfterQuestion: boolean;
 }
+
+/** Whether it leads to another screen. With Ctrl and Alt together some keyboards write their third signs. */
+const leadsAway = (keys: string): boolean => keys.startsWith('Alt+');
 
 /** All keys of the program, and none that belongs to the browser or to a word that is still being composed. */
 const isHeld = (event: KeyboardEvent): boolean =>
@@ -89,8 +97,10 @@ export class KeysAhead {
   private isTyping = false;
   /** When the last letter was typed past what stands there, in milliseconds. */
   private passedAt = -pause;
-  /** When somebody last went on to another screen by keys, in milliseconds. */
-  private leftAt = -2 * pause;
+  /** The last key, as shortcuts name it. */
+  private pressed = '';
+  /** When the present screen came, in milliseconds. */
+  private arrivedAt = -doubleClick;
   private isUnfilled = false;
   /** Whether there was a question on the way. Who has answered it knows where the next keys go, also when that is here. */
   private wasAsked = false;
@@ -98,14 +108,14 @@ export class KeysAhead {
   constructor() {
     this.router.events.subscribe((event) => {
       if (event instanceof NavigationStart) this.begin();
-      else if (event instanceof NavigationEnd) this.begunAt = performance.now();
+      else if (event instanceof NavigationEnd) this.begunAt = this.arrivedAt = performance.now();
       else if (event instanceof NavigationError) this.stay();
       else if (event instanceof NavigationCancel && event.code !== NavigationCancellationCode.Redirect) this.stay();
     });
     this.dialogs.interruptions.subscribe(async ({ by, goesOn, isEntered = false }) => {
       // What a scanner types is taken at the till whatever stands open.
       if (document.body.matches('.till')) return;
-      const interruption = asked(by, isEntered);
+      const interruption = asked(by, isEntered, this.dialogs.isSavingForm());
       this.interruptions.push(interruption);
       this.begin();
       if (!(await goesOn.catch(() => false))) this.stay('PART_WAS_NOT_TAKEN');
@@ -116,6 +126,10 @@ export class KeysAhead {
       if (isThere && this.dialogs.hasDialog()) this.see();
     };
     for (const done of ['pointerdown', 'change']) window.addEventListener(done, see, { capture: true });
+    // What was entered without keys was entered all the same.
+    for (const done of ['pointerdown', 'input']) {
+      window.addEventListener(done, () => (this.pressed = ''), { capture: true });
+    }
     window.addEventListener('paste', (event) => this.holdText(event), { capture: true });
   }
 
@@ -133,21 +147,33 @@ export class KeysAhead {
     const since = Math.max(this.pressedAt, this.dialogs.last.openedAt);
     this.isTyping = event.timeStamp - since < glance || event.timeStamp - this.passedAt < pause;
     this.pressedAt = event.timeStamp;
-    if (event.altKey) this.leftAt = event.timeStamp;
+    const keys = pressedKeys(event);
+    const isImpatient = this.isImpatient(keys);
+    this.pressed = keys;
     // What stands there by now takes its keys itself.
     if (!this.waiting.length && this.isThere() && this.hasFocus()) this.isOnTheWay = false;
+    // The next screen may be quicker than an impatient second press.
+    const isUnread = event.timeStamp - this.arrivedAt < doubleClick;
+    if (!this.isOnTheWay && isUnread && isImpatient && keys === 'Ctrl+S') return stop(event);
     if (!this.isOnTheWay || !isHeld(event)) return false;
     if (isLetter(event) && this.isSecret(event)) return false;
     if (this.dialogs.hasDialog() && this.isForDialog(event)) return false;
     if (isLetter(event)) this.passedAt = event.timeStamp;
     // Who has gone on to another screen looks at the next paper, and longer.
-    if (event.altKey) this.passedAt = event.timeStamp + pause;
-    stop(event);
-    // Enter once more after a new name or a save is impatience, and means nothing behind the dialog.
-    const isAsked = this.interruptions.length > 0 && !this.present().isEntered;
-    const isImpatient = event.key === 'Enter' && !this.waiting.length && isAsked;
-    if (!isImpatient) this.keep(() => pressAgain(event), isLetter(event));
-    return true;
+    if (leadsAway(keys)) this.passedAt = event.timeStamp + pause;
+    const isDoubtful = !isLetter(event) && !leadsAway(keys) && this.waiting.at(-1)?.isDoubtful;
+    if (!isImpatient) this.keep(event, isDoubtful);
+    return stop(event);
+  }
+
+  /**
+   * Whoever has saved, entered a new name or gone on, and presses the key once more before anything has come of it, means
+   * nothing behind that. Enter also leads on, from what is complete.
+   */
+  private isImpatient(keys: string): boolean {
+    if (keys === 'Ctrl+S') return keys === (this.waiting.at(-1)?.keys ?? this.pressed);
+    const isAgain = this.interruptions.length > 0 || this.pressed === keys;
+    return keys === 'Enter' && !this.waiting.length && isAgain && !this.present().isEntered;
   }
 
   /**
@@ -157,32 +183,43 @@ export class KeysAhead {
   private isForDialog(event: KeyboardEvent): boolean {
     const present = this.present();
     const isMore = this.waiting.length > 0;
-    if (this.dialogs.isSaving) present.isSeen = false;
-    const isWord = isLetter(event) || (event.key === ' ' && isMore && !present.isSeen);
-    if (isWord && !this.isWrittenThere(event.key)) return (present.isSeen = false);
+    const isSaving = this.dialogs.isSaving();
+    if (isSaving) present.isSeen = false;
+    if (isLetter(event) && !this.isWrittenThere(event.key)) return (present.isSeen = false);
     const keys = pressedKeys(event);
     // Nor is Enter, where it presses nothing.
     if (keys === 'Enter' && document.activeElement?.matches(withoutMain)) return false;
     if (present.isSeen) return true;
-    if (present.by === 'form' && ['Enter', 'Ctrl+S'].includes(keys) && !hasChoice()) {
+    // Whoever has gone on from a form that was not saved has given up its new names, too.
+    const isNamed = present.isOfSave || !this.waiting.some(({ keys }) => leadsAway(keys));
+    if (present.by === 'form' && isNamed && ['Enter', 'Ctrl+S'].includes(keys) && !hasChoice()) {
       // A name alone is saved as it was typed. The key is meant for the form, too.
-      if (isMore || (present.isEntered && keys === 'Ctrl+S')) this.keep(() => pressAgain(event));
+      if (isMore || (present.isEntered && keys === 'Ctrl+S')) this.keep(event);
       return true;
     }
+    const last = this.waiting.at(-1);
     // Before the key that ends a word, too, somebody may look at the paper.
-    const endsWord = ['Enter', 'Tab'].includes(keys) && this.waiting.at(-1)?.isLetter;
-    if (event.altKey || endsWord || (this.dialogs.isSaving && keys !== 'Escape')) return false;
-    // Right after what has led to a question on the way, Enter answers that, but Tab is on its way through the next paper.
-    const isPassedBy = keys.endsWith('Tab') && !this.interruptions.length && event.timeStamp - this.leftAt < 2 * pause;
-    if ((!this.isTyping && !isPassedBy) || keys === 'Escape') this.see();
-    return present.isSeen || !(isMore || this.interruptions.length || isPassedBy);
+    const endsWord = ['Enter', 'Space', 'Tab'].includes(keys) && last?.isText;
+    if (leadsAway(keys) || endsWord || (isSaving && keys !== 'Escape')) return false;
+    // On the way to another screen Tab leads to the buttons of the question, and through the next paper: only who pauses
+    // after it has meant the question.
+    if (keys.endsWith('Tab') && !this.interruptions.length && (!this.isTyping || !last || last.isDoubtful)) {
+      this.keep(event, true);
+      this.passedAt = event.timeStamp;
+      return true;
+    }
+    if (!this.isTyping || keys === 'Escape') {
+      while (this.waiting.at(-1)?.isDoubtful) this.waiting.pop();
+      this.see();
+    }
+    return present.isSeen || !(isMore || this.interruptions.length);
   }
 
-  /** Whether the dialog has a place for it. In a list a space opens it, and what begins no choice was not meant for it. */
+  /** Whether the dialog has a place for it. What begins no choice of a list was not meant for it. */
   private isWrittenThere(text: string): boolean {
     const place = document.activeElement;
     const isList = place instanceof HTMLSelectElement && !this.present().isSeen;
-    return isList ? text === ' ' || !!choiceFor(place, text) : isTypingIn(place);
+    return isList ? !!choiceFor(place, text) : isTypingIn(place);
   }
 
   private holdText(event: ClipboardEvent): void {
@@ -191,15 +228,19 @@ export class KeysAhead {
     const isRead = !this.isTyping || this.present().isSeen;
     if (this.dialogs.hasDialog() && isRead && this.isWrittenThere(text)) return;
     stop(event);
-    this.keep(() => (edit('insertText', text), true), false, true);
+    this.wait({ press: () => (edit('insertText', text), true), keys: '', isText: true });
   }
 
   /** Whoever is led away in the middle of a password goes on with it. */
   private isSecret = ({ target }: Event): boolean =>
     !this.waiting.length && (target as Element).matches('[type=password]');
 
-  private keep(press: () => boolean, isLetter = false, isText = isLetter): void {
-    this.waiting.push({ press, isLetter, isText, isAfterQuestion: this.wasAsked && !this.dialogs.hasDialog() });
+  private keep(event: KeyboardEvent, isDoubtful = false): void {
+    this.wait({ press: () => pressAgain(event), keys: pressedKeys(event), isText: isLetter(event), isDoubtful });
+  }
+
+  private wait(next: Omit<Waiting, 'isAfterQuestion'>): void {
+    this.waiting.push({ ...next, isAfterQuestion: this.wasAsked && !this.dialogs.hasDialog() });
   }
 
   private begin(): void {
@@ -264,15 +305,22 @@ export class KeysAhead {
   }
 }
 
-const asked = (by: Asked['by'], isEntered = false): Asked => ({ by, isEntered, isSeen: false });
+/** What a save asks was not entered before it: the key that has begun it means nothing more. */
+const asked = (by: Asked['by'], isEntered = false, isOfSave = false): Asked => ({
+  by,
+  isEntered: isEntered && !isOfSave,
+  isOfSave,
+  isSeen: false,
+});
 
 /** Whether the dialog asks for more than can be typed on the way to it, such as the kind of an account. */
 const hasChoice = (): boolean =>
   !![...document.querySelectorAll('mat-dialog-container')].at(-1)?.querySelector('select:not(:disabled)');
 
-function stop(event: Event): void {
+function stop(event: Event): true {
   event.preventDefault();
   event.stopImmediatePropagation();
+  return true;
 }
 
 /** Only where a text is typed: elsewhere the browser would still write into the field before. */

@@ -236,7 +236,7 @@ export class SessionService {
         { text: this.texts.translate<string>('YES'), result: true, main: true },
       ],
     };
-    const answer = this.dialogs.ask<boolean | null>(question, { settled });
+    const answer = this.dialogs.ask<boolean | null>(question, { settled, interrupts: false });
     this.interrupt(answer);
     const agrees = await answer;
     this.isAsking = false;

@@ -68,7 +68,7 @@ export class FormDialog {
 
   constructor() {
     const dialogs = inject(Dialogs);
-    effect((whenOver) => this.isSaving() && whenOver(dialogs.beginSaving()));
+    effect((whenOver) => this.isSaving() && whenOver(dialogs.beginSaving(this.dialog)));
   }
 
   protected press(event: KeyboardEvent): void {

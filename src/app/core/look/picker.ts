@@ -122,7 +122,13 @@ export class Picker {
 
   constructor() {
     const host: HTMLElement = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    const field = { host, unread: this.newName, isTold: true, focus: () => this.make(this.term(), false) };
+    const field = {
+      host,
+      unread: this.newName,
+      isTold: true,
+      isName: true,
+      focus: () => this.make(this.term(), false),
+    };
     inject(DestroyRef).onDestroy(inject(UnreadAmounts).watch(field));
     // Another window, device or field may make it first.
     effect(() => {

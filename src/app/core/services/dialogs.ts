@@ -26,6 +26,13 @@ interface DialogOptions {
   closeOnNavigation?: boolean;
 }
 
+interface AskOptions {
+  settled?: Promise<unknown> | undefined;
+  closeOnNavigation?: boolean;
+  /** It comes while somebody types on, as does all that a save asks. */
+  interrupts?: boolean;
+}
+
 interface Interruption {
   by: 'form' | 'question';
   /** Whether all goes on as meant: there is something now that bears the name, or the user agrees. */
@@ -77,7 +84,9 @@ export class Dialogs {
   /** The one that came last, and when, in milliseconds. */
   last = { openedAt: 0, says: '' };
   saving: Promise<void> = Promise.resolve();
-  isSaving = false;
+  private saved: MatDialogRef<unknown> | null = null;
+  /** How many forms are being saved, one for another. */
+  private saves = 0;
   /** Whenever something is asked in the middle of typing. */
   readonly interruptions = new Subject<Interruption>();
   /** What somebody did last: when, and whether it was to write. */
@@ -147,14 +156,25 @@ export class Dialogs {
   hasTyped = (): boolean => this.material.openDialogs.some(this.isTypedIn);
 
   /** What is typed in one is being saved, until the answer is called. */
-  beginSaving(): () => void {
+  beginSaving(dialog: MatDialogRef<unknown>): () => void {
     const { promise, resolve } = Promise.withResolvers<void>();
     this.saving = promise;
-    this.isSaving = true;
+    this.saved = dialog;
     return () => {
-      this.isSaving = false;
+      this.saved = null;
       resolve();
     };
+  }
+
+  /** Whether the one in front is being saved. */
+  isSaving = (): boolean => !!this.saved && this.material.openDialogs.at(-1) === this.saved;
+
+  isSavingForm = (): boolean => this.saves > 0;
+
+  /** Whoever saves a form by keys types on: all that is asked until it has ended comes in the middle of that. */
+  async whileSaving<Result>(save: () => Promise<Result>): Promise<Result> {
+    this.saves++;
+    return save().finally(() => this.saves--);
   }
 
   closeAll = (): void => this.material.closeAll();
@@ -202,7 +222,7 @@ export class Dialogs {
    */
   ask<Result>(
     message: Message<Result>,
-    { settled, closeOnNavigation = true }: { settled?: Promise<unknown>; closeOnNavigation?: boolean } = {},
+    { settled, closeOnNavigation = true, interrupts = this.isSavingForm() }: AskOptions = {},
   ): Promise<Result | undefined> {
     // What destroys something is not agreed to by a key that was pressed twice.
     const delayFocusTrap = message.buttons.some(({ main }) => main === 'danger');
@@ -213,6 +233,9 @@ export class Dialogs {
     const options = { width, delayFocusTrap, autoFocus, closeOnNavigation };
     const dialog = this.open<Result>(MessageDialog, message, options);
     void settled?.then(() => dialog.close(null as Result));
+    // Where there is nothing to choose, leaving is no refusal.
+    const goesOn = dialog.result.then((answer) => !!answer || message.buttons.length < 2);
+    if (interrupts) this.interruptions.next({ by: 'question', goesOn, isEntered: true });
     return dialog.result;
   }
 

@@ -9,6 +9,8 @@ interface AmountField {
   refusalKey?: () => string;
   /** Of a field that says itself what is wrong. */
   isTold?: boolean;
+  /** It is a new name, which is made into something when it is asked about. */
+  isName?: boolean;
   /** Where the user is only asked something, whether nothing is in the way any more. */
   focus: () => void | Promise<boolean>;
 }
@@ -26,6 +28,8 @@ export class UnreadAmounts {
     // Dialogs and pages with one form end here; what is typed in rows asks for itself.
     const hold = async (event: Event) => {
       const form = event.target as HTMLFormElement;
+      // About new names on a page its save asks, once nothing else is missing.
+      if (!form.closest('mat-dialog-container') && this.firstIn(form)?.isName) return;
       const mending = this.hold(form);
       if (!mending) return;
       event.preventDefault();
@@ -44,15 +48,25 @@ export class UnreadAmounts {
     };
   }
 
-  isAny = (place: Element = document.body): boolean =>
-    [...this.fields].some(({ host, unread }) => unread() !== null && place.contains(host));
+  isAny = (place: Element = document.body): boolean => !!this.firstIn(place);
 
-  /** Null when there is none in this part of the window. Else the user is led to it; answers whether that was enough. */
+  /** New names come last: nothing is made for what is then refused. */
+  private firstIn(place: Element): AmountField | undefined {
+    const unread = [...this.fields].filter(({ host, unread }) => unread() !== null && place.contains(host));
+    return unread.find(({ isName }) => !isName) ?? unread[0];
+  }
+
+  /**
+   * Null when there is none in this part of the window. Else the user is led to it; answers whether that was enough. New
+   * names are only asked about when `isComplete` says that they alone are missing.
+   */
   hold(
     place: Element = [...document.querySelectorAll('mat-dialog-container')].at(-1) ?? document.body,
+    isComplete = () => true,
   ): Promise<boolean> | null {
-    const field = [...this.fields].find(({ host, unread }) => unread() !== null && place.contains(host));
+    const field = this.firstIn(place);
     if (!field) return null;
+    if (field.isName && !isComplete()) return Promise.resolve(false);
     const text = field.unread()!;
     if (!field.isTold) this.tell(field, field.refusalKey?.() ?? 'NOT_AN_AMOUNT', text);
     return Promise.resolve(field.focus()).then(Boolean);

@@ -133,12 +133,22 @@ export class DocumentEditor {
   }
 
   protected submit(): void {
-    if (!this.open.isMissing) void this.entries.save(() => this.store());
+    if (!this.open.isMissing)
+      void this.entries.save(
+        () => this.store(),
+        () => this.check(true),
+      );
+  }
+
+  private check(isNamed = false): boolean {
+    const isComplete = this.open.check(isNamed);
+    if (!isComplete) this.showProblem();
+    return isComplete;
   }
 
   private async store(): Promise<boolean | void> {
     if (!(await this.lines()!.finish())) return;
-    if (!this.open.check()) return this.showProblem();
+    if (!this.check()) return;
     if (!(await this.questions.mayLack(this.open))) return;
     // Until then a payment that is proposed follows the document.
     if (this.payments()?.finish() === false) return;

@@ -33,7 +33,7 @@ import { FIRST_DOSSIER, recordsOf, sourceOf } from './first-dossier.ts';
 import { DocumentStock } from './lines/document-stock.ts';
 import { LineChoices } from './lines/line-choices.ts';
 import { draftAmounts, emptyLine, isBegun, type LineDraft } from './lines/line-draft.ts';
-import { problemOf, type Problem } from './problems.ts';
+import { type Place, problemOf, type Problem } from './problems.ts';
 import { newLineKey, sourceKind, startOf } from './start.ts';
 import { DocumentTaxes } from './totals/document-taxes.ts';
 
@@ -198,9 +198,11 @@ export class OpenDocument extends Payable {
     this.form.update((form) => ({ ...dated(form, day), paidNow: this.paidWith(stampOf(day)) }));
   }
 
-  /** Answers whether the document can be saved; if not, the reason shows at its place. */
-  check(): boolean {
-    const problem = problemOf(this.kind, this.form(), this.figures(), this.office());
+  /** Answers whether the document can be saved; if not, the reason shows at its place. A new name may still be made. */
+  check(isNamed = false): boolean {
+    const begun: Place[] = isNamed ? ['party', 'paidFrom', 'goodsAccount'] : [];
+    if (isNamed && this.isLineBegun()) begun.push('lines', 'total');
+    const problem = problemOf(this.kind, this.form(), this.figures(), this.office(), begun);
     this.found.set(problem ? { ...problem, form: this.form() } : null);
     return !problem;
   }

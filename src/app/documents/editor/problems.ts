@@ -17,12 +17,16 @@ export interface Problem {
   textKey: string;
 }
 
-/** Why a document cannot be saved as it stands: the first reason, in the order in which the eye passes them. */
+/**
+ * Why a document cannot be saved as it stands: the first reason, in the order in which the eye passes them. At places
+ * that are `begun` something is still to come.
+ */
 export function problemOf(
   kind: OpenKind,
   form: DocumentForm,
   figures: BillAmounts,
   office: Office,
+  begun: readonly Place[] = [],
 ): Problem | undefined {
   const { asks, texts } = kind;
   const isAmountOnly = form.typedAmount !== null;
@@ -43,6 +47,6 @@ export function problemOf(
     [refusal !== null, 'total', refusal ?? ''],
     [!!asks.goodsAccountType && !office.account(form.goodsAccount), 'goodsAccount', texts.noGoodsAccount ?? ''],
   ];
-  const found = checks.find(([isWrong]) => isWrong);
+  const found = checks.find(([isWrong, place]) => isWrong && !begun.includes(place));
   return found && { place: found[1], textKey: found[2] };
 }

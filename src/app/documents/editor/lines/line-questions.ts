@@ -68,7 +68,7 @@ export class LineQuestions {
 
   /** Whether these cost nothing; else their prices are still to be entered. Nothing when the user stepped back. */
   areFree(lines: readonly Pick<LineDraft, 'productName'>[]): Promise<boolean | undefined> {
-    const answer = this.dialogs.ask<boolean>({
+    return this.dialogs.ask<boolean>({
       title: this.texts.translate<string>('PRICE_IS_MISSING'),
       body: [{ list: firstNames(lines.map(({ productName }) => productName)) }],
       buttons: [
@@ -76,12 +76,10 @@ export class LineQuestions {
         { text: this.texts.translate('ENTER_PRICE'), result: false, main: true },
       ],
     });
-    this.dialogs.interruptions.next({ by: 'question', goesOn: answer.then(Boolean) });
-    return answer;
   }
 
   /** The question comes while the next line is typed: that waits, and its Enter agrees to nothing. */
-  private agrees(
+  private async agrees(
     body: readonly MessagePart[],
     { title = this.texts.translate<string>('ALERT'), yes = 'ALLOW', settled }: AgreementOptions = {},
   ): Promise<boolean> {
@@ -89,9 +87,7 @@ export class LineQuestions {
       { text: this.texts.translate<string>('CANCEL'), result: false },
       { text: this.texts.translate<string>(yes), result: true },
     ];
-    const goesOn = this.dialogs.ask({ title, body, buttons }, { settled }).then(Boolean);
-    this.dialogs.interruptions.next({ by: 'question', goesOn, isEntered: true });
-    return goesOn;
+    return !!(await this.dialogs.ask({ title, body, buttons }, { settled, interrupts: true }));
   }
 
   /**
