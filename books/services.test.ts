@@ -111,6 +111,11 @@ test('a lone Enter is no note, and takes none away that somebody else has writte
   const opened = { ...invoice(), notes: '\n' };
   save('sale', { ...opened, notes: 'Ring twice' }, opened);
   expect(save('sale', { ...opened, dueDateFlag: 1, dueDate: date }, opened)).toMatchObject({ notes: 'Ring twice' });
+  // Phones store it.
+  books.write((draft) => draft.put('sale', { ...books.row('sale', 's'), notes: '\n' }));
+  const shown = invoice();
+  expect(save('sale', { ...shown, notes: 'Ring once' }, shown)).toMatchObject({ notes: 'Ring once' });
+  expect(tell, 'Nobody else has written anything').not.toHaveBeenCalled();
 });
 
 test('a payment keeps what it settles now when only its day or its note is changed', () => {

@@ -511,6 +511,28 @@ test('a payment counts when its amount stands there: for who asked for it, not f
   expect(balances(page)).toEqual({ 'Walk-In-Customer': 10, 'Sale Account': -20, 'Cash Account': 10 });
 });
 
+test('who turns to another payment loses nothing of the one that is being written', async ({ page, program }) => {
+  await begin(page, await openOffice(program));
+  await type(page, page.getByLabel('Customer', { exact: true }), 'cash');
+  await addLine(page, 'Tea', '1', '10.01');
+  const amount = page.locator('app-payment-entry').getByLabel('Amount');
+  const add = page.getByRole('button', { name: 'Add a payment' });
+  const edit = (number: string) => page.getByRole('button', { name: `Edit ${number}` }).click();
+  await add.click();
+  await amount.fill('4.005');
+  await amount.press('Tab');
+  await expect(amount, 'Nobody pays half a cent').toHaveValue('4.00');
+  await amount.press('Enter');
+  await add.click();
+  await edit('PAY-IN:1');
+  await expect(amount).toHaveValue('4.00');
+  await expect(page.getByText('Total $ 10.01')).toContainText('Due $ 0.00');
+  await amount.fill('2x5');
+  await edit('PAY-IN:2');
+  await expect(amount, 'What is no amount does not count').toBeFocused();
+  await expect(amount).toHaveValue('2x5');
+});
+
 test('a long invoice, typed without ever waiting for the screen', async ({ page, program }) => {
   test.skip(!inChromium(page), 'Only there can keys come without any pause.');
   // A column for discounts is on nobody's way.

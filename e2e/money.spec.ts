@@ -346,7 +346,12 @@ test('payments, numbers and limits come out to the cent', async ({ page, program
   expect(balances(page)).toMatchObject({ Lathe: -123.44, Depreciation: 123.44 });
 
   // Sold on credit: what is paid too much is the customer's, and a lower price frees what it does not need.
-  await happens(page, 'A van or a machine is sold', { 'Sold for': '1000', Later: '' });
+  await happens(page, 'Money comes in besides sales', { Later: '' });
+  await pay(page, 'Till', [20]);
+  await page.getByRole('button', { name: 'Add a payment' }).click();
+  // What was being paid for something else is not paid for this.
+  await fill(page, { 'A van or a machine is sold': '', 'Sold for': '1000' });
+  await expect(page.locator('app-payments-panel')).toContainText(/Balance due\s*1,000\.00/i);
   await expect(page.getByText('worth 1,111.01', { exact: true })).toBeVisible();
   await choose(page, 'Customer', 'Green');
   await pay(page, 'Till', [600, 700]);

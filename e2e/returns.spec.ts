@@ -273,3 +273,32 @@ test('an amount comes back in parts, and no more is refunded than it is worth', 
   await other.waitForURL(/viewToday/);
   expect(stored(page, 'sale')).toMatchObject([{ amount: 1000, notes: 'Call first' }]);
 });
+
+test('what somebody else has paid meanwhile is not set off, and can be refunded', async ({ page, program }) => {
+  const office = await openOffice(program);
+  const sold = (number: string) => lamps('sale', number, 0, { lines: [], typedAmount: 50 });
+  await fill(office, [sold('INV-1'), sold('INV-2')]);
+  await enter(page, office);
+  const other = await page.context().newPage();
+  await other.goto(new URL('/sales', page.url()).href);
+
+  await page.bringToFront();
+  await page.keyboard.press('Alt+Shift+S');
+  await page.getByRole('row', { name: 'INV-1' }).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Return something' }).click();
+  await page.getByRole('button', { name: 'Change', exact: true }).click();
+  await page.getByRole('button', { name: 'Done' }).click();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+
+  await other.bringToFront();
+  await other.getByRole('row', { name: 'INV-1' }).focus();
+  await other.keyboard.press('Control+m');
+  await other.getByRole('dialog').getByRole('button', { name: /^Save/ }).click();
+  await expect(other.getByRole('dialog')).toHaveCount(0);
+
+  await page.bringToFront();
+  await expect(page.locator('app-payments-panel')).toContainText(/Left to settle\s*50\.00/);
+  await page.getByRole('button', { name: 'Add a refund' }).click();
+  await save(page);
+  expect(stored<Payment>(page, 'payment').map(({ amount }) => amount)).toEqual([50, 50]);
+});

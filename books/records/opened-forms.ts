@@ -14,7 +14,7 @@ import { documentKind, documentNames, type DocumentKindName } from './documents/
 import { termsFormOf } from './documents/kept-terms.ts';
 import { madeAgain } from './made-again.ts';
 import { filledFrom, joinedOpening } from './people/merging.ts';
-import { sameBesideTexts } from './noted-edits.ts';
+import { sameBesideTexts, withoutBlankNotes } from './noted-edits.ts';
 import type { Office } from './office.ts';
 import { joinedProduct, type ProductForm } from './stock/product-records.ts';
 import { storeProductFormOf } from './stock/store-products.ts';
@@ -205,7 +205,7 @@ export function joinForm(
   if (!stored) return { form: again!(form as never, office, opened as never) };
   const row = isBack ? { ...stored, enable: 0 } : stored;
   const before = opened['kept'] ?? opened;
-  const now = formOf(row as never, office, before as never, other as never);
+  const now = withoutBlankNotes(formOf(row as never, office, before as never, other as never));
   const joined = joinEdits(before, kept, now, { isForm: true });
   return {
     form: duplicate ? { kept: joined.row, duplicate } : joined.row,

@@ -211,7 +211,7 @@ export function settlementOf(kind: PayableKindName, document: SettledForm, offic
     ? []
     : present.filter((link) => link.transactionLinkType === writeOffLink && ofParty(link));
   /** What is entered anew, or never came, counts as it is entered now. */
-  const anew = new Set([...document.paidNow.map(({ key }) => key), ...(document.withdrawn ?? [])]);
+  const anew = new Set([...document.paidNow.flatMap(({ key }) => key ?? []), ...(document.withdrawn ?? [])]);
   const earlier = present.filter(
     (link) =>
       link.transactionLinkType !== writeOffLink &&

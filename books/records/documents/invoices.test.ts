@@ -4,7 +4,7 @@ import { getDefaultAccounts } from '../../core/accounts/default-accounts.ts';
 import type { DeviceSettings } from '../../core/settings/settings.ts';
 import { lineAmounts, type Discount, type Line, type Tax } from './amounts.ts';
 import { emptyDocument, openDocument, type DocumentForm } from './document-form.ts';
-import { advancesOf, paidWith } from './document-payments.ts';
+import { advancesOf, paidWith, settlementOf } from './document-payments.ts';
 import { invoiceRecords } from './invoice-records.ts';
 import { credit, debit, type Voucher } from '../record-types.ts';
 import { listsOf, officeWith } from '../testing.ts';
@@ -96,6 +96,18 @@ describe('payments made with an invoice', () => {
       ['PAY-IN:2', 700],
     ]);
     expect(paymentLinkList.map((row) => row.amount)).toEqual([500, 612]);
+  });
+
+  test('leave what an opening balance has paid before, also where a phone has left out that no payment did', () => {
+    const link = {
+      uniqueKeyLink: 'ahead',
+      uniqueKeyLinkWithAccountEntity: form.key,
+      transactionLinkType: 1,
+      amount: 12,
+    };
+    const office = officeWith({ paymentLink: [link] });
+    const document = { ...form, party: office.account(form.party), total: 1112 };
+    expect(settlementOf('sale', document, office)).toMatchObject({ linked: 12, carriedForward: 100 });
   });
 
   test('are not linked when payments count for the customer as a whole', () => {

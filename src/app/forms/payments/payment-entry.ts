@@ -3,7 +3,7 @@ import { TranslocoPipe } from '@jsverse/transloco';
 import { moneyTypes } from '../../../../books/core/accounts/account-types.ts';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { Picker } from '../../core/look/picker.ts';
-import { UnreadAmounts } from '../../core/services/unread-amounts.ts';
+import { round2 } from '../../../../books/core/money/rounding.ts';
 import { QuickCreate } from '../quick-create.ts';
 import { sumOf } from '../../../../books/records/documents/amounts.ts';
 import type { MoneyPaid } from '../../../../books/records/money/payment-records.ts';
@@ -46,7 +46,7 @@ import { Payable } from './payable.ts';
           #amount
           [value]="payment().amount || null"
           [invalid]="problem() === 'PLEASE_ADD_AMOUNT'"
-          (valueChange)="changed.emit({ amount: $event ?? 0 })"
+          (valueChange)="changed.emit({ amount: round2($event) })"
         />
       </label>
       <app-entry-date [date]="payment().date" (dateChange)="changed.emit({ date: $event })" />
@@ -72,7 +72,7 @@ import { Payable } from './payable.ts';
       <button type="button" class="btn bare" (mousedown)="$event.preventDefault()" (click)="left.emit()">
         {{ 'CANCEL' | transloco }} <kbd>Esc</kbd>
       </button>
-      <button type="button" class="btn grow" (click)="add()">
+      <button type="button" class="btn grow" (click)="added.emit()">
         {{ 'ADD' | transloco }} {{ offered() }} <kbd>Enter</kbd>
       </button>
     </div>
@@ -117,12 +117,12 @@ export class PaymentEntry {
 
   protected readonly open = inject(Payable);
   protected readonly lookups = inject(Lookups);
-  private readonly amounts = inject(UnreadAmounts);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly quickCreate = inject(QuickCreate);
   private readonly amount = viewChild.required<AmountInput>('amount');
 
   protected readonly credit = credit;
+  protected readonly round2 = round2;
   /** What leaves its account by that day, with what is paid beside it and not saved either. */
   protected readonly taken = computed(() => {
     const { account, date } = this.payment();
@@ -151,17 +151,12 @@ export class PaymentEntry {
   protected goOn(event: Event): void {
     if (event.defaultPrevented || (event.target as HTMLElement).matches('button')) return;
     event.preventDefault();
-    void this.add();
+    this.added.emit();
   }
 
   protected leave(event: Event): void {
     if (event.defaultPrevented) return;
     event.preventDefault();
     this.left.emit();
-  }
-
-  protected async add(): Promise<void> {
-    const mending = this.amounts.hold(this.host);
-    if (!mending || (await mending)) this.added.emit();
   }
 }

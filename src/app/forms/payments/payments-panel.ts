@@ -5,6 +5,7 @@ import {
   ElementRef,
   inject,
   Injector,
+  linkedSignal,
   output,
   signal,
   viewChild,
@@ -13,6 +14,7 @@ import { Router, RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
 import { IconButton } from '../../core/look/icon-button.ts';
+import { UnreadAmounts } from '../../core/services/unread-amounts.ts';
 import { dayOfMoment, stampOf } from '../../../../books/core/days/days.ts';
 import { generateUUID } from '../../../../books/core/keys.ts';
 import { round2 } from '../../../../books/core/money/rounding.ts';
@@ -42,6 +44,8 @@ export class PaymentsPanel {
 
   protected readonly open = inject(Payable);
   private readonly lookups = inject(Lookups);
+  private readonly amounts = inject(UnreadAmounts);
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
   private readonly entry = viewChild(PaymentEntry);
   private readonly adding = viewChild<ElementRef<HTMLButtonElement>>('adding');
@@ -50,8 +54,9 @@ export class PaymentsPanel {
   /** Nobody can be asked for the rest later, or be given it. */
   protected readonly isNameless = computed(() => isWalkIn(this.open.party()));
   protected readonly isTracked = computed(() => this.open.office().linksPayments);
-  /** The place of the payment that is being changed; behind the last one, a new one. */
-  protected readonly edited = signal<number | null>(null);
+  private readonly record = computed(() => this.open.form().key);
+  /** The place of the payment that is being changed; behind the last one, a new one. Another record begins without. */
+  protected readonly edited = linkedSignal<string, number | null>({ source: this.record, computation: () => null });
   /** Until the button for a payment is left: the next Enter may only be on its way to the end of the form. */
   protected isLedTo = false;
   /** Whether somebody wants the new payment. Who only came past sees no amount there that would not be saved. */
@@ -69,16 +74,23 @@ export class PaymentsPanel {
     note: '',
   }));
   /** What was entered for the payment that is being written. */
-  private readonly entered = signal<Partial<MoneyPaid>>({});
-  protected readonly problem = signal<string | null>(null);
-  private readonly isTyped = computed(() => Object.keys(this.entered()).length > 0);
+  private readonly entered = linkedSignal<unknown, Partial<MoneyPaid>>({
+    source: this.edited,
+    computation: () => ({}),
+  });
+  /** Until anything else is entered. */
+  protected readonly problem = linkedSignal<unknown, string | null>({ source: this.entered, computation: () => null });
   /** What was entered stays. All else follows the document, and the day the calendar. */
   protected readonly written = computed<MoneyPaid>(() => ({
     ...(this.open.form().paidNow[this.edited()!] ?? this.newPayment()),
     ...this.entered(),
   }));
   /** An amount that stands there counts without its own button, as a line does. */
-  private readonly isPaid = computed(() => this.edited() !== null && this.written().amount > 0);
+  private readonly isBegun = computed(
+    () =>
+      Object.keys(this.entered()).length > 0 ||
+      (this.edited() === this.open.form().paidNow.length && this.written().amount > 0),
+  );
   /** With the payment that is being written. */
   protected readonly paidNow = computed((): readonly MoneyPaid[] => {
     const [{ paidNow }, place] = [this.open.form(), this.edited()];
@@ -120,7 +132,7 @@ export class PaymentsPanel {
   });
 
   constructor() {
-    inject(UnsavedEntries).watch(() => this.isPaid() || this.isTyped());
+    inject(UnsavedEntries).watch(this.isBegun);
   }
 
   focus(): void {
@@ -133,9 +145,12 @@ export class PaymentsPanel {
     this.isLedTo = !this.entry();
   }
 
-  /** Of those who only came past there is nothing to add, and nothing that holds up a save. */
+  /**
+   * What stands there is added before anything else is done. Of those who only came past there is nothing to add, and
+   * nothing that holds up a save.
+   */
   finish(): boolean {
-    if (!this.isPaid() && !this.isTyped()) return true;
+    if (!this.isBegun()) return true;
     this.add();
     return this.edited() === null;
   }
@@ -145,58 +160,47 @@ export class PaymentsPanel {
   protected begin(isWanted = true): void {
     this.isWanted.set(isWanted);
     this.isLedTo = false;
-    this.write(this.open.form().paidNow.length);
-  }
-
-  private write(place: number | null): void {
-    this.edited.set(place);
-    this.entered.set({});
-    this.problem.set(null);
+    this.edited.set(this.open.form().paidNow.length);
   }
 
   protected change(changes: Partial<MoneyPaid>): void {
     this.isWanted.set(true);
     this.entered.update((entered) => ({ ...entered, ...changes }));
-    this.problem.set(null);
-  }
-
-  /** What is being typed for another payment is added first. */
-  private isFree(): boolean {
-    return !this.isTyped() || this.finish();
   }
 
   protected edit(place: number): void {
-    if (this.isFree()) this.write(place);
+    if (this.finish()) this.edited.set(place);
   }
 
   protected add(): void {
     const place = this.edited();
     // Pressed twice, it was added before.
     if (place === null) return;
+    const mending = this.amounts.hold(this.host);
+    if (mending) return void mending.then((isMended) => isMended && this.add());
     this.isWanted.set(true);
     const written = this.written();
     const payment = {
       key: generateUUID('PaymentEntity'),
       ...written,
-      amount: round2(written.amount),
       number: written.number?.trim() || null,
     };
     this.problem.set(this.problemOf(payment, this.mostBeside(place)));
     if (this.problem()) return;
     this.open.change({ paidNow: this.open.form().paidNow.toSpliced(place, 1, payment) });
-    this.write(null);
+    this.edited.set(null);
     this.done.emit();
   }
 
   protected remove(place: number): void {
-    if (!this.isFree()) return;
+    if (!this.finish()) return;
     this.open.change({ paidNow: this.open.form().paidNow.toSpliced(place, 1) });
     this.leave();
   }
 
   /** The button for another payment is not there until the form has gone. */
   protected leave(): void {
-    this.write(null);
+    this.edited.set(null);
     afterNextRender(() => this.focus(), { injector: this.injector });
   }
 
@@ -228,10 +232,11 @@ export class PaymentsPanel {
   private mostBeside(place: number): number | null {
     const { isRefunded, figures, settlement, form } = this.open;
     if (!isRefunded) return null;
-    const { linked, writtenOff } = settlement();
+    const { linked, writtenOff, setOffs = [] } = settlement();
     const others = sumOf(form().paidNow.toSpliced(place, 1), ({ amount }) => amount);
-    const setOffs = sumOf(form().setOffs ?? [], ({ amount }) => amount);
-    return Math.max(0, round2(figures().total - linked - writtenOff - setOffs - others));
+    // What nobody has chosen to set off gives way; what somebody else has paid meanwhile is not set off any more.
+    const chosen = form().setOffs ? sumOf(setOffs, ({ amount }) => amount) : 0;
+    return Math.max(0, round2(figures().total - linked - writtenOff - chosen - others));
   }
 
   /** Where the money came from, an account unless a text says it, and where that can be put right. */
