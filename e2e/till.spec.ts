@@ -229,6 +229,12 @@ test('a discount at the till says that it leaves the tax of the lines, and lower
   await expect(total(page)).toContainText('26.00');
   await tap(page, 'Olive wood spoon');
   await expect(cart, 'Those to come are as cheap').toContainText('Discount 10 % (0.90)');
+  // Where each has its own by now, they are removed together all the same.
+  for (const name of ['Stoneware mug', 'Olive wood spoon']) {
+    await cart.getByRole('button', { name }).first().click();
+    await page.getByRole('dialog').getByRole('textbox', { name: 'Discount' }).fill('20');
+    await press(page, /^Update/);
+  }
   await press(page, 'Remove the discounts');
   await expect(discount).toHaveValue('');
   await expect(total(page)).toContainText('38.52');

@@ -8,10 +8,10 @@ import type { Product } from '../../../../books/records/record-types.ts';
 import {
   asBefore,
   changedLine,
-  discountOfAll,
   dueIn,
   lineFrom,
   ownDay,
+  stillOffEach,
   withChangedTax,
   withDiscountOn,
   withDiscountOnEach,
@@ -131,9 +131,9 @@ test('discounts stand on lines or on the bill, never on both', () => {
   const onEach = withDiscountOnEach({ ...onBill, discount: percent(5) }, settings);
   expect(totals(onEach), 'The taxes fall with the price').toEqual([99.75, 6.65]);
   expect(onEach).toMatchObject({ discount: null, discountOnFlag: 1 });
-  expect(discountOfAll(onEach.lines)).toEqual(percent(5));
-  for (const other of [null, percent(10), { flat: true, value: 5 }])
-    expect(discountOfAll([...onEach.lines, line('c', 1, 7, other)])).toBeNull();
+  const takenBack = onEach.lines.map((row) => ({ ...row, discount: null }));
+  const linesSince = [[], [takenBack[0], onEach.lines[1]], takenBack];
+  expect(linesSince.map((rows) => stillOffEach(percent(5), rows))).toEqual([percent(5), percent(5), null]);
 
   const lines = [33.33, 7.77, 19.99].map((rate) => line(`${rate}`, 1, rate, null, tax('vat', 18)));
   const even = { ...emptyDocument('sale'), lines, discount: percent(5), roundOff: 0.51 };

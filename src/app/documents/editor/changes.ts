@@ -1,5 +1,6 @@
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
 import { addDays, dayOf, stampOf, type Day } from '../../../../books/core/days/days.ts';
+import { same } from '../../../../books/core/json-text.ts';
 import { getDueDate, termsOver } from '../../../../books/core/days/periods.ts';
 import { round2, roundToEven } from '../../../../books/core/money/rounding.ts';
 import {
@@ -96,12 +97,9 @@ export function withDiscountOnEach(document: DocumentForm, decimals: Decimals): 
   return { ...onEach, roundOff: roundOff && round2(roundOff + before - after) };
 }
 
-/** The percentage that every line has off: it was taken off each in place of the whole. */
-export function discountOfAll(lines: DocumentForm['lines']): Discount | null {
-  const value = lines[0]?.discount?.value;
-  const isOfAll = lines.every(({ discount }) => discount && !discount.flat && discount.value === value);
-  return value && isOfAll ? { flat: false, value } : null;
-}
+/** What was taken off each line, unless it was taken back from all of them since. */
+export const stillOffEach = (taken: Discount | null, lines: DocumentForm['lines']): Discount | null =>
+  !lines.length || lines.some(({ discount }) => same(discount, taken)) ? taken : null;
 
 export function withTax(taxes: readonly Tax[], tax: Tax): Tax[] {
   const isKnown = taxes.some(({ account }) => account === tax.account);

@@ -1,4 +1,4 @@
-import { computed, inject, Injectable, InjectionToken, signal, type WritableSignal } from '@angular/core';
+import { computed, inject, Injectable, InjectionToken, linkedSignal, signal, type WritableSignal } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { dayOf, stampOf, type Day } from '../../../../books/core/days/days.ts';
 import { same } from '../../../../books/core/json-text.ts';
@@ -28,7 +28,7 @@ import { followDay, redated } from '../../forms/services/first-date.ts';
 import { Payable } from '../../forms/payments/payable.ts';
 import { forgetChosen } from '../delivering/chosen-lines.ts';
 import { DOCUMENT_SCREEN, type OpenKind } from '../document-screen.ts';
-import { asBefore, dated } from './changes.ts';
+import { asBefore, dated, stillOffEach } from './changes.ts';
 import { FIRST_DOSSIER, recordsOf, sourceOf } from './first-dossier.ts';
 import { DocumentStock } from './lines/document-stock.ts';
 import { LineChoices } from './lines/line-choices.ts';
@@ -153,8 +153,14 @@ export class OpenDocument extends Payable {
   readonly stock = new DocumentStock(this, () => this.asked.dossier());
   readonly choices = new LineChoices(this);
 
-  /** The line that is being written. */
-  readonly draft: WritableSignal<LineDraft> = signal(this.emptyLine());
+  /** The line that is being written. Until it is begun it bears what is usual by now, as those after it will. */
+  readonly draft: WritableSignal<LineDraft> = linkedSignal({
+    source: this.taxes.usualOnLines,
+    computation: (taxes, previous?: { value: LineDraft }) => {
+      const line = previous?.value ?? emptyLine(newLineKey(this.kind), taxes);
+      return isBegun(line) ? line : { ...line, taxes };
+    },
+  });
   private readonly written = computed(() => this.draft().product);
   /** Written lines whose product is still being made, or for which something is still asked. */
   readonly awaited = signal<readonly LineDraft[]>([]);
@@ -162,7 +168,10 @@ export class OpenDocument extends Payable {
   readonly isLineBegun = computed(() => isBegun(this.draft()) || this.awaited().length > 0);
 
   /** What was taken off each line in place of the whole is taken off those to come, too. */
-  readonly offEach = signal<Discount | null>(null);
+  readonly offEach = linkedSignal<DocumentForm['lines'], Discount | null>({
+    source: () => this.form().lines,
+    computation: (lines, previous) => stillOffEach(previous?.value ?? null, lines),
+  });
 
   /** What is wrong, told at its place until the user changes something. */
   private readonly found = signal<(Problem & { form: DocumentForm }) | null>(null);

@@ -9,7 +9,7 @@ import { invoiceRecords } from '../../../../books/records/documents/invoice-reco
 import { listsOf, officeWith } from '../../../../books/records/testing.ts';
 import type { Row } from '../../../../protocol/rows.ts';
 import { startOf, type Source } from './start.ts';
-import { asBorne, offeredTaxes, taxesOf, usualTaxes } from './totals/taxes.ts';
+import { asBorne, asChanged, offeredTaxes, taxesOf, usualTaxes } from './totals/taxes.ts';
 
 const tax = (key: string, rates: string, more: object = {}): Row => ({
   uniqueKeyOfAccount: key,
@@ -235,9 +235,9 @@ test('what was said of a tax on all lines holds for those to come, but not once 
   expect(next(['on lines', false], ['on demand', true])).toEqual([]);
 });
 
-test('a tax stays where a document has it, and is offered nowhere else, when its account has moved', () => {
+test('a tax stays where a document has it, for all lines, when its account has moved or is switched off', () => {
   const moved = [
-    tax('on lines once', '[]', { taxInclExcl: 1 }),
+    { ...tax('on lines once', '[]', { taxInclExcl: 1 }), enable: 1 },
     tax('on the bill once', '[]', { taxApplicableOn: 1 }),
     tax('new', '[]'),
   ];
@@ -247,4 +247,17 @@ test('a tax stays where a document has it, and is offered nowhere else, when its
   const offered = ([0, 1] as const).map((scope) => offeredTaxes(borne, scope, []).map((row) => row.account));
   expect(offered).toEqual([['on the bill once', 'new'], ['on lines once']]);
   expect(offeredTaxes(borne, 1, [])).toMatchObject([{ inclusive: false }]);
+});
+
+test('only what was changed of a tax just now counts for a document that bears it otherwise', () => {
+  const as = (taxApplicableOn: number, taxInclExcl: number, enable = 0) =>
+    ({ ...tax('vat', '[]', { taxApplicableOn, taxInclExcl }), enable }) as unknown as Account;
+  const [onBill, onLines, onTop, inside, off] = [0, 1, 0, 1, 1];
+  const changed = (after: Account) => asChanged(as(onLines, inside), as(onBill, onTop, off), after);
+  expect(changed(as(onBill, onTop, off)), 'Its rates').toEqual(as(onLines, inside));
+  expect(changed(as(onBill, onTop)), 'In use again').toEqual(as(onLines, inside));
+  expect(changed(as(onLines, onTop, off))).toEqual(as(onLines, inside));
+  expect(changed(as(onBill, inside, off))).toEqual(as(onLines, inside));
+  const moved = asChanged(as(onLines, inside), as(onLines, onTop), as(onBill, onTop));
+  expect(moved).toEqual(as(onBill, inside));
 });

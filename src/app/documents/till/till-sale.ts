@@ -16,7 +16,7 @@ import { Dialogs } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { isWalkIn, Lookups } from '../../forms/lookups.ts';
 import { Records } from '../../forms/services/records.ts';
-import { changedLine, discountOfAll, lineFrom, withDiscountOn, withLine, withoutLine } from '../editor/changes.ts';
+import { changedLine, lineFrom, withDiscountOn, withLine, withoutLine } from '../editor/changes.ts';
 import { draftOf, entered, type LineDraft, ofProduct } from '../editor/lines/line-draft.ts';
 import { askingAboutLines } from '../editor/lines/asking-about-lines.ts';
 import { LineQuestions } from '../editor/lines/line-questions.ts';
@@ -87,6 +87,11 @@ export class TillSale {
 
   readonly isLocked = this.open.isLocked;
 
+  /** Whether the discount stands on the lines of this sale alone. Where it does so anyway, each line has its own. */
+  readonly isDiscountMoved = computed(
+    () => !!this.open.form().discountOnFlag && !discountPlace(this.open.settings(), false),
+  );
+
   /** How many of each product are in the cart. */
   readonly counts = computed(() => {
     const counts = new Map<string, number>();
@@ -118,9 +123,6 @@ export class TillSale {
   });
 
   constructor() {
-    const { form, offEach, settings } = this.open;
-    // Where discounts stand on the lines anyway, each line has its own.
-    if (!discountPlace(settings(), false)) offEach.set(discountOfAll(form().lines));
     // When more decimals are allowed, those that were typed count.
     effect(() => {
       this.open.decimals();

@@ -122,8 +122,6 @@ export class DocumentLines {
 
   protected switchToAmount(isAmountOnly: boolean): void {
     this.open.change({ typedAmount: isAmountOnly ? 0 : null });
-    // Taxes may have changed meanwhile.
-    this.open.draft.set(this.open.emptyLine());
     this.afterwards(() => this.focus());
   }
 

@@ -1,6 +1,5 @@
 import { Component, computed, inject, input, output } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
-import type { TaxAmount } from '../../../../../books/records/documents/amounts.ts';
 import { customFieldsOf, type DocumentLine } from '../../../../../books/records/documents/document-form.ts';
 import { Icon } from '../../../core/look/icon.ts';
 import { isMarkingText } from '../../../core/look/marking-text.ts';
@@ -38,7 +37,4 @@ export class WrittenLine {
     if (!cell || this.open.isLocked() || isMarkingText(event)) return;
     this.edit.emit(cell.dataset['figure'] as LineFigure | undefined);
   }
-
-  protected nameOf = (tax: TaxAmount): string =>
-    this.open.taxes.accounts().find((account) => account.uniqueKeyOfAccount === tax.account)?.nameOfAccount ?? '';
 }

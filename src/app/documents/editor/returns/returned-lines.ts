@@ -105,9 +105,6 @@ export class ReturnedLines {
   follow(): void {}
   finish = async (): Promise<boolean> => true;
 
-  protected nameOf = (tax: string): string =>
-    this.open.taxes.accounts().find((account) => account.uniqueKeyOfAccount === tax)?.nameOfAccount ?? '';
-
   /** The longest that a cell says, which keeps that room. */
   protected most = (amount: number, percent?: number): string =>
     `${this.open.money(amount)}${percent ? `\n${this.open.plain(percent)}%` : ''}`;

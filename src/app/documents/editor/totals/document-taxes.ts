@@ -1,5 +1,6 @@
 import { computed, inject, signal, type Signal, type WritableSignal } from '@angular/core';
 import type { Account } from '../../../../../books/core/accounts/accounts.ts';
+import { same } from '../../../../../books/core/json-text.ts';
 import type { DeviceSettings } from '../../../../../books/core/settings/settings.ts';
 import type { Decimals, Tax } from '../../../../../books/records/documents/amounts.ts';
 import type { DocumentForm } from '../../../../../books/records/documents/document-form.ts';
@@ -24,6 +25,9 @@ interface Taxed {
   readonly isLineBegun: Signal<boolean>;
 }
 
+/** Mostly a document changes and its taxes do not: then nobody who follows these has anything to do. */
+const unlessSame = { equal: same };
+
 /** The taxes of an open document: what is offered, what it bears, and what lines to come begin with. */
 export class DocumentTaxes {
   private readonly document: Taxed;
@@ -41,7 +45,12 @@ export class DocumentTaxes {
   private readonly areUsed = computed(() => usesTaxes(this.document.settings()));
   /** Every window has all accounts: they stay the same with each answer about stock and payments. */
   private readonly known = computed(() => taxesOf(new Office(this.books), this.document.kind.taxType));
-  readonly accounts = computed(() => asBorne(this.known(), this.document.form()));
+  readonly accounts = computed(() => asBorne(this.known(), this.document.form()), unlessSame);
+  private accountOf = (key: string) => this.known().find(({ uniqueKeyOfAccount }) => uniqueKeyOfAccount === key);
+  /** It does not change with the document: many lines ask for it. */
+  nameOf = (key: string): string => this.accountOf(key)?.nameOfAccount ?? '';
+  /** Whether new documents are not offered it any more. */
+  isOff = (key: string): boolean => !!this.accountOf(key)?.enable;
   readonly onBill = computed(() => this.offered(0, this.document.form().taxes));
   /** Whether lines have taxes of their own: such taxes exist, or some line carries one. */
   readonly areOnLines = computed(
@@ -51,11 +60,11 @@ export class DocumentTaxes {
   readonly usualOnLines = computed(() => {
     const lines = [...(this.document.start?.lines ?? []), ...this.document.form().lines];
     const borne = new Set(lines.flatMap(({ taxes }) => taxes.map(({ account }) => account)));
-    const isUsual = (account: string) => this.areUsed() && (!this.isWritten || borne.has(account));
+    const isUsual = (account: string) => this.areUsed() && (this.isWritten ? borne.has(account) : !this.isOff(account));
     return usualTaxes(this.accounts(), 1, this.said()).filter(
       ({ account }) => this.said().has(account) || isUsual(account),
     );
-  });
+  }, unlessSame);
 
   /** Without that part of the system a new document is offered no taxes, but those that it carries still show. */
   offered = (scope: TaxScope, carried: readonly Tax[]) =>

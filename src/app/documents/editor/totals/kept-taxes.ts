@@ -2,7 +2,6 @@ import { Component, computed, inject, output } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { roundToEven } from '../../../../../books/core/money/rounding.ts';
 import { withDiscountOnEach } from '../changes.ts';
-import { isBegun } from '../lines/line-draft.ts';
 import { OpenDocument } from '../open-document.ts';
 
 /**
@@ -80,7 +79,7 @@ export class KeptTaxes {
     const { decimals, draft, form, offEach } = this.open;
     const { discount } = form();
     form.update((document) => withDiscountOnEach(document, decimals()));
-    draft.update((line) => (isBegun(line) ? { ...line, discount } : line));
+    draft.update((line) => (line.productName ? { ...line, discount } : line));
     offEach.set(discount);
     this.moved.emit();
   }

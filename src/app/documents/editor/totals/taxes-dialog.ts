@@ -13,7 +13,7 @@ import { QuickCreate } from '../../../forms/quick-create.ts';
 import { SettingService } from '../../../forms/services/setting.ts';
 import { withChangedTax, withDiscountOn } from '../changes.ts';
 import type { OpenDocument } from '../open-document.ts';
-import { isInclusive, scopeOf } from './taxes.ts';
+import { asChanged, isInclusive, scopeOf } from './taxes.ts';
 
 const kindOf = (tax: Account): string => [scopeOf(tax), isInclusive(tax), !!tax.enable].join();
 
@@ -149,7 +149,7 @@ export class DocumentTaxesComponent {
         .map(({ taxValue }) => `${this.open.plain(taxValue ?? 0)}%`)
         .join(', '),
       isCost: isCostlyTax(account),
-      isOff: !!account.enable,
+      isOff: this.open.taxes.isOff(account.uniqueKeyOfAccount),
       hasPlace: this.open.taxes.places(account).length > 0,
       carried: this.open.taxes.carried(account),
     })),
@@ -163,10 +163,13 @@ export class DocumentTaxesComponent {
 
   protected async editTax(key?: string): Promise<void> {
     const edit = this.open.office().account(key);
-    const { kind, isOwn, form, decimals } = this.open;
+    const { kind, isOwn, form, decimals, taxes } = this.open;
     const tax = await this.quickCreate.tax({ taxType: kind.taxType, edit, stored: !isOwn });
-    // A stored document may have it otherwise: only what was changed just now counts there.
-    if (tax && edit && kindOf(tax) !== kindOf(edit)) form.update((now) => withChangedTax(now, tax, decimals()));
+    const borne = taxes.accounts().find(({ uniqueKeyOfAccount }) => uniqueKeyOfAccount === key);
+    if (!tax || !edit || !borne) return;
+    const changed = asChanged(borne, edit, tax);
+    // Lines for which nothing changes keep their figures.
+    if (kindOf(changed) !== kindOf(borne)) form.update((now) => withChangedTax(now, changed, decimals()));
   }
 
   /** Whoever writes a new document chooses for the next ones, too. */

@@ -34,7 +34,8 @@ export const isInclusive = (account: Account): boolean => detailOf(account).taxI
 
 /**
  * Taxes as a document bears them: one that stands on its lines, or inside its prices, stays there whatever its account
- * says by now. Else it could be put on the whole beside them.
+ * says by now. Else it could be put on the whole beside them. One that is switched off since can stand on its other
+ * lines, too.
  */
 export function asBorne(accounts: readonly Account[], document: Pick<DocumentForm, 'lines' | 'taxes'>): Account[] {
   const onLines = document.lines.flatMap(({ taxes }) => taxes);
@@ -44,8 +45,18 @@ export function asBorne(accounts: readonly Account[], document: Pick<DocumentFor
     const tax = onLine ?? document.taxes.find(isIt);
     if (!tax) return account;
     const borne = { taxApplicableOn: onLine ? 1 : 0, taxInclExcl: tax.inclusive ? 1 : 0 };
-    return { ...account, taxDetailEntity: { ...account.taxDetailEntity, ...borne } };
+    return { ...account, enable: 0, taxDetailEntity: { ...account.taxDetailEntity, ...borne } };
   });
+}
+
+/** The same after its account was changed: only what was changed just now counts for the document. */
+export function asChanged(borne: Account, before: Account, after: Account): Account {
+  const kept = {
+    ...(scopeOf(after) === scopeOf(before) && { taxApplicableOn: scopeOf(borne) }),
+    ...(isInclusive(after) === isInclusive(before) && { taxInclExcl: isInclusive(borne) ? 1 : 0 }),
+  };
+  const enable = after.enable === before.enable ? borne.enable : after.enable;
+  return { ...after, enable, taxDetailEntity: { ...after.taxDetailEntity, ...kept } };
 }
 
 /**
