@@ -561,6 +561,7 @@ test('nobody becomes a supplier by keys that are meant for the next paper', asyn
 
   // Nor does anything else come of a name as long as more than that is missing.
   const screens = { 'Alt+F': /transfer/, 'Alt+J': /journal/, 'Alt+K': /payments/, 'Alt+T': /capital/ };
+  const amount = page.locator('main').getByLabel(/Amount|Debit/);
   for (const [keys, address] of Object.entries(screens)) {
     await page.keyboard.press(keys);
     await page.waitForURL(address);
@@ -569,10 +570,22 @@ test('nobody becomes a supplier by keys that are meant for the next paper', asyn
     await name.press('Tab');
     await page.keyboard.press('Control+S');
     await expect(page.getByRole('main').getByRole('alert')).toBeVisible();
+    await expect(amount.first(), 'there typing goes on').toBeFocused();
     await page.keyboard.press('Escape');
     await page.getByRole('button', { name: 'Leave' }).click();
   }
   expect(stored(page, 'account')).toHaveLength(before);
+
+  // What the other account takes of a journal need not be typed, also when that one is still to be made.
+  await page.keyboard.press('Alt+J');
+  const accounts = page.getByRole('combobox', { name: 'Account' });
+  await expect(accounts).toBeFocused();
+  await page.keyboard.type('till\n100');
+  await accounts.nth(1).fill('Zebra');
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Control+S');
+  await dialog('New account').getByRole('button', { name: 'Save account' }).click();
+  await expect(page.getByRole('row', { name: /JRNL-1/ })).toContainText('100.00');
 });
 
 test('who goes on to the next paper by keys alone leaves none without a word', async ({ page, program }) => {

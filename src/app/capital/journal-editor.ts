@@ -191,10 +191,13 @@ export class JournalEditor {
 
   private check(isNamed = false): string | null {
     const { lines } = this.form();
+    // An account that is chosen for the next line takes what is missing, and so does one that is still to be made.
+    const takesRest = isNamed && !!this.pickers().at(-1)!.newName();
+    if (takesRest && !this.difference()) return 'PLEASE_ADD_AMOUNT';
     if (!lines.length) return 'ADD_JOURNAL_ENTRY_TO_CONTINUE';
     if (!isNamed && lines.some((line) => !line.account || this.isGone(line))) return 'JOURNAL_LINE_WITHOUT_ACCOUNT';
     if (lines.some(({ amount }) => !(round2(amount ?? 0) > 0))) return 'PLEASE_ADD_AMOUNT';
-    if (this.difference() || lines.length < 2) return unbalanced;
+    if (!takesRest && (this.difference() || lines.length < 2)) return unbalanced;
     return isBeforeBooks(this.form().date, this.office()) ? 'DATE_BEFORE_BOOKS' : null;
   }
 

@@ -48,7 +48,7 @@ class OpenForm {
   private async saveOnce<Stored>(store: () => Promise<Stored>, isComplete?: () => boolean): Promise<Stored | null> {
     if (this.isSaving()) return null;
     const mending = this.amounts.hold(undefined, isComplete);
-    if (mending) return (await mending) ? this.saveOnce(store, isComplete) : null;
+    if (mending) return (await mending) ? this.saveOnce(store, isComplete) : this.refuse();
     this.takeBack();
     this.takeBack = this.notices.errorsFromNow();
     this.isSaving.set(true);
@@ -60,9 +60,14 @@ class OpenForm {
     this.saving = saving;
     const stored = await saving;
     this.isDone = !!stored;
-    if (!stored) leadToProblem(document.querySelector('main') ?? document.body);
+    if (!stored) this.refuse();
     this.isSaving.set(this.isDone);
     return stored;
+  }
+
+  private refuse(): null {
+    leadToProblem(document.querySelector('main') ?? document.body);
+    return null;
   }
 }
 

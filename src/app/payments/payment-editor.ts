@@ -193,7 +193,7 @@ export class PaymentEditor {
     const { party, items, isTracked, stillOwed, total } = this.open;
     // A payment that is typed pays first: only what it leaves is given up, and both are saved together.
     const paying = isTracked() ? total() : 0;
-    if (paying && !this.check()) return;
+    if (paying && !this.check(true)) return;
     const left = items().flatMap((item) => (this.leftOf(item) > 0 ? { ...item, open: this.leftOf(item) } : []));
     const [partlyPaid, others] = [true, false].map((isPaid) =>
       left.filter((item) => this.takenOf(item) > 0 === isPaid),

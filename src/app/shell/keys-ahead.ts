@@ -37,9 +37,6 @@ const glance = 300;
 
 const modifiers = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock'];
 
-/** A question that has the focus itself, and none of whose buttons Enter presses. */
-const withoutMain = 'mat-dialog-container:not(:has(footer .btn:is(.main, .danger)))';
-
 /** What stands open and asks something. */
 interface Asked {
   by: 'form' | 'question';
@@ -102,8 +99,6 @@ export class KeysAhead {
   /** When the present screen came, in milliseconds. */
   private arrivedAt = -doubleClick;
   private isUnfilled = false;
-  /** Whether there was a question on the way. Who has answered it knows where the next keys go, also when that is here. */
-  private wasAsked = false;
 
   constructor() {
     this.router.events.subscribe((event) => {
@@ -187,8 +182,6 @@ export class KeysAhead {
     if (isSaving) present.isSeen = false;
     if (isLetter(event) && !this.isWrittenThere(event.key)) return (present.isSeen = false);
     const keys = pressedKeys(event);
-    // Nor is Enter, where it presses nothing.
-    if (keys === 'Enter' && document.activeElement?.matches(withoutMain)) return false;
     if (present.isSeen) return true;
     // Whoever has gone on from a form that was not saved has given up its new names, too.
     const isNamed = present.isOfSave || !this.waiting.some(({ keys }) => leadsAway(keys));
@@ -239,13 +232,13 @@ export class KeysAhead {
     this.wait({ press: () => pressAgain(event), keys: pressedKeys(event), isText: isLetter(event), isDoubtful });
   }
 
+  /** Who has read and answered what was asked on the way knows where the next keys go, also when that is here. */
   private wait(next: Omit<Waiting, 'isAfterQuestion'>): void {
-    this.waiting.push({ ...next, isAfterQuestion: this.wasAsked && !this.dialogs.hasDialog() });
+    this.waiting.push({ ...next, isAfterQuestion: this.onTheWay.isSeen && !this.dialogs.hasDialog() });
   }
 
   private begin(): void {
     this.begunAt = performance.now();
-    this.wasAsked = false;
     this.onTheWay = asked('question');
     this.isOnTheWay = true;
     this.lookAgain();
@@ -273,7 +266,6 @@ export class KeysAhead {
   private readonly look = (): void => {
     if (!this.isOnTheWay) return;
     const isThere = this.isThere();
-    if (!isThere && this.dialogs.hasDialog()) this.wasAsked = true;
     // It may still be on its way, and is there until it is answered.
     if (this.interruptions.length || (!isThere && this.dialogs.hasDialog())) this.begunAt = performance.now();
     const isUnfilled = isThere && !!document.querySelector(unfilled);
