@@ -316,7 +316,7 @@ function stop(event: Event): true {
 }
 
 /** Only where a text is typed: elsewhere the browser would still write into the field before. */
-function edit(command: 'insertText' | 'delete', text?: string): void {
+function edit(command: 'insertText' | 'delete' | 'forwardDelete', text?: string): void {
   if (document.activeElement?.matches('input, textarea')) document.execCommand(command, false, text);
 }
 
@@ -336,9 +336,10 @@ function pressAgain(event: KeyboardEvent): boolean {
 
 function typeAgain(event: KeyboardEvent, place: HTMLElement): boolean {
   const { key } = event;
-  if (place.matches('select, option') || /^(Delete|Home|End|Page|Arrow)/.test(key)) return false;
+  if (place.matches('select, option') || /^(Home|End|Page|Arrow)/.test(key)) return false;
   if (isLetter(event) || key === ' ' || (isMac && event.altKey)) edit('insertText', key);
   else if (key === 'Backspace') edit('delete');
+  else if (key === 'Delete') edit('forwardDelete');
   else if (key === 'Enter' && place.matches('textarea')) edit('insertText', '\n');
   // The button may be busy.
   else if (key === 'Enter') place.closest('form')?.querySelector<HTMLElement>('[type=submit]')?.click();
