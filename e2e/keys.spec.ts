@@ -337,6 +337,8 @@ test('who saves is led to what a list did not take, and days are as many as were
   await page.keyboard.press('Control+s');
   await expect(account).toBeFocused();
   await expect(account).toHaveAccessibleDescription(/“Tiller” is not in this list/);
+  // Sooner it were impatience.
+  await page.waitForTimeout(600);
   await page.keyboard.press('Control+s');
   await expect(dialog).toHaveCount(0);
 
@@ -593,7 +595,7 @@ test('who goes on to the next paper by keys alone leaves none without a word', a
   const question = page.getByRole('dialog', { name: 'Leave without saving?' });
   const writeAndGoOn = async () => {
     await page.keyboard.press('Alt+S');
-    await page.getByLabel('Notes').fill('Ring twice');
+    await page.getByLabel('Notes', { exact: true }).fill('Ring twice');
     await page.keyboard.press('Alt+K');
     await expect(question).toBeVisible();
   };
@@ -605,6 +607,20 @@ test('who goes on to the next paper by keys alone leaves none without a word', a
   await page.waitForTimeout(1_100);
   await page.keyboard.press('Enter');
   await expect(page.getByLabel('From', { exact: true })).toBeFocused();
+  // So does, at once, who has rested before, or writes no other paper.
+  const leave = async (rest: number) => {
+    await page.waitForTimeout(rest);
+    await page.keyboard.press('Shift+Tab');
+    await page.keyboard.press('Enter');
+    await expect(question).toBeHidden();
+  };
+  await writeAndGoOn();
+  await leave(2_100);
+  await page.keyboard.press('Alt+S');
+  await page.getByLabel('Notes').fill('Ring twice');
+  await page.keyboard.press('Escape');
+  await expect(question).toBeVisible();
+  await leave(400);
 
   await writeAndGoOn();
   // On the paper it is a payment to somebody: that is chosen before the first field.

@@ -94,6 +94,10 @@ export class KeysAhead {
   private isTyping = false;
   /** When the last letter was typed past what stands there, in milliseconds. */
   private passedAt = -pause;
+  /** Whether that one came so late that what stands there was read. */
+  private hasRested = false;
+  /** Whether somebody has gone on to the next paper by keys, and may be typing it. */
+  private writesNext = false;
   /** The last key, as shortcuts name it. */
   private pressed = '';
   /** When the present screen came, in milliseconds. */
@@ -102,7 +106,7 @@ export class KeysAhead {
 
   constructor() {
     this.router.events.subscribe((event) => {
-      if (event instanceof NavigationStart) this.begin();
+      if (event instanceof NavigationStart) this.begin(leadsAway(this.pressed));
       else if (event instanceof NavigationEnd) this.begunAt = this.arrivedAt = performance.now();
       else if (event instanceof NavigationError) this.stay();
       else if (event instanceof NavigationCancel && event.code !== NavigationCancellationCode.Redirect) this.stay();
@@ -141,6 +145,7 @@ export class KeysAhead {
     if (this.isPressing || modifiers.includes(event.key)) return false;
     const since = Math.max(this.pressedAt, this.dialogs.last.openedAt);
     this.isTyping = event.timeStamp - since < glance || event.timeStamp - this.passedAt < pause;
+    this.hasRested = event.timeStamp - since >= 2 * pause;
     this.pressedAt = event.timeStamp;
     const keys = pressedKeys(event);
     const isImpatient = this.isImpatient(keys);
@@ -194,9 +199,10 @@ export class KeysAhead {
     // Before the key that ends a word, too, somebody may look at the paper.
     const endsWord = ['Enter', 'Space', 'Tab'].includes(keys) && last?.isText;
     if (leadsAway(keys) || endsWord || (isSaving && keys !== 'Escape')) return false;
-    // On the way to another screen Tab leads to the buttons of the question, and through the next paper: only who pauses
-    // after it has meant the question.
-    if (keys.endsWith('Tab') && !this.interruptions.length && (!this.isTyping || !last || last.isDoubtful)) {
+    // On the way to the next paper Tab leads to the buttons of the question, and through that paper: only who pauses before
+    // it, or after it, has meant the question.
+    const isDoubtful = this.writesNext && !this.hasRested && !this.interruptions.length;
+    if (keys.endsWith('Tab') && isDoubtful && (!this.isTyping || !last || last.isDoubtful)) {
       this.keep(event, true);
       this.passedAt = event.timeStamp;
       return true;
@@ -237,8 +243,9 @@ export class KeysAhead {
     this.waiting.push({ ...next, isAfterQuestion: this.onTheWay.isSeen && !this.dialogs.hasDialog() });
   }
 
-  private begin(): void {
+  private begin(writesNext = false): void {
     this.begunAt = performance.now();
+    this.writesNext = writesNext;
     this.onTheWay = asked('question');
     this.isOnTheWay = true;
     this.lookAgain();
