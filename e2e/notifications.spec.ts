@@ -78,7 +78,7 @@ test('the bell tells what waits, leads there, and forgets what is settled', asyn
     .getByRole('checkbox')
     .check();
   await match.click();
-  await expect(page.getByText('Every payment has found its document')).toBeVisible();
+  await expect(page.getByText('No customer with an advance has anything open')).toBeVisible();
 
   await follow(early, /transaction-list/);
   await expect(page.getByRole('menu')).toHaveCount(0);

@@ -294,6 +294,24 @@ test('what a payment leaves is written off with it, and owed again when somebody
   await expect(page.getByLabel('Date')).toHaveValue(day);
 });
 
+test('a payment is written from field to field, and its note leaves what it pays alone', async ({ page, program }) => {
+  await openShop(page, await openOffice(program));
+  await page.keyboard.press('Alt+K');
+  await expect(page.getByLabel('From', { exact: true })).toBeFocused();
+  await page.keyboard.type('harb');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('300');
+  await expect(page.getByLabel('Paid for INV-2')).toHaveValue('200.00');
+  for (const key of ['Tab', 'Tab', 'Tab']) await page.keyboard.press(key);
+  await page.keyboard.type('Check 5512');
+  await page.keyboard.press('Control+S');
+  await expect(page.getByLabel('Letter')).toBeVisible();
+  await go(page, '/payments/1');
+  await rowOf(page, 'PAY-IN').click();
+  await expect(page.getByRole('textbox', { name: 'Note' })).toHaveValue('Check 5512');
+  await expect(page.getByLabel('Paid for INV-2')).toHaveValue('200.00');
+});
+
 test('a note in one window leaves what another has made of the payment', async ({ page, program }) => {
   await openShop(page, await openOffice(program));
   const pay = async (window: Page, amount: string) => {

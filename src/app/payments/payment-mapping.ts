@@ -30,7 +30,7 @@ export class PaymentMapping {
     titleKey: 'FIX_PAYMENT_MAPPING_ISSUES',
     searchKey: 'SEARCH_PARTIES',
     firstSort: { field: 'name', ascending: true },
-    emptyTitleKey: 'NOTHING_TO_MATCH',
+    emptyTitleKey: this.side() === '2' ? 'NO_SUPPLIER_TO_MATCH' : 'NO_CUSTOMER_TO_MATCH',
     emptyTextKey: 'NOTHING_TO_MATCH_TEXT',
     emptyIcon: 'check_circle',
     handles: { titleKey: 'MATCH_NOW', icon: 'link', run: (keys) => this.match(keys) },

@@ -36,6 +36,7 @@ const withPoint = [0, 1];
       [attr.aria-invalid]="invalid() || unread() !== null || null"
       [placeholder]="hint()"
       [disabled]="disabled()"
+      [attr.tabindex]="isPassed() ? -1 : null"
       [value]="text()"
       (input)="type(field)"
       (keydown.enter)="goOn($event)"
@@ -72,6 +73,8 @@ export class AmountInput {
   readonly whole = input(false, { transform: booleanAttribute });
   readonly disabled = input(false, { transform: booleanAttribute });
   readonly invalid = input(false, { transform: booleanAttribute });
+  /** What it holds is agreed already: Tab leads past it, either way. */
+  readonly isPassed = input(false, { transform: booleanAttribute });
   readonly touch = output<void>();
 
   private readonly amounts = inject(UnreadAmounts);

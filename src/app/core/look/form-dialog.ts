@@ -37,7 +37,7 @@ import { leadToProblem } from './told-problems.ts';
             [loadingText]="'SAVING' | transloco"
             [pressedBy]="leadsOn ? ['Ctrl+S'] : ['Ctrl+S', 'Enter']"
           >
-            {{ saveText() }} <kbd>{{ leadsOn ? 'Ctrl S' : 'Enter' }}</kbd>
+            {{ saveText() }} <kbd [class.enter]="!leadsOn">{{ leadsOn ? 'Ctrl S' : 'Enter' }}</kbd>
           </button>
         </ng-container>
       </app-dialog>

@@ -62,7 +62,7 @@ const pause = 1_000;
           >
             {{ button.text }}
             @if (button.main) {
-              <kbd>Enter</kbd>
+              <kbd class="enter">Enter</kbd>
             }
           </button>
         }

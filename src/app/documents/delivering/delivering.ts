@@ -125,22 +125,20 @@ export class Delivering {
     this.entries.update((entries) => {
       const next = new Map(entries);
       for (const line of lines) {
-        if (isTicked) next.set(line.key, this.takenOf(line));
+        const entry = this.entryOf(line);
+        if (isTicked) next.set(line.key, { ...entry, qty: entry.qty ?? line.qty });
         else next.delete(line.key);
       }
       return next;
     });
   }
 
-  /** Whoever types in a line means it. */
+  /** Whoever types a quantity has ticked the line. */
   protected type(line: Taken & { key: string }, typed: Partial<Taken>): void {
-    this.entries.update((entries) => new Map(entries).set(line.key, { ...this.takenOf(line), ...typed }));
+    this.entries.update((entries) => new Map(entries).set(line.key, { ...this.entryOf(line), ...typed }));
   }
 
-  private takenOf({ key, qty, rate }: Taken & { key: string }): Taken {
-    const entry = this.entries().get(key);
-    return { qty: entry?.qty ?? qty, rate: entry ? entry.rate : rate };
-  }
+  protected entryOf = ({ key, rate }: Taken & { key: string }): Taken => this.entries().get(key) ?? { qty: null, rate };
 
   /** Enter leads to the next line of which nothing is delivered yet, and from one that stays so to the document. */
   protected goDown(event: Event, line: { key: string }): void {
