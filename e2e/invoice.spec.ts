@@ -495,6 +495,7 @@ test('a payment counts when its amount stands there: for who asked for it, not f
   await expect(page.getByRole('button', { name: 'Add 10.00 Enter' })).toBeVisible();
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Remove PAY-IN:1' }).click();
+  await expect(page.getByRole('button', { name: 'Add a payment' })).toBeFocused();
   await product(page).focus();
   await page.keyboard.press('Enter');
   await page.keyboard.press('Space');
