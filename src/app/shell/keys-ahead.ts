@@ -238,9 +238,9 @@ export class KeysAhead {
     this.wait({ press: () => pressAgain(event), keys: pressedKeys(event), isText: isLetter(event), isDoubtful });
   }
 
-  /** Who has read and answered what was asked on the way knows where the next keys go, also when that is here. */
+  /** Who has read and answered what was asked knows where the next keys go, also when that is here. */
   private wait(next: Omit<Waiting, 'isAfterQuestion'>): void {
-    this.waiting.push({ ...next, isAfterQuestion: this.onTheWay.isSeen && !this.dialogs.hasDialog() });
+    this.waiting.push({ ...next, isAfterQuestion: this.present().isSeen && !this.dialogs.hasDialog() });
   }
 
   private begin(writesNext = false): void {
