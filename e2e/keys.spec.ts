@@ -583,6 +583,13 @@ test('nobody becomes a supplier by keys that are meant for the next paper', asyn
   const accounts = page.getByRole('combobox', { name: 'Account' });
   await expect(accounts).toBeFocused();
   await page.keyboard.type('till\n100');
+  // None is made as long as another line has none.
+  await page.getByLabel('Credit').nth(1).fill('40');
+  await accounts.nth(2).fill('Zebra');
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Control+S');
+  await expect(page.getByRole('main').getByRole('alert')).toBeVisible();
+  await page.getByRole('button', { name: 'Remove the line' }).nth(1).click();
   await accounts.nth(1).fill('Zebra');
   await page.keyboard.press('Tab');
   await page.keyboard.press('Control+S');
@@ -599,6 +606,23 @@ test('who goes on to the next paper by keys alone leaves none without a word', a
     await page.keyboard.press('Alt+K');
     await expect(question).toBeVisible();
   };
+  // Tab is meant for the next paper, also when the screen before was slower than the hands.
+  await page.keyboard.press('Alt+S');
+  await page.keyboard.type('lindq\n');
+  await page.keyboard.press('Alt+K');
+  await page.keyboard.type('harb');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('300');
+  await page.keyboard.press('Tab');
+  await expect(question).toBeVisible();
+  await page.waitForTimeout(1_200);
+  for (const key of ['Tab', 'Tab']) await page.keyboard.press(key);
+  await page.keyboard.type('Check 5512');
+  await question.getByRole('button', { name: 'Leave' }).click();
+  await expect(page.getByRole('textbox', { name: 'Note' })).toHaveValue('Check 5512');
+  await page.keyboard.press('Control+S');
+  await expect(page.getByLabel('Letter')).toBeVisible();
+
   // Who reads the question gets to its buttons, and begins the next paper at its first field.
   await writeAndGoOn();
   await page.waitForTimeout(1_200);

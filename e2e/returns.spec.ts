@@ -150,6 +150,9 @@ test('goods come back and go back; stock, taxes, balances and profit follow, and
   for (const typed of ['', '1']) await now.fill(typed);
   await expect(rate).toHaveValue('80.00');
   await rate.fill('100');
+  // Tab leads past what was agreed, also from the last line.
+  await now.press('Tab');
+  await expect(page.getByRole('button', { name: 'Another invoice' })).toBeFocused();
   // Where more is written of a line, too much takes nothing of it along.
   await page.getByRole('button', { name: 'Edit Desk lamp' }).click();
   const [quantity, description] = ['Quantity', 'Description'].map((name) => page.getByRole('dialog').getByLabel(name));

@@ -191,11 +191,13 @@ export class JournalEditor {
 
   private check(isNamed = false): string | null {
     const { lines } = this.form();
+    const hasName = (place: number) => isNamed && !!this.pickers().at(place)?.newName();
     // An account that is chosen for the next line takes what is missing, and so does one that is still to be made.
-    const takesRest = isNamed && !!this.pickers().at(-1)!.newName();
+    const takesRest = hasName(lines.length);
     if (takesRest && !this.difference()) return 'PLEASE_ADD_AMOUNT';
     if (!lines.length) return 'ADD_JOURNAL_ENTRY_TO_CONTINUE';
-    if (!isNamed && lines.some((line) => !line.account || this.isGone(line))) return 'JOURNAL_LINE_WITHOUT_ACCOUNT';
+    if (lines.some((line, place) => (!line.account || this.isGone(line)) && !hasName(place)))
+      return 'JOURNAL_LINE_WITHOUT_ACCOUNT';
     if (lines.some(({ amount }) => !(round2(amount ?? 0) > 0))) return 'PLEASE_ADD_AMOUNT';
     if (!takesRest && (this.difference() || lines.length < 2)) return unbalanced;
     return isBeforeBooks(this.form().date, this.office()) ? 'DATE_BEFORE_BOOKS' : null;

@@ -284,6 +284,7 @@ export class KeysAhead {
       this.isOnTheWay = !!next;
       if (!next) return;
       this.isPressing = true;
+      this.pressed = next.keys;
       const isDone = next.press();
       this.isPressing = false;
       if (!isDone) this.forget(this.waiting, 'PART_WAS_NOT_TAKEN');

@@ -1,5 +1,6 @@
 import { Directive, ElementRef, inject } from '@angular/core';
 import { pressedKeys } from '../pressed-keys.ts';
+import { goOn, tabStops } from './tab-stops.ts';
 import { isMarkingText } from './marking-text.ts';
 
 const fields = ':is(input, button):not(:disabled)';
@@ -26,9 +27,14 @@ export class RowKeys {
     const ahead = step > 0 ? rows.slice(place + 1) : rows.slice(0, place).reverse();
     const inColumn = ahead.map(({ cells }) => cells[cell.cellIndex]?.querySelector<HTMLElement>(fields));
     const next = inColumn.find(Boolean) ?? ahead.map((row) => row.querySelector<HTMLElement>(fields)).find(Boolean);
-    if (!next) return;
-    event.preventDefault();
-    next.focus();
+    if (next) {
+      event.preventDefault();
+      next.focus();
+    } else if (tab === 1) {
+      // What stands beside the last one was not meant, either.
+      event.preventDefault();
+      goOn(tabStops(this.table).at(-1)!, false);
+    }
   }
 
   /** What was entered in a row does not go with a click beside it: that leads there. */

@@ -91,12 +91,10 @@ export class Delivering {
     ];
   });
 
-  /** What is delivered now, by the keys of the lines. */
-  protected readonly entries = signal<ReadonlyMap<string, Taken>>(new Map());
+  /** What was entered, by the keys of the lines. A price that nobody has typed stays the one of the order. */
+  private readonly entries = signal<ReadonlyMap<string, Partial<Taken>>>(new Map());
   /** Without a quantity nothing is; a price that was typed waits for the next one. */
-  protected readonly chosen = computed(() =>
-    this.lines().filter(({ key }) => (this.entries().get(key)?.qty ?? null) !== null),
-  );
+  protected readonly chosen = computed(() => this.lines().filter((line) => this.entryOf(line).qty !== null));
   /** What is missing, told once somebody wants to go on, until something is changed. */
   protected readonly problem = linkedSignal<unknown, string | null>({ source: this.entries, computation: () => null });
 
@@ -104,7 +102,8 @@ export class Delivering {
   private isTaken = false;
 
   constructor() {
-    inject(UnsavedEntries).watch(() => !this.isTaken && this.chosen().length > 0);
+    const isPriced = () => this.lines().some((line) => this.entryOf(line).rate !== line.rate);
+    inject(UnsavedEntries).watch(() => !this.isTaken && (this.chosen().length > 0 || isPriced()));
     inject(LeavesByEscape).leave.subscribe(() => this.leave());
     // Whoever types there has ticked the line.
     const beginning = afterRenderEffect(() => {
@@ -125,8 +124,7 @@ export class Delivering {
     this.entries.update((entries) => {
       const next = new Map(entries);
       for (const line of lines) {
-        const entry = this.entryOf(line);
-        if (isTicked) next.set(line.key, { ...entry, qty: entry.qty ?? line.qty });
+        if (isTicked) next.set(line.key, { ...next.get(line.key), qty: this.entryOf(line).qty ?? line.qty });
         else next.delete(line.key);
       }
       return next;
@@ -134,11 +132,15 @@ export class Delivering {
   }
 
   /** Whoever types a quantity has ticked the line. */
-  protected type(line: Taken & { key: string }, typed: Partial<Taken>): void {
-    this.entries.update((entries) => new Map(entries).set(line.key, { ...this.entryOf(line), ...typed }));
+  protected type({ key }: { key: string }, typed: Partial<Taken>): void {
+    this.entries.update((entries) => new Map(entries).set(key, { ...entries.get(key), ...typed }));
   }
 
-  protected entryOf = ({ key, rate }: Taken & { key: string }): Taken => this.entries().get(key) ?? { qty: null, rate };
+  protected entryOf = ({ key, rate }: Taken & { key: string }): Taken => ({
+    qty: null,
+    rate,
+    ...this.entries().get(key),
+  });
 
   /** Enter leads to the next line of which nothing is delivered yet, and from one that stays so to the document. */
   protected goDown(event: Event, line: { key: string }): void {
@@ -161,8 +163,9 @@ export class Delivering {
     // All that is open can be delivered as it was ordered, however figures are rounded by now.
     const counted = (typed: number | null, agreed: number | null, places: number) =>
       typed === agreed ? typed : roundToEven(typed, places);
-    const selectedLineItemList = this.chosen().map(({ line, key, name, qty: open, rate: ordered }) => {
-      const { qty, rate } = this.entries().get(key)!;
+    const selectedLineItemList = this.chosen().map((chosen) => {
+      const { line, name, qty: open, rate: ordered } = chosen;
+      const { qty, rate } = this.entryOf(chosen);
       return {
         ...line,
         productName: name,
