@@ -240,4 +240,9 @@ test('a product with a category made on the way, and a picture that stays when t
   await category.getByLabel('Unit of its products').fill('pcs');
   await page.keyboard.press('Enter');
   await expect(page.getByRole('row', { name: /Oak shelf/ })).toBeVisible();
+
+  // Whoever has its stock counted from now on types what there is of it.
+  await page.keyboard.press('Alt+I');
+  await page.getByRole('button', { name: 'Keep count of stock' }).press('Enter');
+  await expect(page.getByLabel('Opening stock', { exact: true })).toBeFocused();
 });

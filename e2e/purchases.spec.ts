@@ -150,6 +150,19 @@ test('a bill from the first line to its deletion: ledger, stock and what is owed
   await item.focus();
   await type(page, item, 'oak');
   await expect(page.getByText('Oak board: 11 in stock after this')).toBeVisible();
+
+  // Who pays all of it by Enter alone is told what that takes, before and after.
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
+  await expect(item).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('button', { name: 'Add a payment' })).toBeFocused();
+  await page.keyboard.press('Enter');
+  const left = page.getByText('Cash Account then holds −314.95.');
+  await expect(left).toBeVisible();
+  await page.getByRole('button', { name: 'Add 39.33' }).press('Enter');
+  await expect(page.locator('app-payment-entry')).toBeHidden();
+  await expect(left).toBeVisible();
 });
 
 test('an expense takes one line; one with a supplier is owed until it is paid', async ({

@@ -48,6 +48,17 @@ export const isForControl = ({ target, key }: KeyboardEvent): boolean =>
   (target as HTMLElement).matches('input:not([type=checkbox]), select') ||
   ((target as HTMLElement).matches('button, a, [type=checkbox]') && [' ', 'Enter'].includes(key));
 
+/**
+ * Whether a key is pressed for a part of the screen. The menu and the bar around the screen have keys of their own, but
+ * none with Ctrl: those are printed on the screen, and mean it from there, too.
+ */
+export function isPressedFor(part: HTMLElement, { target, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  const place = target as HTMLElement;
+  if (place.contains(part) || part.contains(place)) return true;
+  const screen = part.closest('main');
+  return (ctrlKey || metaKey) && !!screen?.parentElement?.contains(place) && !screen.contains(place);
+}
+
 /** The same press for another place, at the time when it was made: a scanner is known by its speed. */
 export function pressedAgain(event: KeyboardEvent): KeyboardEvent {
   const again = new KeyboardEvent(event.type, event);

@@ -1,4 +1,4 @@
-import { Component, model } from '@angular/core';
+import { Component, model, viewChildren } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../core/look/amount-input.ts';
 import type { ProductForm } from '../../../books/records/stock/product-records.ts';
@@ -74,12 +74,18 @@ export type StockAnswers = Pick<
 export class StockQuestions {
   readonly stock = model.required<StockAnswers>();
 
+  private readonly amounts = viewChildren(AmountInput);
   protected readonly openedOn = openingDay();
   protected readonly fields = [
     { name: 'openingStockQty', labelKey: 'OPENING_STOCK', decimals: 0 },
     { name: 'openingStockRate', labelKey: 'OPENING_STOCK_RATE', decimals: 2 },
     { name: 'minStockQty', labelKey: 'MINIMUM_STOCK', decimals: 0 },
   ] as const;
+
+  /** What there was of it comes first. */
+  focus(): void {
+    this.amounts()[0]?.focus();
+  }
 
   protected set<Field extends keyof StockAnswers>(field: Field, value: StockAnswers[Field]): void {
     this.stock.update((stock) => ({ ...stock, [field]: value }));

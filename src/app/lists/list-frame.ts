@@ -29,7 +29,7 @@ import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { SearchField } from '../core/look/search-field.ts';
 import { shortcutTo } from '../core/places.ts';
 import { keysText } from '../core/keys-text.ts';
-import { isForControl, isLetter, pressedKeys } from '../core/pressed-keys.ts';
+import { isForControl, isLetter, isPressedFor, pressedKeys } from '../core/pressed-keys.ts';
 import { sameScreen } from '../core/same-screen.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
@@ -326,8 +326,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
 
   protected press(event: KeyboardEvent): void {
     const target = event.target as HTMLElement;
-    const isHere = target.contains(this.host.nativeElement) || this.host.nativeElement.contains(target);
-    if (!isHere || event.defaultPrevented || this.dialogs.hasDialog()) return;
+    if (!isPressedFor(this.host.nativeElement, event) || event.defaultPrevented || this.dialogs.hasDialog()) return;
     const leaves = ['ArrowDown', 'Enter'].includes(event.key) || (this.ahead.length > 0 && !isLetter(event));
     if (isForControl(event) && !(leaves && target.matches('[type=search]'))) return;
     const keys = pressedKeys(event);

@@ -36,7 +36,7 @@ import {
 } from '../../../../books/records/documents/document-kinds.ts';
 import { shortcutTo } from '../../core/places.ts';
 import { keysText } from '../../core/keys-text.ts';
-import { isTypingIn, pressedKeys } from '../../core/pressed-keys.ts';
+import { isPressedFor, isTypingIn, pressedKeys } from '../../core/pressed-keys.ts';
 import { sameScreen } from '../../core/same-screen.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
 import { paperOf } from '../../output/paper-kinds.ts';
@@ -219,8 +219,8 @@ export class DocumentView {
   protected press(event: KeyboardEvent): void {
     const { defaultPrevented, key } = event;
     const target = event.target as HTMLElement;
-    const isHere = target.contains(this.host) || this.host.contains(target);
-    const isSearch = isHere && target.matches('[type=search]');
+    const isHere = isPressedFor(this.host, event);
+    const isSearch = this.host.contains(target) && target.matches('[type=search]');
     if (isSearch && this.isInVain && key === 'Tab') event.preventDefault();
     this.isInVain = isSearch && key === 'Enter' && !this.found().length;
     const step = isSearch && key === 'Enter' ? 0 : { ArrowDown: 1, ArrowUp: -1 }[key];

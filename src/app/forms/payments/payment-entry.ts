@@ -1,11 +1,10 @@
-import { afterNextRender, Component, computed, ElementRef, inject, input, output, viewChild } from '@angular/core';
+import { afterNextRender, Component, ElementRef, inject, input, output, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { moneyTypes } from '../../../../books/core/accounts/account-types.ts';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { Picker } from '../../core/look/picker.ts';
 import { round2 } from '../../../../books/core/money/rounding.ts';
 import { QuickCreate } from '../quick-create.ts';
-import { sumOf } from '../../../../books/records/documents/amounts.ts';
 import type { MoneyPaid } from '../../../../books/records/money/payment-records.ts';
 import { credit } from '../../../../books/records/record-types.ts';
 import { EntryDate } from '../entry-date.ts';
@@ -105,8 +104,8 @@ export class PaymentEntry {
   readonly payment = input.required<MoneyPaid>();
   /** What it is numbered when the user gives it no number. */
   readonly nextNumber = input.required<string>();
-  /** All that is paid with the document, this included. */
-  readonly paidNow = input.required<readonly MoneyPaid[]>();
+  /** What leaves its account by its day, with what is paid beside it and not saved either. */
+  readonly taken = input.required<number>();
   /** What is wrong with it, as the key of a text. */
   readonly problem = input.required<string | null>();
   /** The amount that its button adds while none stands in the field. */
@@ -123,11 +122,6 @@ export class PaymentEntry {
 
   protected readonly credit = credit;
   protected readonly round2 = round2;
-  /** What leaves its account by that day, with what is paid beside it and not saved either. */
-  protected readonly taken = computed(() => {
-    const { account, date } = this.payment();
-    return sumOf(this.paidNow(), (paid) => (paid.account === account && paid.date <= date ? paid.amount : 0));
-  });
 
   constructor() {
     afterNextRender(() => {

@@ -25,6 +25,7 @@ import { documentKind } from '../../../../books/records/documents/document-kinds
 import { addressOf } from '../../../../books/records/money/vouchers.ts';
 import { credit, type PaymentLink, type VoucherLine } from '../../../../books/records/record-types.ts';
 import { isWalkIn, Lookups } from '../lookups.ts';
+import { MoneyLeft } from '../money-left.ts';
 import { isBeforeBooks } from '../services/first-date.ts';
 import { backTo } from '../payments-behind.ts';
 import { Payable } from './payable.ts';
@@ -34,7 +35,7 @@ import { UnsavedEntries } from '../unsaved-entries.ts';
 /** What was paid for the document, what is paid now, and what is still due. */
 @Component({
   selector: 'app-payments-panel',
-  imports: [Icon, IconButton, PaymentEntry, RouterLink, TranslocoPipe],
+  imports: [Icon, IconButton, MoneyLeft, PaymentEntry, RouterLink, TranslocoPipe],
   templateUrl: './payments-panel.html',
   styleUrl: './payments-panel.css',
 })
@@ -54,7 +55,8 @@ export class PaymentsPanel {
   /** Nobody can be asked for the rest later, or be given it. */
   protected readonly isNameless = computed(() => isWalkIn(this.open.party()));
   protected readonly isTracked = computed(() => this.open.office().linksPayments);
-  private readonly record = computed(() => this.open.form().key);
+  protected readonly credit = credit;
+  protected readonly record = computed(() => this.open.form().key);
   /** The place of the payment that is being changed; behind the last one, a new one. Another record begins without. */
   protected readonly edited = linkedSignal<string, number | null>({ source: this.record, computation: () => null });
   /** Until the button for a payment is left: the next Enter may only be on its way to the end of the form. */
@@ -66,7 +68,7 @@ export class PaymentsPanel {
   );
   private readonly due = computed(() => Math.max(0, this.open.settlement().balance));
   /** What is paid by who came past and goes on with Enter: the button says so. */
-  protected readonly offered = computed(() => (this.due() && !this.isWanted() ? this.open.money(this.due()) : ''));
+  protected readonly offered = computed(() => (this.isWanted() ? 0 : this.due()));
   private readonly newPayment = computed<MoneyPaid>(() => ({
     account: this.wayBack() ?? this.lookups.usualMoney() ?? '',
     amount: this.isWanted() ? this.due() : 0,
@@ -96,6 +98,18 @@ export class PaymentsPanel {
     const [{ paidNow }, place] = [this.open.form(), this.edited()];
     return place === null ? paidNow : paidNow.toSpliced(place, 1, this.written());
   });
+  /** What leaves the account of a payment by its day, with what is paid beside it and not saved either. */
+  protected takenWith({ account, date }: MoneyPaid): number {
+    // Only the one that is offered has no amount yet, and Enter pays it.
+    const amountOf = (paid: MoneyPaid) => paid.amount || this.offered();
+    return sumOf(this.paidNow(), (paid) => (paid.account === account && paid.date <= date ? amountOf(paid) : 0));
+  }
+
+  /** What an account then holds is said once for each day. */
+  protected isLastFrom({ account, date }: MoneyPaid, place: number): boolean {
+    return place === this.paidNow().findLastIndex((paid) => paid.account === account && paid.date === date);
+  }
+
   /** As a save would leave it. */
   readonly settlement = computed(() => this.open.settledWith(this.paidNow()));
 

@@ -1,7 +1,8 @@
-import { Component, computed, inject, output, viewChild } from '@angular/core';
+import { afterNextRender, Component, computed, inject, Injector, output, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { Picker } from '../../core/look/picker.ts';
+import { isTypingIn } from '../../core/pressed-keys.ts';
 import { PictureSlot } from '../../core/pictures/picture-slot.ts';
 import { atButton, Dialogs } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
@@ -34,7 +35,9 @@ export class ProductFields {
   private readonly dialogs = inject(Dialogs);
   private readonly notices = inject(Notices);
   private readonly service = inject(SettingService);
+  private readonly injector = inject(Injector);
   private readonly name = viewChild.required(NameField);
+  private readonly stock = viewChild(StockQuestions);
 
   protected readonly form = this.open.form;
   protected readonly withStock = withStock;
@@ -57,8 +60,10 @@ export class ProductFields {
   /** Whoever looks for the opening stock of a product goes on with that. */
   protected async countStock(): Promise<void> {
     const isOn = await this.service.changeSettings(countStock(true));
-    if (this.notices.outcome({ status: isOn ? 200 : 0 }, { key: 'SETTINGS_SAVED' }))
-      this.open.change({ inventoryEnable: true });
+    if (!this.notices.outcome({ status: isOn ? 200 : 0 }, { key: 'SETTINGS_SAVED' })) return;
+    this.open.change({ inventoryEnable: true });
+    // Who types elsewhere by now has gone on already.
+    afterNextRender(() => isTypingIn(document.activeElement) || this.stock()?.focus(), { injector: this.injector });
   }
 
   protected choose(key: string | null): void {
