@@ -58,12 +58,17 @@ test('what is scanned is sold, whatever stands open, and presses nothing', async
   await dialog.getByRole('button', { name: 'Cancel' }).click();
   await expect(quantity(page, 'Lamp')).toHaveValue('2');
   await expect(quantity(page, 'Thing 1')).toHaveValue('1');
-  await quantity(page, 'Lamp').fill('9');
+  await quantity(page, 'Lamp').click();
+  await page.keyboard.type('60', { delay: 150 });
+  await expect(dialog, 'Half a figure is not asked about').toContainText('about to take 60');
   await dialog.getByRole('button', { name: 'Cancel' }).click();
   await expect(quantity(page, 'Lamp'), 'The field says what is sold').toHaveValue('2');
-  // Four lamps would be too many: until the others come, the code's first digit stands in their quantity.
   await quantity(page, 'Lamp').click();
-  await scan(page, '4006381333931', 500);
+  await page.keyboard.type('2');
+  await expect(quantity(page, 'Lamp'), 'It is typed anew').toHaveValue('2');
+  // So many lamps are not there: until the others come, the code's first digit stands in their quantity.
+  await quantity(page, 'Lamp').click();
+  await scan(page, '4006381333931', 1_500);
   await expect(quantity(page, 'Cup')).toHaveValue('13');
   await expect(quantity(page, 'Lamp')).toHaveValue('2');
   await expect(dialog).toHaveCount(0);

@@ -1,4 +1,4 @@
-import { afterNextRender, Directive, ElementRef, inject, Injector } from '@angular/core';
+import { afterEveryRender, type AfterRenderRef, Directive, ElementRef, inject, Injector } from '@angular/core';
 
 /**
  * Typing replaces what stands in the field, whether one came by key or by mouse. Who wants to change a part of it
@@ -10,20 +10,32 @@ import { afterNextRender, Directive, ElementRef, inject, Injector } from '@angul
     '(focus)': 'begin()',
     '(mousedown)': 'press($event)',
     '(input)': 'isTyped = true',
-    '(blur)': 'isTyped = isClicked = false',
+    '(blur)': 'end()',
   },
 })
 export class WholeText {
   private readonly field = inject<ElementRef<HTMLInputElement>>(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
   protected isTyped = false;
-  protected isClicked = false;
+  private isClicked = false;
+  private watching: AfterRenderRef | undefined;
 
   protected begin(): void {
     this.field.select();
-    // What is written into the field together with the focus is replaced, too.
-    const select = () => this.isHere() && !this.isTyped && this.field.select();
-    afterNextRender(select, { injector: this.injector });
+    // What the program writes there is replaced, too: together with the focus, or after a question that was answered.
+    let shown: string | null = null;
+    const select = () => {
+      if (this.isTyped || !this.isHere() || this.field.value === shown) return;
+      shown = this.field.value;
+      this.field.select();
+    };
+    this.watching?.destroy();
+    this.watching = afterEveryRender(select, { injector: this.injector });
+  }
+
+  protected end(): void {
+    this.watching?.destroy();
+    this.isTyped = this.isClicked = false;
   }
 
   /** For what is not replaced: typing goes on behind it. */

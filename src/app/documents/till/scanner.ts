@@ -3,7 +3,7 @@ import { isTypingIn } from '../../core/pressed-keys.ts';
 import { isCertain, nothingTyped, pressedWith } from '../../core/scanned-keys.ts';
 
 /** So long, in milliseconds, what may be a code is kept from its field. */
-export const patience = 60;
+const patience = 60;
 
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 

@@ -32,9 +32,11 @@ import {
   type SalePayments,
   unreplaced,
 } from './paid.ts';
-import { patience } from './scanner.ts';
 
 const shipping = 'Shipping Charges';
+
+/** After so long, in milliseconds, without another key a hand has finished a figure. */
+const pause = 1_000;
 
 type TypedFigures = Partial<Pick<LineDraft, 'qty' | 'rate'>>;
 
@@ -53,6 +55,9 @@ export class TillSale {
   private readonly allowed = new Set<string>();
   /** Settles when nothing is asked any more about what lies in the cart. */
   whenAllowed: Promise<void> = Promise.resolve();
+  /** Settles when somebody has finished the quantity that is being typed. */
+  private typing: PromiseWithResolvers<void> | null = null;
+  private pausing: ReturnType<typeof setTimeout> | undefined;
   /** Only then does what is paid follow the sale: in the cart, a figure may be half typed. */
   readonly isPaying = signal(false);
   /** The line that was added to last. */
@@ -156,6 +161,20 @@ export class TillSale {
     this.put(changed);
     this.typed.update((all) => new Map(all).set(line.key, typed));
     if (changed.qty > line.qty) this.askAbout(line.product);
+  }
+
+  /** Nothing is asked about half a figure. */
+  typeQuantity(line: DocumentLine, qty: number | null): void {
+    this.typing ??= Promise.withResolvers();
+    clearTimeout(this.pausing);
+    this.pausing = setTimeout(() => this.endTyping(), pause);
+    this.enter(line, { qty });
+  }
+
+  endTyping(): void {
+    clearTimeout(this.pausing);
+    this.typing?.resolve();
+    this.typing = null;
   }
 
   longIn = ({ key }: DocumentLine): LongFigure | undefined =>
@@ -366,14 +385,13 @@ export class TillSale {
   }
 
   /**
-   * One question after the other, each about what lies in the cart when it is its turn. By then a scanner's first digit,
-   * which made a quantity of 2 one of 24, has been taken back.
+   * One question after the other, each about what lies in the cart when it is its turn. By then a quantity is typed to
+   * its end, and a scanner's first digit, which made one of 2 one of 24, has been taken back.
    */
   private askAbout(key: string): void {
     const product = this.open.office().row('product', key);
     if (!product) return;
-    const isTyped = new Promise((resolve) => setTimeout(resolve, patience));
-    this.whenAllowed = Promise.all([this.whenAllowed, isTyped])
+    this.whenAllowed = Promise.all([this.whenAllowed, this.typing?.promise])
       .then(() => this.checkStock(product))
       .catch(console.error);
   }
