@@ -4,8 +4,8 @@ import { paths, status } from '../../protocol/wire.ts';
 import { png, testServer, type Answer } from '../testing.ts';
 
 const server = await testServer();
-const desk = await server.organisation('store@shop.example');
-const rival = await server.organisation('rival@shop.example');
+let desk = await server.organisation('store@shop.example');
+let rival = await server.organisation('rival@shop.example');
 afterAll(() => server.close());
 
 type Device = typeof desk;
@@ -49,6 +49,9 @@ const orders = async (): Promise<Answer[]> => {
 
 test('one store has a name, whoever asks at the same moment or sends it with a profile', async () => {
   const answers = await Promise.all([turn(desk, '  maple row  store ', 1), turn(rival, 'Maple-Row-Store', 1)]);
+  // Of two at the same moment either may be the first.
+  if (answers[0]['status'] !== status.done) [desk, rival] = [rival, desk];
+  answers.sort((one, other) => one['status'] - other['status']);
   expect(answers.map((answer) => answer['status'])).toEqual([status.done, status.storeNameTaken]);
   expect(answers[0]).toMatchObject({ lockStoreName: 1, record: { storeName: name, enableDisableOnlineStoreApp: 1 } });
 
