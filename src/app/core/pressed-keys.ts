@@ -3,6 +3,9 @@ export const isMac = navigator.userAgent.includes('Mac');
 /** Many people double-click every button; clicks closer together than this, in milliseconds, are one to them. */
 export const doubleClick = 500;
 
+/** Whoever writes on presses the next key sooner than this, in milliseconds; whoever rests so long has finished, or reads. */
+export const pause = 1_000;
+
 type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'altKey' | 'shiftKey' | 'ctrlKey' | 'metaKey'>;
 
 /**

@@ -9,7 +9,7 @@ import {
 } from '@angular/router';
 import { choiceFor } from '../core/look/list-keys.ts';
 import { goOn } from '../core/look/tab-stops.ts';
-import { doubleClick, isLetter, isMac, isTypingIn, pressedAgain, pressedKeys } from '../core/pressed-keys.ts';
+import { doubleClick, isLetter, isMac, isTypingIn, pause, pressedAgain, pressedKeys } from '../core/pressed-keys.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
 import { isForm } from './form-reuse.ts';
@@ -28,9 +28,6 @@ const often = 10;
 
 const held =
   /^(Ctrl\+S|Alt\+(Shift\+)?.|(Shift\+)?(Space|Enter|Tab|Backspace|Delete|Escape|Home|End|Page\w+|Arrow\w+))$/u;
-
-/** Whoever has typed past what stands there, and then writes nothing for so long, in milliseconds, looks up from the paper. */
-const pause = 1_000;
 
 /** Whoever looks at the screen needs so long, in milliseconds, to read what has come up there; typing goes on sooner. */
 const glance = 300;

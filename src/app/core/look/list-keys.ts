@@ -1,11 +1,8 @@
 import { inject, provideEnvironmentInitializer } from '@angular/core';
-import { isLetter } from '../pressed-keys.ts';
+import { isLetter, pause } from '../pressed-keys.ts';
 import { meantPlace } from './meant-place.ts';
 import { goOn } from './tab-stops.ts';
 import { UnfoundChoice } from './unfound-choice.ts';
-
-/** Letters that come closer together than this, in milliseconds, are the beginning of one name. */
-const pause = 1_000;
 
 interface Typed {
   text: string;

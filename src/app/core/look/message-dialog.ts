@@ -1,6 +1,6 @@
 import { Component, DestroyRef, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
-import { doubleClick } from '../pressed-keys.ts';
+import { doubleClick, pause } from '../pressed-keys.ts';
 import { DialogFrame } from './dialog-frame.ts';
 import { PressedBy } from './pressed-by.ts';
 
@@ -19,9 +19,6 @@ export interface Message<Result> {
   body: readonly MessagePart[];
   buttons: readonly MessageButton<Result>[];
 }
-
-/** Whoever presses no key for so long, in milliseconds, has read it. */
-const pause = 1_000;
 
 /** Every question and message that waits for an answer. What it says is text, never markup. */
 @Component({

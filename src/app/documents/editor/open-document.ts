@@ -157,7 +157,7 @@ export class OpenDocument extends Payable {
   readonly draft: WritableSignal<LineDraft> = linkedSignal({
     source: this.taxes.usualOnLines,
     computation: (taxes, previous?: { value: LineDraft }) => {
-      const line = previous?.value ?? emptyLine(newLineKey(this.kind), taxes);
+      const line = previous?.value ?? this.emptyLine();
       return isBegun(line) ? line : { ...line, taxes };
     },
   });

@@ -12,6 +12,7 @@ import type { DocumentForm, DocumentLine } from '../../../../books/records/docum
 import type { MoneyPaid } from '../../../../books/records/money/payment-records.ts';
 import { credit, type Product } from '../../../../books/records/record-types.ts';
 import { quantity } from '../../../../books/records/stock/stock.ts';
+import { pause } from '../../core/pressed-keys.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { isWalkIn, Lookups } from '../../forms/lookups.ts';
@@ -34,9 +35,6 @@ import {
 } from './paid.ts';
 
 const shipping = 'Shipping Charges';
-
-/** After so long, in milliseconds, without another key a hand has finished a figure. */
-const pause = 1_000;
 
 type TypedFigures = Partial<Pick<LineDraft, 'qty' | 'rate'>>;
 
