@@ -7,7 +7,8 @@ import { stampOf } from './core/days/days.ts';
 import type { Account } from './core/accounts/accounts.ts';
 import { getDefaultAccounts } from './core/accounts/default-accounts.ts';
 import { emptyTaxForm, taxFormOf } from './core/accounts/tax-accounts.ts';
-import { sumOf } from './records/documents/amounts.ts';
+import { lineAmounts, sumOf } from './records/documents/amounts.ts';
+import { deliveredBill } from './records/documents/delivered-bill.ts';
 import { orderFactOf } from './records/documents/deliveries.ts';
 import { emptyDocument, openDocument, type DocumentForm } from './records/documents/document-form.ts';
 import { termsFormOf } from './records/documents/kept-terms.ts';
@@ -223,7 +224,57 @@ test('an invoice that was deleted while its form was open delivers its order aga
   expect(sale).toMatchObject({ amount: 100, balance: 100, notes: 'Ring twice', salesFormatNumber: 'INV-3' });
   expect(status()).toMatchObject({ status: 3 });
   expect(books.row('sale', 'd')).toBeUndefined();
+  const delivered = { status: 0, refusal: 'DELIVERED_MEANWHILE', of: { name: 'INV-3' } };
+  expect(services().save({ id: 'twice', kind: 'sale', form, opened, evenIfGone: true })).toEqual(delivered);
 });
+
+test('an estimate that was invoiced anew is not invoiced twice with the invoice that was deleted before', () => {
+  const made = { ...invoice(), number: null, estimate: 'e' };
+  save('estimate', { ...emptyDocument('estimate'), key: 'e', party, createDate: date, typedAmount: 185 });
+  save('sale', { ...made, key: 'd' });
+  const opened = inEditor('sale', openDocument('sale', books.row('sale', 'd')!, office()), office());
+  void services().delete([['sale', ['d']]]);
+  const { salesFormatNumber: number } = save('sale', { ...made, key: 'n' });
+  const again = services().save({ id: 'again', kind: 'sale', form: opened, opened, evenIfGone: true });
+  expect(again).toEqual({ status: 0, refusal: 'ESTIMATE_INVOICED_BEFORE', of: { number } });
+});
+
+test('what two windows have chosen of an order comes once; more than was ordered comes only on purpose', () => {
+  const line = { key: 'ol', product: 'tea', productName: 'Tea', productCode: '', description: '', unit: '' };
+  const figures = { ...lineAmounts({ qty: 10, rate: 5 }, office().settings), discount: null, listItemCustomField: '' };
+  const ordered = { ...emptyDocument('saleOrder'), key: 'o', party, createDate: date };
+  const order = save('saleOrder', { ...ordered, lines: [{ ...line, ...figures }] });
+  const chosen = (key: string, qty: number) => {
+    const bill = deliveredBill('sale', 'saleOrder', order, [{ ...order['orderProductList'][0], qty }], office());
+    const lines = bill.lines.map((row) => ({ ...row, key: `${key} 1` }));
+    return { ...bill, key, number: null, goodsAccount: cash, order: 'o', lines };
+  };
+  const [one, other] = [chosen('one', 6), chosen('other', 6)];
+  const { salesFormatNumber: name } = save('sale', one);
+  const late = services().save({ id: 'late', kind: 'sale', form: other });
+  expect(late).toEqual({ status: 0, refusal: 'DELIVERED_MEANWHILE', of: { name } });
+  save('sale', chosen('more', 5));
+});
+
+test.each(['sale', 'payment'] as const)(
+  '%s: what was deleted is saved again once, however many have it open',
+  (kind) => {
+    const form = { key: 'p', side: 1, party, account: cash, date, note: '', amount: 5, settles: [] };
+    save('payment', form);
+    const [opened, key] = kind === 'sale' ? [invoice(), 's'] : [payment(), 'p'];
+    const windows = services();
+    const again = (id: string) => windows.save({ id, kind, form: opened, opened, evenIfGone: true });
+    const made = () => books.rows(kind)[0][kind === 'sale' ? 'uniqueKeySales' : 'uniqueKeyPayment'];
+    void windows.delete([[kind, [key]]]);
+    expect(again('first')).toMatchObject({ status: 200 });
+    const name = kind === 'sale' ? 'INV-2' : 'PAY-IN:2';
+    expect(again('second')).toEqual({ status: 0, refusal: 'SAVED_AGAIN_MEANWHILE', of: { name } });
+    expect(again('first'), 'Its answer was lost').toMatchObject({ status: 200 });
+    void windows.delete([[kind, [made()]]]);
+    expect(again('third'), 'That one is gone, too').toMatchObject({ status: 200 });
+    expect(books.rows(kind)).toHaveLength(1);
+  },
+);
 
 test.each(['sale', 'purchase', 'saleReturn', 'estimate', 'saleOrder', 'payment'] as const)(
   '%s: what is made again of a deleted one comes to the same as before',

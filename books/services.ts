@@ -8,7 +8,7 @@ import { withoutTokens } from './logins.ts';
 import { deletionOf } from './records/deletion.ts';
 import { noted, withoutBlankNotes } from './records/noted-edits.ts';
 import { Office, type Saving } from './records/office.ts';
-import { joinForm, type Overtaken } from './records/opened-forms.ts';
+import { joinForm, storeOfForm, type Overtaken } from './records/opened-forms.ts';
 import type { ProfilePicture } from './records/people/profile-pictures.ts';
 import { savings } from './records/savings.ts';
 import type { QuestionName } from './reports/questions.ts';
@@ -143,14 +143,30 @@ export function booksServices(
 
   type SavedForm = Asked<BooksRequests, 'save'>;
 
-  function savingOf(asked: SavedForm, office: Office): { saving: Saving; overtaken?: Overtaken } {
+  /**
+   * The keys of what was saved again after it was deleted, by those that it had before: another window may have it open
+   * still. Forms live no longer than the windows, and these rarely longer than this program.
+   */
+  const savedAgain = new Map<string, string>();
+
+  function checkSavedAgain(kind: string, { key }: Row, { books }: Office): void {
+    const entity = entityOfStore(storeOfForm(kind));
+    for (let next = savedAgain.get(key); entity && next; next = savedAgain.get(next)) {
+      const row = books.row(entity.store, next);
+      if (row) throw new Refused('SAVED_AGAIN_MEANWHILE', { name: nameOf(entity, row) });
+    }
+  }
+
+  function savingOf(asked: SavedForm, office: Office): { saving: Saving; overtaken?: Overtaken; key?: string } {
     const { kind, evenIfGone } = asked;
     const make = savings[kind as keyof typeof savings] as (form: unknown, office: Office) => Saving;
     const form = withoutBlankNotes(asked.form as Row);
     const opened = withoutBlankNotes(asked.opened as Row | undefined);
+    checkSavedAgain(kind, form, office);
     const { overtaken, noted: before, form: edited } = joinForm(kind, form, opened, office, evenIfGone);
-    const saving = make(edited, office);
-    return { saving: before ? noted(before.store, make(before.before, office), saving, office) : saving, overtaken };
+    const made = make(edited, office);
+    const saving = before ? noted(before.store, make(before.before, office), made, office) : made;
+    return { saving, overtaken, key: edited['key'] };
   }
 
   function takesNumbers({ books }: Session, asked: SavedForm): boolean {
@@ -167,13 +183,16 @@ export function booksServices(
 
   function saveForm(asked: SavedForm, tell: Tell): Answered<BooksRequests, 'save'> {
     let overtaken: Overtaken | undefined;
+    let key: string | undefined;
     const build = (office: Office) => {
       const made = savingOf(asked, office);
-      overtaken = made.overtaken;
+      ({ overtaken, key } = made);
       return made.saving;
     };
     const saved = save(asked.id, build, (draft) => overtaken && markYielded(draft, overtaken), tell);
     if (saved.status === 200) {
+      const { key: before } = asked.form as Row;
+      if (before && key && key !== before) savedAgain.set(before, key);
       if (overtaken) tellOvertaken(overtaken);
       // The windows have heard of thousands of records already; nobody waits to read them once more.
       return asked.kind === 'uploaded' ? { ...saved, data: {} } : saved;

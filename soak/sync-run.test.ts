@@ -1491,6 +1491,42 @@ test.each([
   }
 });
 
+test.each([
+  ['another invoice each', 'home', [60, 40], [0], 0],
+  ['another one each, of the same amount', 'home', [50, 50], [0], 0],
+  ['another one each of three', 'desk', [60, 40, 30], [0], 30],
+  ['one, and then both', 'home', [60, 40], [0, 1], 0],
+  ['both, and then one', 'desk', [60, 40], [0, 1], 0],
+])('a debt was given up as a whole, and two devices take that back for %s', async (_, first, amounts, atDesk, rest) => {
+  const [desk, home] = [await device('desk'), await device('home')];
+  await desk.run.syncData();
+  const account = { accountName: 'Café', accountType: customer, narration: '', openingBalance: 0, balanceType: debit };
+  enter(desk, (office) => savings.account(account, office));
+  const keyOf = (isMeant: (row: Row) => boolean): string =>
+    desk.books.rows('account').find(isMeant)!['uniqueKeyOfAccount'];
+  const party = keyOf((row) => row['nameOfAccount'] === 'Café');
+  const goodsAccount = keyOf((row) => row['accountType'] === 1);
+  const sales = amounts.map((typedAmount, place) => ({ ...emptyDocument('sale'), key: `s${place}`, goodsAccount, party, typedAmount })); // prettier-ignore
+  enter(desk, (office) => savings.writeOff({ party, amount: sumOf(amounts, (amount) => amount), date: 0 }, office));
+  for (const sale of sales) enter(desk, (office) => savings.sale({ ...sale, useAdvances: true }, office));
+  await level([desk, home]);
+  expect(sales.map(({ key }) => home.books.facts.links.restOf(key))).toEqual(amounts.map(() => 0));
+
+  const takeBack = (from: Device, places: number[]) => {
+    for (const at of places) enter(from, (office) => savings.sale({ ...sales[at], withoutWriteOffs: true }, office));
+  };
+  takeBack(desk, atDesk);
+  takeBack(home, [1]);
+  await level(first === 'desk' ? [desk, home] : [home, desk]);
+  for (const { books } of [desk, home]) {
+    expect(sumOf(books.rows('writeOff'), ({ amount }) => amount)).toBe(rest);
+    expect(sales.map(({ key }) => books.facts.links.restOf(key))).toEqual(
+      amounts.map((amount, at) => (at < 2 ? amount : 0)),
+    );
+    expect(books.facts.sums.sumsOf(party)).toMatchObject({ credit: rest * 100 });
+  }
+});
+
 test('what was saved together arrives together, or not yet', async () => {
   const [desk, home] = [await device('desk'), await device('home')];
   for (const { run } of [desk, home]) await run.syncData();

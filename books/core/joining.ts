@@ -32,6 +32,8 @@ const besideMoney = new Set([
   ...['reference', 'terms', 'customFields', 'supply'],
   // Of a payment: when it was made and where the money went says nothing about what it pays.
   ...['date', 'account'],
+  // What each side has taken back of a write-off (`joinedWriteOff`).
+  'takenBack',
   // What is to be done with the document, whatever it has come to.
   ...['paidNow', 'useAdvances', 'unlinked', 'withoutWriteOffs', 'setOffs', 'withdrawn'],
 ]);

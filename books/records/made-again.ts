@@ -7,6 +7,7 @@ import { documentKind, documentNames, type DocumentKindName } from './documents/
 import { signed } from './money/balances.ts';
 import type { ClientPaymentForm } from './money/client-payments.ts';
 import { openItems, takenBy } from './money/open-items.ts';
+import { Refused } from './money/voucher.ts';
 import type { Office } from './office.ts';
 import type { AccountForm } from './people/accounts.ts';
 import { credit, debit } from './record-types.ts';
@@ -21,12 +22,24 @@ type MakeAgain = (form: never, office: Office, opened: never) => object;
 
 const numbered = (prefix: string) => (form: object) => ({ ...form, key: generateUUID(prefix), number: null });
 
+/** Somebody may have made another invoice of the same estimate since. */
+function checkEstimate({ estimate }: DocumentForm, office: Office): void {
+  if (!estimate) return;
+  // Phones tell only in the estimate which invoice they have made of it.
+  const first = office.record('sale', office.record('estimate', estimate)?.['uniqueFKSales']);
+  const made = first ?? office.recordsNaming('sale', estimate)[0];
+  const number = made?.[documentKind('sale').names.number];
+  if (made) throw new Refused('ESTIMATE_INVOICED_BEFORE', { number });
+}
+
 /** Its order waits again for what it had delivered, unless that is gone as well. */
 function documentAgain(name: DocumentKindName): MakeAgain {
   const { prefix, line: ownLine, madeFrom } = documentKind(name);
   const { store, names, line } = documentKind(madeFrom?.order ?? name);
   const linesIn = (order: Row | undefined): unknown[] => (order?.[names.lines] ?? []).map((row: Row) => row[line.key]);
-  return (form: DocumentForm, { books }: Office) => {
+  return (form: DocumentForm, office: Office) => {
+    checkEstimate(form, office);
+    const { books } = office;
     const delivered = new Set<unknown>(form.lines.flatMap(({ orderLine }) => orderLine ?? []));
     const isDelivered = (order: Row) => linesIn(order).some((key) => delivered.has(key));
     const order = delivered.size ? books.rows(store).find(isDelivered) : undefined;
@@ -35,6 +48,7 @@ function documentAgain(name: DocumentKindName): MakeAgain {
       ...row,
       key: generateUUID(ownLine.prefix),
       orderLine: ordered.includes(row.orderLine) ? row.orderLine : undefined,
+      awaited: row.qty,
     }));
     return { ...numbered(prefix)(form), lines, order: order?.[entityOfStore(store)!.key] };
   };

@@ -171,6 +171,8 @@ const stores: Partial<Record<string, string>> = {
   taxPayment: 'taxTransaction',
 };
 
+export const storeOfForm = (kind: string): EntityStore => (stores[kind] ?? kind) as EntityStore;
+
 /** A record as it is stored, something of which gives way to an edit. */
 export interface Overtaken {
   store: EntityStore;
@@ -192,7 +194,7 @@ export function joinForm(
   office: Office,
   evenIfGone = false,
 ): { form: Row; overtaken?: Overtaken; noted?: { store: EntityStore; before: Row } } {
-  const store = (stores[kind] ?? kind) as RecordStore & EntityStore;
+  const store = storeOfForm(kind) as RecordStore & EntityStore;
   const formOf = forms[kind];
   const { kept = form, duplicate } = form;
   const { key, uniqueKeyProduct = key } = kept;

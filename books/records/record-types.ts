@@ -140,6 +140,8 @@ export interface WriteOff extends Envelope {
   uniqueKeyOtherFK: string;
   uniqueKeyFKLedger: string;
   amount: number;
+  /** How much it was before, by the links of what is not given up any more: several devices may take something back. */
+  takenBack?: Readonly<Record<string, number>>;
   ledgerEntity: Voucher;
 }
 

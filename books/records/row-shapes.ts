@@ -260,7 +260,7 @@ const others: Record<Exclude<EntityStore, DocumentStore>, Shape> = {
   ],
   taxTransaction: money('taxTransactionType'),
   termsCondition: [...all(text, 'termsAndCondition'), ['defaultTerms', (value) => !!value]],
-  writeOff: [...changed, ...all(figure, 'amount', 'deviceCreateDate')],
+  writeOff: [...changed, ...all(figure, 'amount', 'deviceCreateDate'), ...all(ifAny(figuresByKey), 'takenBack')],
 };
 
 const shapers = new Map(

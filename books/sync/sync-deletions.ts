@@ -1,7 +1,8 @@
-import { entityOfIdList, entityOfStore, type Entity } from '../../protocol/entities.ts';
+import { entityOfIdList, entityOfStore, type Entity, type StoreName } from '../../protocol/entities.ts';
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import { batch, paths, type ReturnedRecord } from '../../protocol/wire.ts';
 import { keysNamedBy, keysNeededBy } from '../records/references.ts';
+import { isOnlyTakenBack } from '../records/money/payment-records.ts';
 import { isSameCount } from '../records/stock/counts.ts';
 import { isRefusal, only, postKnown } from './known-kinds.ts';
 import { isLasting } from './lasting-records.ts';
@@ -98,18 +99,26 @@ const fetchFrom = (exchange: Exchange, draft: Draft, { serverUpdatedTime: change
 
 type Standing = readonly [Entity, ReturnedRecord];
 
-/** What was sold after a count changes it, and is no reason to keep it: it is deleted as it is now. */
+/** What was sold after a count changes it, and is no reason to keep it; nor is it that less was given up than before. */
+export const hasOnlyFollowed = (store: StoreName, before: Row | undefined, after: Row): boolean =>
+  store === 'reconcile' ? isSameCount(before, after) : store === 'writeOff' && isOnlyTakenBack(before, after);
+
+/** What has only followed others is deleted as it is now. */
 async function withoutFollowing(exchange: Exchange, changed: Standing[], notes: readonly Row[]): Promise<Standing[]> {
   const noteOf = new Map(notes.map((note) => [keyOf(note), note]));
   const isFollowing = ([{ store }, record]: Standing) =>
-    store === 'reconcile' && isSameCount(noteOf.get(record.uniqueKey)!['record'], record);
+    hasOnlyFollowed(store, noteOf.get(record.uniqueKey)!['record'], record);
   const following = changed.filter(isFollowing);
   if (!following.length) return changed;
-  const [[{ entityId: list }]] = following;
-  const keys = following.map(([, { uniqueKey }]) => uniqueKey);
-  const times = keys.map((key): number => noteOf.get(key)!['createdDate']);
-  const versions = following.map(([, { serverUpdatedTime }]) => serverUpdatedTime);
-  const staying = await send(exchange, { [list]: keys }, { [list]: times }, { [list]: versions });
+  const lists = [...Map.groupBy(following, ([{ entityId }]) => entityId)];
+  const ofEach = <Value>(valueOf: (record: ReturnedRecord) => Value) =>
+    Object.fromEntries(lists.map(([list, some]) => [list, some.map(([, record]) => valueOf(record))]));
+  const staying = await send(
+    exchange,
+    ofEach(({ uniqueKey }) => uniqueKey),
+    ofEach(({ uniqueKey }): number => noteOf.get(uniqueKey)!['createdDate']),
+    ofEach(({ serverUpdatedTime }) => serverUpdatedTime),
+  );
   return [...changed.filter((one) => !isFollowing(one)), ...staying];
 }
 

@@ -7,12 +7,12 @@ import { bearsCopy, isPaidBy } from '../records/facts.ts';
 import { madeAgainst, staysForOthers } from '../records/money/vouchers.ts';
 import { changed } from '../records/office.ts';
 import { keysNeededBy, needsOthers } from '../records/references.ts';
-import { isSameCount } from '../records/stock/counts.ts';
 import type { Draft } from '../store/draft.ts';
 import { changedKeys } from './changed-keys.ts';
 import { bringBack, findNamed, followDocuments, isLasting, keepUsed } from './lasting-records.ts';
 import { arrivalsOf, tellMeetings, type Arrivals } from './meetings.ts';
 import { dropSetAside, fileOrSetAside } from './refused.ts';
+import { hasOnlyFollowed } from './sync-deletions.ts';
 import { slices, type Exchange } from './sync-exchange.ts';
 import { levelRow } from './sync-push.ts';
 import { syncStateOf } from './sync-state.ts';
@@ -181,10 +181,8 @@ function deleteHere(exchange: Exchange, entity: Entity, keys: string[], until: n
     exchange.write((draft) => followDocuments(books, draft, theirs, keys));
   }
   exchange.write((draft) => {
-    // What was sold after a count changes it, and is no reason to keep it.
-    const hasOnlyFollowed = (row: Row, base?: Row) => store === 'reconcile' && isSameCount(base, row);
     const isWanted = (row: Row, key: string, base = draft.baseOf(store, key)) =>
-      isUnsent(row) && !(isLasting(store) && base) && !hasOnlyFollowed(row, base);
+      isUnsent(row) && !(isLasting(store) && base) && !hasOnlyFollowed(store, base, row);
     const gone = keys.filter((key) => {
       const row = draft.find(store, key);
       // One that never arrived may have left its payment's link here.

@@ -5,6 +5,7 @@ import { joinEdits } from '../core/joining.ts';
 import { sumOf } from '../records/documents/amounts.ts';
 import { readable } from '../records/row-shapes.ts';
 import { bearsCopy, isPaidBy } from '../records/facts.ts';
+import { joinedWriteOff } from '../records/money/payment-records.ts';
 import type { Draft } from '../store/draft.ts';
 import type { UnsentRecord } from '../store/stored-books.ts';
 import { isLasting } from './lasting-records.ts';
@@ -227,9 +228,9 @@ function join(exchange: Exchange, draft: Draft, entity: Entity, record: Returned
   // An edit is made from what was read: a field that it has only filled in is none that it has changed.
   const read = (version: Row) => readable(entity.store, version);
   const edit = read(JSON.parse(ours));
-  const { row, isOurs, yielded } = joinEdits(base && read(base), edit, read(theirs), {
-    isBaseLost: !!base?.['hasLost'],
-  });
+  const joined = joinEdits(base && read(base), edit, read(theirs), { isBaseLost: !!base?.['hasLost'] });
+  const isWriteOff = entity.store === 'writeOff';
+  const { row, isOurs, yielded } = isWriteOff ? joinedWriteOff(joined, [edit, read(theirs)]) : joined;
   const [here, there] = [edit, theirs].map((version) => Number(version['device_modified_on']) || 0);
   // Also when it says nothing new: by the time of the last save others know which edit is later.
   if (isOurs || here > there) {
@@ -238,6 +239,7 @@ function join(exchange: Exchange, draft: Draft, entity: Entity, record: Returned
     const verdict = Object.keys(noted).length && { yieldedOn: noted };
     draft.rebase(entity.store, { ...row, device_modified_on: Math.max(here, there), ...verdict }, theirs);
   } else draft.upsert([[entity.store, [theirs]]]);
+  if (isWriteOff && !row['amount']) draft.remove(entity, [key], true);
   if (yielded === 'ours') keepPayment(exchange, draft, row, key);
   const hasGivenWay = (yielded === 'ours' && base) || hasYielded(theirs, edit, exchange.device);
   if (hasGivenWay) exchange.tellYielded(entity, edit, row);

@@ -25,6 +25,8 @@ export interface DocumentLine extends LineAmounts {
   discount: Discount | null;
   /** The line of an order that this one delivers. */
   orderLine?: string;
+  /** Of a line that is new: how much of that was still to come when it was chosen. */
+  awaited?: number;
   /** Of a return's line: what it brings back. */
   returned?: { document: string; line: string };
   /** Of an order's line: false when its rate was left open. */

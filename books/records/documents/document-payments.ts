@@ -182,9 +182,9 @@ export function obsoleteWriteOffs(
 ) {
   const own = office.naming('writeOff', key);
   const links = withoutWriteOffs ? office.linksOf([key]).of(key) : [];
-  const parts = links.flatMap(({ uniqueKeyFKPaymentEntity, amount }) => {
+  const parts = links.flatMap(({ uniqueKeyLink: link, uniqueKeyFKPaymentEntity, amount }) => {
     const writeOff = office.row('writeOff', uniqueKeyFKPaymentEntity);
-    return writeOff && writeOff.uniqueKeyOtherFK !== key ? { writeOff, amount } : [];
+    return writeOff && writeOff.uniqueKeyOtherFK !== key ? { writeOff, amount, link } : [];
   });
   const { writeOffList, writeOffIdList } = withoutLosses(parts);
   const gone = own.filter((row) => withoutWriteOffs || row.uniqueKeyClientAccountEntity !== party);

@@ -3,16 +3,35 @@ import type { Row } from '../../../protocol/rows.ts';
 import { generateUUID } from '../../core/keys.ts';
 import { changed, envelope, type Office } from '../office.ts';
 import type { DocumentForm } from './document-form.ts';
-import type { DocumentKind } from './document-kinds.ts';
+import { Refused } from '../money/voucher.ts';
+import { deliveryOf } from './deliveries.ts';
+import { documentKind, type DocumentKind } from './document-kinds.ts';
+
+/** More than was ordered is delivered on purpose only, and not because somebody else has delivered it meanwhile. */
+function checkAwaited({ store, names, madeFrom, mapping }: DocumentKind, form: DocumentForm, office: Office): void {
+  const { store: orders, line: ordered } = documentKind(madeFrom!.order!);
+  const order = office.record(orders, form.order);
+  if (!order) return;
+  const mappings = office.recordsNaming(mapping!.store, form.order!);
+  for (const { line, qty: left } of deliveryOf(orders, order, () => mappings).lines) {
+    const taken = form.lines.find(({ orderLine }) => orderLine === line[ordered.key]);
+    const others = mappings.filter((row) => row['uniqueOrderLineItemId'] === line[ordered.key]);
+    if (!taken || !others.length || left >= Math.min(taken.qty, taken.awaited ?? 0)) continue;
+    const name = office.record(store, others.at(-1)![mapping!.document])?.[names.number] ?? '';
+    throw new Refused('DELIVERED_MEANWHILE', { name });
+  }
+}
 
 /**
  * What the lines take from orders. The mapping follows its line: another quantity changes it, and
  * a line that has left the document gives its quantity back to the order.
  */
-export function orderMappings({ mapping }: DocumentKind, form: DocumentForm, office: Office) {
+export function orderMappings(kind: DocumentKind, form: DocumentForm, office: Office) {
+  const { mapping } = kind;
   if (!mapping) return { lists: {}, remove: {} };
   const { entityName, entityId } = entityOfStore(mapping.store)!;
   const present = office.recordsNaming(mapping.store, form.key);
+  if (form.order && !present.length) checkAwaited(kind, form, office);
   const rows: Row[] = form.lines.flatMap((line) => {
     const stored = present.find((row) => row[mapping.line] === line.key);
     if (!line.orderLine || !(stored || form.order)) return [];

@@ -1,4 +1,6 @@
 import type { Account } from '../../core/accounts/accounts.ts';
+import type { Row } from '../../../protocol/rows.ts';
+import type { Joined } from '../../core/joining.ts';
 import { generateUUID } from '../../core/keys.ts';
 import type { NumberTaker, Series } from '../../core/settings/numbering.ts';
 import { round2 } from '../../core/money/rounding.ts';
@@ -181,19 +183,50 @@ export function writeOffRecords(form: WriteOffForm, office: Office, numbers: Num
   return { writeOffList: [writeOff], paymentLinkList: form.document === undefined ? [] : [paymentLink(office, link)] };
 }
 
-/** Of what was given up, some settles nothing any more: only the rest stays lost. */
-export function withoutLosses(parts: readonly { writeOff: WriteOff; amount: number }[]) {
+function lowered(writeOff: WriteOff, amount: number, more?: Partial<WriteOff>): WriteOff {
+  const { ledgerEntity } = writeOff;
+  const ledgerDetailList = ledgerEntity.ledgerDetailList.map((line) => ({ ...line, amount }));
+  return changed(writeOff, { amount, ledgerEntity: { ...ledgerEntity, ledgerDetailList }, ...more });
+}
+
+/**
+ * Of what was given up, some settles nothing any more: only the rest stays lost. Where somebody has taken it back, it is
+ * told by the link that had settled something with it.
+ */
+export function withoutLosses(parts: readonly { writeOff: WriteOff; amount: number; link?: string }[]) {
   const rests = [...Map.groupBy(parts, ({ writeOff }) => writeOff.uniqueKeyWriteOff).values()].map((lost) => {
     const [{ writeOff }] = lost;
-    return { writeOff, amount: round2(writeOff.amount - sumOf(lost, ({ amount }) => amount)) };
+    const takenBack = { ...writeOff.takenBack };
+    for (const { link, amount } of lost) if (link && amount) takenBack[link] = round2((takenBack[link] ?? 0) + amount);
+    return { writeOff, takenBack, amount: round2(writeOff.amount - sumOf(lost, ({ amount }) => amount)) };
   });
-  const lowered = rests.filter(({ writeOff, amount }) => amount > 0 && amount !== writeOff.amount);
   return {
-    writeOffList: lowered.map(({ writeOff, amount }) => {
-      const { ledgerEntity } = writeOff;
-      const ledgerDetailList = ledgerEntity.ledgerDetailList.map((line) => ({ ...line, amount }));
-      return changed(writeOff, { amount, ledgerEntity: { ...ledgerEntity, ledgerDetailList } });
-    }),
+    writeOffList: rests
+      .filter(({ writeOff, amount }) => amount > 0 && amount !== writeOff.amount)
+      .map(({ writeOff, takenBack, amount }) =>
+        lowered(writeOff, amount, Object.keys(takenBack).length ? { takenBack } : {}),
+      ),
     writeOffIdList: rests.filter(({ amount }) => amount <= 0).map(({ writeOff }) => writeOff.uniqueKeyWriteOff),
   };
+}
+
+const allTakenBack = ({ takenBack }: Row): number => sumOf(Object.values<number>(takenBack ?? {}), (amount) => amount);
+
+/** Whether nothing was done with a write-off but to take something of it back. */
+export const isOnlyTakenBack = (before: Row | undefined, after: Row): boolean =>
+  !!before &&
+  before['uniqueKeyClientAccountEntity'] === after['uniqueKeyClientAccountEntity'] &&
+  before['amount'] !== after['amount'] &&
+  round2(before['amount'] + allTakenBack(before)) === round2(after['amount'] + allTakenBack(after));
+
+/**
+ * Two devices may each have taken back a part of one write-off. Neither edit gives way: only what both have left is still
+ * given up, which may be nothing.
+ */
+export function joinedWriteOff(joined: Joined, versions: readonly Row[]): Joined {
+  const row = joined.row as WriteOff;
+  const standing = versions.filter(({ amount }) => amount === row.amount);
+  const missing = round2(allTakenBack(row) - Math.max(...standing.map(allTakenBack)));
+  if (missing <= 0) return joined;
+  return { row: lowered(row, Math.max(0, round2(row.amount - missing))), isOurs: true, yielded: null };
 }

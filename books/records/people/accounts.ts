@@ -160,7 +160,8 @@ export function settledByOpening(
   // What a write-off settles elsewhere, or could settle, is none of this.
   const losses = [...others, ...links].flatMap((link) => {
     const writeOff = office.row('writeOff', link.uniqueKeyFKPaymentEntity);
-    return writeOff ? { writeOff, amount: link.amount - (left.get(link.uniqueKeyLink) ?? 0) } : [];
+    const amount = round2(link.amount - (left.get(link.uniqueKeyLink) ?? 0));
+    return writeOff ? { writeOff, amount, link: link.uniqueKeyLink } : [];
   });
   return {
     ...withoutLosses(losses),

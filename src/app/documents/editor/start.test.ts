@@ -142,12 +142,14 @@ test('an estimate becomes an invoice with all that it says', () => {
     ...agreed,
     uniqueEstimateId: 'estimate',
     estimateNumber: 'EST-1',
+    estimateRefNo: 'R-7',
     headerEstimate: 'As discussed',
     termAndCondition: '["Net 30"]',
     productList: [{ ...ordered, qty: 10, total: 90 }],
   };
   expect(start({ origin: 'estimate', key: 'estimate' }, { estimate: [estimate] })).toMatchObject({
     estimate: 'estimate',
+    reference: 'R-7',
     number: null,
     party: customer.uniqueKeyOfAccount,
     header: 'As discussed',
@@ -216,6 +218,18 @@ test('of an order only the chosen lines are invoiced, as they were agreed', () =
     taxes: [{ account: 'usual', rate: 5 }],
   });
   expect(form.lines).toMatchObject([{ orderLine: 'ordered', qty: 5, discountAmount: 5, total: 45 }]);
+});
+
+test('what a customer has called an order stands on its invoice; a bill has a number of the supplier', () => {
+  const order = { ...agreed, refNo: 'R-7', orderProductList: [] };
+  const books = {
+    account,
+    saleOrder: [{ ...order, uniqueSaleOrderId: 'order' }],
+    purchaseOrder: [{ ...order, uniquePurchaseOrderId: 'order' }],
+  };
+  const source: Source = { origin: 'order', key: 'order', chosen: { selectedLineItemList: [] } };
+  const references = (['sale', 'purchase'] as const).map((name) => startOf(name, source, officeWith(books))!.reference);
+  expect(references).toEqual(['R-7', '']);
 });
 
 test('a tax whose account is gone stays on its document until it is unticked', () => {

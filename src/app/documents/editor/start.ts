@@ -115,7 +115,9 @@ function formOf(name: DocumentKindName, source: Source, office: Office): Documen
     source.origin === 'order'
       ? { ...deliveredBill(name, from, record, source.chosen.selectedLineItemList, office), order: key }
       : { ...form, estimate: key };
-  return madeFrom({ ...agreed, reference: '', goodsAccount }, name, office);
+  // Customers look for the number of their own order; that of a bill is the supplier's, and comes with it.
+  const reference = documentKind(name).asks.purchaseOrder ? form.reference : '';
+  return madeFrom({ ...agreed, reference, goodsAccount }, name, office);
 }
 
 /** A document as its editor first shows it; null when the record that it is made from is gone. */
