@@ -161,15 +161,20 @@ export class JournalEditor {
     this.change({ lines: this.form().lines.toSpliced(place, 1) });
   }
 
-  /** From an account to the amount that is expected of it. */
+  /** From an account to its amount; where there is none yet, as the eye goes, to the first field for one. */
   protected focusAmount(place: number): void {
-    const isCredit = this.form().lines[place]?.side === credit;
-    this.amounts()[2 * place + Number(isCredit)]?.focus();
+    const line = this.form().lines[place];
+    this.focusSide(place, line?.amount ? line.side : debit);
   }
 
-  /** From an amount to the next account; when nothing is missing any more, to the note. */
-  protected goOn(event: Event, place: number): void {
+  private focusSide(place: number, side: Side): void {
+    this.amounts()[2 * place + Number(side === credit)]?.focus();
+  }
+
+  /** From an amount to the next account, past an empty debit to credit; when nothing is missing any more, to the note. */
+  protected goOn(event: Event, place: number, side: Side): void {
     event.preventDefault();
+    if (side === debit && !this.form().lines[place]?.amount) return this.focusSide(place, credit);
     const isDone = this.form().lines.length > 1 && !this.difference() && place === this.form().lines.length - 1;
     const next = isDone ? undefined : this.pickers()[place + 1];
     (next ?? this.noteField()[0].nativeElement).focus();
