@@ -475,7 +475,10 @@ test('by key alone nobody types into nothing, and a long list is one place', asy
   };
   await keys('?');
   await expect(page.getByRole('dialog', { name: 'Keyboard shortcuts' })).toBeFocused();
-  await keys('Escape', 'Alt+S');
+  // On the way to a screen, too, Tab leads into that.
+  await keys('Escape', 'Alt+Shift+S', 'Tab');
+  await expect(page.getByRole('main').locator(':focus')).toBeVisible();
+  await keys('Alt+S');
 
   // Tab takes what is marked in an open list, and goes on.
   const due = page.getByRole('combobox', { name: 'Due' });

@@ -66,6 +66,12 @@ test('what is scanned is sold, whatever stands open, and presses nothing', async
   await quantity(page, 'Lamp').click();
   await page.keyboard.type('2');
   await expect(quantity(page, 'Lamp'), 'It is typed anew').toHaveValue('2');
+  // Whether the sale is left is asked first.
+  await page.keyboard.type('6');
+  await page.keyboard.press('Alt+Shift+A');
+  await press(page, 'Go on writing');
+  await expect(dialog).toContainText('about to take 26');
+  await dialog.getByRole('button', { name: 'Cancel' }).click();
   // So many lamps are not there: until the others come, the code's first digit stands in their quantity.
   await quantity(page, 'Lamp').click();
   await scan(page, '4006381333931', 1_500);

@@ -88,8 +88,8 @@ export class UnsavedEntries {
   private readonly forms = new Set<OpenForm>();
   /** Forms that were given up on the way to another screen, which may lead on to yet another. */
   private readonly givenUp = new Set<OpenForm>();
-  /** Whoever goes back twice is asked once, and the answer is for where they are going by then. */
-  private asking: Promise<boolean> | null = null;
+  /** Whether all is given up. Whoever goes back twice is asked once, and the answer is for where they are going by then. */
+  asking: Promise<boolean> | null = null;
   /** The field that was written in last. */
   private written: HTMLElement | null = null;
   /**

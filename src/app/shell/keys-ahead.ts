@@ -198,7 +198,7 @@ export class KeysAhead {
     if (leadsAway(keys) || endsWord || (isSaving && keys !== 'Escape')) return false;
     // On the way to the next paper Tab leads to the buttons of the question, and through that paper: only who pauses before
     // it, or after it, has meant the question.
-    const isDoubtful = this.writesNext && !this.hasRested && !this.interruptions.length;
+    const isDoubtful = this.writesNext && !this.hasRested;
     if (keys.endsWith('Tab') && isDoubtful && (!this.isTyping || !last || last.isDoubtful)) {
       this.keep(event, true);
       this.passedAt = event.timeStamp;

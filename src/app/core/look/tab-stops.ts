@@ -4,8 +4,10 @@ export const tabStops = (place: Element): HTMLElement[] =>
     (stop) => stop.tabIndex >= 0 && !stop.matches(':disabled') && stop.checkVisibility(),
   );
 
-/** As Tab does. */
+/** As Tab does, also from where it does not lead. */
 export function goOn(from: HTMLElement, isBack: boolean): void {
   const stops = tabStops(from.closest('mat-dialog-container') ?? document.body);
-  stops[stops.indexOf(from) + (isBack ? -1 : 1)]?.focus();
+  const side = isBack ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
+  const ahead = stops.filter((stop) => from.compareDocumentPosition(stop) & side);
+  ahead.at(isBack ? -1 : 0)?.focus();
 }

@@ -38,6 +38,12 @@ import { keepChosen } from './chosen-lines.ts';
 /** What is entered of a line that is delivered now. */
 type Taken = Record<'qty' | 'rate', number | null>;
 
+/** What was entered of it; of a line that was only ticked, all that is `open`. */
+interface Entered {
+  qty?: number | 'open' | null;
+  rate?: number | null;
+}
+
 /** What is delivered now of an order: its open lines, to be ticked and corrected, on their way to a document. */
 @Component({
   selector: 'app-delivering',
@@ -91,8 +97,8 @@ export class Delivering {
     ];
   });
 
-  /** What was entered, by the keys of the lines. A price that nobody has typed stays the one of the order. */
-  private readonly entries = signal<ReadonlyMap<string, Partial<Taken>>>(new Map());
+  /** What was entered, by the keys of the lines. What nobody has typed follows the order. */
+  private readonly entries = signal<ReadonlyMap<string, Entered>>(new Map());
   /** Without a quantity nothing is; a price that was typed waits for the next one. */
   protected readonly chosen = computed(() => this.lines().filter((line) => this.entryOf(line).qty !== null));
   /** What is missing, told once somebody wants to go on, until something is changed. */
@@ -124,7 +130,8 @@ export class Delivering {
     this.entries.update((entries) => {
       const next = new Map(entries);
       for (const line of lines) {
-        if (isTicked) next.set(line.key, { ...next.get(line.key), qty: this.entryOf(line).qty ?? line.qty });
+        const entry = next.get(line.key);
+        if (isTicked) next.set(line.key, { ...entry, qty: entry?.qty ?? 'open' });
         else next.delete(line.key);
       }
       return next;
@@ -136,11 +143,10 @@ export class Delivering {
     this.entries.update((entries) => new Map(entries).set(key, { ...entries.get(key), ...typed }));
   }
 
-  protected entryOf = ({ key, rate }: Taken & { key: string }): Taken => ({
-    qty: null,
-    rate,
-    ...this.entries().get(key),
-  });
+  protected entryOf = ({ key, qty: open, rate: agreed }: Taken & { key: string }): Taken => {
+    const { qty = null, rate = agreed } = this.entries().get(key) ?? {};
+    return { qty: qty === 'open' ? open : qty, rate };
+  };
 
   /** Enter leads to the next line of which nothing is delivered yet, and from one that stays so to the document. */
   protected goDown(event: Event, line: { key: string }): void {

@@ -5,8 +5,8 @@ import {
   DestroyRef,
   effect,
   ElementRef,
+  EnvironmentInjector,
   inject,
-  Injector,
   signal,
   untracked,
   viewChild,
@@ -62,7 +62,7 @@ export class Till {
   private readonly books = inject(Books);
   private readonly counter = inject(Counter);
   private readonly dialogs = inject(Dialogs);
-  private readonly injector = inject(Injector);
+  private readonly injector = inject(EnvironmentInjector);
   private readonly notices = inject(Notices);
   private readonly paper = inject(PaperService);
   private readonly router = inject(Router);

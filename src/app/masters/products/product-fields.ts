@@ -1,4 +1,4 @@
-import { afterNextRender, Component, computed, inject, Injector, output, viewChild } from '@angular/core';
+import { afterNextRender, Component, computed, EnvironmentInjector, inject, output, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { Picker } from '../../core/look/picker.ts';
@@ -35,7 +35,7 @@ export class ProductFields {
   private readonly dialogs = inject(Dialogs);
   private readonly notices = inject(Notices);
   private readonly service = inject(SettingService);
-  private readonly injector = inject(Injector);
+  private readonly injector = inject(EnvironmentInjector);
   private readonly name = viewChild.required(NameField);
   private readonly stock = viewChild(StockQuestions);
 

@@ -1,4 +1,12 @@
-import { afterNextRender, afterRenderEffect, Component, computed, ElementRef, inject, Injector } from '@angular/core';
+import {
+  afterNextRender,
+  afterRenderEffect,
+  Component,
+  computed,
+  ElementRef,
+  EnvironmentInjector,
+  inject,
+} from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { type Discount, sumOf } from '../../../../../books/records/documents/amounts.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
@@ -27,7 +35,7 @@ export class TillCart {
   protected readonly lookups = inject(Lookups);
   private readonly dialogs = inject(Dialogs);
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
-  private readonly injector = inject(Injector);
+  private readonly injector = inject(EnvironmentInjector);
 
   protected readonly taxRate = computed(() => sumOf(this.open.figures().taxes, ({ rate }) => rate));
   /** Prices that hold all of the tax: then the row tells how much, and adds nothing. */
