@@ -283,7 +283,11 @@ test('an expense takes one line; one with a supplier is owed until it is paid', 
     await expect(spentOn).toBeFocused();
     await page.getByLabel('Supplier', { exact: true }).fill(name);
     await page.keyboard.press('Tab');
-    if (paidFrom) await page.getByLabel('Paid from').fill(paidFrom);
+    if (paidFrom) {
+      // With a name it is owed, unless somebody says otherwise. What is filled in without a key does not wait for that.
+      await expect(page.getByLabel('Paid from')).toHaveValue('');
+      await page.getByLabel('Paid from').fill(paidFrom);
+    }
     await spentOn.fill('van');
     await page.keyboard.press('Enter');
     await amount.fill('10');

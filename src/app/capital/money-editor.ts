@@ -9,7 +9,7 @@ import { debit } from '../../../books/records/record-types.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
 import { ArrowSteps } from '../core/look/arrow-steps.ts';
 import { LeadsOn } from '../core/look/leads-on.ts';
-import { Picker } from '../core/look/picker.ts';
+import { newlyNamed, Picker } from '../core/look/picker.ts';
 import { SearchField } from '../core/look/search-field.ts';
 import { isWanted } from '../core/places.ts';
 import { Notices } from '../core/services/notices.ts';
@@ -182,10 +182,10 @@ export class MoneyEditor {
   protected readonly isComplete = (): boolean => this.check(true);
 
   private check(isNamed = false): boolean {
-    const { account, counterpart, amount, extra, date } = this;
-    const fields = { account, counterpart, amount, extra, date };
-    const isRight = this.open.check(isNamed);
-    if (!isRight) fields[this.open.problem()!.place]()?.focus();
+    const [account, counterpart] = [this.account(), this.counterpart()];
+    const fields = { account, counterpart, amount: this.amount(), extra: this.extra(), date: this.date() };
+    const isRight = this.open.check(isNamed ? newlyNamed({ account, counterpart }) : []);
+    if (!isRight) fields[this.open.problem()!.place]?.focus();
     return isRight;
   }
 }

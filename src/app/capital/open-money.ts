@@ -192,8 +192,8 @@ export class OpenMoney extends Payable {
     if (isUntouched) this.safe.set(this.form());
   }
 
-  /** Answers whether it can be saved; if not, the reason shows at its place. A new name may still be made. */
-  check(isNamed = false): boolean {
+  /** Answers whether it can be saved; if not, the reason shows at its place. What is `begun` is still to be made. */
+  check(begun: readonly MoneyPlace[] = []): boolean {
     const form = this.form();
     const missingParty = this.side === credit ? 'PLEASE_SELECT_SUPPLIER' : 'PLEASE_SELECT_CUSTOMER';
     const lacksTurn = this.what().extra === 'gain' && !!form.turn && !form.extra;
@@ -201,7 +201,7 @@ export class OpenMoney extends Payable {
       ? ({ place: 'date', textKey: 'DATE_BEFORE_BOOKS' } as const)
       : lacksTurn
         ? ({ place: 'extra', textKey: 'PLEASE_ADD_GAIN_OR_LOSS' } as const)
-        : moneyProblem(this.entered(), this.office(), isNamed ? ['account', 'counterpart'] : []);
+        : moneyProblem(this.entered(), this.office(), begun);
     const textKey = problem?.place === 'counterpart' && form.isLater ? missingParty : problem?.textKey;
     this.found.set(problem && { ...problem, textKey: textKey!, form });
     return !problem;

@@ -190,8 +190,9 @@ export class TransferEditor {
 
   private check(isNamed = false): string | null {
     const { from, to, amount } = this.form();
-    if (!from && !isNamed) return 'PLEASE_SELECT_FROM_ACCOUNT';
-    if (!to && !isNamed) return 'PLEASE_SELECT_TO_ACCOUNT';
+    const [isFromNamed, isToNamed] = this.accounts().map((field) => isNamed && !!field.newName());
+    if (!from && !isFromNamed) return 'PLEASE_SELECT_FROM_ACCOUNT';
+    if (!to && !isToNamed) return 'PLEASE_SELECT_TO_ACCOUNT';
     if (!(round2(amount ?? 0) > 0)) return 'AMOUNT_CANT_BE_ZERO';
     return isBeforeBooks(this.form().date, this.office()) ? 'DATE_BEFORE_BOOKS' : null;
   }

@@ -46,6 +46,12 @@ export const isTypingIn = (element: EventTarget | null): boolean =>
       'textarea, select, option, [role=listbox], [role=menu] *, input:not([type=checkbox], [type=radio])',
     ));
 
+/** Answers later whether somebody types in another place than now: then the focus has gone on already, and stays. */
+export function typingElsewhere(): () => boolean {
+  const place = document.activeElement;
+  return () => document.activeElement !== place && isTypingIn(document.activeElement);
+}
+
 /** Whether a key that is pressed means something to the field, tick or button that has the focus, and not to its table. */
 export const isForControl = ({ target, key }: KeyboardEvent): boolean =>
   (target as HTMLElement).matches('input:not([type=checkbox]), select') ||

@@ -19,17 +19,19 @@ export class Returns {
   }
 
   /** The menu leads to a list and has it ask whose return it is. */
-  waitFor(opener: NonNullable<Place['opens']>, name: ReturnKindName, destroyed = inject(DestroyRef)): void {
+  waitFor(opener: NonNullable<Place['opens']>, name: ReturnKindName, list = inject(DestroyRef)): void {
     const ask = (isWanted: boolean) => {
       if (!isWanted) return;
       this.events.emit(opener, false);
-      void this.askWhose(name);
+      void this.askWhose(name, list);
     };
-    destroyed.onDestroy(this.events.on(opener, ask, { replay: true }));
+    list.onDestroy(this.events.on(opener, ask, { replay: true }));
   }
 
-  private async askWhose(name: ReturnKindName): Promise<void> {
+  private async askWhose(name: ReturnKindName, list: DestroyRef): Promise<void> {
     const { PartyDialog } = await import('./party-dialog.ts');
+    // Whoever has gone on to another screen by then is not asked there.
+    if (list.destroyed) return;
     const question = { side: documentKind(documentKind(name).returns!.kind).side };
     const party = await this.dialogs.open<string>(PartyDialog, question, { width: '640px', growsDown: true }).result;
     if (party) this.begin(name, party);

@@ -140,10 +140,10 @@ export class TypedPage<Row extends TypedRow> {
     const focus = () => this.focus(this.firstUnread()!.row, this.firstUnread()!.field);
     const unread = () => this.firstUnread()?.text ?? null;
     inject(DestroyRef).onDestroy(inject(UnreadAmounts).watch({ host, unread, focus }));
-    // Typing begins as soon as there is something to type in.
+    // Typing begins as soon as there is something to type in. Who looks for a name by then has begun already.
     const begun = effect(() => {
       if (!this.table()) return;
-      untracked(() => this.table()!.begin());
+      if (!host.contains(document.activeElement)) untracked(() => this.table()!.begin());
       begun.destroy();
     });
   }

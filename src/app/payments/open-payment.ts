@@ -204,8 +204,8 @@ export class OpenPayment {
     if (!this.total() && !this.draft().note) this.safe.set(this.draft());
   }
 
-  /** Answers whether it can be saved; if not, the reason shows at its place. A new name may still be made. */
-  check(isNamed = false): boolean {
+  /** Answers whether it can be saved; if not, the reason shows at its place. What is `begun` is still to be made. */
+  check(begun: readonly ProblemPlace[] = []): boolean {
     const draft = this.draft();
     const problems: [ProblemPlace, boolean, string][] = [
       ['party', !draft.party, draft.side === debit ? 'PLEASE_SELECT_CUSTOMER' : 'PLEASE_SELECT_SUPPLIER'],
@@ -214,7 +214,6 @@ export class OpenPayment {
       ['account', !draft.account, 'PLEASE_ADD_CASH_BANK_ACCOUNT'],
       ['date', isBeforeBooks(draft.date, this.office()), 'DATE_BEFORE_BOOKS'],
     ];
-    const begun: readonly ProblemPlace[] = isNamed ? ['party', 'account'] : [];
     const problem = problems.find(([place, isWrong]) => isWrong && !begun.includes(place));
     this.found.set(problem ? { place: problem[0], textKey: problem[2], draft } : null);
     return !problem;

@@ -14,7 +14,7 @@ import { AmountInput } from '../core/look/amount-input.ts';
 import { Icon } from '../core/look/icon.ts';
 import { LeadsOn } from '../core/look/leads-on.ts';
 import { MoreMenu, type Way } from '../core/look/more-menu.ts';
-import { Picker } from '../core/look/picker.ts';
+import { newlyNamed, Picker } from '../core/look/picker.ts';
 import { RowKeys } from '../core/look/row-keys.ts';
 import { isWanted } from '../core/places.ts';
 import { sameScreen } from '../core/same-screen.ts';
@@ -251,8 +251,11 @@ export class PaymentEditor {
   }
 
   private check(isNamed = false): boolean {
-    const isComplete = this.open.check(isNamed);
-    if (!isComplete) this.showProblem();
+    const [party, account] = [this.party(), this.account()];
+    const fields = { party, amount: this.amount(), account, date: this.date() };
+    const isComplete = this.open.check(isNamed ? newlyNamed({ party, account }) : []);
+    const place = this.open.problem()?.place;
+    if (place && place !== 'documents') fields[place]?.focus();
     return isComplete;
   }
 
@@ -271,11 +274,5 @@ export class PaymentEditor {
     if (isTold) this.writeReceipt(uniqueKeyPayment);
     else this.leave();
     return true;
-  }
-
-  private showProblem(): void {
-    const fields = { party: this.party(), amount: this.amount(), account: this.account(), date: this.date() };
-    const { place } = this.open.problem()!;
-    if (place !== 'documents') fields[place]?.focus();
   }
 }

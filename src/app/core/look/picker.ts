@@ -31,6 +31,10 @@ import { LeadsOn } from './leads-on.ts';
 import { markedRow } from './marked-row.ts';
 import { UnfoundChoice } from './unfound-choice.ts';
 
+/** In which of these fields a new name stands that is still to be made into something. */
+export const newlyNamed = <Place extends string>(fields: Readonly<Record<Place, Picker | undefined>>): Place[] =>
+  (Object.keys(fields) as Place[]).filter((place) => fields[place]?.newName());
+
 const mostShown = 50;
 /** More than there is room for. The others are drawn once someone goes there: the first letter must not wait for them. */
 const mostSeen = 12;

@@ -3,6 +3,7 @@ import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { entityOfStore } from '../../../../protocol/entities.ts';
 import { Icon } from '../../core/look/icon.ts';
+import { sameScreen } from '../../core/same-screen.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { PageTitle } from '../../core/services/page-title.ts';
@@ -21,6 +22,7 @@ import { LineQuestions } from './lines/line-questions.ts';
 import { DocumentNotes } from './head/document-notes.ts';
 import { DocumentTotals } from './totals/document-totals.ts';
 import { OpenDocument } from './open-document.ts';
+import type { Place } from './problems.ts';
 import { PaymentsPanel } from '../../forms/payments/payments-panel.ts';
 import { ReturnedLines } from './returns/returned-lines.ts';
 import { SetOffs } from './returns/set-offs.ts';
@@ -67,6 +69,7 @@ export class DocumentEditor {
 
   private readonly head = viewChild(DocumentHead);
   protected readonly lines = viewChild<DocumentLines | ReturnedLines>('goods');
+  private readonly notes = viewChild(DocumentNotes);
   private readonly payments = viewChild(PaymentsPanel);
   private readonly foot = viewChild.required(PageFoot);
   /** What a save leaves open. */
@@ -127,7 +130,11 @@ export class DocumentEditor {
   }
 
   protected async changeTaxes(): Promise<void> {
+    const isStillHere = sameScreen(this.router);
+    // What is changed there holds for all lines, also for those that are still on their way.
+    await Promise.allSettled([this.open.whenAdded]);
     const { DocumentTaxesComponent } = await import('./totals/taxes-dialog.ts');
+    if (!isStillHere()) return;
     await this.dialogs.open(DocumentTaxesComponent, { open: this.open }, { width: '520px' }).result;
     this.lines()?.follow();
   }
@@ -136,12 +143,18 @@ export class DocumentEditor {
     if (!this.open.isMissing)
       void this.entries.save(
         () => this.store(),
-        () => this.check(true),
+        () => this.check(this.begun()),
       );
   }
 
-  private check(isNamed = false): boolean {
-    const isComplete = this.open.check(isNamed);
+  /** Where a new name is still to be made into something, or a line to be added. */
+  private begun(): Place[] {
+    const names = [...this.head()!.named(), ...this.notes()!.named()];
+    return this.open.isLineBegun() ? [...names, 'lines', 'total'] : names;
+  }
+
+  private check(begun?: readonly Place[]): boolean {
+    const isComplete = this.open.check(begun);
     if (!isComplete) this.showProblem();
     return isComplete;
   }

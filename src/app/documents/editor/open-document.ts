@@ -164,6 +164,8 @@ export class OpenDocument extends Payable {
   private readonly written = computed(() => this.draft().product);
   /** Written lines whose product is still being made, or for which something is still asked. */
   readonly awaited = signal<readonly LineDraft[]>([]);
+  /** Settles when there are none of them any more. */
+  whenAdded: Promise<void> = Promise.resolve();
   /** Whether there is something of a line that is not on the document yet. */
   readonly isLineBegun = computed(() => isBegun(this.draft()) || this.awaited().length > 0);
 
@@ -207,10 +209,8 @@ export class OpenDocument extends Payable {
     this.form.update((form) => ({ ...dated(form, day), paidNow: this.paidWith(stampOf(day)) }));
   }
 
-  /** Answers whether the document can be saved; if not, the reason shows at its place. A new name may still be made. */
-  check(isNamed = false): boolean {
-    const begun: Place[] = isNamed ? ['party', 'paidFrom', 'goodsAccount'] : [];
-    if (isNamed && this.isLineBegun()) begun.push('lines', 'total');
+  /** Answers whether the document can be saved; if not, the reason shows at its place. What is `begun` is still to come. */
+  check(begun: readonly Place[] = []): boolean {
     const problem = problemOf(this.kind, this.form(), this.figures(), this.office(), begun);
     this.found.set(problem ? { ...problem, form: this.form() } : null);
     return !problem;

@@ -34,7 +34,7 @@ export function problemOf(
   const unreturnable = isReturn(kind.name) && returnRefusal(kind.name, form, office);
   const checks: [boolean, Place, string][] = [
     [!office.account(form.party) && !asks.paidFrom, 'party', texts.noParty],
-    [!office.account(form.party ?? form.paidFrom), 'paidFrom', 'PAID_FROM_MISSING'],
+    [!begun.includes('party') && !office.account(form.party ?? form.paidFrom), 'paidFrom', 'PAID_FROM_MISSING'],
     [dayOf(form.createDate) < earliestDay(office), 'date', 'DATE_BEFORE_BOOKS'],
     [form.dueDateFlag === 2 && !form.dueDate, 'dueDate', 'PLEASE_SELECT_DUE_DATE'],
     [form.dueDateFlag === 2 && dayOf(form.dueDate!) < dayOf(form.createDate), 'dueDate', 'DUE_BEFORE_DATE'],

@@ -1,4 +1,4 @@
-import { afterNextRender, Component, computed, inject, Injector, signal, viewChild } from '@angular/core';
+import { afterNextRender, Component, computed, ElementRef, inject, Injector, signal, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
 import { Picker } from '../../core/look/picker.ts';
@@ -64,6 +64,7 @@ export class TillCustomer {
   protected readonly sale = inject(TillSale);
   private readonly lookups = inject(Lookups);
   private readonly quickCreate = inject(QuickCreate);
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
   private readonly notices = inject(Notices);
   private readonly picker = viewChild(Picker);
@@ -81,11 +82,22 @@ export class TillCustomer {
     return [{ key, name: this.lookups.nameOf(walkIn) }, ...known.filter((choice) => choice.key !== key)];
   });
 
-  begin(): void {
+  /** What is typed of a name; nothing while nobody is looked for. */
+  typed(): string | undefined {
+    if (!this.isChoosing()) return undefined;
+    return this.picker()?.isTypedIn() ? this.host.querySelector('input')!.value : '';
+  }
+
+  /** With what was typed of the name before. */
+  begin(name = ''): void {
     const lock = this.sale.partyLock();
     if (lock) return this.notices.info(lock, true);
     this.isChoosing.set(true);
-    afterNextRender(() => this.picker()?.focus(), { injector: this.injector });
+    const write = () => {
+      this.picker()?.focus();
+      if (name) document.execCommand('insertText', false, name);
+    };
+    afterNextRender(write, { injector: this.injector });
   }
 
   /** An emptied field means somebody without a name. */

@@ -64,9 +64,9 @@ export class TillPanel {
   protected readonly wrong = computed(() => this.open.problem()?.textKey ?? this.problem());
 
   /** On the page of the payment the customer stands inside it. */
-  chooseCustomer(): void {
-    (this.customer() ?? this.payment()?.customer())?.begin();
-  }
+  private readonly present = (): TillCustomer | undefined => this.customer() ?? this.payment()?.customer();
+  chooseCustomer = (name?: string): void => this.present()?.begin(name);
+  customerTyped = (): string | undefined => this.present()?.typed();
 
   leadToAmount = (): void => this.payment()?.leadToAmount();
 

@@ -158,8 +158,15 @@ export class Till {
     const known = { ...this.dossier(), rows: {}, numbers: {} };
     const next = this.books.dossier({ records: [], numbers: { [series]: 1 } });
     // The sale is stored, and nobody waits for the number of the next one.
-    this.dossier.set(await next.catch(() => known));
-    if (!isTypingIn(document.activeElement)) this.whenDrawn(() => this.goods().searchAnew());
+    const dossier = await next.catch(() => known);
+    // Who is looked for by now is the next customer.
+    const name = this.panel()!.customerTyped();
+    const hasBegun = name === undefined && isTypingIn(document.activeElement);
+    this.dossier.set(dossier);
+    this.whenDrawn(() => {
+      if (!hasBegun) this.goods().searchAnew();
+      if (name !== undefined) this.panel()!.chooseCustomer(name);
+    });
   }
 
   /** Where the user came from; on a device that is a till, the next customer waits. */

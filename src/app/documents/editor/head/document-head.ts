@@ -16,7 +16,7 @@ import { dayOf, stampOf, type Day } from '../../../../../books/core/days/days.ts
 import { DayInput } from '../../../core/look/day-input.ts';
 import { IconButton } from '../../../core/look/icon-button.ts';
 import { choiceFor } from '../../../core/look/list-keys.ts';
-import { Picker } from '../../../core/look/picker.ts';
+import { newlyNamed, Picker } from '../../../core/look/picker.ts';
 import { invoiceDueDateOption } from '../../../../../books/core/days/periods.ts';
 import { QuickCreate } from '../../../forms/quick-create.ts';
 import { Lookups } from '../../../forms/lookups.ts';
@@ -105,6 +105,9 @@ export class DocumentHead {
     const field = { party: this.party, date: this.date, dueDate: this.dueDate, paidFrom: this.paidFrom }[place]();
     field?.focus();
   }
+
+  /** Where a new name stands that is still to be made into something. */
+  named = () => newlyNamed({ party: this.party(), paidFrom: this.paidFrom() });
 
   /** Enter leads on, but not past the party. */
   protected goOn(event: Event): void {

@@ -1,9 +1,9 @@
-import { afterNextRender, Component, computed, ElementRef, inject, Injector, signal } from '@angular/core';
+import { afterNextRender, Component, computed, ElementRef, inject, Injector, signal, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { dayOf, stampOf } from '../../../../../books/core/days/days.ts';
 import { DayInput } from '../../../core/look/day-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
-import { Picker } from '../../../core/look/picker.ts';
+import { newlyNamed, Picker } from '../../../core/look/picker.ts';
 import { Dialogs } from '../../../core/services/dialogs.ts';
 import { isSriLankaTaxInvoiceActive } from '../../../../../books/core/settings/sri-lanka-invoice.ts';
 import { QuickCreate } from '../../../forms/quick-create.ts';
@@ -29,6 +29,7 @@ export class DocumentNotes {
   private readonly injector = inject(Injector);
   private readonly host: HTMLElement = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
+  private readonly goodsAccount = viewChild(Picker);
   protected readonly goodsAccounts = computed(() => {
     const offered = this.lookups.accountsOf([this.open.kind.asks.goodsAccountType!]);
     return this.lookups.withChosen(offered, this.open.office().account(this.open.form().goodsAccount));
@@ -43,6 +44,9 @@ export class DocumentNotes {
   protected readonly hasMore = computed(() => this.asksMore() || this.open.problem()?.place === 'goodsAccount');
   protected readonly dayOf = dayOf;
   protected readonly stampOf = stampOf;
+
+  /** Where a new name stands that is still to be made into something. */
+  named = () => newlyNamed({ goodsAccount: this.goodsAccount() });
 
   /** The button goes; whoever pressed it goes on with what has come in its place. */
   protected askMore(): void {

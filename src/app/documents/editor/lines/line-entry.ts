@@ -94,8 +94,6 @@ export class LineEntry {
     () => this.open.problem()?.place === 'lines' && !this.open.form().lines.length && !isBegun(this.draft()),
   );
   protected readonly long = computed(() => longFigure(this.draft(), this.open.decimals()));
-  /** A new product takes its moment to be stored; the next line is written meanwhile. */
-  private adding = Promise.resolve();
   private readonly steppedBack: LineDraft[] = [];
 
   protected readonly columns = computed(() => {
@@ -139,7 +137,7 @@ export class LineEntry {
     if (productName && rate === null && !this.accountTypes && !this.open.kind.asks.openRates)
       this.refuse('LINE_WITHOUT_RATE');
     else if (isBegun(this.draft())) this.add();
-    await this.adding;
+    await this.open.whenAdded;
     return !this.open.isLineBegun();
   }
 
@@ -247,7 +245,8 @@ export class LineEntry {
     if (problem) return this.refuse(problem);
     this.open.awaited.update((drafts) => [...drafts, draft]);
     const put = () => this.put(draft);
-    this.adding = this.adding.then(put, put);
+    // A new product takes its moment to be stored; the next line is written meanwhile.
+    this.open.whenAdded = this.open.whenAdded.then(put, put);
     this.begin();
   }
 

@@ -19,6 +19,7 @@ import { AmountInput } from '../../../core/look/amount-input.ts';
 import { RowKeys } from '../../../core/look/row-keys.ts';
 import { Icon } from '../../../core/look/icon.ts';
 import { IconButton } from '../../../core/look/icon-button.ts';
+import { typingElsewhere } from '../../../core/pressed-keys.ts';
 import { Dialogs } from '../../../core/services/dialogs.ts';
 import { Notices } from '../../../core/services/notices.ts';
 import { UnreadAmounts } from '../../../core/services/unread-amounts.ts';
@@ -95,7 +96,10 @@ export class ReturnedLines {
       if (party() && isEmpty) void this.choose();
       else (this.amount() ?? this.host.querySelector<HTMLElement>('td.now input, .way'))?.focus();
     };
-    const begin = () => void (this.host.isConnected && afterNextRender(goOn, { injector: this.injector }));
+    const isElsewhere = typingElsewhere();
+    const begin = () => {
+      if (this.host.isConnected && !isElsewhere()) afterNextRender(goOn, { injector: this.injector });
+    };
     // What a stored return brings back is drawn anew as soon as it is known where that comes from.
     if (this.open.isStored && !this.returning.documents().length) void this.open.whenKnown().then(begin);
     else begin();
@@ -192,8 +196,9 @@ export class ReturnedLines {
     if (!chosen?.length) return;
     this.returning.look(chosen);
     // Their lines come with the next answer of the books.
+    const isElsewhere = typingElsewhere();
     await this.open.whenKnown();
-    const begin = () => this.host.querySelector<HTMLElement>('td.now input, .only input')?.focus();
+    const begin = () => isElsewhere() || this.host.querySelector<HTMLElement>('td.now input, .only input')?.focus();
     afterNextRender(begin, { injector: this.injector });
   }
 

@@ -12,6 +12,7 @@ import { type Discount, sumOf } from '../../../../../books/records/documents/amo
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
 import { IconButton } from '../../../core/look/icon-button.ts';
+import { typingElsewhere } from '../../../core/pressed-keys.ts';
 import { Dialogs } from '../../../core/services/dialogs.ts';
 import { Lookups } from '../../../forms/lookups.ts';
 import { longFigure } from '../../editor/lines/long-figure.ts';
@@ -78,7 +79,9 @@ export class TillCart {
   }
 
   protected async addShipping(): Promise<void> {
+    const isElsewhere = typingElsewhere();
     await this.sale.addShipping();
-    afterNextRender(() => this.host.querySelector<HTMLElement>('.charge input')?.focus(), { injector: this.injector });
+    const begin = () => isElsewhere() || this.host.querySelector<HTMLElement>('.charge input')?.focus();
+    afterNextRender(begin, { injector: this.injector });
   }
 }
