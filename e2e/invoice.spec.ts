@@ -133,8 +133,8 @@ test('by keyboard: who types the wrong thing first makes nothing of it', async (
   await expect(total(page)).toContainText('740.00');
   await type(page, page.getByLabel('Price', { exact: true }), '185');
 
-  await type(page, product(page), 'fiting');
-  await expect(page.getByText('“fiting” is new')).toBeVisible();
+  await type(page, product(page), 'fittnig');
+  await expect(page.getByText('“fittnig” is new')).toBeVisible();
   await page.keyboard.press('Shift+Tab');
   await type(page, product(page), 'fitt');
   for (const field of ['Quantity', 'Price']) await type(page, page.getByLabel(field, { exact: true }), '');

@@ -1,7 +1,7 @@
 import { stampOf, today } from '../../core/days/days.ts';
 import { generateUUID } from '../../core/keys.ts';
 import { round2, roundToEven } from '../../core/money/rounding.ts';
-import { sumOf } from '../documents/amounts.ts';
+import { amounts, baseRate, lineAmounts, sumOf, type Decimals, type Line, type Tax } from '../documents/amounts.ts';
 import { filledFrom, heldBy, succeeded, type Successor } from '../people/merging.ts';
 import { changed, envelope, type Office, type Saving } from '../office.ts';
 import type { Product, ProductCategory, Reconciliation } from '../record-types.ts';
@@ -128,6 +128,13 @@ export interface ProductMerge {
 function rateOf(worth: number, qty: number): number {
   const rates = [2, 3, 4, 5, 6, 7, 8].map((places) => roundToEven(worth / qty, places));
   return rates.find((rate) => round2(qty * rate) === worth) ?? worth / qty;
+}
+
+/** What one of the pieces on a line costs, as a purchase of them alone would value it. */
+export function costOfOne(line: Line, ofBill: readonly Tax[], decimals: Decimals): number {
+  const bought = lineAmounts(line, decimals);
+  const cost = baseRate(bought, amounts({ lines: [bought], taxes: ofBill }, decimals));
+  return bought.qty ? rateOf(round2(bought.qty * cost), bought.qty) : 0;
 }
 
 const written = ['productCode', 'unit', 'description', 'rate', 'purchaseRate', 'minStockQty'] as const;

@@ -1,13 +1,12 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
-import { TranslocoService } from '@jsverse/transloco';
 import type { TrackingForm } from '../../../books/records/stock/product-records.ts';
 import type { Product } from '../../../books/records/record-types.ts';
 import { byName } from '../core/by-name.ts';
 import { placeNamed } from '../core/places.ts';
-import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
 import { Records } from '../forms/services/records.ts';
+import { askingAboutStart } from '../forms/asking-about-start.ts';
 import { noteOf, TypedPage } from '../forms/typed-page.ts';
 import { type Typed, type TypedColumn, type TypedRow, type TypedRows, typedSince } from '../forms/typed-table.ts';
 
@@ -58,11 +57,10 @@ const figure = (
   styles: ':host { display: contents; }',
 })
 export class TrackedProducts {
-  private readonly dialogs = inject(Dialogs);
   private readonly notices = inject(Notices);
   private readonly records = inject(Records);
   private readonly router = inject(Router);
-  private readonly texts = inject(TranslocoService);
+  private readonly askAboutStart = askingAboutStart();
 
   protected readonly begin = placeNamed('NEW_PRODUCT');
   protected readonly columns: readonly TypedColumn<TrackedRow>[] = [
@@ -108,21 +106,16 @@ export class TrackedProducts {
     }
   };
 
-  /** Who begins to track a product and says that there was none of it may have forgotten it. */
-  private async isMeant(changes: readonly TrackingForm[]): Promise<boolean> {
+  /** There may have been none of what is tracked from now on; but what was there has hardly cost nothing. */
+  private isMeant(changes: readonly TrackingForm[]): Promise<boolean> {
     const office = this.records.office();
     const { length: count } = changes.filter(
       ({ isTracked, uniqueKeyProduct, openingStockQty, openingStockRate }) =>
-        isTracked && !(openingStockQty && openingStockRate) && !office.row('product', uniqueKeyProduct)?.enableInvoice,
+        isTracked &&
+        !(openingStockQty && openingStockRate) &&
+        (openingStockQty || !office.row('product', uniqueKeyProduct)?.enableInvoice),
     );
-    if (!count) return true;
-    const say = (key: string) => this.texts.translate<string>(key, { count });
-    return this.dialogs.confirm({
-      title: say('WARNING'),
-      text: [say('CONFIRM_INVENTORY_ENABLING_TXT_ONE'), say('CONFIRM_INVENTORY_ENABLING_TXT_TWO')],
-      confirmButtonText: say('YES'),
-      cancelButtonText: say('NO'),
-    });
+    return this.askAboutStart(count);
   }
 
   protected leave = () => void this.router.navigateByUrl('/inventory/inventory-status');

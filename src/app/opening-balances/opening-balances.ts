@@ -14,6 +14,7 @@ import { credit, debit, type Product } from '../../../books/records/record-types
 import { Dialogs, firstNames } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
 import { Records } from '../forms/services/records.ts';
+import { askingAboutStart } from '../forms/asking-about-start.ts';
 import { TypedPage } from '../forms/typed-page.ts';
 import type { Typed, TypedColumn, TypedRow, TypedRows } from '../forms/typed-table.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
@@ -110,6 +111,7 @@ export class ManageOpeningBalanceComponent {
   private readonly questions = inject(Questions);
   private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
+  private readonly askAboutStart = askingAboutStart();
   private readonly page = viewChild.required<TypedPage<OpeningRow>>(TypedPage);
   protected readonly Math = Math;
 
@@ -290,8 +292,9 @@ export class ManageOpeningBalanceComponent {
     return isStored;
   };
 
-  /** Documents that were settled with more than there is now are open again. */
-  private async isMeant({ accounts }: OpeningsForm): Promise<boolean> {
+  /** What was there has hardly cost nothing. Documents that were settled with more than there is now are open again. */
+  private async isMeant({ accounts, products }: OpeningsForm): Promise<boolean> {
+    if (!(await this.askAboutStart(products.filter(({ qty, rate }) => qty && !rate).length))) return false;
     const freed = await this.questions.ask('freedByOpenings', { accounts });
     if (!freed.length) return true;
     const say = (key: string, of?: object) => this.texts.translate<string>(key, of);

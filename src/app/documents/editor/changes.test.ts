@@ -26,6 +26,7 @@ import {
   isBegun,
   lineProblem,
   ofProduct,
+  renamed,
   withoutProduct,
 } from './lines/line-draft.ts';
 
@@ -113,9 +114,10 @@ test('what was written in a line stays when another product is chosen, and a pri
     [{ ...ofTea, rate: 3.5, description: 'Cold' }, tea, { qty: 1, rate: 2, description: 'Cold' }],
     [ofNew, undefined, { qty: 5, rate: 3, description: 'Milk!' }],
   ] as const) {
-    expect(ofProduct(milk, milk.rate, withoutProduct(before, from))).toMatchObject({ productName: 'Milk', ...after });
+    expect(ofProduct(milk, milk.rate, renamed(before, from))).toMatchObject({ productName: 'Milk', ...after });
   }
   expect(isBegun(withoutProduct(ofTea, tea)), 'nothing was written').toBe(false);
+  expect(withoutProduct(ofNew), 'a name that is cleared takes its price along').toMatchObject({ qty: 5, rate: null });
 });
 
 test('discounts stand on lines or on the bill, never on both', () => {

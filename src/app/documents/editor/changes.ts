@@ -11,7 +11,7 @@ import {
   type Tax,
 } from '../../../../books/records/documents/amounts.ts';
 import type { DocumentForm, DocumentLine } from '../../../../books/records/documents/document-form.ts';
-import { isInclusive, scopeOf } from './totals/taxes.ts';
+import { isInclusive, scopeOf } from '../../forms/taxes/offered-taxes.ts';
 
 /** What is entered of a line; its figures follow. */
 export type EnteredLine = Pick<

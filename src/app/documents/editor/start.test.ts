@@ -9,7 +9,7 @@ import { invoiceRecords } from '../../../../books/records/documents/invoice-reco
 import { listsOf, officeWith } from '../../../../books/records/testing.ts';
 import type { Row } from '../../../../protocol/rows.ts';
 import { startOf, type Source } from './start.ts';
-import { asBorne, asChanged, offeredTaxes, taxesOf, usualTaxes } from './totals/taxes.ts';
+import { asBorne, asChanged, offeredTaxes, taxesOf, usualTaxes } from '../../forms/taxes/offered-taxes.ts';
 
 const tax = (key: string, rates: string, more: object = {}): Row => ({
   uniqueKeyOfAccount: key,

@@ -1,6 +1,4 @@
 import { generateUUID } from '../../../../books/core/keys.ts';
-import { isWanted } from '../../core/places.ts';
-import type { DeviceSettings } from '../../../../books/core/settings/settings.ts';
 import { isSriLankaTaxInvoiceActive } from '../../../../books/core/settings/sri-lanka-invoice.ts';
 import { deliveredBill } from '../../../../books/records/documents/delivered-bill.ts';
 import { emptyDocument, openDocument, type DocumentForm } from '../../../../books/records/documents/document-form.ts';
@@ -17,7 +15,7 @@ import { termsText } from '../../../../books/records/documents/terms.ts';
 import { firstDate } from '../../forms/services/first-date.ts';
 import type { ChosenLines } from '../delivering/chosen-lines.ts';
 import { withReturned } from './returns/returned-form.ts';
-import { taxesOf, usualTaxes } from './totals/taxes.ts';
+import { taxesOf, usesTaxes, usualTaxes } from '../../forms/taxes/offered-taxes.ts';
 
 /**
  * What a document is made from: nothing, itself, another of its kind, an estimate, chosen lines of an order or, of a
@@ -28,9 +26,6 @@ export type Source =
   | { origin: 'delivered'; key: string; document?: string }
   | { origin: 'edit' | 'duplicate' | 'estimate'; key: string }
   | { origin: 'order'; key: string; chosen: ChosenLines };
-
-/** The part of the system without which documents carry no taxes. */
-export const usesTaxes = (settings: DeviceSettings): boolean => isWanted({ needs: 110 }, settings);
 
 export const newLineKey = ({ line }: DocumentKind): string => generateUUID(line.prefix);
 

@@ -9,6 +9,7 @@ import { productFormOf } from '../../../../books/records/opened-forms.ts';
 import type { ProductForm } from '../../../../books/records/stock/product-records.ts';
 import type { Product } from '../../../../books/records/record-types.ts';
 import { Records } from '../../forms/services/records.ts';
+import { askingAboutStart } from '../../forms/asking-about-start.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { Questions } from '../../lists/questions.ts';
 import { emptyProductForm, productBroughtBack, productNameProblem, type ProductNameProblem } from './product-form.ts';
@@ -24,6 +25,7 @@ export class OpenProduct {
   private readonly notices = inject(Notices);
   private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
+  private readonly askAboutStart = askingAboutStart();
 
   private readonly start = signal<ProductForm>({ productName: '' });
   readonly form = signal<ProductForm>(this.start());
@@ -77,18 +79,10 @@ export class OpenProduct {
     void this.router.navigate(['/products', bearer!.uniqueKeyProduct, 'merge'], { queryParams: { accountKey } });
   }
 
-  /** Who tracks a product's stock and says that there is none may have forgotten it. */
   private async hasStock(): Promise<boolean> {
     const { inventoryEnable, openingStockQty, openingStockRate } = this.form();
     const isTracked = inventoryEnable && this.records.office().settings.inventoryEnable;
-    if (!isTracked || (openingStockQty && openingStockRate)) return true;
-    const say = (key: string) => this.texts.translate<string>(key, { count: 1 });
-    return this.dialogs.confirm({
-      title: say('WARNING'),
-      text: [say('CONFIRM_INVENTORY_ENABLING_TXT_ONE'), say('CONFIRM_INVENTORY_ENABLING_TXT_TWO')],
-      confirmButtonText: say('YES'),
-      cancelButtonText: say('NO'),
-    });
+    return !isTracked || !!(openingStockQty && openingStockRate) || this.askAboutStart(1);
   }
 
   /** A count of one of two products that are merged counts for both, and may not know of the other's stock. */

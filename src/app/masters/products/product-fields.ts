@@ -8,6 +8,7 @@ import { atButton, Dialogs } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { countStock } from '../../../../books/core/settings/setting-changes.ts';
 import type { ProductCategory } from '../../../../books/records/record-types.ts';
+import type { ProductForm } from '../../../../books/records/stock/product-records.ts';
 import { NameField } from '../../forms/name-field.ts';
 import { ProductDetails } from '../../forms/product-details.ts';
 import { TillMode } from '../../forms/services/till-mode.ts';
@@ -16,7 +17,7 @@ import { Records } from '../../forms/services/records.ts';
 import { StockQuestions } from '../../forms/stock-questions.ts';
 import { AddEditProductCategoryComponent, type CategoryDialogData } from './category-dialog.ts';
 import { OpenProduct } from './open-product.ts';
-import { inCategory, withStock } from './product-form.ts';
+import { inCategory, withCost } from './product-form.ts';
 import { ProductPicture } from './product-picture.ts';
 
 /** What is asked about a product or a service, in a dialog as on a page. Only the name is needed. */
@@ -40,7 +41,6 @@ export class ProductFields {
   private readonly stock = viewChild(StockQuestions);
 
   protected readonly form = this.open.form;
-  protected readonly withStock = withStock;
   protected readonly isPosMode = inject(TillMode).isPosModeEnabled;
   protected readonly settings = computed(() => this.records.office().settings);
   /** The organisation's own words for products and their codes. */
@@ -64,6 +64,10 @@ export class ProductFields {
     this.open.change({ inventoryEnable: true });
     // Who types elsewhere by now has gone on already.
     afterNextRender(() => isTypingIn(document.activeElement) || this.stock()?.focus(), { injector: this.injector });
+  }
+
+  protected changeCost(changes: Partial<ProductForm>): void {
+    this.open.change(withCost(this.form(), changes, this.records.office()));
   }
 
   protected choose(key: string | null): void {

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { emptyTaxForm, purchaseTax, taxAccount } from '../../../../books/core/accounts/tax-accounts.ts';
 import { categoryDeletion } from '../../../../books/records/stock/product-records.ts';
 import type { Product, ProductCategory } from '../../../../books/records/record-types.ts';
 import { listsOf, officeWith } from '../../../../books/records/testing.ts';
-import { categoryProblem, inCategory, productNameProblem, withStock } from './product-form.ts';
+import { categoryProblem, inCategory, productNameProblem, withCost } from './product-form.ts';
 
 const stored = (productName: string, enable = 0) => ({ uniqueKeyProduct: productName, productName, enable }) as Product;
 const products = [stored('Widget A'), stored('Old Lamp', 1), stored('Shelf')];
@@ -46,12 +47,37 @@ test('a category locks the unit of its products, and its deletion leaves them as
   expect(deletion.remove).toEqual({ productCategoryIdList: ['f'] });
 });
 
+const vat = (taxApplicableOn: number) =>
+  taxAccount(
+    {
+      ...emptyTaxForm(purchaseTax),
+      taxName: 'VAT',
+      taxApplicableOn,
+      taxInclExcl: 1,
+      initiallyChecked: true,
+      taxRateList: [{ taxValue: 20, isDefault: true }],
+    },
+    { orgId: 0, openedOn: 0, syncFlag: 1 },
+  );
+
+const twelve = { productName: 'Inner tube', purchaseRate: 12, openingStockQty: 0, openingStockRate: 0 };
 test.each([
-  ['the first pieces bring the purchase price along', 0, 4, 0, 210],
-  ['a cost that was typed stays', 0, 4, 195, 195],
-  ['a cost that was taken away stays away', 4, 45, 0, 0],
-])('%s', (_, before, openingStockQty, openingStockRate, cost) => {
-  const form = { productName: 'Bicycle', purchaseRate: 210, openingStockQty: before };
-  const stock = { inventoryEnable: true, openingStockQty, openingStockRate, minStockQty: 0 };
-  expect(withStock(form, stock)).toMatchObject({ openingStockQty, openingStockRate: cost });
+  ['the first pieces bring along what they would cost now', {}, { openingStockQty: 5 }, 10],
+  ['it follows how many there are', { openingStockQty: 1, openingStockRate: 10 }, { openingStockQty: 12 }, 10],
+  ['to the cent of all', { purchaseRate: 0.05 }, { openingStockQty: 1000 }, 0.04167],
+  ['a price that is mended mends it', { openingStockQty: 5, openingStockRate: 10 }, { purchaseRate: 18 }, 15],
+  ['a cost that was typed stays', { openingStockRate: 9 }, { openingStockQty: 5 }, 9],
+  ['one that was taken away stays away', { openingStockQty: 4 }, { openingStockQty: 45 }, 0],
+  [
+    'what it costs by now says nothing about what was there',
+    { uniqueKeyProduct: 'tube', openingStockQty: 5, openingStockRate: 10 },
+    { purchaseRate: 18 },
+    10,
+  ],
+])('the cost of an opening stock: %s', (_, before, typed, cost) => {
+  const form = { ...twelve, ...before };
+  for (const account of [vat(0), vat(1)]) {
+    const office = officeWith({ account: [account] });
+    expect({ ...form, ...withCost(form, typed, office) }).toMatchObject({ ...typed, openingStockRate: cost });
+  }
 });

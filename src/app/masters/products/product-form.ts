@@ -2,8 +2,9 @@ import type { DeviceSettings } from '../../../../books/core/settings/settings.ts
 import { productNamed, sameName } from '../../../../books/records/people/names.ts';
 import { productFormOf } from '../../../../books/records/opened-forms.ts';
 import type { CategoryForm, ProductForm } from '../../../../books/records/stock/product-records.ts';
+import type { Office } from '../../../../books/records/office.ts';
 import type { Product, ProductCategory } from '../../../../books/records/record-types.ts';
-import type { StockAnswers } from '../../forms/stock-questions.ts';
+import { proposedCost, usualCost } from '../../forms/opening-cost.ts';
 
 export const emptyProductForm = (
   { inventoryEnable }: Pick<DeviceSettings, 'inventoryEnable'>,
@@ -26,13 +27,14 @@ export const emptyProductForm = (
   imagePath: '',
 });
 
-/** What was there when the books began has cost what it costs now, unless somebody says otherwise. */
-export const withStock = (form: ProductForm, stock: StockAnswers): Partial<ProductForm> => ({
-  ...stock,
-  ...(stock.openingStockQty &&
-    !form.openingStockQty &&
-    !stock.openingStockRate && { openingStockRate: Number(form.purchaseRate) }),
-});
+/** Another price or stock, with the cost that follows from it. What a product costs by now changes no earlier cost. */
+export function withCost(form: ProductForm, changes: Partial<ProductForm>, office: Office): Partial<ProductForm> {
+  const next = { ...form, ...changes };
+  if (form.uniqueKeyProduct && next.purchaseRate !== form.purchaseRate) return changes;
+  const costOf = ({ openingStockQty, purchaseRate }: ProductForm) =>
+    usualCost(openingStockQty ?? 0, Number(purchaseRate), office);
+  return { ...changes, openingStockRate: proposedCost(next.openingStockRate ?? 0, costOf(form), costOf(next)) };
+}
 
 /** A category brings its unit along, and may insist on it. */
 export const inCategory = (category: ProductCategory | undefined): Partial<ProductForm> => ({

@@ -1,4 +1,5 @@
 import { inject } from '@angular/core';
+import { costOfOne } from '../../../../../books/records/stock/product-records.ts';
 import { Dialogs } from '../../../core/services/dialogs.ts';
 import { Lookups } from '../../../forms/lookups.ts';
 import { OpenDocument } from '../open-document.ts';
@@ -30,6 +31,10 @@ export function askingAboutLines(): (draft: LineDraft, how?: How) => Promise<Lin
       inStock: open.stock.of(product, draft.key),
       pieceMoves: open.stock.moveOf(product),
       movesStock: open.kind.movesStock,
+      costOf: ({ rate, taxes }, qty) =>
+        open.kind.rateField === 'purchaseRate'
+          ? costOfOne({ qty, rate: rate ?? 0, taxes }, open.form().taxes, open.decimals())
+          : 0,
       most,
     };
     const answer = await dialogs.open<LineAnswer>(LineDialog, question, { width: '560px', autoFocus }).result;

@@ -12,6 +12,8 @@ import type { Product } from '../../../../../books/records/record-types.ts';
 import { quantity } from '../../../../../books/records/stock/stock.ts';
 import { Records } from '../../../forms/services/records.ts';
 import { StockQuestions, type StockAnswers } from '../../../forms/stock-questions.ts';
+import { askingAboutStart } from '../../../forms/asking-about-start.ts';
+import { proposedCost } from '../../../forms/opening-cost.ts';
 import { isReckoned } from '../changes.ts';
 import { DiscountInput } from '../totals/discount-input.ts';
 import { LineQuestions } from './line-questions.ts';
@@ -21,7 +23,7 @@ import { longFigure } from './long-figure.ts';
 import { LongFigureNote } from './long-figure-note.ts';
 import { stockNote } from './stock.ts';
 import { TaxTicks } from '../totals/tax-ticks.ts';
-import type { OfferedTax } from '../totals/taxes.ts';
+import type { OfferedTax } from '../../../forms/taxes/offered-taxes.ts';
 
 export interface LineQuestion {
   draft: LineDraft;
@@ -37,6 +39,8 @@ export interface LineQuestion {
   /** What one more piece does to that. */
   pieceMoves: number;
   movesStock?: 1 | -1;
+  /** What one of so many pieces of a new product has cost, as far as the line's price says it; else 0. */
+  costOf: (draft: LineDraft, qty: number) => number;
   /** Of a line that comes back: no more than this can. */
   most?: Readonly<Record<'qty' | 'rate', number>>;
 }
@@ -76,6 +80,7 @@ export class LineDialog {
   protected readonly dialog = inject<MatDialogRef<unknown, LineAnswer>>(MatDialogRef);
   private readonly lines = inject(LineQuestions);
   private readonly records = inject(Records);
+  private readonly askAboutStart = askingAboutStart();
   protected readonly settings = computed(() => this.records.office().settings);
 
   protected readonly accounts = this.question.accounts;
@@ -109,8 +114,17 @@ export class LineDialog {
   });
 
   protected change(changes: Partial<LineDraft>): void {
-    this.draft.update((draft) => ({ ...draft, ...changes }));
+    this.enter({ ...this.draft(), ...changes }, this.stock());
     this.problem.set(null);
+  }
+
+  protected enter(draft: LineDraft, stock: StockAnswers): void {
+    const costOf = (line: LineDraft, { openingStockQty }: StockAnswers) =>
+      this.question.costOf(line, openingStockQty ?? 0);
+    const before = costOf(this.draft(), this.stock());
+    const openingStockRate = proposedCost(stock.openingStockRate ?? 0, before, costOf(draft, stock));
+    this.draft.set(draft);
+    this.stock.set({ ...stock, openingStockRate });
   }
 
   protected book(account: string | null): void {
@@ -132,6 +146,9 @@ export class LineDialog {
     const figures = this.figures();
     this.problem.set(lineProblem(this.draft(), figures, !this.accounts));
     if (this.problem() || this.exceeds()) return;
+    const { inventoryEnable, openingStockQty, openingStockRate } = this.stock();
+    const isWorthless = inventoryEnable && openingStockQty && !openingStockRate;
+    if (isWorthless && !(await this.askAboutStart(1))) return;
     const { product, inStock, movesStock } = this.question;
     const mayTake = movesStock !== -1 || (await this.lines.mayTake(product, figures.qty, async () => inStock));
     if (mayTake) this.dialog.close({ draft: this.draft(), stock: this.stock() });

@@ -56,7 +56,7 @@ export const draftAmounts = (draft: LineDraft, decimals: Decimals): LineAmounts 
 
 /**
  * What was written in a line stays when it is about something else; what `product` brought along, and a price that was
- * meant for it, go with that. Nobody has to write that there is one.
+ * meant for what it was about, go with that. Nobody has to write that there is one.
  */
 export const withoutProduct = (draft: LineDraft, product?: Product): LineDraft => ({
   ...draft,
@@ -64,12 +64,14 @@ export const withoutProduct = (draft: LineDraft, product?: Product): LineDraft =
   productName: '',
   productCode: '',
   qty: draft.qty === 1 ? null : draft.qty,
-  ...(draft.product && {
-    description: draft.description === product?.description ? '' : draft.description,
-    unit: '',
-    rate: null,
-  }),
+  description: draft.description === product?.description ? '' : draft.description,
+  unit: '',
+  rate: null,
 });
+
+/** The same before another name: one that is not known was only misspelt, and what it costs stays. */
+export const renamed = (draft: LineDraft, product?: Product): LineDraft =>
+  draft.product ? withoutProduct(draft, product) : draft;
 
 /** The line of a product; whoever has written how many, or at what price, before the product keeps that. */
 export const ofProduct = (product: Product, rate: number, begun: LineDraft): LineDraft => ({

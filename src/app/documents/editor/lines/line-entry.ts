@@ -32,6 +32,7 @@ import {
   lineProblem,
   madeOf,
   ofProduct,
+  renamed,
   withoutProduct,
   type LineDraft,
 } from './line-draft.ts';
@@ -106,7 +107,8 @@ export class LineEntry {
   protected readonly chosen = computed(() => (this.newName() ? newProduct : this.draft().product || null));
   protected readonly choices = computed(() => {
     const known = this.open.choices.all();
-    return this.newName() ? [{ key: newProduct, name: this.newName() }, ...known] : known;
+    // Whoever types over a misspelt name looks for one that there is.
+    return this.newName() ? [...known, { key: newProduct, name: this.newName() }] : known;
   });
 
   protected readonly costKinds = (this.accountTypes ?? []).map((type) => ({ type, textKey: kindsOfCost[type] }));
@@ -167,15 +169,13 @@ export class LineEntry {
   protected choose(key: string | null): void {
     if (this.accountTypes) return this.chooseAccount(key);
     const product = this.open.office().row('product', key);
-    const unnamed = this.unnamed();
-    if (product) this.propose(ofProduct(product, product[this.open.kind.rateField], unnamed));
-    else if (key !== newProduct) this.change(unnamed);
-  }
-
-  /** What is taken off each line came with the product, and goes with it. */
-  private unnamed(): LineDraft {
-    const draft = withoutProduct(this.draft(), this.stored());
-    return draft.discount === this.open.offEach() ? { ...draft, discount: null } : draft;
+    const draft = this.draft();
+    if (product) this.propose(ofProduct(product, product[this.open.kind.rateField], renamed(draft, this.stored())));
+    else if (key !== newProduct) {
+      // What is taken off each line came with the product, and goes with it.
+      const discount = draft.discount === this.open.offEach() ? null : draft.discount;
+      this.change({ ...withoutProduct(draft, this.stored()), discount });
+    }
   }
 
   /** No proposal takes the place of a figure that cannot be read: that is still to be mended. */
@@ -195,7 +195,7 @@ export class LineEntry {
   protected readonly create = (productName: string): boolean => {
     const accountType = this.draft().accountType ?? this.accountTypes?.[0];
     if (this.accountTypes) this.change({ product: '', productName, accountType });
-    else this.propose(madeOf(productName, this.unnamed()));
+    else this.propose(madeOf(productName, renamed(this.draft(), this.stored())));
     // Nobody is in a field while one is left for another: that one keeps the focus.
     if (document.activeElement !== document.body) this.goOnFromName();
     return true;

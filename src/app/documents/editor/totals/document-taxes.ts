@@ -9,8 +9,16 @@ import { Office } from '../../../../../books/records/office.ts';
 import { Books } from '../../../core/books/books.ts';
 import { turned, withTaxOnLines } from '../changes.ts';
 import type { LineDraft } from '../lines/line-draft.ts';
-import { usesTaxes } from '../start.ts';
-import { asBorne, freshTax, offeredTaxes, scopeOf, taxesOf, usualTaxes, type TaxScope } from './taxes.ts';
+import {
+  asBorne,
+  freshTax,
+  offeredTaxes,
+  scopeOf,
+  taxesOf,
+  usesTaxes,
+  usualTaxes,
+  type TaxScope,
+} from '../../../forms/taxes/offered-taxes.ts';
 
 /** The document that taxes stand on. */
 interface Taxed {

@@ -5,7 +5,7 @@ import { moneyText, numberText } from '../../../../../books/core/money/money-tex
 import { DISPLAY_SETTINGS } from '../../../core/services/display-settings.ts';
 import type { Tax, TaxAmount } from '../../../../../books/records/documents/amounts.ts';
 import { withoutTax, withTax } from '../changes.ts';
-import { taxFrom, type OfferedTax } from './taxes.ts';
+import { taxFrom, type OfferedTax } from '../../../forms/taxes/offered-taxes.ts';
 
 /** The taxes that a document or a line can carry: a tick and a rate for each, and what it comes to. */
 @Component({

@@ -13,7 +13,7 @@ import { QuickCreate } from '../../../forms/quick-create.ts';
 import { SettingService } from '../../../forms/services/setting.ts';
 import { withChangedTax, withDiscountOn } from '../changes.ts';
 import type { OpenDocument } from '../open-document.ts';
-import { asChanged, isInclusive, scopeOf } from './taxes.ts';
+import { asChanged, isInclusive, scopeOf } from '../../../forms/taxes/offered-taxes.ts';
 
 const kindOf = (tax: Account): string => [scopeOf(tax), isInclusive(tax), !!tax.enable].join();
 

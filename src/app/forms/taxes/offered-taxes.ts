@@ -1,10 +1,12 @@
-import { tax } from '../../../../../books/core/accounts/account-types.ts';
-import type { Account } from '../../../../../books/core/accounts/accounts.ts';
-import { getTaxRateList } from '../../../../../books/core/accounts/tax-accounts.ts';
-import type { Tax } from '../../../../../books/records/documents/amounts.ts';
-import type { DocumentForm } from '../../../../../books/records/documents/document-form.ts';
-import type { Office } from '../../../../../books/records/office.ts';
-import type { TaxDetail } from '../../../../../books/records/record-types.ts';
+import { tax } from '../../../../books/core/accounts/account-types.ts';
+import type { Account } from '../../../../books/core/accounts/accounts.ts';
+import { getTaxRateList } from '../../../../books/core/accounts/tax-accounts.ts';
+import type { DeviceSettings } from '../../../../books/core/settings/settings.ts';
+import type { Tax } from '../../../../books/records/documents/amounts.ts';
+import type { DocumentForm } from '../../../../books/records/documents/document-form.ts';
+import type { Office } from '../../../../books/records/office.ts';
+import type { TaxDetail } from '../../../../books/records/record-types.ts';
+import { isWanted } from '../../core/places.ts';
 
 /** Taxes stand on the bill (0) or on its lines (1). */
 export type TaxScope = 0 | 1;
@@ -21,6 +23,9 @@ export interface OfferedTax {
 }
 
 const detailOf = (account: Account) => account.taxDetailEntity as unknown as TaxDetail;
+
+/** The part of the system without which documents carry no taxes. */
+export const usesTaxes = (settings: DeviceSettings): boolean => isWanted({ needs: 110 }, settings);
 
 /** The tax accounts of sales (1) or of purchases (2), the oldest first. */
 export const taxesOf = (office: Office, taxType: number): Account[] =>
