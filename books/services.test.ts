@@ -244,16 +244,17 @@ test('what two windows have chosen of an order comes once; more than was ordered
   const figures = { ...lineAmounts({ qty: 10, rate: 5 }, office().settings), discount: null, listItemCustomField: '' };
   const ordered = { ...emptyDocument('saleOrder'), key: 'o', party, createDate: date };
   const order = save('saleOrder', { ...ordered, lines: [{ ...line, ...figures }] });
-  const chosen = (key: string, qty: number) => {
-    const bill = deliveredBill('sale', 'saleOrder', order, [{ ...order['orderProductList'][0], qty }], office());
+  const chosen = (key: string, qty: number, awaited: number) => {
+    const row = { ...order['orderProductList'][0], qty, awaited };
+    const bill = deliveredBill('sale', 'saleOrder', order, [row], office());
     const lines = bill.lines.map((row) => ({ ...row, key: `${key} 1` }));
     return { ...bill, key, number: null, goodsAccount: cash, order: 'o', lines };
   };
-  const [one, other] = [chosen('one', 6), chosen('other', 6)];
-  const { salesFormatNumber: name } = save('sale', one);
-  const late = services().save({ id: 'late', kind: 'sale', form: other });
+  const { salesFormatNumber: name } = save('sale', chosen('one', 6, 10));
+  // Its window was loaded anew since.
+  const late = services().save({ id: 'late', kind: 'sale', form: chosen('other', 6, 10) });
   expect(late).toEqual({ status: 0, refusal: 'DELIVERED_MEANWHILE', of: { name } });
-  save('sale', chosen('more', 5));
+  save('sale', chosen('more', 5, 4));
 });
 
 test.each(['sale', 'payment'] as const)(
@@ -262,6 +263,7 @@ test.each(['sale', 'payment'] as const)(
     const form = { key: 'p', side: 1, party, account: cash, date, note: '', amount: 5, settles: [] };
     save('payment', form);
     const [opened, key] = kind === 'sale' ? [invoice(), 's'] : [payment(), 'p'];
+    const stored = books.row(kind, key)!;
     const windows = services();
     const again = (id: string) => windows.save({ id, kind, form: opened, opened, evenIfGone: true });
     const made = () => books.rows(kind)[0][kind === 'sale' ? 'uniqueKeySales' : 'uniqueKeyPayment'];
@@ -273,6 +275,11 @@ test.each(['sale', 'payment'] as const)(
     void windows.delete([[kind, [made()]]]);
     expect(again('third'), 'That one is gone, too').toMatchObject({ status: 200 });
     expect(books.rows(kind)).toHaveLength(1);
+    books.write((draft) => draft.put(kind, stored));
+    const edit = { kind, form: { ...opened, note: 'Ring twice' }, opened };
+    expect(windows.save({ id: 'back', ...edit }), 'Another device had changed the first').toMatchObject({
+      status: 200,
+    });
   },
 );
 

@@ -151,7 +151,9 @@ export function booksServices(
 
   function checkSavedAgain(kind: string, { key }: Row, { books }: Office): void {
     const entity = entityOfStore(storeOfForm(kind));
-    for (let next = savedAgain.get(key); entity && next; next = savedAgain.get(next)) {
+    // It may have come back because somebody else had changed it.
+    if (!entity || !savedAgain.has(key) || books.row(entity.store, key)) return;
+    for (let next = savedAgain.get(key); next; next = savedAgain.get(next)) {
       const row = books.row(entity.store, next);
       if (row) throw new Refused('SAVED_AGAIN_MEANWHILE', { name: nameOf(entity, row) });
     }

@@ -140,7 +140,7 @@ export interface WriteOff extends Envelope {
   uniqueKeyOtherFK: string;
   uniqueKeyFKLedger: string;
   amount: number;
-  /** How much it was before, by the links of what is not given up any more: several devices may take something back. */
+  /** What was taken back of it, perhaps on several devices, by the links that had settled something with it. */
   takenBack?: Readonly<Record<string, number>>;
   ledgerEntity: Voucher;
 }

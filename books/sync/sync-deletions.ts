@@ -2,7 +2,7 @@ import { entityOfIdList, entityOfStore, type Entity, type StoreName } from '../.
 import { isUnsent, type Row } from '../../protocol/rows.ts';
 import { batch, paths, type ReturnedRecord } from '../../protocol/wire.ts';
 import { keysNamedBy, keysNeededBy } from '../records/references.ts';
-import { isOnlyTakenBack } from '../records/money/payment-records.ts';
+import { isSameWriteOff } from '../records/money/payment-records.ts';
 import { isSameCount } from '../records/stock/counts.ts';
 import { isRefusal, only, postKnown } from './known-kinds.ts';
 import { isLasting } from './lasting-records.ts';
@@ -99,9 +99,17 @@ const fetchFrom = (exchange: Exchange, draft: Draft, { serverUpdatedTime: change
 
 type Standing = readonly [Entity, ReturnedRecord];
 
-/** What was sold after a count changes it, and is no reason to keep it; nor is it that less was given up than before. */
+/**
+ * These change with documents, which is no reason to keep them: something was sold after a count, or is not given up any
+ * more. Each tells whether that was all.
+ */
+const followers: Partial<Record<StoreName, (before: Row | undefined, after: Row) => boolean>> = {
+  reconcile: isSameCount,
+  writeOff: isSameWriteOff,
+};
+export const isFollower = (store: StoreName): boolean => store in followers;
 export const hasOnlyFollowed = (store: StoreName, before: Row | undefined, after: Row): boolean =>
-  store === 'reconcile' ? isSameCount(before, after) : store === 'writeOff' && isOnlyTakenBack(before, after);
+  !!followers[store]?.(before, after);
 
 /** What has only followed others is deleted as it is now. */
 async function withoutFollowing(exchange: Exchange, changed: Standing[], notes: readonly Row[]): Promise<Standing[]> {

@@ -10,7 +10,7 @@ import { isLasting } from './lasting-records.ts';
 import { isLevel } from './news.ts';
 import { isUnmarked, sendAgain } from './put-back.ts';
 import { pullChanges, takeBack } from './sync-pull.ts';
-import { pushDeletions, withAlong } from './sync-deletions.ts';
+import { isFollower, pushDeletions, withAlong } from './sync-deletions.ts';
 import { pushRecords } from './sync-push.ts';
 import { levelSettings, Unprepared } from './sync-settings.ts';
 import { changeSyncState, syncStateOf } from './sync-state.ts';
@@ -133,8 +133,8 @@ export class SyncRun {
       const late = deletions.filter(({ entityType: store }) => isLasting(store) || staysForOthers(store));
       const waiting = withAlong(late, deletions);
       // The server brings back whatever is changed. Of accounts and products it has to be known first what was deleted,
-      // and of counts, which change by themselves.
-      await pushRecords(exchange, ({ store }, { isEdit }) => !(isEdit && (isLasting(store) || store === 'reconcile')));
+      // and of what only follows documents.
+      await pushRecords(exchange, ({ store }, { isEdit }) => !(isEdit && (isLasting(store) || isFollower(store))));
       await pushDeletions(
         exchange,
         deletions.filter((note) => !waiting.includes(note)),

@@ -114,7 +114,7 @@ export function deliveredBill(
         sharedDiscount(line.discount, (amount) => Math.min(gross, share(amount))),
       ),
       orderLine: line.key,
-      awaited: open.get(line.key) ?? 0,
+      awaited: row['awaited'],
     };
   });
 

@@ -25,7 +25,7 @@ export interface DocumentLine extends LineAmounts {
   discount: Discount | null;
   /** The line of an order that this one delivers. */
   orderLine?: string;
-  /** Of a line that is new: how much of that was still to come when it was chosen. */
+  /** How much of the order's line was still to come when this one was chosen, which is not stored. */
   awaited?: number;
   /** Of a return's line: what it brings back. */
   returned?: { document: string; line: string };

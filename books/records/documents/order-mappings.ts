@@ -16,7 +16,7 @@ function checkAwaited({ store, names, madeFrom, mapping }: DocumentKind, form: D
   for (const { line, qty: left } of deliveryOf(orders, order, () => mappings).lines) {
     const taken = form.lines.find(({ orderLine }) => orderLine === line[ordered.key]);
     const others = mappings.filter((row) => row['uniqueOrderLineItemId'] === line[ordered.key]);
-    if (!taken || !others.length || left >= Math.min(taken.qty, taken.awaited ?? 0)) continue;
+    if (!taken?.awaited || !others.length || left >= Math.min(taken.qty, taken.awaited)) continue;
     const name = office.record(store, others.at(-1)![mapping!.document])?.[names.number] ?? '';
     throw new Refused('DELIVERED_MEANWHILE', { name });
   }

@@ -190,8 +190,8 @@ function lowered(writeOff: WriteOff, amount: number, more?: Partial<WriteOff>): 
 }
 
 /**
- * Of what was given up, some settles nothing any more: only the rest stays lost. Where somebody has taken it back, it is
- * told by the link that had settled something with it.
+ * Of what was given up, some settles nothing any more: only the rest stays lost. What somebody has taken back is noted
+ * under the link that had settled something with it.
  */
 export function withoutLosses(parts: readonly { writeOff: WriteOff; amount: number; link?: string }[]) {
   const rests = [...Map.groupBy(parts, ({ writeOff }) => writeOff.uniqueKeyWriteOff).values()].map((lost) => {
@@ -212,11 +212,10 @@ export function withoutLosses(parts: readonly { writeOff: WriteOff; amount: numb
 
 const allTakenBack = ({ takenBack }: Row): number => sumOf(Object.values<number>(takenBack ?? {}), (amount) => amount);
 
-/** Whether nothing was done with a write-off but to take something of it back. */
-export const isOnlyTakenBack = (before: Row | undefined, after: Row): boolean =>
+/** Whether a write-off is as it was, or less only because something of it was taken back. */
+export const isSameWriteOff = (before: Row | undefined, after: Row): boolean =>
   !!before &&
   before['uniqueKeyClientAccountEntity'] === after['uniqueKeyClientAccountEntity'] &&
-  before['amount'] !== after['amount'] &&
   round2(before['amount'] + allTakenBack(before)) === round2(after['amount'] + allTakenBack(after));
 
 /**
@@ -225,8 +224,9 @@ export const isOnlyTakenBack = (before: Row | undefined, after: Row): boolean =>
  */
 export function joinedWriteOff(joined: Joined, versions: readonly Row[]): Joined {
   const row = joined.row as WriteOff;
-  const standing = versions.filter(({ amount }) => amount === row.amount);
-  const missing = round2(allTakenBack(row) - Math.max(...standing.map(allTakenBack)));
+  // The amount comes from one of them, where nothing was known of what the other has taken back.
+  const known = Math.max(...versions.filter(({ amount }) => amount === row.amount).map(allTakenBack));
+  const missing = round2(allTakenBack(row) - known);
   if (missing <= 0) return joined;
   return { row: lowered(row, Math.max(0, round2(row.amount - missing))), isOurs: true, yielded: null };
 }

@@ -178,6 +178,7 @@ export class Delivering {
         qty: counted(qty, open, quantityRoundOff) ?? 0,
         rate: rate === null ? null : counted(rate, ordered, rateRoundOff),
         rateAdded: true,
+        awaited: open,
       };
     });
     const checks: [boolean, string][] = [
