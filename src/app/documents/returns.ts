@@ -20,12 +20,7 @@ export class Returns {
 
   /** The menu leads to a list and has it ask whose return it is. */
   waitFor(opener: NonNullable<Place['opens']>, name: ReturnKindName, list = inject(DestroyRef)): void {
-    const ask = (isWanted: boolean) => {
-      if (!isWanted) return;
-      this.events.emit(opener, false);
-      void this.askWhose(name, list);
-    };
-    list.onDestroy(this.events.on(opener, ask, { replay: true }));
+    list.onDestroy(this.events.on(opener, () => void this.askWhose(name, list)));
   }
 
   private async askWhose(name: ReturnKindName, list: DestroyRef): Promise<void> {

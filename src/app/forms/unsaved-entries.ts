@@ -88,8 +88,8 @@ export class UnsavedEntries {
   private readonly forms = new Set<OpenForm>();
   /** Forms that were given up on the way to another screen, which may lead on to yet another. */
   private readonly givenUp = new Set<OpenForm>();
-  /** Whether all is given up. Whoever goes back twice is asked once, and the answer is for where they are going by then. */
-  asking: Promise<boolean> | null = null;
+  /** Whoever goes back twice is asked once, and the answer is for where they are going by then. */
+  private asking: Promise<boolean> | null = null;
   /** The field that was written in last. */
   private written: HTMLElement | null = null;
   /**
@@ -140,6 +140,12 @@ export class UnsavedEntries {
     // The question gives the focus back by itself, but for a field that was only left on the way.
     if (!leaves && !isTypingIn(document.activeElement) && this.written?.isConnected) this.written.focus();
     return leaves;
+  }
+
+  /** Whether the screen is being left; whoever is asked about that says it first. */
+  async isGivenUp(): Promise<boolean> {
+    await this.asking;
+    return this.givenUp.size > 0;
   }
 
   private async ask(): Promise<boolean> {

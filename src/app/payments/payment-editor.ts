@@ -17,6 +17,7 @@ import { MoreMenu, type Way } from '../core/look/more-menu.ts';
 import { newlyNamed, Picker } from '../core/look/picker.ts';
 import { RowKeys } from '../core/look/row-keys.ts';
 import { isWanted } from '../core/places.ts';
+import { typingElsewhere } from '../core/pressed-keys.ts';
 import { sameScreen } from '../core/same-screen.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
@@ -213,11 +214,12 @@ export class PaymentEditor {
   protected async setAllOff(): Promise<void> {
     const { party, returns } = this.open;
     const name = returns()[0].store as ReturnKindName;
+    const isElsewhere = typingElsewhere();
     const saved = await this.records.save('allSetOffs', { party: party()!.uniqueKeyOfAccount, name });
     if (saved.status === 200) this.notices.success('RETURNS_HAVE_PAID', true);
     else this.notices.error(saved.refusal ?? 'SOMETHING_WENT_WRONG', true);
     this.open.settledOtherwise();
-    this.amount()?.focus();
+    if (!isElsewhere()) this.amount()?.focus();
   }
 
   protected setReceipt(isWritten: boolean): void {

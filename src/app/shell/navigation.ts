@@ -9,8 +9,6 @@ import { readDeviceSettings } from '../../../books/core/settings/settings.ts';
 import { Books } from '../core/books/books.ts';
 import { TillMode } from '../forms/services/till-mode.ts';
 
-const openers = ['add_sale_return_client', 'add_purchase_return_client'] as const;
-
 /** Which places there are for this organisation, which one the window is at, and the way to the others. */
 @Injectable({ providedIn: 'root' })
 export class Navigation {
@@ -38,9 +36,11 @@ export class Navigation {
   }
 
   /** Answers whether one gets there. */
-  go(place: Place): Promise<boolean> {
-    if (place.opens) for (const opener of openers) this.events.emit(opener, opener === place.opens);
+  async go({ address, opens }: Place): Promise<boolean> {
     // Whoever asks for a new form while one is open wants another one.
-    return this.router.navigateByUrl(this.till.beginningAt(place.address), { onSameUrlNavigation: 'reload' });
+    const isThere = await this.router.navigateByUrl(this.till.beginningAt(address), { onSameUrlNavigation: 'reload' });
+    // The screen that was left may wait for the same, and whoever has stayed there is asked nothing later.
+    if (isThere && opens) this.events.emit(opens, true);
+    return isThere;
   }
 }

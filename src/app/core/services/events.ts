@@ -10,8 +10,8 @@ export interface AppEvents {
   userAuthenticationInProcess: boolean;
 
   /** Screens that open with their form for a new record, and the kind of a new account. */
-  add_sale_return_client: boolean;
-  add_purchase_return_client: boolean;
+  add_sale_return_client: true;
+  add_purchase_return_client: true;
   accountType: number;
 }
 

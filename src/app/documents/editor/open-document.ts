@@ -1,4 +1,13 @@
-import { computed, inject, Injectable, InjectionToken, linkedSignal, signal, type WritableSignal } from '@angular/core';
+import {
+  computed,
+  DestroyRef,
+  inject,
+  Injectable,
+  InjectionToken,
+  linkedSignal,
+  signal,
+  type WritableSignal,
+} from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { dayOf, stampOf, type Day } from '../../../../books/core/days/days.ts';
 import { same } from '../../../../books/core/json-text.ts';
@@ -20,12 +29,14 @@ import {
 } from '../../../../books/records/documents/document-payments.ts';
 import { returnedDocuments } from '../../../../books/records/documents/returned-bill.ts';
 import { isReturned } from '../../../../books/records/documents/returned-lines.ts';
+import type { Product } from '../../../../books/records/record-types.ts';
 import { Office } from '../../../../books/records/office.ts';
 import { paymentSeries, type MoneyPaid } from '../../../../books/records/money/payment-records.ts';
 import { returnSettlement, type ReturnSettlement } from '../../../../books/records/money/set-offs.ts';
 import { AskedDossier } from '../../forms/asked-dossier.ts';
 import { followDay, redated } from '../../forms/services/first-date.ts';
 import { Payable } from '../../forms/payments/payable.ts';
+import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { forgetChosen } from '../delivering/chosen-lines.ts';
 import { DOCUMENT_SCREEN, type OpenKind } from '../document-screen.ts';
 import { asBefore, dated, stillOffEach } from './changes.ts';
@@ -55,6 +66,8 @@ export class OpenDocument extends Payable {
   readonly kind: OpenKind = { ...documentKind(this.name), ...inject(DOCUMENT_SCREEN) };
   private readonly begunWith = inject(BEGUN_WITH, { optional: true });
   private readonly route = inject(ActivatedRoute).snapshot;
+  private readonly screen = inject(DestroyRef);
+  private readonly entries = inject(UnsavedEntries);
 
   readonly side = this.kind.side;
   override readonly isRefunded = !!this.kind.asks.refunds;
@@ -207,6 +220,15 @@ export class OpenDocument extends Payable {
 
   setDay(day: Day): void {
     this.form.update((form) => ({ ...dated(form, day), paidNow: this.paidWith(stampOf(day)) }));
+  }
+
+  /** Then nothing is asked any more, nor made, for lines that were still to be added. */
+  isLeft = async (): Promise<boolean> => (await this.entries.isGivenUp()) || this.screen.destroyed;
+
+  /** What a line may take, as long as somebody can be asked about more. */
+  async freshStockOf(product: Product | undefined): Promise<number | undefined> {
+    const inStock = await this.stock.freshOf(product);
+    return (await this.isLeft()) ? undefined : inStock;
   }
 
   /** Answers whether the document can be saved; if not, the reason shows at its place. What is `begun` is still to come. */

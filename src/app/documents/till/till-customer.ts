@@ -19,7 +19,7 @@ import { walkInCustomer } from './begun-sale.ts';
         creatable
         [label]="'CUSTOMER' | transloco"
         [choices]="choices()"
-        [value]="open.form().party"
+        [value]="sale.buyer()"
         (valueChange)="choose($event)"
         [create]="create"
         (picked)="leave()"
@@ -73,10 +73,11 @@ export class TillCustomer {
   private readonly walkIn = computed(() =>
     this.open.office().account(this.open.office().systemAccount(walkInCustomer)),
   );
-  protected readonly name = computed(() => this.lookups.nameOf(this.open.party()));
+  private readonly buyer = computed(() => this.open.office().account(this.sale.buyer() ?? this.open.form().party));
+  protected readonly name = computed(() => this.lookups.nameOf(this.buyer()));
   protected readonly choices = computed(() => {
     const walkIn = this.walkIn();
-    const known = this.lookups.withChosen(this.lookups.partyChoices(this.open.side), this.open.party());
+    const known = this.lookups.withChosen(this.lookups.partyChoices(this.open.side), this.buyer());
     if (!walkIn) return known;
     const key = walkIn.uniqueKeyOfAccount;
     return [{ key, name: this.lookups.nameOf(walkIn) }, ...known.filter((choice) => choice.key !== key)];
@@ -102,7 +103,7 @@ export class TillCustomer {
 
   /** An emptied field means somebody without a name. */
   protected choose(party: string | null): void {
-    this.sale.change({ party: party ?? this.walkIn()?.uniqueKeyOfAccount ?? null });
+    this.sale.sellTo(party ?? this.walkIn()?.uniqueKeyOfAccount ?? null);
   }
 
   protected readonly create = async (name: string): Promise<boolean> => {

@@ -7,7 +7,6 @@ import {
   Injector,
   linkedSignal,
   output,
-  signal,
   viewChild,
 } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
@@ -49,8 +48,7 @@ export class TillPanel {
   private readonly main = viewChild('main', { read: ElementRef<HTMLButtonElement> });
 
   readonly isPaying = this.sale.isPaying;
-  /** On its way to the books: nothing comes to it any more. */
-  readonly isStoring = signal(false);
+  readonly isStoring = this.sale.isStoring;
   private readonly entries = inject(UnsavedEntries).watch(
     // Without goods nothing was begun that could be lost.
     () => this.open.isTouched() && (this.open.isStored || this.open.form().lines.length > 0),

@@ -58,6 +58,12 @@ export class TillSale {
   private pausing: ReturnType<typeof setTimeout> | undefined;
   /** Only then does what is paid follow the sale: in the cart, a figure may be half typed. */
   readonly isPaying = signal(false);
+  /** On its way to the books: nothing comes to it any more. */
+  readonly isStoring = signal(false);
+  /** Who was chosen since then, also where the sale has to be stored again. */
+  readonly nextBuyer = signal<string | null>(null);
+  /** For whom somebody is chosen now. */
+  readonly buyer = computed(() => (this.isStoring() ? this.nextBuyer() : this.open.form().party));
   /** The line that was added to last. */
   readonly newest = signal<{ key: string } | null>(null);
   /** What was typed into lines, by their keys, with all its decimals: fewer may count. */
@@ -206,6 +212,11 @@ export class TillSale {
   change(changes: Partial<DocumentForm>): void {
     this.open.change(changes);
     this.follow();
+  }
+
+  sellTo(party: string | null): void {
+    if (this.isStoring()) this.nextBuyer.set(party);
+    else this.change({ party });
   }
 
   /** Takes nothing off the lines any more, nor off those to come. */
@@ -405,7 +416,7 @@ export class TillSale {
     const wanted = taken();
     let inStock = Infinity;
     const stockOf = async () => {
-      const left = await this.open.stock.freshOf(product);
+      const left = await this.open.freshStockOf(product);
       return left === undefined ? undefined : (inStock = quantity(left + taken()));
     };
     // A code that comes haltingly stands in the field before it is known for one.

@@ -159,12 +159,14 @@ export class Till {
     const next = this.books.dossier({ records: [], numbers: { [series]: 1 } });
     // The sale is stored, and nobody waits for the number of the next one.
     const dossier = await next.catch(() => known);
-    // Who is looked for by now is the next customer.
+    // Who is looked for by now, or was found, is the next customer.
+    const party = this.panel()!.sale.nextBuyer();
     const name = this.panel()!.customerTyped();
     const hasBegun = name === undefined && isTypingIn(document.activeElement);
     this.dossier.set(dossier);
     this.whenDrawn(() => {
       if (!hasBegun) this.goods().searchAnew();
+      if (party) this.panel()!.sale.sellTo(party);
       if (name !== undefined) this.panel()!.chooseCustomer(name);
     });
   }

@@ -2,7 +2,7 @@ import { afterNextRender, Component, computed, EnvironmentInjector, inject, outp
 import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { Picker } from '../../core/look/picker.ts';
-import { isTypingIn } from '../../core/pressed-keys.ts';
+import { typingElsewhere } from '../../core/pressed-keys.ts';
 import { PictureSlot } from '../../core/pictures/picture-slot.ts';
 import { atButton, Dialogs } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
@@ -59,11 +59,11 @@ export class ProductFields {
 
   /** Whoever looks for the opening stock of a product goes on with that. */
   protected async countStock(): Promise<void> {
+    const isElsewhere = typingElsewhere();
     const isOn = await this.service.changeSettings(countStock(true));
     if (!this.notices.outcome({ status: isOn ? 200 : 0 }, { key: 'SETTINGS_SAVED' })) return;
     this.open.change({ inventoryEnable: true });
-    // Who types elsewhere by now has gone on already.
-    afterNextRender(() => isTypingIn(document.activeElement) || this.stock()?.focus(), { injector: this.injector });
+    afterNextRender(() => isElsewhere() || this.stock()?.focus(), { injector: this.injector });
   }
 
   protected changeCost(changes: Partial<ProductForm>): void {

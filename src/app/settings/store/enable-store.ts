@@ -8,6 +8,7 @@ import { Server } from '../../core/books/server.ts';
 import { SyncDbService } from '../../core/books/sync-db.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
+import { typingElsewhere } from '../../core/pressed-keys.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { PlainPage } from '../frame/plain-page.ts';
@@ -87,9 +88,10 @@ export class EnableStoreComponent {
 
   protected async submit(typed: string, field: HTMLElement): Promise<void> {
     if (this.isBusy()) return;
+    const isElsewhere = typingElsewhere();
     this.problem.set(storeNameProblem(typed) ?? (await this.postEcomSetting(storeNameOf(typed), true)));
-    if (this.problem()) field.focus();
-    else this.notices.success('STORENAME_UPDATED', true);
+    if (!this.problem()) this.notices.success('STORENAME_UPDATED', true);
+    else if (!isElsewhere()) field.focus();
   }
 
   /** The switch shows what is wanted, until it turns out that it cannot be so. */

@@ -291,11 +291,12 @@ export class LineEntry {
 
   /** The line with its product, which may have to be made first; null when the user stepped back. */
   private async complete(draft: LineDraft): Promise<LineDraft | null> {
+    if (await this.open.isLeft()) return null;
     if (draft.product) {
       const product = this.open.office().row('product', draft.product);
       const { qty } = draftAmounts(draft, this.open.settings());
       let inStock: number | undefined;
-      const stockOf = async () => (inStock = await this.open.stock.freshOf(product));
+      const stockOf = async () => (inStock = await this.open.freshStockOf(product));
       if (!(await this.lines.mayTake(product, qty, stockOf))) return null;
       if (inStock !== undefined) this.open.stock.agreeTo(draft.product, inStock - qty);
       return draft;

@@ -11,7 +11,6 @@ import type { ProductForm } from '../../../../../books/records/stock/product-rec
 import { debit, type Product } from '../../../../../books/records/record-types.ts';
 import { quantity } from '../../../../../books/records/stock/stock.ts';
 import { Records } from '../../../forms/services/records.ts';
-import { UnsavedEntries } from '../../../forms/unsaved-entries.ts';
 import type { OpenDocument } from '../open-document.ts';
 import type { LineDraft } from './line-draft.ts';
 
@@ -28,7 +27,6 @@ export class LineQuestions {
   private readonly dialogs = inject(Dialogs);
   private readonly notices = inject(Notices);
   private readonly texts = inject(TranslocoService);
-  private readonly entries = inject(UnsavedEntries);
 
   /**
    * Whether the user agrees that the shelf will hold less than nothing; `stockOf` tells what a line may take. The question
@@ -43,8 +41,6 @@ export class LineQuestions {
     const { settings } = this.records.office();
     const inStock = settings.negativeInvStockAlert && product ? await stockOf() : undefined;
     if (inStock === undefined || inStock >= qty) return true;
-    // Whoever is asked whether to leave the document says that first, and is asked nothing about what is given up.
-    if (await this.entries.asking) return true;
     const values = {
       productName: product!.productName,
       quantity: numberText(qty, settings),
