@@ -164,9 +164,12 @@ test('taxes are claimed and paid, and what was paid can be changed', async ({ pa
   const amounts = page.getByLabel('Amount');
   const claimed = page.getByLabel('Tax on purchases that you claim').last();
   await claimed.fill('VAT on purchases');
-  await amounts.first().fill('40');
+  await claimed.press('Tab');
+  await expect(amounts.first()).toHaveValue('40.00');
   await expect(page.getByText('we get back 40.00')).toBeVisible();
   await page.getByLabel('Tax on sales that it pays').last().fill('VAT on sales');
+  await page.keyboard.press('Tab');
+  await expect(amounts.last(), 'Of 90.00 that are owed').toHaveValue('40.00');
   await amounts.last().fill('45');
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(page.getByRole('alert')).toHaveText('Both sides must come to the same amount.');
@@ -181,7 +184,7 @@ test('taxes are claimed and paid, and what was paid can be changed', async ({ pa
   await amounts.click();
   await expect(page.getByText('we owe 50.00')).toBeVisible();
   await expect(page.getByText('of it first')).toHaveCount(0);
-  await amounts.fill('50');
+  await expect(amounts).toHaveValue('50.00');
   await page.getByLabel('Cash/Bank').last().fill('Northern Bank');
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(page.getByRole('row', { name: /^VAT on sales/ })).toContainText('0.00');

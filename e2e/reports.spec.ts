@@ -191,4 +191,9 @@ test('each report of the menu opens, is narrowed, and is taken along', async ({ 
   await page.getByRole('searchbox', { name: 'Find a report' }).fill('owe');
   await page.getByRole('searchbox').press('Enter');
   await expect(page.getByRole('heading', { level: 1, name: 'Who owes whom' })).toBeVisible();
+  // Whoever was at another account last gets customers all the same.
+  await page.keyboard.press('Shift+R');
+  await page.getByRole('searchbox', { name: 'Find a report' }).fill('customer statement');
+  await page.getByRole('searchbox').press('Enter');
+  await expect(page.getByRole('heading', { name: 'Green Lane School' })).toBeVisible();
 });

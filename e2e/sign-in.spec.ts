@@ -22,7 +22,9 @@ async function signUp(page: Page, organisation: string, email: string, password:
 }
 
 async function beginFirstSteps(page: Page): Promise<void> {
+  await page.getByLabel('E-mail').fill('typed@maplerow.example');
   await page.getByRole('link', { name: 'Create an account' }).click();
+  await expect(page.getByLabel('E-mail')).toHaveValue('typed@maplerow.example');
   await signUp(page, owner.organisation, owner.email, owner.password);
   await expect(page.getByRole('link', { name: 'Set up my books' })).toBeFocused();
   await page.keyboard.press('Enter');

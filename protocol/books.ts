@@ -173,7 +173,7 @@ export type RecordKeys = readonly (readonly [store: EntityStore, keys: readonly 
 export interface DossierQuestion {
   /** Documents: what names them comes along, and what settles them. */
   records: readonly (readonly [store: StoreName, key: string])[];
-  /** An account, and where it stands; of a customer or supplier also what they have paid ahead. */
+  /** An account, and where it stands; of a customer or supplier also what they have paid ahead, or returned. */
   party?: string | null;
   /** Also everything that is open between them and the business. */
   withOpen?: boolean;

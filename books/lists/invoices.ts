@@ -62,9 +62,14 @@ export const paymentTags: Record<number, Tag> = {
   [paymentStatus.unpaid]: 'UNPAID',
   [paymentStatus.overdue]: 'OVERDUE',
 };
-/** Whoever filters finds it among the paid ones, as on every device; but not all of the money has come. */
-export const seenTag = (tag: Tag | undefined, links: () => readonly Row[]): Tag | undefined =>
-  tag === 'PAID' && links().some((link) => link['transactionLinkType'] === writeOffLink) ? 'GIVEN_UP' : tag;
+/**
+ * Whoever filters finds it among the paid ones, as on every device; but of what was only written off no money has come.
+ */
+export function seenTag(tag: Tag | undefined, links: () => readonly Row[]): Tag | undefined {
+  const settling = tag === 'PAID' ? links() : [];
+  const isGivenUp = settling.length > 0 && settling.every((link) => link['transactionLinkType'] === writeOffLink);
+  return isGivenUp ? 'GIVEN_UP' : tag;
+}
 
 const returnTags: Record<number, Tag> = {
   [paymentStatus.partlyPaid]: 'RETURN_PARTLY_SETTLED',

@@ -4,6 +4,7 @@ import type { Row } from '../../protocol/rows.ts';
 import { dayNumber } from '../core/days/days.ts';
 import type { Series } from '../core/settings/numbering.ts';
 import { deliveryIn } from '../records/documents/deliveries.ts';
+import { returnNames } from '../records/documents/document-kinds.ts';
 import { Office } from '../records/office.ts';
 import { balanceOf, signed } from '../records/money/balances.ts';
 import { settledStores } from '../records/money/open-items.ts';
@@ -88,9 +89,9 @@ export function dossier(
       folder.put('writeOff', writeOff);
       folder.linksOf(keyOf('writeOff', writeOff));
     }
-    // The same goes for what they have paid.
-    if (withOpen && office.linksPayments) {
-      for (const store of settledStores) {
+    // The same goes for what they have paid. What came back and was not refunded can pay like an advance.
+    if (office.linksPayments) {
+      for (const store of withOpen ? settledStores : returnNames) {
         for (const owner of [client, account.uniqueKeyOfAccount]) {
           for (const row of owner ? books.unsettled(store, owner) : []) {
             if (!folder.has(store, keyOf(store, row))) folder.put(store, withoutLines(row));

@@ -118,13 +118,17 @@ test('every list of money follows what is paid, matched, given up, written and d
     expect(Object.fromEntries(names.map((list, place) => [list, rows[place].length])), name).toMatchObject(counts);
   }
 
-  const [, , , invoices] = rowsOf(lists);
-  expect(invoices.find(({ key }) => key === 'sale 2')).toMatchObject({ status: 2, tag: 'GIVEN_UP' });
+  const invoiceNow = (wanted: string) => rowsOf(lists)[3].find(({ key }) => key === wanted);
+  expect(invoiceNow('sale 2'), 'The most of it was paid').toMatchObject({ status: 2, tag: 'PAID' });
 
   // Somebody pays it after all: whether it was given up as an invoice or of the whole balance, nothing stays lost.
   const invoice = openDocument('sale', books.row('sale', 'sale 2') as never, office());
   keep(savings.sale({ ...invoice, withoutWriteOffs: true }, office()));
   expect([books.facts.links.restOf('sale 2'), books.rows('writeOff')]).toEqual([40, []]);
+
+  const loss = { party: 'Asha', side: debit, record: 'sale 1', advances: [], paid: null, writeOff: { date } };
+  keep(savings.documentPayment(loss, office()));
+  expect(invoiceNow('sale 1'), 'No money has come').toMatchObject({ status: 2, tag: 'GIVEN_UP' });
 
   // Somebody remembers no number, but who wrote.
   const query = { ...everything, term: 'hello@ben' };

@@ -413,6 +413,7 @@ export const kindOfStore = (store: StoreName): DocumentKind | undefined =>
   documentNames.map(documentKind).find((kind) => kind.store === store);
 export const isPayable = (name: DocumentKindName): name is PaidKindName => !!documentKind(name).asks.payments;
 export const isReturn = (name: DocumentKindName): name is ReturnKindName => !!documentKind(name).returns;
+export const returnNames = documentNames.filter(isReturn);
 
 /** The documents that bring back what was delivered with those of a kind. */
 export const returnsOf = (name: DocumentKindName): ReturnKindName | undefined =>

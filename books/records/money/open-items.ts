@@ -53,13 +53,15 @@ const oldestFirst = (a: OpenItem, b: OpenItem): number =>
 
 /**
  * What is open between the business and a customer or supplier, the oldest first: what they owe (debit) or what is owed
- * to them (credit). What the given links settle counts as open again, as for the payment that is being changed.
+ * to them (credit). What the given links settle counts as open again, as for the payment that is being changed. Whoever
+ * wants only some kinds of records names their stores; the opening balance is the account's.
  */
 export function openItems(
   party: Account,
   side: Side,
   office: Office,
   freed: readonly PaymentLink[] = [],
+  stores: readonly EntityStore[] = [...settledStores, 'account'],
 ): readonly OpenItem[] {
   const without = freed.map((link) => link.uniqueKeyLink);
   // A return names what it is set against on the other end of its link.
@@ -68,7 +70,8 @@ export function openItems(
   const keys = [party.clientEntity?.uniqueKeyClient, account].filter((key) => !!key) as string[];
   const opening = party.accountOpeningBalance;
 
-  const items = settledStores.flatMap((store) => {
+  const wanted = settledStores.filter((store) => stores.includes(store));
+  const items = wanted.flatMap((store) => {
     const rows = [
       ...keys.flatMap((key) => office.unsettled(store as RecordStore, key)),
       ...freedKeys.flatMap((key) => office.row(store as RecordStore, key) ?? []),
@@ -95,7 +98,7 @@ export function openItems(
       };
     });
   });
-  if (opening?.openingBalance && opening.crDrType === side) {
+  if (stores.includes('account') && opening?.openingBalance && opening.crDrType === side) {
     const amount = round2(opening.openingBalance);
     const open = office.linksOf([account], without).rest(account, amount);
     items.push({

@@ -1,7 +1,8 @@
+import type { EntityStore, StoreName } from '../../../protocol/entities.ts';
 import type { Account } from '../../core/accounts/accounts.ts';
 import { round2 } from '../../core/money/rounding.ts';
 import { sumOf } from '../documents/amounts.ts';
-import type { ReturnKindName } from '../documents/document-kinds.ts';
+import { returnNames, type ReturnKindName } from '../documents/document-kinds.ts';
 import {
   setOffLinksOf,
   settlementOf,
@@ -36,7 +37,13 @@ export interface SetOff {
 export function setOffItems(name: ReturnKindName, key: string, party: Account, office: Office): readonly OpenItem[] {
   const { side, setsOff } = payableKinds[name];
   const present = setOffLinksOf(name, key, office);
-  return openItems(party, opposite(side), office, present).filter(({ store }) => store === setsOff.against);
+  return openItems(party, opposite(side), office, present, [setsOff.against]);
+}
+
+/** What came back of documents of a kind and was not refunded: it can pay for others of them, the oldest first. */
+export function openReturns(against: StoreName, party: Account, office: Office): readonly OpenItem[] {
+  const name = returnNames.find((returns) => payableKinds[returns].setsOff.against === against);
+  return name ? openItems(party, payableKinds[name].side, office, [], [name]) : [];
 }
 
 /** What a stored return can be set against, what it is set against now, and how much of it there is for that. */
@@ -106,10 +113,8 @@ export function allSetOffRecords({ party: key, name }: AllSetOffForm, office: Of
   mustLinkPayments(office);
   const party = partyOf(key, office);
   const { side, setsOff } = payableKinds[name];
-  const openIn = (way: Side, store: string) =>
-    openItems(party, way, office)
-      .filter((item) => item.store === store)
-      .map((item) => ({ item, amount: item.open }));
+  const openIn = (way: Side, store: EntityStore) =>
+    openItems(party, way, office, [], [store]).map((item) => ({ item, amount: item.open }));
   const parts = allocate(openIn(side, name), openIn(opposite(side), setsOff.against));
   if (!parts.length) throw new Refused('NOTHING_IS_OPEN');
   const paymentLinkList = parts.map(({ source, target: { item }, amount }) => {

@@ -31,6 +31,7 @@ import {
   type PrintedAccount,
 } from '../../../books/lists/accounts.ts';
 import { everyRow } from '../../../books/lists/lists.ts';
+import type { Side } from '../../../books/records/record-types.ts';
 import { Books } from '../core/books/books.ts';
 import { SessionCache } from '../core/caches.ts';
 import { Empty } from '../core/look/empty.ts';
@@ -42,6 +43,7 @@ import { keysText } from '../core/keys-text.ts';
 import { pressedKeys } from '../core/pressed-keys.ts';
 import { EventHub } from '../core/services/events.ts';
 import { writtenDay } from '../core/services/written-day.ts';
+import { Lookups } from '../forms/lookups.ts';
 import { Records } from '../forms/services/records.ts';
 import { AskedSlice } from '../lists/asked-slice.ts';
 import { LedgerPanel } from '../lists/ledger-panel.ts';
@@ -92,6 +94,7 @@ export class AccountListComponent {
   readonly part = input.required<AccountPart>();
 
   private readonly books = inject(Books);
+  private readonly lookups = inject(Lookups);
   private readonly questions = inject(Questions);
   private readonly records = inject(Records);
   private readonly texts = inject(TranslocoService);
@@ -174,7 +177,10 @@ export class AccountListComponent {
   }
 
   private remembered(): string {
-    const key = (history.state?.accountUniqueKey as string) ?? SessionCache.getCache(cacheKey(this.part()));
+    const { accountUniqueKey, ledgersOf }: { accountUniqueKey?: string; ledgersOf?: Side } = history.state ?? {};
+    // Whoever wants the ledger of a customer finds the first of them open, and the others below.
+    const first = ledgersOf && this.lookups.partyChoices(ledgersOf)[0]?.key;
+    const key = accountUniqueKey ?? first ?? SessionCache.getCache(cacheKey(this.part())) ?? '';
     return this.records.office().account(key) ? key : '';
   }
 

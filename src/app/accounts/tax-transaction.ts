@@ -8,7 +8,7 @@ import { moneyText } from '../../../books/core/money/money-text.ts';
 import { round2 } from '../../../books/core/money/rounding.ts';
 import { sumOf } from '../../../books/records/documents/amounts.ts';
 import type { Office } from '../../../books/records/office.ts';
-import { credit, debit, type TaxTransaction } from '../../../books/records/record-types.ts';
+import { credit, debit, opposite, type Side, type TaxTransaction } from '../../../books/records/record-types.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
 import { Icon } from '../core/look/icon.ts';
 import { IconButton } from '../core/look/icon-button.ts';
@@ -42,6 +42,9 @@ const emptyForm = (office: Office): Form => ({
   notes: '',
   sides: [[emptyRow], [emptyRow]],
 });
+
+/** The taxes that those of one side are set off against. */
+const settledAgainst = (way: Side) => taxKinds.inputCredit.sides.find(({ side }) => side !== way)!;
 
 const totalOf = (rows: readonly TaxRow[]) => round2(sumOf(rows, ({ amount }) => round2(amount ?? 0)));
 
@@ -105,15 +108,18 @@ export class TaxTransactionComponent {
     if (!balance) return balance === 0 ? this.plain(0) : '';
     return this.texts.translate<string>(balance > 0 ? 'WE_GET_BACK' : 'WE_OWE_TAX', { amount: this.plain(balance) });
   }
+  /** What there is to pay of taxes, which are then debited, or to get back. */
+  private openOf(way: Side, taxes: readonly string[]): number {
+    const { balances } = this.asked.dossier();
+    return round2((way === debit ? -1 : 1) * sumOf(taxes, (key) => balances[key] ?? 0));
+  }
   /** Most of what is paid, or comes back, may be settled without any money. */
   protected readonly settled = computed(() => {
     const { formType, sides } = this.what();
     if (!formType) return null;
-    const { balances } = this.asked.dossier();
-    const others = this.taxesOf(taxKinds.inputCredit.sides.find(({ side }) => side !== sides[0].side)!);
-    const sign = sides[0].side === debit ? -1 : 1;
-    const due = sign * (balances[this.form().sides[0][0].account] ?? 0);
-    const settled = Math.min(due, round2(-sign * sumOf(others, (key) => balances[key] ?? 0)));
+    const way = sides[0].side;
+    const due = this.openOf(way, [this.form().sides[0][0].account]);
+    const settled = Math.min(due, this.openOf(opposite(way), this.taxesOf(settledAgainst(way))));
     return settled > 0 ? { settled: this.plain(settled), left: this.plain(round2(due - settled)) } : null;
   });
   private readonly plain = (amount: number) =>
@@ -161,6 +167,27 @@ export class TaxTransactionComponent {
 
   private changeSide(side: number, rows: readonly TaxRow[]): void {
     this.change({ sides: this.form().sides.map((present, place) => (place === side ? rows : present)) });
+  }
+
+  /** With a tax comes what is known to be settled of it, and goes with it as long as nobody has typed another amount. */
+  protected choose(side: number, place: number, account: string): void {
+    const { account: before, amount } = this.form().sides[side][place];
+    const isTyped = amount !== null && amount !== this.offered(side, place, before);
+    this.changeRow(side, place, { account, amount: isTyped ? amount : this.offered(side, place, account) });
+  }
+
+  /** As much as is open of a tax and the other side leaves or, while nothing stands there, could take. */
+  private offered(side: number, place: number, tax: string): number | null {
+    const { formType, sides } = this.what();
+    if (sides[side].follows) return null;
+    const way = sides[side].side;
+    const open = this.openOf(way, [tax]);
+    const others = this.openOf(opposite(way), this.taxesOf(settledAgainst(way)));
+    // What can be settled without money is, before the rest is paid.
+    if (formType) return open > 0 && others <= 0 ? open : null;
+    const beside = totalOf(this.form().sides[side].toSpliced(place, 1));
+    const most = Math.min(open, round2((this.totals()[1 - side] || others) - beside));
+    return most > 0 ? most : null;
   }
 
   protected changeRow(side: number, place: number, changes: Partial<TaxRow>): void {

@@ -18,7 +18,8 @@ import {
 } from '../../../books/records/money/open-items.ts';
 import { paymentFormOf, asSettled } from '../../../books/records/opened-forms.ts';
 import { paymentSeries } from '../../../books/records/money/payment-records.ts';
-import { credit, debit, opposite, type Side } from '../../../books/records/record-types.ts';
+import { openReturns } from '../../../books/records/money/set-offs.ts';
+import { credit, debit, type Side } from '../../../books/records/record-types.ts';
 import { Books } from '../core/books/books.ts';
 import { AskedDossier } from '../forms/asked-dossier.ts';
 import { Lookups } from '../forms/lookups.ts';
@@ -99,8 +100,8 @@ export class OpenPayment {
   /** What came back and was not refunded: it can pay, too. */
   readonly returns = computed(() => {
     const party = this.party();
-    const others = party && this.isTracked() ? openItems(party, opposite(this.draft().side), this.office()) : [];
-    return others.filter(({ store }) => store === 'saleReturn' || store === 'purchaseReturn');
+    const against = this.draft().side === debit ? 'sale' : 'purchase';
+    return party && this.isTracked() ? openReturns(against, party, this.office()) : [];
   });
   /** Whether what is open of the party is known by now. */
   readonly isKnown = computed(() => this.asked.isThere());

@@ -2,6 +2,7 @@ import { Component, computed, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
 import { credit, debit } from '../../../books/records/record-types.ts';
 import { Books } from '../core/books/books.ts';
+import { placeNamed } from '../core/places.ts';
 import { Notices } from '../core/services/notices.ts';
 import { ListFrame } from '../lists/list-frame.ts';
 import type { ListScreen } from '../lists/list-screen.ts';
@@ -33,6 +34,8 @@ export class PaymentMapping {
     emptyTitleKey: this.side() === '2' ? 'NO_SUPPLIER_TO_MATCH' : 'NO_CUSTOMER_TO_MATCH',
     emptyTextKey: 'NOTHING_TO_MATCH_TEXT',
     emptyIcon: 'check_circle',
+    source:
+      this.side() === '2' ? { address: '/payments/2/add', titleKey: 'NEW_PAYMENT_MADE' } : placeNamed('NEW_PAYMENT'),
     handles: { titleKey: 'MATCH_NOW', icon: 'link', run: (keys) => this.match(keys) },
     actions: [],
     open: ({ key }) => void this.router.navigate(['/payments', this.side(), 'add'], { queryParams: { party: key } }),

@@ -31,6 +31,7 @@ import { alsoFound, wordKeys } from './report-words.ts';
           @let isOn = report.addresses.includes(address());
           <a
             [routerLink]="report.addresses[0]"
+            [state]="report.state"
             [class.on]="isOn"
             [inSight]="isOn"
             [attr.aria-current]="isOn ? 'page' : null"
@@ -61,23 +62,23 @@ export class AllReportsComponent {
   );
   private readonly offered = computed(() => {
     const { settings } = new Office(this.books);
-    const own = Object.entries(reports as Record<string, Report>)
-      .map(([name, report]) => ({
-        ...report,
-        wordKey: wordKeys[name as ReportName],
-        addresses: [{ name }, ...(report.switches ?? [])].map((way) => `/reports/${way.name}`),
-      }))
-      .filter(({ needs }) => !needs || settings[needs]);
+    const own = Object.entries(reports as Record<string, Report>).map(([name, report]) => ({
+      ...report,
+      wordKey: wordKeys[name as ReportName],
+      addresses: [{ name }, ...(report.switches ?? [])].map((way) => `/reports/${way.name}`),
+      state: undefined,
+    }));
     const placeOf = ({ group }: Pick<Report, 'group'>) => reportGroups.indexOf(group!);
-    return this.term() ? [...own, ...alsoFound].sort((one, other) => placeOf(one) - placeOf(other)) : own;
+    const all = this.term() ? [...own, ...alsoFound].sort((one, other) => placeOf(one) - placeOf(other)) : own;
+    return all.filter(({ needs }) => !needs || settings[needs]);
   });
   /** By its title, by the name that accountants give it, and by what others call it. */
   private readonly find = computed(() => {
     const language = this.language();
     const say = (key: string) => this.texts.translate<string>(key, {}, language);
     return choiceFinder(
-      this.offered().map(({ titleKey, windowTitle, wordKey, addresses: [key] }) => ({
-        key,
+      this.offered().map(({ titleKey, windowTitle, wordKey }, place) => ({
+        key: String(place),
         name: say(titleKey),
         note: `${windowTitle} ${wordKey ? say(wordKey) : ''}`,
       })),
@@ -85,8 +86,7 @@ export class AllReportsComponent {
   });
   /** What is meant most likely stands first, with the group that it belongs to. */
   protected readonly groups = computed(() => {
-    const offered = new Map(this.offered().map((report) => [report.addresses[0], report]));
-    const found = this.find()(this.term(), Infinity).found.map(({ key }) => offered.get(key)!);
+    const found = this.find()(this.term(), Infinity).found.map(({ key }) => this.offered()[Number(key)]);
     const groups = Map.groupBy(found, ({ group }) => group);
     return [...groups].flatMap(([titleKey, reports]) => (titleKey ? { titleKey, reports } : []));
   });
@@ -97,6 +97,6 @@ export class AllReportsComponent {
 
   protected openFirst(): void {
     const first = this.term() && this.groups()[0]?.reports[0];
-    if (first) void this.router.navigateByUrl(first.addresses[0]);
+    if (first) void this.router.navigateByUrl(first.addresses[0], { state: first.state });
   }
 }

@@ -8,8 +8,9 @@ import { Dialogs } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { PageTitle } from '../../core/services/page-title.ts';
 import { PageFoot } from '../../forms/page-foot.ts';
+import { OpenReturns } from '../../forms/payments/open-returns.ts';
 import { Payable } from '../../forms/payments/payable.ts';
-import { paymentsBehind, recordBehind, stockBehind } from '../../forms/payments-behind.ts';
+import { backTo, paymentsBehind, recordBehind, stockBehind } from '../../forms/payments-behind.ts';
 import { RecordNumber } from '../../forms/record-number.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { placeOf } from '../document-screen.ts';
@@ -41,6 +42,7 @@ import { TodaysDocuments } from './head/todays-documents.ts';
     DocumentNotes,
     DocumentTotals,
     Icon,
+    OpenReturns,
     PageFoot,
     PaymentsPanel,
     RecordNumber,
@@ -139,10 +141,11 @@ export class DocumentEditor {
     this.lines()?.follow();
   }
 
-  protected submit(): void {
+  /** Only what is stored can be paid with something else, such as what came back. */
+  protected submit(setsOff = false): void {
     if (!this.open.isMissing)
       void this.entries.save(
-        () => this.store(),
+        () => this.store(setsOff),
         () => this.check(this.begun()),
       );
   }
@@ -159,7 +162,7 @@ export class DocumentEditor {
     return isComplete;
   }
 
-  private async store(): Promise<boolean | void> {
+  private async store(setsOff: boolean): Promise<boolean | void> {
     if (!(await this.lines()!.finish())) return;
     if (!this.check()) return;
     if (!(await this.questions.mayLack(this.open))) return;
@@ -171,7 +174,12 @@ export class DocumentEditor {
     this.notices.success(texts.saved, true, { number: stored[names.number] });
     // Who has chosen another screen meanwhile is on the way there.
     const key: string = stored[entityOfStore(store)!.key];
-    if (!this.router.currentNavigation()) void this.router.navigateByUrl(this.from ?? placeOf(places.view, key));
+    const next = this.from ?? placeOf(places.view, key);
+    if (this.router.currentNavigation()) return true;
+    if (setsOff) {
+      const queryParams = { party: this.open.form().party, ...backTo(next) };
+      void this.router.navigate(['/payments', this.open.side, 'add'], { queryParams });
+    } else void this.router.navigateByUrl(next);
     return true;
   }
 

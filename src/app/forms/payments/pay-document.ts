@@ -23,14 +23,16 @@ import { AskedDossier } from '../asked-dossier.ts';
 import { EntryDate } from '../entry-date.ts';
 import { Lookups } from '../lookups.ts';
 import { MoneyLeft } from '../money-left.ts';
+import { backTo } from '../payments-behind.ts';
 import { newDate, isBeforeBooks } from '../services/first-date.ts';
+import { OpenReturns } from './open-returns.ts';
 import { aroundDocument, type SettlingQuestion } from './settled-document.ts';
 
 /** Settles one document: by what was paid ahead, by money that is paid now, and what nobody expects is given up. */
 @Component({
   selector: 'app-pay-document',
   hostDirectives: [LeadsOn],
-  imports: [AmountInput, EntryDate, FormDialog, MoneyLeft, Picker, RowKeys, TranslocoPipe],
+  imports: [AmountInput, EntryDate, FormDialog, MoneyLeft, OpenReturns, Picker, RowKeys, TranslocoPipe],
   template: `
     <app-form-dialog
       [heading]="(isRefund ? 'REFUND_NAMED' : 'PAY_NAMED') | transloco: { number: document.number }"
@@ -40,6 +42,9 @@ import { aroundDocument, type SettlingQuestion } from './settled-document.ts';
       (save)="submit()"
     >
       <p class="soft">{{ document.partyName }}, {{ 'STILL_OPEN' | transloco: { amount: money(open()) } }}</p>
+      @if (item(); as item) {
+        <app-open-returns [against]="item.store" [party]="item.party" [office]="office()" (setOff)="payElsewhere()" />
+      }
       @if (advances().length) {
         <table rowKeys class="table">
           <thead>
@@ -119,7 +124,7 @@ import { aroundDocument, type SettlingQuestion } from './settled-document.ts';
       @if (isTried() && rest() < 0 && !isRefund) {
         <p class="several">
           {{ 'ONE_SUM_FOR_SEVERAL' | transloco }}
-          <button type="button" class="btn" (click)="paySeveral()">
+          <button type="button" class="btn" (click)="payElsewhere()">
             {{ (item()?.side === debit ? 'NEW_PAYMENT' : 'NEW_PAYMENT_MADE') | transloco }}
           </button>
         </p>
@@ -165,7 +170,7 @@ export class PayDocumentDialog {
   private readonly notices = inject(Notices);
   private readonly router = inject(Router);
   private readonly asked = new AskedDossier(() => aroundDocument(this.document), this.question.first);
-  private readonly office = computed(() => new Office(this.asked.books()));
+  protected readonly office = computed(() => new Office(this.asked.books()));
   protected readonly key = generateUUID('PaymentEntity');
 
   protected readonly debit = debit;
@@ -245,10 +250,10 @@ export class PayDocumentDialog {
     else if (!isGivenUp && !this.amount()) this.typed.set(null);
   }
 
-  /** What was typed goes along. */
-  protected paySeveral(): void {
-    const typed = { amount: this.amount(), account: this.account(), date: this.date(), note: this.note() };
-    const queryParams = { party: this.document.party, ...typed };
+  /** Where one sum pays for several, and what came back pays first. What was typed goes along. */
+  protected payElsewhere(): void {
+    const typed = { amount: this.typed(), account: this.account(), date: this.date(), note: this.note() };
+    const queryParams = { party: this.document.party, ...typed, ...backTo(this.router.url) };
     this.dialog.close();
     void this.router.navigate(['/payments', this.item()!.side, 'add'], { queryParams });
   }

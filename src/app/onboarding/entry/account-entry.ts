@@ -1,4 +1,4 @@
-import { inject, Injectable } from '@angular/core';
+import { inject, Injectable, linkedSignal } from '@angular/core';
 import { TranslocoService } from '@jsverse/transloco';
 import { status } from '../../../../protocol/wire.ts';
 import { readAccountReply, refusalOf, type AccountReply, type SignInWay } from '../../core/account-replies.ts';
@@ -32,6 +32,7 @@ const shortestPassword = 4;
 /** What the pages before sign-in have in common: what stops a form, and where the server's answer leads. */
 @Injectable({ providedIn: 'root' })
 export class AccountEntry {
+  private readonly auth = inject(AuthService);
   private readonly bridge = inject(DesktopBridgeService);
   private readonly dialogs = inject(Dialogs);
   private readonly installation = inject(Installation);
@@ -40,7 +41,9 @@ export class AccountEntry {
   private readonly texts = inject(TranslocoService);
 
   /** The accounts that signed in on this device and did not sign out. */
-  readonly accounts = inject(AuthService).accounts;
+  readonly accounts = this.auth.accounts;
+  /** Typed on one of these pages, it stands on the next one, too: until somebody has signed in or out. */
+  readonly email = linkedSignal({ source: () => this.auth.login()?.user.orgId, computation: () => '' });
 
   problem(key: string, field?: string): Problem {
     const trouble = unanswered.includes(key) ? this.bridge.serverTrouble() : null;

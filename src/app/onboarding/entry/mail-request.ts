@@ -60,7 +60,7 @@ export class MailRequestComponent {
   private readonly login = inject(LoginService);
 
   protected readonly texts = computed(() => mails[this.mail()]);
-  protected readonly email = signal('');
+  protected readonly email = this.entry.email;
   protected readonly problem = signal<Problem | null>(null);
   protected readonly isLoading = signal(false);
   protected readonly isSent = signal(false);

@@ -39,7 +39,7 @@ export class ChoosePasswordComponent {
   private readonly bridge = inject(DesktopBridgeService);
   private readonly entry = inject(AccountEntry);
   private readonly login = inject(LoginService);
-  protected readonly email = signal('');
+  protected readonly email = this.entry.email;
   protected readonly password = signal('');
   protected readonly problem = signal<Problem | null>(null);
   protected readonly isLoading = signal(false);

@@ -38,7 +38,7 @@ const codeLength = 6;
 export class LoginWithCodeComponent {
   private readonly entry = inject(AccountEntry);
   private readonly login = inject(LoginService);
-  protected readonly email = signal('');
+  protected readonly email = this.entry.email;
   protected readonly code = signal('');
   protected readonly problem = signal<Problem | null>(null);
   protected readonly isLoading = signal(false);

@@ -20,7 +20,7 @@ import { GoogleButton } from '../entry/google-button.ts';
 export class LoginComponent {
   private readonly login = inject(LoginService);
   protected readonly entry = inject(AccountEntry);
-  protected readonly email = signal('');
+  protected readonly email = this.entry.email;
   protected readonly password = signal('');
   protected readonly problem = signal<Problem | null>(null);
   protected readonly isLoading = signal(false);

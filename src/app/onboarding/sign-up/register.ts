@@ -27,7 +27,7 @@ export class RegisterComponent {
   private readonly router = inject(Router);
 
   protected readonly orgname = signal('');
-  protected readonly email = signal('');
+  protected readonly email = this.entry.email;
   protected readonly password = signal('');
   protected readonly confirmPassword = signal('');
   protected readonly isShown = signal(false);
