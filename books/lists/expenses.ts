@@ -40,7 +40,7 @@ export const expenses: ListKind<ExpenseRow> = {
     const remarkOf = ({ uniqueKeyExpensesAccountEntity: account, narration }: (typeof lines)[0]) =>
       narration ? `${called(account)} : ${narration}` : '-';
     const shareOf = ({ uniqueKeyExpensesAccountEntity: account, amount }: (typeof lines)[0]) =>
-      `${called(account)} (${moneyText(amount, wording, false, 2, false).trim()})`;
+      `${called(account)} (${moneyText(amount, wording, false, 2, false)})`;
     const about = accounts.map(called).join(', ');
     const balance = restOf(key);
     const status = statusOf(expense.amount, balance);

@@ -157,7 +157,7 @@ export const journals: ListKind<JournalRow> = {
     const sides = [debit, credit].map((side) => {
       const { ledgerDetailList } = record['ledgerEntity'] as Voucher;
       const lines = ledgerDetailList.filter(({ drCrType }) => drCrType === side);
-      const plain = (amount: number) => `(${moneyText(amount, wording, false, 2, false).trim()})`;
+      const plain = (amount: number) => `(${moneyText(amount, wording, false, 2, false)})`;
       const texts = lines.map(
         ({ uniqueKeyAccount, amount }) => `${nameOf(office.account(uniqueKeyAccount), wording)} ${plain(amount)}`,
       );

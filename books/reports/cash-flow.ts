@@ -48,8 +48,8 @@ export const cashFlow: Report = {
         field: 'hasTransfers',
         titleKey: 'SHOWN_TRANSFER_ENTRIES',
         options: [
-          { value: true, titleKey: 'ENABLE' },
-          { value: false, titleKey: 'DISABLE' },
+          { value: true, titleKey: 'SHOW' },
+          { value: false, titleKey: 'HIDE' },
         ],
       },
     ],

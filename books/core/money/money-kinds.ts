@@ -16,6 +16,8 @@ export interface MoneyKind {
   /** What happens, as people say it. */
   sentenceKey: string;
   series: Series;
+  /** Where the taxes belong that are part of what is paid. */
+  taxKey?: string;
   /** What its main account is. Interest alone is posted on an account of the system's own. */
   account?: number;
   /** It mostly begins with one that is new: none of those there are is proposed. */
@@ -70,6 +72,7 @@ export const moneyKinds = {
     isOfNew: true,
     money: credit,
     onCredit: true,
+    taxKey: 'TAX_OF_ASSET',
   },
   depreciation: {
     type: 16,

@@ -7,9 +7,9 @@ const settings = (currencyFormat = 0) => ({ currencyFormat, currencySymbol: '$' 
 test.each([
   [0, '$ 1,234,567.50'],
   [1, '$ 12,34,567.50'],
-  [2, '$ 1.234.567,50\u00a0'],
+  [2, '$ 1.234.567,50'],
   [3, '$ 12.34.567,50'],
-  [4, '$ 1\u202f234\u202f567,50\u00a0'],
+  [4, '$ 1\u202f234\u202f567,50'],
 ])('number layout %i', (layout, text) => expect(moneyText(-1234567.5, settings(layout))).toBe(text));
 
 test.each<[string, [Amount, boolean?, number?, boolean?], string]>([

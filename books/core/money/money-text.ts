@@ -10,9 +10,9 @@ const exchangeMarks = (text: string) => text.replace(/[.,]/g, (mark) => (mark ==
 const layouts = [
   { locale: 'en-US' },
   { locale: 'en-IN' },
-  { locale: 'de-DE', finish: (text: string) => `${text}\u00a0` },
+  { locale: 'de-DE' },
   { locale: 'en-IN', finish: exchangeMarks },
-  { locale: 'fr', finish: (text: string) => `${text}\u00a0` },
+  { locale: 'fr' },
 ];
 
 const formats = new Map<string, Intl.NumberFormat>();
@@ -48,11 +48,12 @@ export function moneyText(
   const layout = layouts[settings.currencyFormat];
   const text = layout ? numberFormat(layout.locale, decimals).format(Math.abs(amount)) : String(amount);
   const finished = layout?.finish ? layout.finish(text) : text;
-  return withSymbol ? `${settings.currencySymbol} ${finished}` : finished;
+  // Some businesses write no sign.
+  return withSymbol ? `${settings.currencySymbol} ${finished}`.trim() : finished;
 }
 
 /** A quantity, a rate or a percentage, with its minus and all the decimals that it has. */
 export function numberText(value: number, settings: MoneySettings, leastDecimals = 0): string {
   const decimals = String(value).split('.')[1]?.length ?? 0;
-  return (value < 0 ? '−' : '') + moneyText(value, settings, false, Math.max(leastDecimals, decimals), false).trim();
+  return (value < 0 ? '−' : '') + moneyText(value, settings, false, Math.max(leastDecimals, decimals), false);
 }

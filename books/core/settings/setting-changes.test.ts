@@ -49,7 +49,7 @@ test.each([
   const { id } = countries.find(({ countryName }) => countryName === name)!;
   const there = chooseCountry(settings, id);
   const written = dayLabel('2026-12-01', there.dateFormat === 1, 'en');
-  expect([written, moneyText(282608.22, there).trim()]).toEqual([day, amount]);
+  expect([written, moneyText(282608.22, there)]).toEqual([day, amount]);
 });
 
 test('an organisation that stays in the proposed country is written for as if it had been chosen', () => {

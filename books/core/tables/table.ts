@@ -221,13 +221,13 @@ export function cellText<Row>(row: Row, column: Column<Row>, wording: Wording, s
       return dayLabel(value as Day, wording.dateFormat === 1, wording.language);
     case 'money':
       if (zero && !value) return zero;
-      return (Number(value) < 0 ? '−' : '') + moneyText(Number(value), wording, false, 2, false).trim();
+      return (Number(value) < 0 ? '−' : '') + moneyText(Number(value), wording, false, 2, false);
     case 'balance':
     case 'owed': {
       // Nobody owes what is a cost.
       if ((row as { isCost?: boolean }).isCost) return cellText(row, { ...column, kind: 'money' }, wording);
       if (zero && !value) return zero;
-      const amount = moneyText(Math.abs(Number(value)), wording, false, 2, false).trim();
+      const amount = moneyText(Math.abs(Number(value)), wording, false, 2, false);
       const [before, behind] = value ? sidesOf(column, wording)[Number(value) < 0 ? 1 : 0] : ['', ''];
       return before + amount + behind;
     }

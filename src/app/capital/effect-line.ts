@@ -127,7 +127,7 @@ export class EffectLine {
       .map(({ account, side, amount }) => {
         const key = (effects[account!.accountType] ?? others)[side === debit ? 0 : 1];
         return this.texts.translate<string>(key, {
-          amount: mark + moneyText(amount, this.office().settings, false, 2, false).trim() + mark,
+          amount: mark + moneyText(amount, this.office().settings, false, 2, false) + mark,
           name: mark + this.lookups.nameOf(account) + mark,
         });
       });

@@ -127,7 +127,7 @@ export class JournalEditor {
     return { ...header, date: firstDate(this.office()), lines: [] };
   }
 
-  protected money = (amount: number): string => moneyText(amount, this.office().settings, false, 2, false).trim();
+  protected money = (amount: number): string => moneyText(amount, this.office().settings, false, 2, false);
 
   protected change(changes: Partial<Draft>): void {
     this.form.update((form) => ({ ...form, ...changes }));

@@ -22,6 +22,7 @@ import { ledgerBehind, paymentsBehind } from '../forms/payments-behind.ts';
 import { PaymentsPanel } from '../forms/payments/payments-panel.ts';
 import { QuickCreate } from '../forms/quick-create.ts';
 import { RecordNumber } from '../forms/record-number.ts';
+import { usesTaxes } from '../forms/taxes/offered-taxes.ts';
 import { UnsavedEntries } from '../forms/unsaved-entries.ts';
 import { EffectLine } from './effect-line.ts';
 import { accountKeys, amountKeyOf, findElsewhere, findHappenings } from './money-questions.ts';
@@ -79,6 +80,7 @@ export class MoneyEditor {
   );
 
   protected readonly accountKey = computed(() => accountKeys[this.open.what().account ?? 0]);
+  protected readonly usesTaxes = usesTaxes;
   protected readonly amountKey = computed(() => amountKeyOf(this.open.form().kind));
   protected readonly extraKey = computed(() => {
     const { extra } = this.open.what();

@@ -151,6 +151,6 @@ export class DashboardComponent {
   private money(amount: number | undefined, places: number): string {
     if (amount === undefined) return '';
     const rounded = roundToEven(amount, places);
-    return (rounded < 0 ? '− ' : '') + moneyText(rounded, this.settings(), false, places, false).trim();
+    return (rounded < 0 ? '− ' : '') + moneyText(rounded, this.settings(), false, places, false);
   }
 }

@@ -124,7 +124,7 @@ export class PaperWords {
 
   private number(value: number, places: number, withSymbol = false): string {
     const rounded = roundToEven(value, places);
-    const text = moneyText(rounded, this.settings, false, places, withSymbol).trim();
+    const text = moneyText(rounded, this.settings, false, places, withSymbol);
     return (rounded < 0 ? '−' : '') + together(text);
   }
 }

@@ -244,7 +244,7 @@ export class OpenPayment {
   }
 
   money = (amount: number): string =>
-    (amount < 0 ? '−' : '') + moneyText(amount, this.office().settings, false, 2, false).trim();
+    (amount < 0 ? '−' : '') + moneyText(amount, this.office().settings, false, 2, false);
 
   private newDraft(): PaymentDraft {
     const { params, queryParams } = this.route;

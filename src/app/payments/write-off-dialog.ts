@@ -101,7 +101,7 @@ export class WriteOffDialog {
     return amount > 0 ? null : 'PLEASE_ADD_WRITE_OFF_AMOUNT';
   });
 
-  protected money = (amount: number): string => moneyText(amount, this.office.settings).trim();
+  protected money = (amount: number): string => moneyText(amount, this.office.settings);
 
   /** Enter would open a closed list; in an open one it chooses. */
   protected submitFrom(list: HTMLSelectElement, press: Event): void {

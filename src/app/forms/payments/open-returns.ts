@@ -51,6 +51,6 @@ export class OpenReturns {
     // What somebody without a name has returned is nobody else's.
     if (!party || isWalkIn(party) || !office.linksPayments) return '';
     const open = round2(sumOf(openReturns(this.against(), party, office), (item) => item.open));
-    return open && moneyText(open, office.settings, false, 2, false).trim();
+    return open && moneyText(open, office.settings, false, 2, false);
   });
 }

@@ -234,8 +234,8 @@ export class PayDocumentDialog {
     });
   }
 
-  protected money = (amount: number): string => moneyText(amount, this.office().settings).trim();
-  protected plain = (amount: number): string => moneyText(amount, this.office().settings, false, 2, false).trim();
+  protected money = (amount: number): string => moneyText(amount, this.office().settings);
+  protected plain = (amount: number): string => moneyText(amount, this.office().settings, false, 2, false);
 
   protected readonly dayText = writtenDay();
 

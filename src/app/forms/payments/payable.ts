@@ -64,5 +64,5 @@ export abstract class Payable {
 
   /** An amount as the organisation writes it, with its minus. */
   money = (amount: number, withSymbol = false, decimals = 2): string =>
-    (amount < 0 ? '−' : '') + moneyText(amount, this.settings(), false, decimals, withSymbol).trim();
+    (amount < 0 ? '−' : '') + moneyText(amount, this.settings(), false, decimals, withSymbol);
 }

@@ -128,7 +128,7 @@ export class SetOffDialog {
   protected readonly left = computed(() => round2(this.found().free - sumOfWishes(this.takes())));
   protected readonly isSaving = signal(false);
 
-  protected money = (amount: number): string => moneyText(amount, this.office().settings, false, 2, false).trim();
+  protected money = (amount: number): string => moneyText(amount, this.office().settings, false, 2, false);
 
   protected readonly dayText = writtenDay();
 

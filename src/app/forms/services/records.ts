@@ -114,7 +114,7 @@ export class Records {
     return names ? [this.texts.translate<string>(textKey, { names, count: going.length })] : [];
   }
 
-  private money = (amount: number): string => moneyText(amount, this.office().settings).trim();
+  private money = (amount: number): string => moneyText(amount, this.office().settings);
   private named = ({ name, amount }: { name: string; amount: number }) => `${name}, ${this.money(amount)}`;
 
   /** Says what goes: which ones, how many, and how much they come to; and what follows from that. */
