@@ -90,8 +90,8 @@ export class UnsavedEntries {
   private readonly givenUp = new Set<OpenForm>();
   /** Whoever goes back twice is asked once, and the answer is for where they are going by then. */
   private asking: Promise<boolean> | null = null;
-  /** The field that was written in last. */
-  private written: HTMLElement | null = null;
+  /** The fields that were written in, the last one at the end. Some are gone by the time somebody goes on in them. */
+  private written: HTMLElement[] = [];
   /**
    * Somebody was only looking for a name when a link or the frame around the screen was pressed. That is nothing to be lost,
    * though the field that is left takes what it has found.
@@ -99,7 +99,10 @@ export class UnsavedEntries {
   private hasOnlySearched = false;
 
   constructor() {
-    document.addEventListener('input', ({ target }) => (this.written = target as HTMLElement));
+    document.addEventListener('input', ({ target }) => {
+      const others = this.written.filter((field) => field.isConnected && field !== target);
+      this.written = [...others, target as HTMLElement];
+    });
     const note = ({ target }: Event) => {
       const pressed = target as Element;
       // A menu leads on from where it was opened.
@@ -138,7 +141,7 @@ export class UnsavedEntries {
     if (leaves) this.dialogs.closeWithScreen();
     if (leaves && this.router.currentNavigation()) for (const form of this.forms) this.givenUp.add(form);
     // The question gives the focus back by itself, but for a field that was only left on the way.
-    if (!leaves && !isTypingIn(document.activeElement) && this.written?.isConnected) this.written.focus();
+    if (!leaves && !isTypingIn(document.activeElement)) this.written.findLast((field) => field.isConnected)?.focus();
     return leaves;
   }
 

@@ -42,6 +42,8 @@ interface Asked {
   /** It came up while a form was being saved. */
   isOfSave: boolean;
   isSeen: boolean;
+  /** After a pause: whoever has only pressed a key there, and types on, still writes what stands behind. */
+  isRead: boolean;
 }
 
 /** A key that is still to be pressed, or a text to be pasted. */
@@ -136,13 +138,30 @@ export class KeysAhead {
     this.passedAt = -pause;
   }
 
+  /**
+   * After so long, in milliseconds, what stands there was read. In the middle of writing somebody looks at the paper, and
+   * longer: past a new name that is asked about as long as it takes.
+   */
+  private restToRead(): number {
+    const isMore = this.waiting.length > 0;
+    if (isMore && this.present().by === 'form') return Infinity;
+    return isMore || this.interruptions.some(({ isOfSave }) => !isOfSave) ? 2 * pause : pause;
+  }
+
+  /** What may have been meant for it was. */
+  private read(): void {
+    while (this.waiting.at(-1)?.isDoubtful) this.waiting.pop();
+    this.see();
+  }
+
   /** Whether the key waits. */
   hold(event: KeyboardEvent): boolean {
     // They are pressed on the way to another key.
     if (this.isPressing || modifiers.includes(event.key)) return false;
     const since = Math.max(this.pressedAt, this.dialogs.last.openedAt);
     this.isTyping = event.timeStamp - since < glance || event.timeStamp - this.passedAt < pause;
-    this.hasRested = event.timeStamp - since >= 2 * pause;
+    const rest = this.restToRead();
+    this.hasRested = event.timeStamp - since >= rest;
     this.pressedAt = event.timeStamp;
     const keys = pressedKeys(event);
     const isImpatient = this.isImpatient(keys);
@@ -159,7 +178,10 @@ export class KeysAhead {
     // Who has gone on to another screen looks at the next paper, and longer.
     if (leadsAway(keys)) this.passedAt = event.timeStamp + pause;
     const isDoubtful = !isLetter(event) && !leadsAway(keys) && this.waiting.at(-1)?.isDoubtful;
-    if (!isImpatient) this.keep(event, isDoubtful);
+    // What was read and has no use for a key leaves it to nobody else. It may have been a part of what is being written.
+    const isLost = this.dialogs.hasDialog() && this.present().isSeen;
+    if (isLost && isLetter(event) && rest > pause) this.notices.warn('PART_WAS_NOT_TAKEN', true);
+    if (!isImpatient && !isLost) this.keep(event, isDoubtful);
     return stop(event);
   }
 
@@ -181,10 +203,17 @@ export class KeysAhead {
     const present = this.present();
     const isMore = this.waiting.length > 0;
     const isSaving = this.dialogs.isSaving();
-    if (isSaving) present.isSeen = false;
-    if (isLetter(event) && !this.isWrittenThere(event.key)) return (present.isSeen = false);
     const keys = pressedKeys(event);
-    if (present.isSeen) return true;
+    if (isSaving) present.isSeen = false;
+    const isRead = this.hasRested && !isSaving && !leadsAway(keys);
+    if (isRead || keys === 'Escape') this.read();
+    present.isRead ||= isRead;
+    if (isLetter(event) && !this.isWrittenThere(event.key)) {
+      present.isSeen &&= present.isRead;
+      return false;
+    }
+    // Right after such a letter a key belongs to that.
+    if (present.isSeen) return event.timeStamp - this.passedAt >= pause;
     // Whoever has gone on from a form that was not saved has given up its new names, too.
     const isNamed = present.isOfSave || !this.waiting.some(({ keys }) => leadsAway(keys));
     if (present.by === 'form' && isNamed && ['Enter', 'Ctrl+S'].includes(keys) && !hasChoice()) {
@@ -198,16 +227,12 @@ export class KeysAhead {
     if (leadsAway(keys) || endsWord || (isSaving && keys !== 'Escape')) return false;
     // On the way to the next paper Tab leads to the buttons of the question, and through that paper: only who pauses before
     // it, or after it, has meant the question.
-    const isDoubtful = this.writesNext && !this.hasRested;
-    if (keys.endsWith('Tab') && isDoubtful && (!this.isTyping || !last || last.isDoubtful)) {
+    if (keys.endsWith('Tab') && this.writesNext && (!this.isTyping || !last || last.isDoubtful)) {
       this.keep(event, true);
       this.passedAt = event.timeStamp;
       return true;
     }
-    if (!this.isTyping || keys === 'Escape') {
-      while (this.waiting.at(-1)?.isDoubtful) this.waiting.pop();
-      this.see();
-    }
+    if (!this.isTyping) this.read();
     return present.isSeen || !(isMore || this.interruptions.length);
   }
 
@@ -221,8 +246,9 @@ export class KeysAhead {
   private holdText(event: ClipboardEvent): void {
     const text = event.clipboardData?.getData('text');
     if (!this.isOnTheWay || !text || this.isSecret(event)) return;
-    const isRead = !this.isTyping || this.present().isSeen;
-    if (this.dialogs.hasDialog() && isRead && this.isWrittenThere(text)) return;
+    const isSeen = this.hasRested || this.present().isSeen;
+    const isForDialog = isSeen || (!this.isTyping && this.isWrittenThere(text));
+    if (this.dialogs.hasDialog() && !this.dialogs.isSaving() && isForDialog) return;
     stop(event);
     this.wait({ press: () => (edit('insertText', text), true), keys: '', isText: true });
   }
@@ -308,6 +334,7 @@ const asked = (by: Asked['by'], isEntered = false, isOfSave = false): Asked => (
   isEntered: isEntered && !isOfSave,
   isOfSave,
   isSeen: false,
+  isRead: false,
 });
 
 /** Whether the dialog asks for more than can be typed on the way to it, such as the kind of an account. */
