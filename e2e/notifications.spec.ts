@@ -73,10 +73,14 @@ test('the bell tells what waits, leads there, and forgets what is settled', asyn
   await failOnce(page, '"name":"keys"');
   await match.click();
   await expect(page.getByText('Something went wrong')).toBeVisible();
-  await page
-    .getByRole('row', { name: /Harbour Cafe/ })
-    .getByRole('checkbox')
-    .check();
+  const row = page.getByRole('row', { name: /Harbour Cafe/ });
+  await row.getByRole('button', { name: 'Action' }).click();
+  await expect(page.getByRole('menuitem')).toHaveText(/Match now/);
+  await page.keyboard.press('Escape');
+  await row.press('Enter');
+  await expect(page.getByRole('dialog')).toContainText('20.00 that was paid ahead will pay');
+  await page.keyboard.press('Escape');
+  await row.getByRole('checkbox').check();
   await match.click();
   await expect(page.getByText('No customer with an advance has anything open')).toBeVisible();
 

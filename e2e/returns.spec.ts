@@ -146,6 +146,14 @@ test('goods come back and go back; stock, taxes, balances and profit follow, and
   await expect(page.getByText('That is more than can be returned.')).toBeVisible();
   expect(await columns(), 'Nothing moves away from the mouse').toEqual(places);
   const [now, rate] = ['returned now', 'price'].map((field) => page.getByLabel(`Desk lamp, ${field}`));
+  // What is possible stands there instead, and is gone on from once it was agreed to.
+  await page.keyboard.press('Tab');
+  await expect(now).toBeFocused();
+  await expect(now).toHaveValue('5');
+  await page.keyboard.type('2');
+  await expect(now).toHaveValue('2');
+  await page.keyboard.press('ArrowRight');
+  await expect(rate).toBeFocused();
   await rate.fill('80');
   // Whoever empties a quantity to type another one has said nothing about the rate.
   for (const typed of ['', '1']) await now.fill(typed);
@@ -154,6 +162,8 @@ test('goods come back and go back; stock, taxes, balances and profit follow, and
   // Tab leads past what was agreed, also from the last line.
   await now.press('Tab');
   await expect(page.getByRole('button', { name: 'Another invoice' })).toBeFocused();
+  await page.keyboard.press('Shift+Tab');
+  await expect(now).toBeFocused();
   // Where more is written of a line, too much takes nothing of it along.
   await page.getByRole('button', { name: 'Edit Desk lamp' }).click();
   const [quantity, description] = ['Quantity', 'Description'].map((name) => page.getByRole('dialog').getByLabel(name));

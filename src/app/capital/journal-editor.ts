@@ -69,6 +69,8 @@ export class JournalEditor {
   /** The form as it stood when nothing had been entered. */
   private readonly safe = signal(this.start);
   protected readonly problem = signal<string | null>(null);
+  /** The line whose amount was entered last. */
+  private last = -1;
   protected readonly entries = inject(UnsavedEntries).watch(() => !same(this.form(), this.safe()));
 
   protected readonly sides = [
@@ -154,10 +156,13 @@ export class JournalEditor {
 
   protected enter(place: number, side: Side, amount: number | null): void {
     const line = this.form().lines[place];
-    if (amount !== null || line?.side === side) this.changeLine(place, { side, amount });
+    if (amount === null && line?.side !== side) return;
+    this.last = place;
+    this.changeLine(place, { side, amount });
   }
 
   protected remove(place: number): void {
+    this.last = -1;
     this.change({ lines: this.form().lines.toSpliced(place, 1) });
   }
 
@@ -189,10 +194,14 @@ export class JournalEditor {
   }
 
   /** But for accounts that are still to be made. */
-  protected readonly isComplete = (): boolean => {
-    this.problem.set(this.check(true));
+  protected readonly isComplete = (): boolean => this.passes(true);
+
+  private passes(isNamed = false): boolean {
+    this.problem.set(this.check(isNamed));
+    // Any of them may be wrong, but the others had been looked at when this one came.
+    if (this.problem() === unbalanced) this.focusAmount(this.last);
     return !this.problem();
-  };
+  }
 
   private check(isNamed = false): string | null {
     const { lines } = this.form();
@@ -209,8 +218,7 @@ export class JournalEditor {
   }
 
   protected readonly store = async (): Promise<boolean> => {
-    this.problem.set(this.check());
-    if (this.problem()) return false;
+    if (!this.passes()) return false;
     const { lines, ...header } = this.form();
     const selectedAccounts = lines.map(({ account, side, amount }) => ({
       uniqueKeyOfAccount: account!,

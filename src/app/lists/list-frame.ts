@@ -163,6 +163,7 @@ export class ListFrame<Name extends ListName, Row extends ListRow> implements On
   protected readonly showsNotes = linkedSignal(() => !!this.screen().notesKey && showsNotes(this.screen().notesKey!));
   protected readonly isHandling = signal(false);
   protected readonly canDelete = computed(() => !!(this.screen().deletes ?? this.screen().remove));
+  protected readonly hasMenu = computed(() => this.canDelete() || this.screen().actions.length > 0);
 
   private readonly leftList = inject(LeftList);
   /** Where one was before a correction, until the rows are there. */

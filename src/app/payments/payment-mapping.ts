@@ -1,8 +1,12 @@
 import { Component, computed, inject, input } from '@angular/core';
-import { Router } from '@angular/router';
+import { TranslocoService } from '@jsverse/transloco';
+import { moneyText } from '../../../books/core/money/money-text.ts';
+import type { AdvancesRow } from '../../../books/lists/advances.ts';
+import { Office } from '../../../books/records/office.ts';
 import { credit, debit } from '../../../books/records/record-types.ts';
 import { Books } from '../core/books/books.ts';
 import { placeNamed } from '../core/places.ts';
+import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
 import { ListFrame } from '../lists/list-frame.ts';
 import type { ListScreen } from '../lists/list-screen.ts';
@@ -18,8 +22,9 @@ export class PaymentMapping {
   /** 1 customers, 2 suppliers. */
   readonly side = input('1');
   private readonly books = inject(Books);
+  private readonly dialogs = inject(Dialogs);
   private readonly notices = inject(Notices);
-  private readonly router = inject(Router);
+  private readonly texts = inject(TranslocoService);
 
   protected readonly screen = computed<ListScreen<'advances'>>(() => ({
     list: 'advances',
@@ -37,10 +42,21 @@ export class PaymentMapping {
     source:
       this.side() === '2' ? { address: '/payments/2/add', titleKey: 'NEW_PAYMENT_MADE' } : placeNamed('NEW_PAYMENT'),
     handles: { titleKey: 'MATCH_NOW', icon: 'link', run: (keys) => this.match(keys) },
-    actions: [],
-    open: ({ key }) => void this.router.navigate(['/payments', this.side(), 'add'], { queryParams: { party: key } }),
+    actions: [{ titleKey: 'MATCH_NOW', icon: 'link', run: ({ key }) => void this.match([key]) }],
+    open: (row) => void this.ask(row),
     report: { titleKey: 'FIX_PAYMENT_MAPPING_ISSUES', name: 'Unmatched Payments Report' },
   }));
+
+  /** Whoever opens a row has not said yet that anything is to be done. */
+  private async ask({ key, name, matched }: AdvancesRow): Promise<void> {
+    const amount = moneyText(matched, new Office(this.books).settings);
+    const isMeant = await this.dialogs.confirm({
+      title: name,
+      text: this.texts.translate<string>('MATCHES_THE_OLDEST', { amount }),
+      confirmButtonText: this.texts.translate<string>('MATCH_NOW'),
+    });
+    if (isMeant) await this.match([key]);
+  }
 
   private async match(parties: readonly string[]): Promise<void> {
     const saved = await this.books.save('mapping', { side: this.side() === '2' ? credit : debit, parties });

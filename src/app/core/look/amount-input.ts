@@ -121,12 +121,12 @@ export class AmountInput {
   }
 
   /**
-   * A figure that was refused is replaced by the next one. A word was meant for another field, and so is the figure
-   * after it: neither takes the place of an amount before somebody has looked.
+   * A figure that was refused is replaced by the next one, also one with a letter in it. A word was meant for another
+   * field, and so is the figure after it: neither takes the place of an amount before somebody has looked.
    */
   private focusAnew(): void {
     this.focus();
-    if (/\p{L}/u.test(this.text())) this.wholeText().goOn();
+    if (/\p{L}[\p{L}\p{M}]/u.test(this.text())) this.wholeText().goOn();
     else this.field().nativeElement.select();
   }
 

@@ -1,14 +1,23 @@
 import { Directive, ElementRef, inject } from '@angular/core';
 import { pressedKeys } from '../pressed-keys.ts';
-import { goOn, tabStops } from './tab-stops.ts';
+import { nextStop, tabStops } from './tab-stops.ts';
 import { isMarkingText } from './marking-text.ts';
 
 const fields = ':is(input, button):not(:disabled)';
 
+/** Whether an arrow has no way left in what is written there. */
+function isAtEnd(field: HTMLElement, isBack: boolean): boolean {
+  if (!(field instanceof HTMLInputElement) || field.selectionStart === null) return true;
+  const { selectionStart, selectionEnd, value } = field;
+  return selectionStart === selectionEnd && selectionEnd === (isBack ? 0 : value.length);
+}
+
 /**
  * Up and down through the rows of a table that is filled in, each time to the same column where there is one to go to.
- * Tab does the same in a cell marked `data-tab="down"`: what stands beside it is agreed already, and the next figure is not
- * meant for that. Rows that can be ticked are, by a click on what they say.
+ * Rows that can be ticked are, by a click on what they say.
+ *
+ * In a table marked `data-tab="fields"` Tab leads from one field to the next, either way: a figure is not meant for a tick
+ * or a button between them. What it passes is reached from beside it, with the arrows.
  */
 @Directive({ selector: 'table[rowKeys]', host: { '(keydown)': 'press($event)', '(click)': 'tick($event)' } })
 export class RowKeys {
@@ -17,24 +26,35 @@ export class RowKeys {
   protected press(event: KeyboardEvent): void {
     const field = event.target as HTMLElement;
     const cell = field.closest('td');
-    const tab = cell?.dataset['tab'] === 'down' ? { Tab: 1, 'Shift+Tab': -1 }[pressedKeys(event)] : undefined;
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key] ?? tab;
     // These have a use of their own for the arrows.
     const isOwn = event.defaultPrevented || event.altKey || field.matches('select, textarea, [type=radio]');
-    if (!step || !cell || isOwn) return;
+    if (!cell || isOwn) return;
+    const next = this.beside(field, cell, pressedKeys(event)) ?? this.inNextRow(cell, event.key);
+    if (!next) return;
+    event.preventDefault();
+    next.focus();
+  }
+
+  private beside(field: HTMLElement, cell: HTMLElement, keys: string): HTMLElement | undefined {
+    if (this.table.dataset['tab'] !== 'fields') return undefined;
+    if (/^(Shift\+)?Tab$/.test(keys)) {
+      const stops = tabStops(this.table).filter((stop) => stop.matches('td .input'));
+      return nextStop(field, stops, keys !== 'Tab');
+    }
+    const isBack = keys === 'ArrowLeft';
+    if ((!isBack && keys !== 'ArrowRight') || !isAtEnd(field, isBack)) return undefined;
+    return nextStop(field, [...cell.parentElement!.querySelectorAll<HTMLElement>(fields)], isBack);
+  }
+
+  private inNextRow(cell: HTMLTableCellElement, key: string): HTMLElement | undefined {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[key];
+    if (!step) return undefined;
     const rows = [...this.table.querySelectorAll<HTMLTableRowElement>('tbody > tr')];
     const place = rows.indexOf(cell.parentElement as HTMLTableRowElement);
     const ahead = step > 0 ? rows.slice(place + 1) : rows.slice(0, place).reverse();
     const inColumn = ahead.map(({ cells }) => cells[cell.cellIndex]?.querySelector<HTMLElement>(fields));
     const next = inColumn.find(Boolean) ?? ahead.map((row) => row.querySelector<HTMLElement>(fields)).find(Boolean);
-    if (next) {
-      event.preventDefault();
-      next.focus();
-    } else if (tab === 1) {
-      // What stands beside the last one was not meant, either.
-      event.preventDefault();
-      goOn(tabStops(this.table).at(-1)!, false);
-    }
+    return next ?? undefined;
   }
 
   /** What was entered in a row does not go with a click beside it: that leads there. */

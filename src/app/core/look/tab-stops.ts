@@ -4,10 +4,12 @@ export const tabStops = (place: Element): HTMLElement[] =>
     (stop) => stop.tabIndex >= 0 && !stop.matches(':disabled') && stop.checkVisibility(),
   );
 
-/** As Tab does, also from where it does not lead. */
-export function goOn(from: HTMLElement, isBack: boolean): void {
-  const stops = tabStops(from.closest('mat-dialog-container') ?? document.body);
+/** The next of them on the way from a place, which need not be one. */
+export function nextStop(from: HTMLElement, stops: readonly HTMLElement[], isBack: boolean): HTMLElement | undefined {
   const side = isBack ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
-  const ahead = stops.filter((stop) => from.compareDocumentPosition(stop) & side);
-  ahead.at(isBack ? -1 : 0)?.focus();
+  return stops.filter((stop) => from.compareDocumentPosition(stop) & side).at(isBack ? -1 : 0);
 }
+
+/** As Tab does, also from where it does not lead. */
+export const goOn = (from: HTMLElement, isBack: boolean): void =>
+  nextStop(from, tabStops(from.closest('mat-dialog-container') ?? document.body), isBack)?.focus();

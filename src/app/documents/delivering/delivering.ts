@@ -101,6 +101,8 @@ export class Delivering {
   private readonly entries = signal<ReadonlyMap<string, Entered>>(new Map());
   /** Without a quantity nothing is; a price that was typed waits for the next one. */
   protected readonly chosen = computed(() => this.lines().filter((line) => this.entryOf(line).qty !== null));
+  /** The last line of which nothing is delivered yet. */
+  protected readonly lastFree = computed(() => this.lines().findLastIndex((line) => !this.chosen().includes(line)));
   /** What is missing, told once somebody wants to go on, until something is changed. */
   protected readonly problem = linkedSignal<unknown, string | null>({ source: this.entries, computation: () => null });
 

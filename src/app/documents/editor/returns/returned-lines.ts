@@ -19,7 +19,7 @@ import { AmountInput } from '../../../core/look/amount-input.ts';
 import { RowKeys } from '../../../core/look/row-keys.ts';
 import { Icon } from '../../../core/look/icon.ts';
 import { IconButton } from '../../../core/look/icon-button.ts';
-import { typingElsewhere } from '../../../core/pressed-keys.ts';
+import { pressedKeys, typingElsewhere } from '../../../core/pressed-keys.ts';
 import { Dialogs } from '../../../core/services/dialogs.ts';
 import { Notices } from '../../../core/services/notices.ts';
 import { UnreadAmounts } from '../../../core/services/unread-amounts.ts';
@@ -147,20 +147,22 @@ export class ReturnedLines {
 
   /** Enter leads down the column, and from its end to the refund. */
   protected goOn(event: Event): void {
-    if (this.holds(event)) return;
+    if (event.defaultPrevented) return;
+    event.preventDefault();
     const fields = [...this.host.querySelectorAll<HTMLInputElement>('td.now input')];
     const next = fields[fields.indexOf(event.target as HTMLInputElement) + 1];
     if (next) next.focus();
     else this.done.emit();
   }
 
-  /** Enter leads nowhere from more than can come back: what can stands there instead, to be looked at. */
-  protected holds(event: Event): boolean {
+  /** No key leads on from more than can come back: what can stands there instead, to be agreed to. */
+  protected hold(event: KeyboardEvent): void {
+    if (!this.excess() || !/^(Enter|(Shift\+)?Tab|Arrow(Up|Down))$/.test(pressedKeys(event))) return;
     event.preventDefault();
-    if (!this.excess()) return false;
-    this.excess.set(null);
-    afterNextRender(() => (event.target as HTMLInputElement).select(), { injector: this.injector });
-    return true;
+    const field = event.target as HTMLElement;
+    // What was typed is forgotten when the field is left.
+    field.blur();
+    field.focus();
   }
 
   protected async edit(line: ReturnableLine): Promise<void> {
