@@ -122,8 +122,7 @@ export class TaxTransactionComponent {
     const settled = Math.min(due, this.openOf(opposite(way), this.taxesOf(settledAgainst(way))));
     return settled > 0 ? { settled: this.plain(settled), left: this.plain(round2(due - settled)) } : null;
   });
-  private readonly plain = (amount: number) =>
-    moneyText(amount, this.records.office().settings, false, 2, false);
+  private readonly plain = (amount: number) => moneyText(amount, this.records.office().settings, false, 2, false);
   protected readonly totals = computed(() => this.form().sides.map(totalOf));
 
   /** What each side can name; what the record names already can stay, whatever has become of it. */
