@@ -167,9 +167,17 @@ test('taxes are claimed and paid, and what was paid can be changed', async ({ pa
   await claimed.press('Tab');
   await expect(amounts.first()).toHaveValue('40.00');
   await expect(page.getByText('we get back 40.00')).toBeVisible();
-  await page.getByLabel('Tax on sales that it pays').last().fill('VAT on sales');
+  const paid = page.getByLabel('Tax on sales that it pays').last();
+  await paid.fill('VAT on sales');
   await page.keyboard.press('Tab');
   await expect(amounts.last(), 'Of 90.00 that are owed').toHaveValue('40.00');
+  await amounts.first().fill('30');
+  await paid.fill('');
+  await page.keyboard.press('Tab');
+  await expect(amounts.last(), 'It goes with its tax, whatever the other side says by now').toHaveValue('');
+  await amounts.first().fill('40');
+  await paid.fill('VAT on sales');
+  await page.keyboard.press('Tab');
   await amounts.last().fill('45');
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(page.getByRole('alert')).toHaveText('Both sides must come to the same amount.');

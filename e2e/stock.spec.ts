@@ -167,8 +167,9 @@ test('what runs low is told, a deleted product says what is left of it, and two 
   // What was there has hardly cost nothing.
   await page.getByLabel('Cost of one: Brass hinge').fill('0');
   await page.getByRole('button', { name: 'Save 1 change' }).click();
-  await page.getByRole('dialog', { name: 'Please check' }).getByRole('button', { name: 'No' }).click();
-  await page.getByLabel('Cost of one: Brass hinge').fill('1.1');
+  await page.getByRole('dialog', { name: 'Please check' }).getByRole('button', { name: 'Yes' }).click();
+  await expect(page.getByText('1 product changed')).toBeVisible();
+  // It was a present: nobody is asked about that twice.
   await page.getByLabel('Warn below: Brass hinge').fill('50');
   await holdBack(page, 'save');
   await page.getByRole('button', { name: 'Save 1 change' }).click();
@@ -409,10 +410,21 @@ test('what there was of a new product has cost what its purchase says; where not
   await page.keyboard.press('Alt+P');
   await type(page, page.getByRole('combobox', { name: 'Supplier' }), 'brass w');
   await page.keyboard.type('Inner tube\n50\n12\n');
-  await opening.fill('5');
+  // Quick fingers have typed the second figure before the first one has brought anything along.
+  await opening.evaluate((field: HTMLInputElement) => {
+    for (field.value of ['1', '15']) field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  });
   await expect(cost).toHaveValue('10.00');
   await page.keyboard.press('Enter');
-  await expect.poll(made).toMatchObject({ productName: 'Inner tube', openingStockQty: 5, openingStockRate: 10 });
+  await expect.poll(made).toMatchObject({ productName: 'Inner tube', openingStockQty: 15, openingStockRate: 10 });
+  await page.keyboard.type('Bell\n4\n18\n');
+  await opening.fill('3');
+  await cost.fill('10');
+  // On its way to 120.00 the price says the same for a moment.
+  await page.getByRole('dialog').getByLabel('Price').fill('');
+  await page.keyboard.type('120');
+  await page.keyboard.press('Enter');
+  await expect.poll(made).toMatchObject({ productName: 'Bell', openingStockQty: 3, openingStockRate: 10 });
   await page.keyboard.press('Control+S');
   await expect(page.getByText(/Purchase PRCS-\d+ saved/)).toBeVisible();
 

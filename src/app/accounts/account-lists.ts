@@ -165,7 +165,10 @@ export class AccountListComponent {
   constructor() {
     effect(() => {
       const chosen = this.chosen();
-      if (chosen) for (const part of ['all', this.part()] as const) SessionCache.setCache(cacheKey(part), chosen);
+      if (!chosen) return;
+      for (const part of ['all', this.part()] as const) SessionCache.setCache(cacheKey(part), chosen);
+      // The browser's own way back leads to this one, not to the one that somebody had come for.
+      history.replaceState({ ...history.state, accountUniqueKey: chosen }, '');
     });
     // The account that somebody comes for may stand far below.
     const showing = afterRenderEffect(() => {

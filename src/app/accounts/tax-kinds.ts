@@ -9,6 +9,8 @@ import { credit, debit, type Side, type Voucher } from '../../../books/records/r
 export interface TaxRow {
   account: string;
   amount: number | null;
+  /** The amount came with the tax: nobody has typed it. */
+  isOffered?: boolean;
 }
 
 /** One side of the voucher. */

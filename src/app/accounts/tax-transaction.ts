@@ -170,9 +170,10 @@ export class TaxTransactionComponent {
 
   /** With a tax comes what is known to be settled of it, and goes with it as long as nobody has typed another amount. */
   protected choose(side: number, place: number, account: string): void {
-    const { account: before, amount } = this.form().sides[side][place];
-    const isTyped = amount !== null && amount !== this.offered(side, place, before);
-    this.changeRow(side, place, { account, amount: isTyped ? amount : this.offered(side, place, account) });
+    const { amount, isOffered } = this.form().sides[side][place];
+    const isTyped = amount !== null && !isOffered;
+    const offer = { amount: this.offered(side, place, account), isOffered: true };
+    this.changeRow(side, place, { account, ...(!isTyped && offer) });
   }
 
   /** As much as is open of a tax and the other side leaves or, while nothing stands there, could take. */

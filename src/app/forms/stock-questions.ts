@@ -1,4 +1,4 @@
-import { Component, model, viewChildren } from '@angular/core';
+import { Component, input, output, viewChildren } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { AmountInput } from '../core/look/amount-input.ts';
 import type { ProductForm } from '../../../books/records/stock/product-records.ts';
@@ -72,7 +72,9 @@ export type StockAnswers = Pick<
   `,
 })
 export class StockQuestions {
-  readonly stock = model.required<StockAnswers>();
+  readonly stock = input.required<StockAnswers>();
+  /** Only what was answered just now: quick fingers are ahead of what is shown here. */
+  readonly changed = output<StockAnswers>();
 
   private readonly amounts = viewChildren(AmountInput);
   protected readonly openedOn = openingDay();
@@ -88,6 +90,6 @@ export class StockQuestions {
   }
 
   protected set<Field extends keyof StockAnswers>(field: Field, value: StockAnswers[Field]): void {
-    this.stock.update((stock) => ({ ...stock, [field]: value }));
+    this.changed.emit({ [field]: value });
   }
 }

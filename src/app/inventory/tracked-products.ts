@@ -106,16 +106,18 @@ export class TrackedProducts {
     }
   };
 
-  /** There may have been none of what is tracked from now on; but what was there has hardly cost nothing. */
+  /**
+   * There may have been none of what is tracked from now on; but what was there has hardly cost nothing. Who has agreed to
+   * that is not asked again when something else changes.
+   */
   private isMeant(changes: readonly TrackingForm[]): Promise<boolean> {
     const office = this.records.office();
-    const { length: count } = changes.filter(
-      ({ isTracked, uniqueKeyProduct, openingStockQty, openingStockRate }) =>
-        isTracked &&
-        !(openingStockQty && openingStockRate) &&
-        (openingStockQty || !office.row('product', uniqueKeyProduct)?.enableInvoice),
-    );
-    return this.askAboutStart(count);
+    const doubtful = changes.filter(({ isTracked, uniqueKeyProduct, openingStockQty: qty, openingStockRate: rate }) => {
+      const stored = office.row('product', uniqueKeyProduct);
+      if (!isTracked || (qty && rate)) return false;
+      return !stored?.enableInvoice || (qty && (qty !== stored.openingStockQty || rate !== stored.openingStockRate));
+    });
+    return this.askAboutStart(doubtful.length);
   }
 
   protected leave = () => void this.router.navigateByUrl('/inventory/inventory-status');

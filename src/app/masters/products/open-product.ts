@@ -1,4 +1,4 @@
-import { inject, Injectable, signal } from '@angular/core';
+import { computed, inject, Injectable, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
 import { same } from '../../../../books/core/json-text.ts';
@@ -12,7 +12,14 @@ import { Records } from '../../forms/services/records.ts';
 import { askingAboutStart } from '../../forms/asking-about-start.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { Questions } from '../../lists/questions.ts';
-import { emptyProductForm, productBroughtBack, productNameProblem, type ProductNameProblem } from './product-form.ts';
+import {
+  begunForm,
+  emptyProductForm,
+  productBroughtBack,
+  productNameProblem,
+  withCost,
+  type ProductNameProblem,
+} from './product-form.ts';
 import { ProductPicture } from './product-picture.ts';
 
 /** The product that someone is entering, in a dialog or on a page. Nothing but the user changes it. */
@@ -28,7 +35,8 @@ export class OpenProduct {
   private readonly askAboutStart = askingAboutStart();
 
   private readonly start = signal<ProductForm>({ productName: '' });
-  readonly form = signal<ProductForm>(this.start());
+  private readonly entered = signal<ProductForm>(this.start());
+  readonly form = computed(() => withCost(this.entered(), this.records.office()));
   readonly problem = signal<ProductNameProblem | null>(null);
   /** The key of a product that this one takes in. */
   readonly joined = signal<string | null>(null);
@@ -40,14 +48,14 @@ export class OpenProduct {
 
   begin(edit?: Product, name?: string): void {
     const form = edit ? productFormOf(edit) : emptyProductForm(this.records.office().settings, name);
-    this.start.set(form);
-    this.form.set(form);
+    this.entered.set(begunForm(form));
+    this.start.set(this.form());
     this.problem.set(null);
     void this.picture.begin(form);
   }
 
   change(changes: Partial<ProductForm>): void {
-    this.form.update((form) => ({ ...form, ...changes }));
+    this.entered.update((form) => ({ ...form, ...changes }));
     this.problem.set(null);
   }
 
@@ -73,7 +81,7 @@ export class OpenProduct {
     const { uniqueKeyProduct: accountKey, productName } = this.start();
     const { bearer } = this.problem()!;
     if (same({ ...this.form(), productName }, this.start()) && !this.picture.isChanged()) {
-      this.form.set(this.start());
+      this.entered.set(this.start());
       this.dialogs.closeWithScreen();
     }
     void this.router.navigate(['/products', bearer!.uniqueKeyProduct, 'merge'], { queryParams: { accountKey } });

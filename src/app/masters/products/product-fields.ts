@@ -8,7 +8,6 @@ import { atButton, Dialogs } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { countStock } from '../../../../books/core/settings/setting-changes.ts';
 import type { ProductCategory } from '../../../../books/records/record-types.ts';
-import type { ProductForm } from '../../../../books/records/stock/product-records.ts';
 import { NameField } from '../../forms/name-field.ts';
 import { ProductDetails } from '../../forms/product-details.ts';
 import { TillMode } from '../../forms/services/till-mode.ts';
@@ -17,7 +16,7 @@ import { Records } from '../../forms/services/records.ts';
 import { StockQuestions } from '../../forms/stock-questions.ts';
 import { AddEditProductCategoryComponent, type CategoryDialogData } from './category-dialog.ts';
 import { OpenProduct } from './open-product.ts';
-import { inCategory, withCost } from './product-form.ts';
+import { inCategory } from './product-form.ts';
 import { ProductPicture } from './product-picture.ts';
 
 /** What is asked about a product or a service, in a dialog as on a page. Only the name is needed. */
@@ -64,10 +63,6 @@ export class ProductFields {
     if (!this.notices.outcome({ status: isOn ? 200 : 0 }, { key: 'SETTINGS_SAVED' })) return;
     this.open.change({ inventoryEnable: true });
     afterNextRender(() => isElsewhere() || this.stock()?.focus(), { injector: this.injector });
-  }
-
-  protected changeCost(changes: Partial<ProductForm>): void {
-    this.open.change(withCost(this.form(), changes, this.records.office()));
   }
 
   protected choose(key: string | null): void {

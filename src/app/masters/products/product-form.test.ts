@@ -3,7 +3,7 @@ import { emptyTaxForm, purchaseTax, taxAccount } from '../../../../books/core/ac
 import { categoryDeletion } from '../../../../books/records/stock/product-records.ts';
 import type { Product, ProductCategory } from '../../../../books/records/record-types.ts';
 import { listsOf, officeWith } from '../../../../books/records/testing.ts';
-import { categoryProblem, inCategory, productNameProblem, withCost } from './product-form.ts';
+import { begunForm, categoryProblem, inCategory, productNameProblem, withCost } from './product-form.ts';
 
 const stored = (productName: string, enable = 0) => ({ uniqueKeyProduct: productName, productName, enable }) as Product;
 const products = [stored('Widget A'), stored('Old Lamp', 1), stored('Shelf')];
@@ -62,22 +62,20 @@ const vat = (taxApplicableOn: number) =>
 
 const twelve = { productName: 'Inner tube', purchaseRate: 12, openingStockQty: 0, openingStockRate: 0 };
 test.each([
+  ['without a stock there is none', {}, {}, 0],
   ['the first pieces bring along what they would cost now', {}, { openingStockQty: 5 }, 10],
-  ['it follows how many there are', { openingStockQty: 1, openingStockRate: 10 }, { openingStockQty: 12 }, 10],
-  ['to the cent of all', { purchaseRate: 0.05 }, { openingStockQty: 1000 }, 0.04167],
-  ['a price that is mended mends it', { openingStockQty: 5, openingStockRate: 10 }, { purchaseRate: 18 }, 15],
-  ['a cost that was typed stays', { openingStockRate: 9 }, { openingStockQty: 5 }, 9],
-  ['one that was taken away stays away', { openingStockQty: 4 }, { openingStockQty: 45 }, 0],
+  ['to the cent of all', {}, { purchaseRate: 0.05, openingStockQty: 1000 }, 0.04167],
+  ['what was said stays', {}, { openingStockQty: 5, openingStockRate: 9 }, 9],
+  ['also that it was nothing', {}, { openingStockQty: 5, openingStockRate: 0 }, 0],
   [
     'what it costs by now says nothing about what was there',
-    { uniqueKeyProduct: 'tube', openingStockQty: 5, openingStockRate: 10 },
-    { purchaseRate: 18 },
+    { openingStockQty: 5, openingStockRate: 10 },
+    { purchaseRate: 18, openingStockQty: 6 },
     10,
   ],
-])('the cost of an opening stock: %s', (_, before, typed, cost) => {
-  const form = { ...twelve, ...before };
+])('the cost of an opening stock: %s', (_, stored, typed, cost) => {
+  const form = { ...begunForm({ ...twelve, ...stored }), ...typed };
   for (const account of [vat(0), vat(1)]) {
-    const office = officeWith({ account: [account] });
-    expect({ ...form, ...withCost(form, typed, office) }).toMatchObject({ ...typed, openingStockRate: cost });
+    expect(withCost(form, officeWith({ account: [account] }))).toEqual({ ...form, openingStockRate: cost });
   }
 });

@@ -1,10 +1,11 @@
+import { purchaseTax } from '../../../../books/core/accounts/tax-accounts.ts';
 import type { DeviceSettings } from '../../../../books/core/settings/settings.ts';
 import { productNamed, sameName } from '../../../../books/records/people/names.ts';
 import { productFormOf } from '../../../../books/records/opened-forms.ts';
-import type { CategoryForm, ProductForm } from '../../../../books/records/stock/product-records.ts';
+import { costOfOne, type CategoryForm, type ProductForm } from '../../../../books/records/stock/product-records.ts';
 import type { Office } from '../../../../books/records/office.ts';
 import type { Product, ProductCategory } from '../../../../books/records/record-types.ts';
-import { proposedCost, usualCost } from '../../forms/opening-cost.ts';
+import { taxesOf, usesTaxes, usualTaxes } from '../../forms/taxes/offered-taxes.ts';
 
 export const emptyProductForm = (
   { inventoryEnable }: Pick<DeviceSettings, 'inventoryEnable'>,
@@ -27,13 +28,16 @@ export const emptyProductForm = (
   imagePath: '',
 });
 
-/** Another price or stock, with the cost that follows from it. What a product costs by now changes no earlier cost. */
-export function withCost(form: ProductForm, changes: Partial<ProductForm>, office: Office): Partial<ProductForm> {
-  const next = { ...form, ...changes };
-  if (form.uniqueKeyProduct && next.purchaseRate !== form.purchaseRate) return changes;
-  const costOf = ({ openingStockQty, purchaseRate }: ProductForm) =>
-    usualCost(openingStockQty ?? 0, Number(purchaseRate), office);
-  return { ...changes, openingStockRate: proposedCost(next.openingStockRate ?? 0, costOf(form), costOf(next)) };
+/** Where there was nothing when the books began, nobody has said yet what it had cost. */
+export const begunForm = (form: ProductForm): ProductForm =>
+  form.openingStockQty || form.openingStockRate ? form : { ...form, openingStockRate: undefined };
+
+/** As long as nobody says otherwise, what was there has cost what it costs now, when it is bought with the usual taxes. */
+export function withCost(form: ProductForm, office: Office): ProductForm {
+  if (form.openingStockRate !== undefined) return form;
+  const accounts = usesTaxes(office.settings) ? taxesOf(office, purchaseTax) : [];
+  const line = { qty: form.openingStockQty ?? 0, rate: Number(form.purchaseRate), taxes: usualTaxes(accounts, 1) };
+  return { ...form, openingStockRate: costOfOne(line, usualTaxes(accounts, 0), office.settings) };
 }
 
 /** A category brings its unit along, and may insist on it. */

@@ -13,7 +13,6 @@ import { quantity } from '../../../../../books/records/stock/stock.ts';
 import { Records } from '../../../forms/services/records.ts';
 import { StockQuestions, type StockAnswers } from '../../../forms/stock-questions.ts';
 import { askingAboutStart } from '../../../forms/asking-about-start.ts';
-import { proposedCost } from '../../../forms/opening-cost.ts';
 import { isReckoned } from '../changes.ts';
 import { DiscountInput } from '../totals/discount-input.ts';
 import { LineQuestions } from './line-questions.ts';
@@ -96,11 +95,12 @@ export class LineDialog {
     this.isTouched() ? longFigure(this.draft(), this.question.decimals) : undefined,
   );
   protected readonly taxes = computed(() => this.question.taxesFor(this.draft().taxes));
-  protected readonly stock = signal<StockAnswers>({
-    inventoryEnable: true,
-    openingStockQty: 0,
-    openingStockRate: 0,
-    minStockQty: 0,
+  private readonly answers = signal<StockAnswers>({ inventoryEnable: true, openingStockQty: 0, minStockQty: 0 });
+  /** As long as nobody says otherwise, what was there has cost what the line says. */
+  protected readonly stock = computed((): StockAnswers => {
+    const answers = this.answers();
+    const cost = () => this.question.costOf(this.draft(), answers.openingStockQty ?? 0);
+    return { ...answers, openingStockRate: answers.openingStockRate ?? cost() };
   });
   protected readonly problem = signal<string | null>(null);
   private readonly qty = viewChild<AmountInput>('qty');
@@ -114,17 +114,12 @@ export class LineDialog {
   });
 
   protected change(changes: Partial<LineDraft>): void {
-    this.enter({ ...this.draft(), ...changes }, this.stock());
+    this.draft.update((draft) => ({ ...draft, ...changes }));
     this.problem.set(null);
   }
 
-  protected enter(draft: LineDraft, stock: StockAnswers): void {
-    const costOf = (line: LineDraft, { openingStockQty }: StockAnswers) =>
-      this.question.costOf(line, openingStockQty ?? 0);
-    const before = costOf(this.draft(), this.stock());
-    const openingStockRate = proposedCost(stock.openingStockRate ?? 0, before, costOf(draft, stock));
-    this.draft.set(draft);
-    this.stock.set({ ...stock, openingStockRate });
+  protected answer(changes: StockAnswers): void {
+    this.answers.update((answers) => ({ ...answers, ...changes }));
   }
 
   protected book(account: string | null): void {
