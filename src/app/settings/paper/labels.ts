@@ -18,6 +18,9 @@ const captions: Partial<Record<Label, string>> = {
   thankYouMessage: 'LAST_WORDS',
 };
 
+/** Only one kind of paper bears them. */
+const notes: Partial<Record<Label, string>> = { thankYouMessage: 'LAST_WORDS_TXT' };
+
 const isTaxInvoice = ({ settings }: Chosen) =>
   isSriLankaTaxInvoiceActive(settings) && settings.invoiceThemeSettings.invoiceThemeId === SRI_LANKA_TEMPLATE_ID;
 
@@ -26,6 +29,7 @@ const label = (name: Label): SettingField => ({
   labelKey: captions[name] ?? printedLabels[name],
   as: 'text',
   placeholderKey: printedLabels[name],
+  noteKey: notes[name],
   isPrinted: true,
   lockKey: (chosen) =>
     isTaxInvoice(chosen) && !sriLankaSupportedFieldKeys.includes(name) ? 'RENAME_NOT_SUPPORTED_FOR_TAX_INVOICE' : null,
