@@ -118,6 +118,15 @@ function columnsFor(account: Account): Column<LedgerRow>[] {
   ];
 }
 
+const neutralTitles: Partial<Record<string, string>> = { WE_GAVE: 'DEBIT', WE_GOT: 'CREDIT' };
+
+/** A customer's ledger on paper goes to the customer, who would read "we gave" the other way round. */
+export const onPaper = (column: Column<LedgerRow>): Column<LedgerRow> => ({
+  ...column,
+  titleKey: neutralTitles[column.titleKey] ?? column.titleKey,
+  ...(column.kind === 'owed' && !column.isTax && { kind: 'balance' }),
+});
+
 /** What an account's vouchers have moved in a period. */
 function movedIn(source: Source, account: Account, from: Day, to: Day | ''): Sums {
   const posted = source.postedBetween([account.uniqueKeyOfAccount], from, to);

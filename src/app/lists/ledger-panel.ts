@@ -1,7 +1,7 @@
 import { booleanAttribute, Component, computed, inject, input } from '@angular/core';
 import { cellText } from '../../../books/core/tables/table.ts';
 import { dayLabel } from '../../../books/core/days/typed-day.ts';
-import type { LedgerAnswer, LedgerRow } from '../../../books/lists/ledger.ts';
+import { onPaper, type LedgerAnswer, type LedgerRow } from '../../../books/lists/ledger.ts';
 import { Lookups } from '../forms/lookups.ts';
 import { Records } from '../forms/services/records.ts';
 import { ledgerImports, LedgerView } from './ledger-view.ts';
@@ -43,6 +43,8 @@ export class LedgerPanel extends LedgerView<LedgerRow, LedgerAnswer, { account: 
 
   protected ask = (wanted: Wanted<'ledger'>) => this.questions.ask('ledger', wanted);
   protected askKeys = (wanted: Wanted<'ledgerKeys'>) => this.questions.ask('ledgerKeys', wanted);
+
+  protected override onPaper = onPaper;
 
   protected open({ key }: LedgerRow): void {
     if (key) void this.vouchers.open({ key, isFixed: this.isLocked(), query: '?redirectType=account-list' });

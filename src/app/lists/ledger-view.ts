@@ -14,7 +14,7 @@ import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import type { Day } from '../../../books/core/days/days.ts';
 import { narrowing, type FilterControls } from '../../../books/core/tables/filter-controls.ts';
 import type { ListFilter } from '../../../books/core/tables/list-filter.ts';
-import type { Table, TitledTable } from '../../../books/core/tables/table.ts';
+import type { Column, Table, TitledTable } from '../../../books/core/tables/table.ts';
 import { everyRow } from '../../../books/lists/lists.ts';
 import { Books } from '../core/books/books.ts';
 import { Icon } from '../core/look/icon.ts';
@@ -136,8 +136,9 @@ export abstract class LedgerView<Row extends Line, Answer extends LedgerPart<Row
     const [name, span] = [this.name(), exportedPeriod(this.filter())];
     const { columns, rows } = (await this.ask(asked))!;
     const period = span ? `${this.say('SHOWING_FOR')} ${span}` : this.say('SHOWING_FOR_ALL_TIME');
-    return { name, title: name, period, columns, rows };
+    return { name, title: name, period, columns: columns.map(this.onPaper), rows };
   };
+  protected onPaper = (column: Column<Row>): Column<Row> => column;
 
   protected say = (key: string, of?: object): string => this.texts.translate<string>(key, of);
 
