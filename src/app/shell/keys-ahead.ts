@@ -91,7 +91,7 @@ export class KeysAhead {
   private pressedAt = 0;
   /** Whether that one came too soon for somebody who has read what stands there. */
   private isTyping = false;
-  /** When the last letter was typed past what stands there, in milliseconds. */
+  /** When the last letter was typed past what stands there, or what follows it, in milliseconds. */
   private passedAt = -pause;
   /** Whether that one came so late that what stands there was read. */
   private hasRested = false;
@@ -174,14 +174,22 @@ export class KeysAhead {
     if (!this.isOnTheWay || !isHeld(event)) return false;
     if (isLetter(event) && this.isSecret(event)) return false;
     if (this.dialogs.hasDialog() && this.isForDialog(event)) return false;
+    const isDoubtful = !isLetter(event) && !leadsAway(keys) && this.waiting.at(-1)?.isDoubtful;
+    const isFollowing = event.timeStamp - this.passedAt < pause;
+    // What was read and has no use for a key leaves it to nobody else. It may have been a part of what is being written, and
+    // a second letter makes a text.
+    const isLost = this.dialogs.hasDialog() && this.present().isSeen;
+    if (isLost && isLetter(event)) {
+      if (rest > pause) this.notices.warn('PART_WAS_NOT_TAKEN', true);
+      else if (isFollowing) this.notices.warn('NEXT_SCREEN_WAS_NOT_TYPED', true);
+    }
+    const isKept = !isImpatient && !isLost;
     if (isLetter(event)) this.passedAt = event.timeStamp;
+    // A key that follows a letter belongs to that, and so does the one after it.
+    else if (isKept && isFollowing) this.passedAt = Math.max(this.passedAt, event.timeStamp);
     // Who has gone on to another screen looks at the next paper, and longer.
     if (leadsAway(keys)) this.passedAt = event.timeStamp + pause;
-    const isDoubtful = !isLetter(event) && !leadsAway(keys) && this.waiting.at(-1)?.isDoubtful;
-    // What was read and has no use for a key leaves it to nobody else. It may have been a part of what is being written.
-    const isLost = this.dialogs.hasDialog() && this.present().isSeen;
-    if (isLost && isLetter(event) && rest > pause) this.notices.warn('PART_WAS_NOT_TAKEN', true);
-    if (!isImpatient && !isLost) this.keep(event, isDoubtful);
+    if (isKept) this.keep(event, isDoubtful);
     return stop(event);
   }
 

@@ -5,9 +5,10 @@ import { isMarkingText } from './marking-text.ts';
 
 const fields = ':is(input, button):not(:disabled)';
 
-/** Whether an arrow has no way left in what is written there. */
+/** Whether an arrow has no way left in what is written there. What is wrong is put right first. */
 function isAtEnd(field: HTMLElement, isBack: boolean): boolean {
   if (!(field instanceof HTMLInputElement) || field.selectionStart === null) return true;
+  if (field.matches('[aria-invalid=true]')) return false;
   const { selectionStart, selectionEnd, value } = field;
   return selectionStart === selectionEnd && selectionEnd === (isBack ? 0 : value.length);
 }
@@ -17,7 +18,7 @@ function isAtEnd(field: HTMLElement, isBack: boolean): boolean {
  * Rows that can be ticked are, by a click on what they say.
  *
  * In a table marked `data-tab="fields"` Tab leads from one field to the next, either way: a figure is not meant for a tick
- * or a button between them. What it passes is reached from beside it, with the arrows.
+ * or a button between them. What it passes is reached from beside it, with the arrows, and from there Tab leads everywhere.
  */
 @Directive({ selector: 'table[rowKeys]', host: { '(keydown)': 'press($event)', '(click)': 'tick($event)' } })
 export class RowKeys {
@@ -29,20 +30,23 @@ export class RowKeys {
     // These have a use of their own for the arrows.
     const isOwn = event.defaultPrevented || event.altKey || field.matches('select, textarea, [type=radio]');
     if (!cell || isOwn) return;
-    const next = this.beside(field, cell, pressedKeys(event)) ?? this.inNextRow(cell, event.key);
+    const next = this.beside(field, cell, event) ?? this.inNextRow(cell, event.key);
     if (!next) return;
     event.preventDefault();
     next.focus();
   }
 
-  private beside(field: HTMLElement, cell: HTMLElement, keys: string): HTMLElement | undefined {
+  private beside(field: HTMLElement, cell: HTMLElement, event: KeyboardEvent): HTMLElement | undefined {
     if (this.table.dataset['tab'] !== 'fields') return undefined;
+    const keys = pressedKeys(event);
     if (/^(Shift\+)?Tab$/.test(keys)) {
+      if (!field.matches('.input')) return undefined;
       const stops = tabStops(this.table).filter((stop) => stop.matches('td .input'));
       return nextStop(field, stops, keys !== 'Tab');
     }
     const isBack = keys === 'ArrowLeft';
-    if ((!isBack && keys !== 'ArrowRight') || !isAtEnd(field, isBack)) return undefined;
+    // Whoever holds one down wants to get to the end of a figure, and no further.
+    if ((!isBack && keys !== 'ArrowRight') || event.repeat || !isAtEnd(field, isBack)) return undefined;
     return nextStop(field, [...cell.parentElement!.querySelectorAll<HTMLElement>(fields)], isBack);
   }
 

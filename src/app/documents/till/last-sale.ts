@@ -87,7 +87,7 @@ export class LastSale {
   protected readonly last = computed(() => {
     const last = this.counter.last();
     const sale = last && this.asked.books().row('sale', last.key);
-    const money = (amount: number) => moneyText(amount, this.records.office().settings).trimEnd();
+    const money = (amount: number) => moneyText(amount, this.records.office().settings);
     return (
       sale && {
         key: last.key,

@@ -19,7 +19,7 @@ import { walkInCustomer } from './begun-sale.ts';
         creatable
         [label]="'CUSTOMER' | transloco"
         [choices]="choices()"
-        [value]="sale.buyer()"
+        [value]="buyer()"
         (valueChange)="choose($event)"
         [create]="create"
         (picked)="leave()"
@@ -70,14 +70,19 @@ export class TillCustomer {
   private readonly picker = viewChild(Picker);
 
   protected readonly isChoosing = signal(false);
+  /** Whoever is looked for while the sale is being stored buys next, also where that fails meanwhile. */
+  private readonly isForNext = signal(false);
   private readonly walkIn = computed(() =>
     this.open.office().account(this.open.office().systemAccount(walkInCustomer)),
   );
-  private readonly buyer = computed(() => this.open.office().account(this.sale.buyer() ?? this.open.form().party));
-  protected readonly name = computed(() => this.lookups.nameOf(this.buyer()));
+  protected readonly buyer = computed(() => (this.isForNext() ? this.sale.nextBuyer() : this.open.form().party));
+  private readonly shown = computed(() =>
+    this.open.office().account((this.sale.isStoring() && this.sale.nextBuyer()) || this.open.form().party),
+  );
+  protected readonly name = computed(() => this.lookups.nameOf(this.shown()));
   protected readonly choices = computed(() => {
     const walkIn = this.walkIn();
-    const known = this.lookups.withChosen(this.lookups.partyChoices(this.open.side), this.buyer());
+    const known = this.lookups.withChosen(this.lookups.partyChoices(this.open.side), this.shown());
     if (!walkIn) return known;
     const key = walkIn.uniqueKeyOfAccount;
     return [{ key, name: this.lookups.nameOf(walkIn) }, ...known.filter((choice) => choice.key !== key)];
@@ -93,6 +98,7 @@ export class TillCustomer {
   begin(name = ''): void {
     const lock = this.sale.partyLock();
     if (lock) return this.notices.info(lock, true);
+    this.isForNext.set(this.sale.isStoring());
     this.isChoosing.set(true);
     const write = () => {
       this.picker()?.focus();
@@ -103,11 +109,15 @@ export class TillCustomer {
 
   /** An emptied field means somebody without a name. */
   protected choose(party: string | null): void {
-    this.sale.sellTo(party ?? this.walkIn()?.uniqueKeyOfAccount ?? null);
+    const buyer = party ?? this.walkIn()?.uniqueKeyOfAccount ?? null;
+    if (this.isForNext()) this.sale.nextBuyer.set(buyer);
+    else this.sale.change({ party: buyer });
   }
 
   protected readonly create = async (name: string): Promise<boolean> => {
-    const made = await this.quickCreate.party({ side: this.open.side, name });
+    const making = this.quickCreate.party({ side: this.open.side, name });
+    this.sale.whenMade = making.catch(() => null);
+    const made = await making;
     if (!made) return false;
     this.choose(made.uniqueKeyOfAccount);
     this.leave();

@@ -60,10 +60,10 @@ export class TillSale {
   readonly isPaying = signal(false);
   /** On its way to the books: nothing comes to it any more. */
   readonly isStoring = signal(false);
-  /** Who was chosen since then, also where the sale has to be stored again. */
+  /** Who was looked for since then and found, also where the sale has to be stored again. */
   readonly nextBuyer = signal<string | null>(null);
-  /** For whom somebody is chosen now. */
-  readonly buyer = computed(() => (this.isStoring() ? this.nextBuyer() : this.open.form().party));
+  /** Settles when no customer is being made any more. */
+  whenMade: Promise<unknown> = Promise.resolve();
   /** The line that was added to last. */
   readonly newest = signal<{ key: string } | null>(null);
   /** What was typed into lines, by their keys, with all its decimals: fewer may count. */
@@ -212,11 +212,6 @@ export class TillSale {
   change(changes: Partial<DocumentForm>): void {
     this.open.change(changes);
     this.follow();
-  }
-
-  sellTo(party: string | null): void {
-    if (this.isStoring()) this.nextBuyer.set(party);
-    else this.change({ party });
   }
 
   /** Takes nothing off the lines any more, nor off those to come. */

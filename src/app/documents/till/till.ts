@@ -68,6 +68,7 @@ export class Till {
   private readonly router = inject(Router);
   private readonly tillMode = inject(TillMode);
   private readonly route = inject(ActivatedRoute).snapshot;
+  private readonly screen = inject(DestroyRef);
   protected readonly goods = viewChild.required(TillGoods);
   protected readonly panel = viewChild(TillPanel);
   protected readonly nothing = nothing;
@@ -101,7 +102,7 @@ export class Till {
     inject<ElementRef<HTMLElement>>(ElementRef).nativeElement.addEventListener('click', press, { capture: true });
     // Dialogs lie outside of it, and are tapped like the rest.
     document.body.classList.add('till');
-    inject(DestroyRef).onDestroy(() => {
+    this.screen.onDestroy(() => {
       scanner.stop();
       const names = this.waiting.map(({ productName }) => productName);
       if (names.length) this.notices.warn('SCAN_AGAIN', true, { names: names.join(', ') });
@@ -159,14 +160,15 @@ export class Till {
     const next = this.books.dossier({ records: [], numbers: { [series]: 1 } });
     // The sale is stored, and nobody waits for the number of the next one.
     const dossier = await next.catch(() => known);
+    await this.panel()!.sale.whenMade;
+    if (this.screen.destroyed) return;
     // Who is looked for by now, or was found, is the next customer.
     const party = this.panel()!.sale.nextBuyer();
     const name = this.panel()!.customerTyped();
-    const hasBegun = name === undefined && isTypingIn(document.activeElement);
     this.dossier.set(dossier);
     this.whenDrawn(() => {
-      if (!hasBegun) this.goods().searchAnew();
-      if (party) this.panel()!.sale.sellTo(party);
+      if (!isTypingIn(document.activeElement)) this.goods().searchAnew();
+      if (party) this.panel()!.sale.change({ party });
       if (name !== undefined) this.panel()!.chooseCustomer(name);
     });
   }
