@@ -118,6 +118,23 @@ test('what is typed at once finds its list, and the entry of a menu that Enter t
   await page.keyboard.down('R');
   await page.keyboard.up('Shift');
   await expect(page.getByRole('searchbox')).toHaveValue('');
+
+  // Before anything is typed, the entry that is open is where one is.
+  const search = page.getByRole('searchbox');
+  for (const address of ['/capital-transaction/add-transaction', '/reports/trial-balance', '/settings/invoice-theme']) {
+    await go(page, address);
+    const menu = page.locator('[arrowsteps]');
+    const open = menu.locator('[aria-current]');
+    await open.waitFor();
+    const names = await menu.locator('a, button').allInnerTexts();
+    const next = names[names.indexOf(await open.innerText()) + 1];
+    await search.focus();
+    await page.keyboard.press('ArrowDown');
+    await expect(menu.locator(':focus')).toHaveText(next);
+    await search.focus();
+    await page.keyboard.press('Tab');
+    await expect(open).toBeFocused();
+  }
 });
 
 test('a key that is held down does one thing, and nothing to what stands behind', async ({ page, program }) => {

@@ -254,6 +254,12 @@ test('all that came back pays for what is open, the oldest for the oldest, on to
   const ends = ({ uniqueKeyLinkWithAccountEntity: from, uniqueKeyFKPaymentEntity: to, amount }: Row) =>
     `${from} ${to} ${amount}`;
   expect(paymentLinkList.map(ends)).toEqual(['old a 60', 'old b 10', 'new b 50']);
+  const onlyFor = { party: 'anna', name: 'saleReturn', record: 'b' } as const;
+  const latest = listsOf(allSetOffRecords(onlyFor, office)).paymentLinkList;
+  expect(latest.map(ends), 'a chosen document leaves the others, and what they were paid').toEqual([
+    'old b 60',
+    'new b 20',
+  ]);
   const paid = books({ sale: sales, saleReturn, paymentLink: paymentLinkList });
   expect(() => allSetOffRecords({ party: 'anna', name: 'saleReturn' }, paid)).toThrow('NOTHING_IS_OPEN');
 });

@@ -106,16 +106,19 @@ export function setOffRecords({ record, against }: SetOffForm, office: Office): 
 export interface AllSetOffForm {
   party: string;
   name: ReturnKindName;
+  /** The one document that is paid; else all that are open. */
+  record?: string;
 }
 
 /** The oldest return pays first, and the oldest document is paid first. */
-export function allSetOffRecords({ party: key, name }: AllSetOffForm, office: Office): Saving {
+export function allSetOffRecords({ party: key, name, record }: AllSetOffForm, office: Office): Saving {
   mustLinkPayments(office);
   const party = partyOf(key, office);
   const { side, setsOff } = payableKinds[name];
   const openIn = (way: Side, store: EntityStore) =>
     openItems(party, way, office, [], [store]).map((item) => ({ item, amount: item.open }));
-  const parts = allocate(openIn(side, name), openIn(opposite(side), setsOff.against));
+  const open = openIn(opposite(side), setsOff.against).filter(({ item }) => !record || item.record === record);
+  const parts = allocate(openIn(side, name), open);
   if (!parts.length) throw new Refused('NOTHING_IS_OPEN');
   const paymentLinkList = parts.map(({ source, target: { item }, amount }) => {
     const returned = source.item.record;

@@ -2,7 +2,7 @@ import { Directive, ElementRef, inject } from '@angular/core';
 
 /**
  * Up and down through a list of links or buttons, from its search field and back to it. For Tab the list is one place,
- * however long it is: where one is in it.
+ * however long it is: where one is in it. There one is from the beginning, until something is looked for.
  */
 @Directive({ selector: '[arrowSteps]', host: { '(keydown)': 'press($event)', '(focusin)': 'enter($event)' } })
 export class ArrowSteps {
@@ -13,13 +13,20 @@ export class ArrowSteps {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (!step) return;
     event.preventDefault();
-    const places = [...this.host.querySelectorAll<HTMLElement>('input, button, a')];
-    places[places.indexOf(document.activeElement as HTMLElement) + step]?.focus();
+    this.go(step);
   }
 
-  /** The browser goes on from the end of the list. */
+  private go(step: number, options?: FocusOptions): void {
+    const places = [...this.host.querySelectorAll<HTMLElement>('input, button, a')];
+    const focused = document.activeElement as HTMLElement;
+    const isEmpty = focused.matches('input:placeholder-shown');
+    const place = (isEmpty && this.host.querySelector<HTMLElement>('[aria-current]')) || focused;
+    (places[places.indexOf(place) + step] ?? place).focus(options);
+  }
+
+  /** The browser goes on from the end of the list, and from an empty search to where one is. */
   private leave({ shiftKey, target }: KeyboardEvent): void {
-    if ((target as Element).matches('input')) return;
+    if ((target as Element).matches('input')) return shiftKey ? undefined : this.go(-1, { preventScroll: true });
     const entries = this.host.querySelectorAll<HTMLElement>('button, a');
     entries[shiftKey ? 0 : entries.length - 1].focus({ preventScroll: true });
   }

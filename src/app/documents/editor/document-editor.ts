@@ -2,6 +2,7 @@ import { afterNextRender, Component, computed, inject, viewChild } from '@angula
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { entityOfStore } from '../../../../protocol/entities.ts';
+import type { ReturnKindName } from '../../../../books/records/documents/document-kinds.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { sameScreen } from '../../core/same-screen.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
@@ -10,7 +11,8 @@ import { PageTitle } from '../../core/services/page-title.ts';
 import { PageFoot } from '../../forms/page-foot.ts';
 import { OpenReturns } from '../../forms/payments/open-returns.ts';
 import { Payable } from '../../forms/payments/payable.ts';
-import { backTo, paymentsBehind, recordBehind, stockBehind } from '../../forms/payments-behind.ts';
+import { Settling } from '../../forms/payments/settling.ts';
+import { paymentsBehind, recordBehind, stockBehind } from '../../forms/payments-behind.ts';
 import { RecordNumber } from '../../forms/record-number.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { placeOf } from '../document-screen.ts';
@@ -62,6 +64,7 @@ export class DocumentEditor {
   private readonly saving = inject(DocumentSaving);
   private readonly notices = inject(Notices);
   private readonly questions = inject(LineQuestions);
+  private readonly settling = inject(Settling);
   private readonly title = inject(PageTitle);
   private readonly router = inject(Router);
   private readonly route = inject(ActivatedRoute).snapshot;
@@ -141,11 +144,11 @@ export class DocumentEditor {
     this.lines()?.follow();
   }
 
-  /** Only what is stored can be paid with something else, such as what came back. */
-  protected submit(setsOff = false): void {
+  /** Returns of this kind are to pay for the document, which has to be stored before. */
+  protected submit(returns?: ReturnKindName): void {
     if (!this.open.isMissing)
       void this.entries.save(
-        () => this.store(setsOff),
+        () => this.store(returns),
         () => this.check(this.begun()),
       );
   }
@@ -162,7 +165,7 @@ export class DocumentEditor {
     return isComplete;
   }
 
-  private async store(setsOff: boolean): Promise<boolean | void> {
+  private async store(returns?: ReturnKindName): Promise<boolean | void> {
     if (!(await this.lines()!.finish())) return;
     if (!this.check()) return;
     if (!(await this.questions.mayLack(this.open))) return;
@@ -171,15 +174,13 @@ export class DocumentEditor {
     const stored = await this.saving.store(this.open);
     if (!stored) return;
     const { names, texts, places, store } = this.open.kind;
-    this.notices.success(texts.saved, true, { number: stored[names.number] });
-    // Who has chosen another screen meanwhile is on the way there.
+    const number: string = stored[names.number];
     const key: string = stored[entityOfStore(store)!.key];
-    const next = this.from ?? placeOf(places.view, key);
-    if (this.router.currentNavigation()) return true;
-    if (setsOff) {
-      const queryParams = { party: this.open.form().party, ...backTo(next) };
-      void this.router.navigate(['/payments', this.open.side, 'add'], { queryParams });
-    } else void this.router.navigateByUrl(next);
+    this.notices.success(texts.saved, true, { number });
+    const party = this.open.form().party!;
+    if (returns) await this.settling.payWithReturns(returns, { key, number, party }, this.open.office());
+    // Who has chosen another screen meanwhile is on the way there.
+    if (!this.router.currentNavigation()) void this.router.navigateByUrl(this.from ?? placeOf(places.view, key));
     return true;
   }
 

@@ -5,6 +5,7 @@ import type { Account } from '../../../../books/core/accounts/accounts.ts';
 import { moneyText } from '../../../../books/core/money/money-text.ts';
 import { round2 } from '../../../../books/core/money/rounding.ts';
 import { sumOf } from '../../../../books/records/documents/amounts.ts';
+import type { ReturnKindName } from '../../../../books/records/documents/document-kinds.ts';
 import { openReturns } from '../../../../books/records/money/set-offs.ts';
 import type { Office } from '../../../../books/records/office.ts';
 import { isWalkIn } from '../lookups.ts';
@@ -17,7 +18,7 @@ import { isWalkIn } from '../lookups.ts';
     @if (amount()) {
       <p class="soft">
         <span class="grow">{{ 'RETURNS_NOT_SETTLED' | transloco: { amount: amount() } }}</span>
-        <button type="button" (click)="setOff.emit()">{{ wayKey() | transloco }}</button>
+        <button type="button" (click)="setOff.emit(name())">{{ wayKey() | transloco }}</button>
       </p>
     }
   `,
@@ -44,13 +45,17 @@ export class OpenReturns {
   readonly party = input.required<Account | undefined>();
   readonly office = input.required<Office>();
   readonly wayKey = input('SET_IT_OFF');
-  readonly setOff = output<void>();
+  /** The kind of return that is to pay. */
+  readonly setOff = output<ReturnKindName>();
 
-  protected readonly amount = computed(() => {
+  private readonly returns = computed(() => {
     const [party, office] = [this.party(), this.office()];
     // What somebody without a name has returned is nobody else's.
-    if (!party || isWalkIn(party) || !office.linksPayments) return '';
-    const open = round2(sumOf(openReturns(this.against(), party, office), (item) => item.open));
-    return open && moneyText(open, office.settings, false, 2, false);
+    return party && !isWalkIn(party) && office.linksPayments ? openReturns(this.against(), party, office) : [];
+  });
+  protected readonly name = computed(() => this.returns()[0].store as ReturnKindName);
+  protected readonly amount = computed(() => {
+    const open = round2(sumOf(this.returns(), (item) => item.open));
+    return open && moneyText(open, this.office().settings, false, 2, false);
   });
 }

@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, signal, untracked } from '@angular/core';
+import { Component, computed, effect, inject, signal, untracked, viewChild } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
@@ -8,6 +8,7 @@ import { moneyText } from '../../../../books/core/money/money-text.ts';
 import { round2 } from '../../../../books/core/money/rounding.ts';
 import { sumOf } from '../../../../books/records/documents/amounts.ts';
 import { advancesOf, keyOfAdvance } from '../../../../books/records/documents/document-payments.ts';
+import type { ReturnKindName } from '../../../../books/records/documents/document-kinds.ts';
 import { Office } from '../../../../books/records/office.ts';
 import { openItems, sumOfWishes, takenBy, type Wishes } from '../../../../books/records/money/open-items.ts';
 import { credit, debit } from '../../../../books/records/record-types.ts';
@@ -27,6 +28,7 @@ import { backTo } from '../payments-behind.ts';
 import { newDate, isBeforeBooks } from '../services/first-date.ts';
 import { OpenReturns } from './open-returns.ts';
 import { aroundDocument, type SettlingQuestion } from './settled-document.ts';
+import { Settling } from './settling.ts';
 
 /** Settles one document: by what was paid ahead, by money that is paid now, and what nobody expects is given up. */
 @Component({
@@ -43,7 +45,7 @@ import { aroundDocument, type SettlingQuestion } from './settled-document.ts';
     >
       <p class="soft">{{ document.partyName }}, {{ 'STILL_OPEN' | transloco: { amount: money(open()) } }}</p>
       @if (item(); as item) {
-        <app-open-returns [against]="item.store" [party]="item.party" [office]="office()" (setOff)="payElsewhere()" />
+        <app-open-returns [against]="item.store" [party]="item.party" [office]="office()" (setOff)="setOff($event)" />
       }
       @if (advances().length) {
         <table rowKeys class="table">
@@ -169,6 +171,8 @@ export class PayDocumentDialog {
   private readonly books = inject(Books);
   private readonly notices = inject(Notices);
   private readonly router = inject(Router);
+  private readonly settling = inject(Settling);
+  private readonly sum = viewChild.required(AmountInput);
   private readonly asked = new AskedDossier(() => aroundDocument(this.document), this.question.first);
   protected readonly office = computed(() => new Office(this.asked.books()));
   protected readonly key = generateUUID('PaymentEntity');
@@ -250,7 +254,18 @@ export class PayDocumentDialog {
     else if (!isGivenUp && !this.amount()) this.typed.set(null);
   }
 
-  /** Where one sum pays for several, and what came back pays first. What was typed goes along. */
+  /** What came back pays first; money for what is still open after it. */
+  protected async setOff(returns: ReturnKindName): Promise<void> {
+    if (this.isSaving()) return;
+    this.isSaving.set(true);
+    await this.settling.payWithReturns(returns, this.document, this.office());
+    await Promise.allSettled([this.asked.renew()]);
+    this.isSaving.set(false);
+    if (this.item()) this.sum().focus();
+    else this.dialog.close();
+  }
+
+  /** Where one sum pays for several. What was typed goes along. */
   protected payElsewhere(): void {
     const typed = { amount: this.typed(), account: this.account(), date: this.date(), note: this.note() };
     const queryParams = { party: this.document.party, ...typed, ...backTo(this.router.url) };
