@@ -93,6 +93,7 @@ async function figures(page: Page): Promise<string> {
   const textOf = async (name: string) =>
     (await page.getByRole('row', { name }).first().innerText()).replace(/\s+/g, ' ');
   await page.keyboard.press('Shift+I');
+  await page.getByRole('heading', { name: 'Stock on hand' }).waitFor();
   const stock = await textOf('Desk lamp');
   await page.keyboard.press('Shift+R');
   return `${stock}, ${await textOf('Net profit')}`;
