@@ -66,7 +66,8 @@ export interface DocumentForm extends Paying {
   discountOnFlag: number;
   discount: Discount | null;
   taxes: readonly Tax[];
-  charges: readonly { account: string; name: string; amount: number }[];
+  /** Until somebody has said how much a new one is, its amount is not added. */
+  charges: readonly { account: string; name: string; amount: number; amountAdded?: false }[];
   /** Positive when it is added, negative when it is taken off. */
   roundOff: number;
   /** The order or the estimate that it is made from. */

@@ -130,6 +130,15 @@ export class AmountInput {
     else this.field().nativeElement.select();
   }
 
+  /** What was refused may be possible by now. */
+  readAgain(): void {
+    const text = this.unread();
+    const amount = text === null ? undefined : this.read(text);
+    if (amount === undefined) return;
+    this.valueChange.emit(amount);
+    this.keep(null);
+  }
+
   /** Forgets what cannot be read. */
   clear(): void {
     this.typed.set(null);

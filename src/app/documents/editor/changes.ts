@@ -59,6 +59,19 @@ type Touched = Partial<{ discount: Discount | null; taxes: readonly Tax[] }>;
 const touch = (line: DocumentLine, changes: Touched, decimals: Decimals): DocumentLine =>
   lineFrom({ ...line, ...changes }, decimals);
 
+/** Whoever empties the field of a charge takes that off again; of a new one it is still to be said how much it is. */
+export const withCharge = (
+  charges: DocumentForm['charges'],
+  account: string,
+  amount: number | null,
+): DocumentForm['charges'] =>
+  charges.map((charge) => {
+    if (charge.account !== account) return charge;
+    return amount === null ? { ...charge, amount: 0 } : { account, name: charge.name, amount };
+  });
+
+export const isAmountOpen = ({ amountAdded }: DocumentForm['charges'][number]): boolean => amountAdded === false;
+
 /** A new line goes to the end, a changed one keeps its place. */
 export function withLine(document: DocumentForm, line: DocumentLine): DocumentForm {
   const isKnown = document.lines.some(({ key }) => key === line.key);

@@ -75,6 +75,7 @@ export class DocumentEditor {
   private readonly head = viewChild(DocumentHead);
   protected readonly lines = viewChild<DocumentLines | ReturnedLines>('goods');
   private readonly notes = viewChild(DocumentNotes);
+  private readonly totals = viewChild(DocumentTotals);
   private readonly payments = viewChild(PaymentsPanel);
   private readonly foot = viewChild.required(PageFoot);
   /** What a save leaves open. */
@@ -187,6 +188,7 @@ export class DocumentEditor {
   private showProblem(): void {
     const place = this.open.problem()!.place;
     if (place === 'lines' || place === 'amount') this.lines()!.focus();
+    else if (place === 'charges') this.totals()!.focusOpenCharge();
     else if (place !== 'total' && place !== 'goodsAccount') this.head()!.focus(place);
     // The line that was taken along has led on to the next one: nobody would be led to what is wrong.
     else (document.activeElement as HTMLElement | null)?.blur();

@@ -7,9 +7,11 @@ import type { Office } from '../../../../books/records/office.ts';
 import { contradictsReturns, isMovedBehindReturn } from '../../../../books/records/documents/returned-lines.ts';
 import { earliestDay } from '../../forms/services/first-date.ts';
 import type { OpenKind } from '../document-screen.ts';
+import { isAmountOpen } from './changes.ts';
 
 /** A place of the editor where something can be wrong. */
-export type Place = 'party' | 'paidFrom' | 'date' | 'dueDate' | 'lines' | 'amount' | 'total' | 'goodsAccount';
+export type Place =
+  'party' | 'paidFrom' | 'date' | 'dueDate' | 'lines' | 'amount' | 'charges' | 'total' | 'goodsAccount';
 
 export interface Problem {
   place: Place;
@@ -44,6 +46,7 @@ export function problemOf(
     [isMovedBehindReturn(kind.name, form, office), 'date', 'RETURN_BEFORE_DOCUMENT'],
     [unreturnable === 'RETURN_BEFORE_DOCUMENT', 'date', 'RETURN_BEFORE_DOCUMENT'],
     [!!unreturnable, isAmountOnly ? 'amount' : 'lines', unreturnable || ''],
+    [form.charges.some(isAmountOpen), 'charges', 'CHARGE_WITHOUT_AMOUNT'],
     [refusal !== null, 'total', refusal ?? ''],
     [!!asks.goodsAccountType && !office.account(form.goodsAccount), 'goodsAccount', texts.noGoodsAccount ?? ''],
   ];

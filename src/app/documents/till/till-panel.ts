@@ -18,6 +18,7 @@ import { UnreadAmounts } from '../../core/services/unread-amounts.ts';
 import { RecordNumber } from '../../forms/record-number.ts';
 import { UnsavedEntries } from '../../forms/unsaved-entries.ts';
 import { DocumentSaving } from '../editor/document-saving.ts';
+import { isAmountOpen } from '../editor/changes.ts';
 import { BEGUN_WITH, OpenDocument } from '../editor/open-document.ts';
 import { begunAtTill } from './begun-sale.ts';
 import { TillCart } from './cart/till-cart.ts';
@@ -85,10 +86,11 @@ export class TillPanel {
   /** Why the cart cannot be sold as it stands: what is wrong first, as the key of a text. */
   private cartProblem(): string | null {
     const { isUnpriced, form } = this.open;
-    const { lines } = form();
+    const { lines, charges } = form();
     if (!lines.length) return 'PLEASE_SELECT_PRODUCT_SERVICES';
     const wrong = lines.find((line) => isUnpriced(line) || !(line.qty > 0));
-    return wrong ? (isUnpriced(wrong) ? 'LINE_WITHOUT_RATE' : 'PRODUCT_SERVICES_QUANTITY_CANT_BE_ZERO') : null;
+    if (wrong) return isUnpriced(wrong) ? 'LINE_WITHOUT_RATE' : 'PRODUCT_SERVICES_QUANTITY_CANT_BE_ZERO';
+    return charges.some(isAmountOpen) ? 'CHARGE_WITHOUT_AMOUNT' : null;
   }
 
   /** Where something was scanned since that has no price yet, the cart comes first again. */

@@ -17,7 +17,7 @@ import { Dialogs } from '../../core/services/dialogs.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { isWalkIn, Lookups } from '../../forms/lookups.ts';
 import { Records } from '../../forms/services/records.ts';
-import { changedLine, lineFrom, withDiscountOn, withLine, withoutLine } from '../editor/changes.ts';
+import { changedLine, lineFrom, withCharge, withDiscountOn, withLine, withoutLine } from '../editor/changes.ts';
 import { draftOf, entered, type LineDraft, ofProduct } from '../editor/lines/line-draft.ts';
 import { askingAboutLines } from '../editor/lines/asking-about-lines.ts';
 import { LineQuestions } from '../editor/lines/line-questions.ts';
@@ -220,15 +220,17 @@ export class TillSale {
     this.change(withDiscountOn(this.open.form(), 0, this.open.decimals()));
   }
 
-  setCharge(account: string, amount: number): void {
-    const { charges } = this.open.form();
-    this.change({ charges: charges.map((charge) => (charge.account === account ? { ...charge, amount } : charge)) });
+  setCharge(account: string, amount: number | null): void {
+    this.change({ charges: withCharge(this.open.form().charges, account, amount) });
   }
 
   /** Shipping is booked where other charges are; whoever never asked for one gets an account for it. */
   async addShipping(): Promise<void> {
     const account = this.chargeAccount() ?? (await this.makeChargeAccount());
-    if (account) this.change({ charges: [{ account: account.uniqueKeyOfAccount, name: shipping, amount: 0 }] });
+    if (!account) return;
+    this.change({
+      charges: [{ account: account.uniqueKeyOfAccount, name: shipping, amount: 0, amountAdded: false }],
+    });
   }
 
   paidInto = (account: string): number => paidInto(this.open.form().paidNow, account);

@@ -1,9 +1,11 @@
-import { Component, computed, ElementRef, inject, signal, viewChild } from '@angular/core';
+import { ChangeDetectorRef, Component, computed, ElementRef, inject, signal, viewChild } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import type { Account } from '../../../../../books/core/accounts/accounts.ts';
+import { AmountInput } from '../../../core/look/amount-input.ts';
 import { FormDialog } from '../../../core/look/form-dialog.ts';
 import { Icon } from '../../../core/look/icon.ts';
+import { Dialogs } from '../../../core/services/dialogs.ts';
 import { sameName } from '../../../../../books/records/people/names.ts';
 import { credit, debit } from '../../../../../books/records/record-types.ts';
 import { Records } from '../../../forms/services/records.ts';
@@ -14,6 +16,14 @@ export interface ChargeQuestion {
   kind: Pick<OpenKind, 'charges' | 'usualCharges'>;
   /** Accounts whose charge stands on the document already. */
   taken: readonly string[];
+  /** Whether a charge stands on the document, once the keyboard is where it goes on from there. */
+  placed: Promise<boolean>;
+}
+
+export interface ChargeAnswer {
+  account: Account;
+  /** Null when it is still to be said. */
+  amount: number | null;
 }
 
 /** A free name stands in place of the one that was typed. */
@@ -22,7 +32,7 @@ const proposed = 'CHARGE_NEEDS_OWN_NAME';
 /** Offers the other charges there are, and makes new ones: each is booked on an account of its own. */
 @Component({
   selector: 'app-other-charges',
-  imports: [FormDialog, Icon, TranslocoPipe],
+  imports: [AmountInput, FormDialog, Icon, TranslocoPipe],
   template: `
     <app-form-dialog
       [heading]="'OTHER_CHARGES' | transloco"
@@ -46,6 +56,17 @@ const proposed = 'CHARGE_NEEDS_OWN_NAME';
           <span class="error" role="alert">{{ key | transloco }}</span>
         }
       </label>
+      @if (asksAmount()) {
+        <div class="field">
+          <span aria-hidden="true">{{ 'AMT_LABEL' | transloco }}</span>
+          <app-amount-input
+            placeholder="0.00"
+            [label]="'AMT_LABEL' | transloco"
+            [value]="amount()"
+            (valueChange)="amount.set($event)"
+          />
+        </div>
+      }
       @for (group of groups(); track group.titleKey) {
         <h3 class="note">{{ group.titleKey | transloco }}</h3>
         <div class="names">
@@ -60,6 +81,9 @@ const proposed = 'CHARGE_NEEDS_OWN_NAME';
     </app-form-dialog>
   `,
   styles: `
+    div.field {
+      margin-top: var(--s3);
+    }
     h3 {
       margin: var(--s4) 0 var(--s2);
       font-weight: 500;
@@ -73,14 +97,18 @@ const proposed = 'CHARGE_NEEDS_OWN_NAME';
 })
 export class OtherChargesComponent {
   private readonly question = inject<ChargeQuestion>(MAT_DIALOG_DATA);
-  protected readonly dialog = inject<MatDialogRef<unknown, Account>>(MatDialogRef);
+  protected readonly dialog = inject<MatDialogRef<unknown, ChargeAnswer>>(MatDialogRef);
+  private readonly dialogs = inject(Dialogs);
   private readonly records = inject(Records);
   private readonly lookups = inject(Lookups);
   private readonly office = this.records.office();
 
-  private readonly host: HTMLElement = inject(ElementRef).nativeElement;
+  private readonly view = inject(ChangeDetectorRef);
   private readonly texts = inject(TranslocoService);
   private readonly name = viewChild.required<ElementRef<HTMLInputElement>>('name');
+  private readonly figure = viewChild(AmountInput);
+  protected readonly asksAmount = signal(false);
+  protected readonly amount = signal<number | null>(null);
   protected readonly proposed = proposed;
   protected readonly problem = signal<string | null>(null);
   protected readonly isSaving = signal(false);
@@ -102,7 +130,7 @@ export class OtherChargesComponent {
     const { taken, kind } = this.question;
     const known = this.known()
       .filter((account) => !taken.includes(account.uniqueKeyOfAccount))
-      .map((account) => ({ text: this.lookups.nameOf(account), take: () => this.dialog.close(account) }));
+      .map((account) => ({ text: this.lookups.nameOf(account), take: () => this.answer(account) }));
     const usual = (kind.usualCharges ?? [])
       .filter((name) => !this.isTaken(name))
       .map((name) => ({ text: this.lookups.wordsFor(name), take: () => void this.create(name) }));
@@ -117,6 +145,7 @@ export class OtherChargesComponent {
     if (!accountName.trim()) return this.problem.set('ACCOUNT_NAME_IS_REQUIRED');
     if (this.isTaken(accountName)) return this.leadOn(accountName);
     this.isSaving.set(true);
+    this.keepKeys();
     const { accountType, otherExpenseCharge } = this.question.kind.charges;
     const saved = await this.records.save('account', {
       accountName,
@@ -127,13 +156,13 @@ export class OtherChargesComponent {
       balanceType: otherExpenseCharge === 1 ? debit : credit,
     });
     this.isSaving.set(false);
-    if (saved.status === 200) this.dialog.close(saved.data['accountList'][0] as unknown as Account);
+    if (saved.status === 200) this.answer(saved.data['accountList'][0] as unknown as Account);
     else this.problem.set('SOMETHING_WENT_WRONG');
   }
 
   /**
    * Delivery that customers pay and delivery that suppliers charge are two accounts, and need two names. Whoever types on
-   * means the amount by now, and must not write it into the name.
+   * means the amount by now: its field is there before the next key.
    */
   private leadOn(name: string): void {
     const isPaid = this.question.kind.charges.otherExpenseCharge === 1;
@@ -141,12 +170,24 @@ export class OtherChargesComponent {
     const ownName = this.texts.translate<string>(namedKey, { name: name.trim() });
     const isMeant = ({ nameOfAccount }: Account) => [name, ownName].some((one) => sameName(nameOfAccount, one));
     const meant = this.known().find(isMeant);
-    if (meant) return this.dialog.close(meant);
+    if (meant) {
+      this.keepKeys();
+      return this.answer(meant);
+    }
     let free = ownName;
     for (let count = 2; this.isTaken(free); count++) free = `${ownName} ${count}`;
     this.name().nativeElement.value = free;
     this.problem.set(proposed);
-    this.host.querySelector<HTMLElement>('[type=submit]')!.focus();
+    this.asksAmount.set(true);
+    this.view.detectChanges();
+    this.figure()!.focus();
+  }
+
+  /** Whoever types on means the amount, or what comes after it, and is not held up by the save. */
+  private keepKeys = () => this.dialogs.interruptions.next({ by: 'form', goesOn: this.question.placed });
+
+  private answer(account: Account): void {
+    this.dialog.close({ account, amount: this.amount() });
   }
 
   private isTaken = (name: string) =>

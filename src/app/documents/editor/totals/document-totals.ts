@@ -1,6 +1,14 @@
-import { afterNextRender, Component, computed, ElementRef, inject, Injector, output, signal } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  computed,
+  ElementRef,
+  EnvironmentInjector,
+  inject,
+  output,
+  signal,
+} from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
-import type { Account } from '../../../../../books/core/accounts/accounts.ts';
 import { round2 } from '../../../../../books/core/money/rounding.ts';
 import { groupByTax } from '../../../../../books/core/money/tax-summary.ts';
 import { sumOf, type TaxAmount } from '../../../../../books/records/documents/amounts.ts';
@@ -8,7 +16,8 @@ import { appliedTax, taxOf } from '../../../../../books/records/documents/stored
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { IconButton } from '../../../core/look/icon-button.ts';
 import { Dialogs } from '../../../core/services/dialogs.ts';
-import type { ChargeQuestion } from './charges-dialog.ts';
+import { isAmountOpen, withCharge } from '../changes.ts';
+import type { ChargeAnswer, ChargeQuestion } from './charges-dialog.ts';
 import { DiscountInput } from './discount-input.ts';
 import { KeptTaxes } from './kept-taxes.ts';
 import { longFigure } from '../lines/long-figure.ts';
@@ -32,9 +41,11 @@ export class DocumentTotals {
 
   protected readonly open = inject(OpenDocument);
   protected readonly lookups = inject(Lookups);
+  protected readonly isAmountOpen = isAmountOpen;
   private readonly dialogs = inject(Dialogs);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef);
-  private readonly injector = inject(Injector);
+  /** Keys wait for what is drawn, also when somebody leaves the screen meanwhile. */
+  private readonly injector = inject(EnvironmentInjector);
 
   /** What the lines hold beside the price of the goods, as it stands on paper. */
   protected readonly lineTaxes = computed(() => {
@@ -64,7 +75,7 @@ export class DocumentTotals {
 
   protected addDiscount(): void {
     this.asksDiscount.set(true);
-    this.focusOn('app-discount-input input');
+    void this.focusOn('app-discount-input input');
   }
 
   protected leaveDiscount(): void {
@@ -75,20 +86,35 @@ export class DocumentTotals {
   protected async addCharge(): Promise<void> {
     const { OtherChargesComponent } = await import('./charges-dialog.ts');
     const taken = this.open.form().charges.map(({ account }) => account);
-    const question: ChargeQuestion = { kind: this.open.kind, taken };
-    const account = await this.dialogs.open<Account>(OtherChargesComponent, question, { width: '520px' }).result;
-    if (!account) return;
-    const charge = { account: account.uniqueKeyOfAccount, name: account.nameOfAccount, amount: 0 };
-    const place = taken.indexOf(charge.account);
-    if (place < 0) this.open.change({ charges: [...this.open.form().charges, charge] });
-    this.focusOn('.charge input', place);
+    const { promise: placed, resolve } = Promise.withResolvers<boolean>();
+    const question: ChargeQuestion = { kind: this.open.kind, taken, placed };
+    const answer = await this.dialogs.open<ChargeAnswer>(OtherChargesComponent, question, { width: '520px' }).result;
+    try {
+      if (answer) await this.putCharge(answer);
+    } finally {
+      resolve(!!answer);
+    }
+  }
+
+  private async putCharge(answer: ChargeAnswer): Promise<void> {
+    const { charges } = this.open.form();
+    const { uniqueKeyOfAccount: account, nameOfAccount: name } = answer.account;
+    const place = charges.findIndex((charge) => charge.account === account);
+    if (place < 0) {
+      const added = [...charges, { account, name, amount: 0, amountAdded: false as const }];
+      this.open.change({ charges: withCharge(added, account, answer.amount) });
+    }
+    if (answer.amount === null) await this.focusOn('.charge input', place);
+    else this.done.emit();
+  }
+
+  /** Leads to the charge that still needs an amount. */
+  focusOpenCharge(): void {
+    void this.focusOn('.charge input', this.open.form().charges.findIndex(isAmountOpen));
   }
 
   protected setCharge(account: string, amount: number | null): void {
-    const charges = this.open.form().charges;
-    this.open.change({
-      charges: charges.map((charge) => (charge.account === account ? { ...charge, amount: amount ?? 0 } : charge)),
-    });
+    this.open.change({ charges: withCharge(this.open.form().charges, account, amount) });
   }
 
   protected removeCharge(account: string): void {
@@ -103,8 +129,8 @@ export class DocumentTotals {
     if (chosen) this.open.change({ roundOff: chosen.change });
   }
 
-  private focusOn(selector: string, place = -1): void {
-    const focus = () => [...this.host.nativeElement.querySelectorAll<HTMLInputElement>(selector)].at(place)?.focus();
-    afterNextRender(focus, { injector: this.injector });
+  private async focusOn(selector: string, place = -1): Promise<void> {
+    await new Promise<void>((drawn) => afterNextRender(drawn, { injector: this.injector }));
+    [...this.host.nativeElement.querySelectorAll<HTMLInputElement>(selector)].at(place)?.focus();
   }
 }

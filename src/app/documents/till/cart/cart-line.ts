@@ -1,11 +1,13 @@
-import { Component, computed, inject, input } from '@angular/core';
+import { afterNextRender, Component, computed, inject, Injector, input, linkedSignal, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { DocumentLine } from '../../../../../books/records/documents/document-form.ts';
 import { sumOf } from '../../../../../books/records/documents/amounts.ts';
+import { changed } from '../../../../../books/records/office.ts';
 import { initialsOf } from '../../../core/initials.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
 import { Notices } from '../../../core/services/notices.ts';
+import { Records } from '../../../forms/services/records.ts';
 import { OpenDocument } from '../../editor/open-document.ts';
 import { draftOf } from '../../editor/lines/line-draft.ts';
 import { LongFigureNote } from '../../editor/lines/long-figure-note.ts';
@@ -26,12 +28,19 @@ export class CartLine {
   protected readonly sale = inject(TillSale);
   protected readonly images = inject(ProductImages);
   private readonly notices = inject(Notices);
+  private readonly records = inject(Records);
+  private readonly injector = inject(Injector);
+  private readonly qty = viewChild.required<AmountInput>('qty');
 
   protected readonly price = computed(() => draftOf(this.line()).rate);
   protected readonly initials = computed(() => initialsOf(this.line().productName));
-  protected readonly isDivisible = computed(
-    () => !!this.open.office().row('product', this.line().product)?.isFractionEnabled,
-  );
+  protected readonly product = computed(() => this.open.office().row('product', this.line().product));
+  protected readonly isDivisible = computed(() => !!this.product()?.isFractionEnabled);
+  /** What was typed for its quantity and does not count. */
+  protected readonly refused = linkedSignal<number, string | null>({
+    source: () => this.line().qty,
+    computation: () => null,
+  });
   protected readonly discount = computed(() => {
     const { discount, discountAmount } = this.line();
     if (!discount || !discountAmount) return '';
@@ -50,6 +59,18 @@ export class CartLine {
   protected setRate(rate: number | null): void {
     this.notices.endRemarks();
     this.sale.enter(this.line(), { rate });
+  }
+
+  /** Says with the product that less than a whole one is sold: then what was typed counts. */
+  protected async allowFractions(): Promise<void> {
+    const productList = [changed(this.product()!, { isFractionEnabled: true })];
+    const saved = await this.records.save('made', { productList });
+    if (saved.status !== 200) return this.notices.error('SOMETHING_WENT_WRONG', true);
+    const readAgain = () => {
+      this.qty().readAgain();
+      this.qty().focus();
+    };
+    afterNextRender(readAgain, { injector: this.injector });
   }
 
   protected step(by: number): void {

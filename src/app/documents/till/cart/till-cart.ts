@@ -15,6 +15,7 @@ import { IconButton } from '../../../core/look/icon-button.ts';
 import { typingElsewhere } from '../../../core/pressed-keys.ts';
 import { Dialogs } from '../../../core/services/dialogs.ts';
 import { Lookups } from '../../../forms/lookups.ts';
+import { isAmountOpen } from '../../editor/changes.ts';
 import { longFigure } from '../../editor/lines/long-figure.ts';
 import { LongFigureNote } from '../../editor/lines/long-figure-note.ts';
 import { OpenDocument } from '../../editor/open-document.ts';
@@ -34,6 +35,7 @@ export class TillCart {
   protected readonly open = inject(OpenDocument);
   protected readonly sale = inject(TillSale);
   protected readonly lookups = inject(Lookups);
+  protected readonly isAmountOpen = isAmountOpen;
   private readonly dialogs = inject(Dialogs);
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
   private readonly injector = inject(EnvironmentInjector);
@@ -63,7 +65,7 @@ export class TillCart {
     this.sale.change({ discount: isTooMuch ? { ...discount, value: 100 } : discount });
   }
 
-  /** Leads to the first line that cannot be sold so. */
+  /** Leads to the first line, or charge, that cannot be sold so. */
   focusOnProblem(): void {
     this.host.querySelector<HTMLElement>('[aria-invalid]')?.focus();
   }
