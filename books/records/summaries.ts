@@ -2,6 +2,7 @@ import type { PaidFor, RecordKeys, RecordSummary } from '../../protocol/books.ts
 import { entityOfStore, type EntityStore } from '../../protocol/entities.ts';
 import type { Row } from '../../protocol/rows.ts';
 import type { Account } from '../core/accounts/accounts.ts';
+import { isWalkIn } from '../core/accounts/default-accounts.ts';
 import { round2 } from '../core/money/rounding.ts';
 import { deletionOf } from './deletion.ts';
 import { sumOf } from './documents/amounts.ts';
@@ -13,9 +14,6 @@ import { settledStores } from './money/open-items.ts';
 import { isOnlyFor } from './money/settlement.ts';
 import { linksPayments, Office, type ReadableBooks } from './office.ts';
 import type { Payment } from './record-types.ts';
-
-/** Whoever buys or sells without a name. */
-const unnamed: readonly unknown[] = ['AC_WLK_CST', 'AC_WLK_SPL'];
 
 const nameOf = (store: EntityStore, row: Row | undefined): string =>
   row?.[entityOfStore(store)!.number ?? 'productName'] ?? row?.['ledgerEntity']?.transactionNo ?? '';
@@ -64,7 +62,7 @@ export function summariesOf(records: RecordKeys, books: ReadableBooks): RecordSu
     const party = entriesOf(payment)
       .map(({ account }) => books.row('account', account) as Account | undefined)
       .find((account) => account?.clientEntity);
-    const isUnnamed = unnamed.includes(party?.systemAccountKey) && !others.length;
+    const isUnnamed = isWalkIn(party) && !others.length;
     const returned = returnedOf(payment as unknown as Payment, office);
     const isAhead = !party || !goesBack(party, payment['crDrType']);
     return {

@@ -27,6 +27,9 @@ const walkIns: Record<string, Pick<Client, 'clientType' | 'uniqueKeyClient'>> = 
   AC_WLK_SPL: { clientType: 12, uniqueKeyClient: 'ClientEntityWLK_IN_SUPL_walk_in_supplier_13' },
 };
 
+/** Whoever buys or sells without a name: what one of them has paid or returned is nobody else's. */
+export const isWalkIn = (party: Account | undefined): boolean => (party?.systemAccountKey ?? '') in walkIns;
+
 const walkIn = (name: string, orgId: number, code: string | null): Client | null =>
   code && code in walkIns
     ? {

@@ -1,5 +1,6 @@
 import type { EntityStore, StoreName } from '../../../protocol/entities.ts';
 import type { Account } from '../../core/accounts/accounts.ts';
+import { isWalkIn } from '../../core/accounts/default-accounts.ts';
 import { round2 } from '../../core/money/rounding.ts';
 import { sumOf } from '../documents/amounts.ts';
 import { returnNames, type ReturnKindName } from '../documents/document-kinds.ts';
@@ -40,10 +41,14 @@ export function setOffItems(name: ReturnKindName, key: string, party: Account, o
   return openItems(party, opposite(side), office, present, [setsOff.against]);
 }
 
+/** The kind of return that can pay for documents of a kind. */
+export const returnsFor = (against: StoreName): ReturnKindName | undefined =>
+  returnNames.find((returns) => payableKinds[returns].setsOff.against === against);
+
 /** What came back of documents of a kind and was not refunded: it can pay for others of them, the oldest first. */
 export function openReturns(against: StoreName, party: Account, office: Office): readonly OpenItem[] {
-  const name = returnNames.find((returns) => payableKinds[returns].setsOff.against === against);
-  return name ? openItems(party, payableKinds[name].side, office, [], [name]) : [];
+  const name = returnsFor(against);
+  return name && !isWalkIn(party) ? openItems(party, payableKinds[name].side, office, [], [name]) : [];
 }
 
 /** What a stored return can be set against, what it is set against now, and how much of it there is for that. */

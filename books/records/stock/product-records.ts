@@ -81,6 +81,19 @@ export type TrackingForm = Pick<
   isTracked: boolean;
 };
 
+/**
+ * Whether somebody may have forgotten what there was. There may have been none of what is tracked from now on; but what was
+ * there has hardly cost nothing. Who has agreed to that is not asked again when something else changes.
+ */
+export function isStartDoubtful(
+  { isTracked, openingStockQty: qty, openingStockRate: rate }: Pick<TrackingForm, 'isTracked'> & Partial<TrackingForm>,
+  stored: Product | undefined,
+): boolean {
+  if (!isTracked || (qty && rate)) return false;
+  if (!stored?.enableInvoice) return true;
+  return !!qty && (qty !== stored.openingStockQty || !!stored.openingStockRate);
+}
+
 export function trackingRecords(forms: readonly TrackingForm[], office: Office): Product[] {
   return forms.flatMap(({ isTracked, ...figures }) => {
     const stored = office.row('product', figures.uniqueKeyProduct);

@@ -13,8 +13,6 @@ import { DISPLAY_SETTINGS } from '../core/services/display-settings.ts';
 
 /** Nobody sells to the supplier without a name, nor buys from the customer without one. */
 const walkInOf: Record<Side, string> = { 1: 'AC_WLK_SPL', 2: 'AC_WLK_CST' };
-export const isWalkIn = (party: Account | undefined): boolean =>
-  !!party?.systemAccountKey && Object.values(walkInOf).includes(party.systemAccountKey);
 
 /** In the order of their letters, whatever their accents and case; thousands of names are sorted in a moment. */
 function byName(choices: readonly Choice[]): Choice[] {

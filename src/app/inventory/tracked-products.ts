@@ -1,6 +1,6 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
-import type { TrackingForm } from '../../../books/records/stock/product-records.ts';
+import { isStartDoubtful, type TrackingForm } from '../../../books/records/stock/product-records.ts';
 import type { Product } from '../../../books/records/record-types.ts';
 import { byName } from '../core/by-name.ts';
 import { placeNamed } from '../core/places.ts';
@@ -106,17 +106,9 @@ export class TrackedProducts {
     }
   };
 
-  /**
-   * There may have been none of what is tracked from now on; but what was there has hardly cost nothing. Who has agreed to
-   * that is not asked again when something else changes.
-   */
   private isMeant(changes: readonly TrackingForm[]): Promise<boolean> {
     const office = this.records.office();
-    const doubtful = changes.filter(({ isTracked, uniqueKeyProduct, openingStockQty: qty, openingStockRate: rate }) => {
-      const stored = office.row('product', uniqueKeyProduct);
-      if (!isTracked || (qty && rate)) return false;
-      return !stored?.enableInvoice || (qty && (qty !== stored.openingStockQty || rate !== stored.openingStockRate));
-    });
+    const doubtful = changes.filter((start) => isStartDoubtful(start, office.row('product', start.uniqueKeyProduct)));
     return this.askAboutStart(doubtful.length);
   }
 

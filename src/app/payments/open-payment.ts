@@ -85,8 +85,8 @@ export class OpenPayment {
   private readonly before = this.opened && draftOf(this.opened);
   private readonly start: PaymentDraft = this.before ? this.usingAdvance(this.before) : this.newDraft();
   readonly draft = signal<PaymentDraft>(this.start);
-  /** The draft as it stood when nothing was to be lost. */
-  private readonly safe = signal(this.start);
+  /** The draft as it stood when nothing was to be lost. What was typed elsewhere and came along can be. */
+  private readonly safe = signal(this.before ? this.start : { ...this.start, amount: null, note: '' });
   readonly isTouched = computed(() => !same(told(this.draft()), told(this.safe())));
 
   readonly party = computed(() => this.office().account(this.draft().party));

@@ -5,7 +5,6 @@ import { moneyTypes } from '../../../books/core/accounts/account-types.ts';
 import { round2 } from '../../../books/core/money/rounding.ts';
 import { tagTones } from '../../../books/core/tables/table.ts';
 import { paymentTags } from '../../../books/lists/invoices.ts';
-import type { ReturnKindName } from '../../../books/records/documents/document-kinds.ts';
 import type { OpenItem, Settled } from '../../../books/records/money/open-items.ts';
 import { paymentSeries } from '../../../books/records/money/payment-records.ts';
 import { credit, debit, opposite, type Side } from '../../../books/records/record-types.ts';
@@ -13,6 +12,7 @@ import { SessionCache } from '../core/caches.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
 import { Icon } from '../core/look/icon.ts';
 import { LeadsOn } from '../core/look/leads-on.ts';
+import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { MoreMenu, type Way } from '../core/look/more-menu.ts';
 import { newlyNamed, Picker } from '../core/look/picker.ts';
 import { RowKeys } from '../core/look/row-keys.ts';
@@ -50,7 +50,19 @@ const others = [
   selector: 'app-payment-editor',
   hostDirectives: [LeadsOn],
   providers: [OpenPayment],
-  imports: [AmountInput, EntryDate, Icon, MoneyLeft, MoreMenu, PageFoot, Picker, RecordNumber, RowKeys, TranslocoPipe],
+  imports: [
+    AmountInput,
+    EntryDate,
+    Icon,
+    LoadingBtn,
+    MoneyLeft,
+    MoreMenu,
+    PageFoot,
+    Picker,
+    RecordNumber,
+    RowKeys,
+    TranslocoPipe,
+  ],
   templateUrl: './payment-editor.html',
   styleUrls: ['../forms/editor-page.css', './payment-editor.css'],
 })
@@ -211,14 +223,18 @@ export class PaymentEditor {
     this.open.settledOtherwise();
   }
 
+  protected readonly isSettingOff = signal(false);
+  /** Until it is known what is open after it: pressed twice, it would find nothing. */
   protected async setAllOff(): Promise<void> {
-    const { party, returns } = this.open;
-    const name = returns()[0].store as ReturnKindName;
+    const name = this.isReceived() ? 'saleReturn' : 'purchaseReturn';
     const isElsewhere = typingElsewhere();
-    const saved = await this.records.save('allSetOffs', { party: party()!.uniqueKeyOfAccount, name });
+    this.isSettingOff.set(true);
+    const saved = await this.records.save('allSetOffs', { party: this.open.party()!.uniqueKeyOfAccount, name });
     if (saved.status === 200) this.notices.success('RETURNS_HAVE_PAID', true);
     else this.notices.error(saved.refusal ?? 'SOMETHING_WENT_WRONG', true);
     this.open.settledOtherwise();
+    await Promise.allSettled([this.open.whenKnown()]);
+    this.isSettingOff.set(false);
     if (!isElsewhere()) this.amount()?.focus();
   }
 

@@ -6,9 +6,8 @@ import { moneyText } from '../../../../books/core/money/money-text.ts';
 import { round2 } from '../../../../books/core/money/rounding.ts';
 import { sumOf } from '../../../../books/records/documents/amounts.ts';
 import type { ReturnKindName } from '../../../../books/records/documents/document-kinds.ts';
-import { openReturns } from '../../../../books/records/money/set-offs.ts';
+import { openReturns, returnsFor } from '../../../../books/records/money/set-offs.ts';
 import type { Office } from '../../../../books/records/office.ts';
-import { isWalkIn } from '../lookups.ts';
 
 /** Where an invoice or bill is paid: what its party has returned and not been refunded, and the way to set it off. */
 @Component({
@@ -18,7 +17,7 @@ import { isWalkIn } from '../lookups.ts';
     @if (amount()) {
       <p class="soft">
         <span class="grow">{{ 'RETURNS_NOT_SETTLED' | transloco: { amount: amount() } }}</span>
-        <button type="button" (click)="setOff.emit(name())">{{ wayKey() | transloco }}</button>
+        <button type="button" (click)="setOff.emit(name()!)">{{ wayKey() | transloco }}</button>
       </p>
     }
   `,
@@ -48,14 +47,11 @@ export class OpenReturns {
   /** The kind of return that is to pay. */
   readonly setOff = output<ReturnKindName>();
 
-  private readonly returns = computed(() => {
-    const [party, office] = [this.party(), this.office()];
-    // What somebody without a name has returned is nobody else's.
-    return party && !isWalkIn(party) && office.linksPayments ? openReturns(this.against(), party, office) : [];
-  });
-  protected readonly name = computed(() => this.returns()[0].store as ReturnKindName);
+  protected readonly name = computed(() => returnsFor(this.against()));
   protected readonly amount = computed(() => {
-    const open = round2(sumOf(this.returns(), (item) => item.open));
-    return open && moneyText(open, this.office().settings, false, 2, false);
+    const [party, office] = [this.party(), this.office()];
+    if (!party || !office.linksPayments) return '';
+    const open = round2(sumOf(openReturns(this.against(), party, office), (item) => item.open));
+    return open && moneyText(open, office.settings, false, 2, false);
   });
 }

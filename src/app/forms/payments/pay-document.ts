@@ -1,7 +1,8 @@
 import { Component, computed, effect, inject, signal, untracked, viewChild } from '@angular/core';
-import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
+import { MAT_DIALOG_DATA, MatDialogRef, MatDialogState } from '@angular/material/dialog';
 import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
+import { isWalkIn } from '../../../../books/core/accounts/default-accounts.ts';
 import { dayOf } from '../../../../books/core/days/days.ts';
 import { generateUUID } from '../../../../books/core/keys.ts';
 import { moneyText } from '../../../../books/core/money/money-text.ts';
@@ -11,7 +12,7 @@ import { advancesOf, keyOfAdvance } from '../../../../books/records/documents/do
 import type { ReturnKindName } from '../../../../books/records/documents/document-kinds.ts';
 import { Office } from '../../../../books/records/office.ts';
 import { openItems, sumOfWishes, takenBy, type Wishes } from '../../../../books/records/money/open-items.ts';
-import { credit, debit } from '../../../../books/records/record-types.ts';
+import { credit, debit, type Side } from '../../../../books/records/record-types.ts';
 import { Books } from '../../core/books/books.ts';
 import { AmountInput } from '../../core/look/amount-input.ts';
 import { FormDialog } from '../../core/look/form-dialog.ts';
@@ -45,7 +46,12 @@ import { Settling } from './settling.ts';
     >
       <p class="soft">{{ document.partyName }}, {{ 'STILL_OPEN' | transloco: { amount: money(open()) } }}</p>
       @if (item(); as item) {
-        <app-open-returns [against]="item.store" [party]="item.party" [office]="office()" (setOff)="setOff($event)" />
+        <app-open-returns
+          [against]="item.store"
+          [party]="item.party"
+          [office]="office()"
+          (setOff)="setOff($event, item)"
+        />
       }
       @if (advances().length) {
         <table rowKeys class="table">
@@ -126,7 +132,7 @@ import { Settling } from './settling.ts';
       @if (isTried() && rest() < 0 && !isRefund) {
         <p class="several">
           {{ 'ONE_SUM_FOR_SEVERAL' | transloco }}
-          <button type="button" class="btn" (click)="payElsewhere()">
+          <button type="button" class="btn" (click)="payElsewhere(item()!.side)">
             {{ (item()?.side === debit ? 'NEW_PAYMENT' : 'NEW_PAYMENT_MADE') | transloco }}
           </button>
         </p>
@@ -206,8 +212,13 @@ export class PayDocumentDialog {
   protected readonly words = this.isRefund
     ? { other: 'STILL_OWED', amount: 'AMT_LABEL', rest: 'LEFT_OPEN' }
     : { other: 'PAID_AHEAD', amount: 'ADVANCE', rest: 'STAYS_AS_ADVANCE' };
-  /** Goods that came back are mostly refunded in money, also when there is something else to set off. */
-  private readonly chosen = signal<Wishes | null>(this.isRefund ? new Map() : null);
+  /**
+   * Goods that came back are mostly refunded in money, also when there is something else to set off; and what somebody
+   * without a name has paid ahead was hardly this one.
+   */
+  private readonly chosen = signal<Wishes | null>(
+    this.isRefund || isWalkIn(this.office().account(this.document.party)) ? new Map() : null,
+  );
   protected readonly takes = computed(() => takenBy(this.free(), this.open(), this.chosen()));
   protected readonly ahead = computed(() => round2(sumOf(this.free(), ({ open }) => open)));
   protected readonly used = computed(() => sumOfWishes(this.takes()));
@@ -254,23 +265,24 @@ export class PayDocumentDialog {
     else if (!isGivenUp && !this.amount()) this.typed.set(null);
   }
 
-  /** What came back pays first; money for what is still open after it. */
-  protected async setOff(returns: ReturnKindName): Promise<void> {
+  /** What came back pays first; money for what is still open after it. What was typed for nothing more is paid ahead. */
+  protected async setOff(returns: ReturnKindName, { side }: { side: Side }): Promise<void> {
     if (this.isSaving()) return;
     this.isSaving.set(true);
     await this.settling.payWithReturns(returns, this.document, this.office());
     await Promise.allSettled([this.asked.renew()]);
     this.isSaving.set(false);
     if (this.item()) this.sum().focus();
+    else if (this.typed() && this.dialog.getState() === MatDialogState.OPEN) this.payElsewhere(side);
     else this.dialog.close();
   }
 
   /** Where one sum pays for several. What was typed goes along. */
-  protected payElsewhere(): void {
+  protected payElsewhere(side: Side): void {
     const typed = { amount: this.typed(), account: this.account(), date: this.date(), note: this.note() };
     const queryParams = { party: this.document.party, ...typed, ...backTo(this.router.url) };
     this.dialog.close();
-    void this.router.navigate(['/payments', this.item()!.side, 'add'], { queryParams });
+    void this.router.navigate(['/payments', side, 'add'], { queryParams });
   }
 
   protected async submit(): Promise<void> {

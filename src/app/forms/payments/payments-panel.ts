@@ -16,6 +16,7 @@ import { Icon } from '../../core/look/icon.ts';
 import { IconButton } from '../../core/look/icon-button.ts';
 import { UnreadAmounts } from '../../core/services/unread-amounts.ts';
 import { dayOfMoment, stampOf } from '../../../../books/core/days/days.ts';
+import { isWalkIn } from '../../../../books/core/accounts/default-accounts.ts';
 import { generateUUID } from '../../../../books/core/keys.ts';
 import { round2 } from '../../../../books/core/money/rounding.ts';
 import { sumOf } from '../../../../books/records/documents/amounts.ts';
@@ -24,7 +25,7 @@ import { paymentSeries, type MoneyPaid } from '../../../../books/records/money/p
 import { documentKind } from '../../../../books/records/documents/document-kinds.ts';
 import { addressOf } from '../../../../books/records/money/vouchers.ts';
 import { credit, type PaymentLink, type VoucherLine } from '../../../../books/records/record-types.ts';
-import { isWalkIn, Lookups } from '../lookups.ts';
+import { Lookups } from '../lookups.ts';
 import { MoneyLeft } from '../money-left.ts';
 import { isBeforeBooks } from '../services/first-date.ts';
 import { backTo } from '../payments-behind.ts';

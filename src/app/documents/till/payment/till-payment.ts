@@ -13,7 +13,7 @@ import {
 } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { cash } from '../../../../../books/core/accounts/account-types.ts';
-import { usualMoney } from '../../../../../books/core/accounts/default-accounts.ts';
+import { isWalkIn, usualMoney } from '../../../../../books/core/accounts/default-accounts.ts';
 import { dayOf, stampOf, type Day } from '../../../../../books/core/days/days.ts';
 import { round2 } from '../../../../../books/core/money/rounding.ts';
 import { sumOf } from '../../../../../books/records/documents/amounts.ts';
@@ -21,7 +21,6 @@ import type { MoneyPaid } from '../../../../../books/records/money/payment-recor
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { DayInput } from '../../../core/look/day-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
-import { isWalkIn } from '../../../forms/lookups.ts';
 import { earliestDay } from '../../../forms/services/first-date.ts';
 import { OpenDocument } from '../../editor/open-document.ts';
 import { type Given, mayHaveCome, paidInto } from '../paid.ts';
