@@ -299,6 +299,12 @@ test('every figure follows while typing, to the cent', async ({ page, program })
   await expect(sums.getByRole('textbox', { name: 'Central on sales' })).toHaveValue('12.00');
   await expect(total(page)).toContainText('123.51');
   await sums.getByRole('button', { name: 'Remove Central on sales' }).click();
+  // It stays to be chosen, and a quick hand has typed the amount before there is a field for it.
+  await sums.getByRole('button', { name: 'Charge' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Central on sales' }).click();
+  await page.keyboard.type('15');
+  await expect(total(page)).toContainText('126.51');
+  await sums.getByRole('button', { name: 'Remove Central on sales' }).click();
   await product(page).focus();
 
   // A weight keeps what the scales have shown.

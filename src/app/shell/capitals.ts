@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { isLetter, searchForLetters } from '../core/pressed-keys.ts';
+import { isLetter, isTypingIn, searchForLetters } from '../core/pressed-keys.ts';
 
 /** Whoever writes a word presses its second letter sooner than this, in milliseconds, also without practice. */
 const soon = 250;
@@ -14,6 +14,11 @@ const writesOn = (event: KeyboardEvent): boolean => isLetter(event) || [' ', 'De
 @Injectable({ providedIn: 'root' })
 export class Capitals {
   private last: { event: KeyboardEvent; open: () => void; alone: ReturnType<typeof setTimeout> } | null = null;
+
+  constructor() {
+    // Where a click leads comes after that.
+    window.addEventListener('pointerdown', () => this.settle(), { capture: true });
+  }
 
   wait(event: KeyboardEvent, open: () => void): void {
     this.last = { event, open, alone: setTimeout(() => this.settle(), soon) };
@@ -31,8 +36,11 @@ export class Capitals {
       last.open();
       return true;
     }
-    search.focus();
-    search.select();
+    // A dialog that was on its way has taken the focus.
+    if (!isTypingIn(document.activeElement)) {
+      search.focus();
+      search.select();
+    }
     document.execCommand('insertText', false, last.event.key);
     return false;
   }

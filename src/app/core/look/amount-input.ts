@@ -3,12 +3,14 @@ import {
   Component,
   computed,
   DestroyRef,
+  effect,
   ElementRef,
   inject,
   input,
   linkedSignal,
   output,
   signal,
+  untracked,
   viewChild,
 } from '@angular/core';
 import { currencySigns } from '../../../../books/core/settings/countries.ts';
@@ -114,6 +116,9 @@ export class AmountInput {
       return this.whole() ? 'NOT_WHOLE' : 'NOT_AN_AMOUNT';
     };
     inject(DestroyRef).onDestroy(this.amounts.watch({ host, unread, refusalKey, focus: () => this.focusAnew() }));
+    effect(() => {
+      if (!this.whole()) untracked(() => this.readAgain());
+    });
   }
 
   focus(): void {
@@ -130,9 +135,9 @@ export class AmountInput {
     else this.field().nativeElement.select();
   }
 
-  /** What was refused may be possible by now. */
-  readAgain(): void {
-    const text = this.unread();
+  /** A part that was refused counts once parts are sold, whoever has said so. */
+  private readAgain(): void {
+    const text = this.typed() ?? this.unread();
     const amount = text === null ? undefined : this.read(text);
     if (amount === undefined) return;
     this.valueChange.emit(amount);

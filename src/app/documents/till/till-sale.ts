@@ -65,6 +65,8 @@ export class TillSale {
   readonly nextBuyer = signal<string | null>(null);
   /** Settles when no customer is being made any more. */
   whenMade: Promise<unknown> = Promise.resolve();
+  /** Settles with the account for shipping: whoever presses again meanwhile needs no second one. */
+  private chargeAccountMade: Promise<Account | undefined> | null = null;
   /** The line that was added to last. */
   readonly newest = signal<{ key: string } | null>(null);
   /** What was typed into lines, by their keys, with all its decimals: fewer may count. */
@@ -227,7 +229,8 @@ export class TillSale {
 
   /** Shipping is booked where other charges are; whoever never asked for one gets an account for it. */
   async addShipping(): Promise<void> {
-    const account = this.chargeAccount() ?? (await this.makeChargeAccount());
+    const account = this.chargeAccount() ?? (await (this.chargeAccountMade ??= this.makeChargeAccount()));
+    this.chargeAccountMade = null;
     if (!account) return;
     this.change({
       charges: [{ account: account.uniqueKeyOfAccount, name: shipping, amount: 0, amountAdded: false }],

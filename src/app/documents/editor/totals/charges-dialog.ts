@@ -130,7 +130,7 @@ export class OtherChargesComponent {
     const { taken, kind } = this.question;
     const known = this.known()
       .filter((account) => !taken.includes(account.uniqueKeyOfAccount))
-      .map((account) => ({ text: this.lookups.nameOf(account), take: () => this.answer(account) }));
+      .map((account) => ({ text: this.lookups.nameOf(account), take: () => this.take(account) }));
     const usual = (kind.usualCharges ?? [])
       .filter((name) => !this.isTaken(name))
       .map((name) => ({ text: this.lookups.wordsFor(name), take: () => void this.create(name) }));
@@ -170,10 +170,7 @@ export class OtherChargesComponent {
     const ownName = this.texts.translate<string>(namedKey, { name: name.trim() });
     const isMeant = ({ nameOfAccount }: Account) => [name, ownName].some((one) => sameName(nameOfAccount, one));
     const meant = this.known().find(isMeant);
-    if (meant) {
-      this.keepKeys();
-      return this.answer(meant);
-    }
+    if (meant) return this.take(meant);
     let free = ownName;
     for (let count = 2; this.isTaken(free); count++) free = `${ownName} ${count}`;
     this.name().nativeElement.value = free;
@@ -185,6 +182,11 @@ export class OtherChargesComponent {
 
   /** Whoever types on means the amount, or what comes after it, and is not held up by the save. */
   private keepKeys = () => this.dialogs.interruptions.next({ by: 'form', goesOn: this.question.placed });
+
+  private take(account: Account): void {
+    this.keepKeys();
+    this.answer(account);
+  }
 
   private answer(account: Account): void {
     this.dialog.close({ account, amount: this.amount() });

@@ -100,12 +100,10 @@ export class DocumentTotals {
     const { charges } = this.open.form();
     const { uniqueKeyOfAccount: account, nameOfAccount: name } = answer.account;
     const place = charges.findIndex((charge) => charge.account === account);
-    if (place < 0) {
-      const added = [...charges, { account, name, amount: 0, amountAdded: false as const }];
-      this.open.change({ charges: withCharge(added, account, answer.amount) });
-    }
-    if (answer.amount === null) await this.focusOn('.charge input', place);
-    else this.done.emit();
+    if (place < 0) this.open.change({ charges: [...charges, { account, name, amount: 0, amountAdded: false }] });
+    if (answer.amount === null) return this.focusOn('.charge input', place);
+    this.setCharge(account, answer.amount);
+    this.done.emit();
   }
 
   /** Leads to the charge that still needs an amount. */

@@ -1,4 +1,4 @@
-import { afterNextRender, Component, computed, inject, Injector, input, linkedSignal, viewChild } from '@angular/core';
+import { Component, computed, inject, input, linkedSignal, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { DocumentLine } from '../../../../../books/records/documents/document-form.ts';
 import { sumOf } from '../../../../../books/records/documents/amounts.ts';
@@ -6,6 +6,7 @@ import { changed } from '../../../../../books/records/office.ts';
 import { initialsOf } from '../../../core/initials.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
+import { typingElsewhere } from '../../../core/pressed-keys.ts';
 import { Notices } from '../../../core/services/notices.ts';
 import { Records } from '../../../forms/services/records.ts';
 import { OpenDocument } from '../../editor/open-document.ts';
@@ -29,13 +30,13 @@ export class CartLine {
   protected readonly images = inject(ProductImages);
   private readonly notices = inject(Notices);
   private readonly records = inject(Records);
-  private readonly injector = inject(Injector);
   private readonly qty = viewChild.required<AmountInput>('qty');
 
   protected readonly price = computed(() => draftOf(this.line()).rate);
   protected readonly initials = computed(() => initialsOf(this.line().productName));
-  protected readonly product = computed(() => this.open.office().row('product', this.line().product));
-  protected readonly isDivisible = computed(() => !!this.product()?.isFractionEnabled);
+  private readonly product = computed(() => this.open.office().row('product', this.line().product));
+  /** Of what is gone nobody could say any more that it is sold in parts, too. */
+  protected readonly isWhole = computed(() => !!this.product() && !this.product()!.isFractionEnabled);
   /** What was typed for its quantity and does not count. */
   protected readonly refused = linkedSignal<number, string | null>({
     source: () => this.line().qty,
@@ -63,14 +64,11 @@ export class CartLine {
 
   /** Says with the product that less than a whole one is sold: then what was typed counts. */
   protected async allowFractions(): Promise<void> {
+    const isElsewhere = typingElsewhere();
     const productList = [changed(this.product()!, { isFractionEnabled: true })];
     const saved = await this.records.save('made', { productList });
     if (saved.status !== 200) return this.notices.error('SOMETHING_WENT_WRONG', true);
-    const readAgain = () => {
-      this.qty().readAgain();
-      this.qty().focus();
-    };
-    afterNextRender(readAgain, { injector: this.injector });
+    if (!isElsewhere()) this.qty().focus();
   }
 
   protected step(by: number): void {
