@@ -120,12 +120,20 @@ function columnsFor(account: Account): Column<LedgerRow>[] {
 
 const neutralTitles: Partial<Record<string, string>> = { WE_GAVE: 'DEBIT', WE_GOT: 'CREDIT' };
 
-/** A customer's ledger on paper goes to the customer, who would read "we gave" the other way round. */
-export const onPaper = (column: Column<LedgerRow>): Column<LedgerRow> => ({
-  ...column,
-  titleKey: neutralTitles[column.titleKey] ?? column.titleKey,
-  ...(column.kind === 'owed' && !column.isTax && { kind: 'balance' }),
-});
+/**
+ * A customer's ledger on paper goes to the customer, who would read "we gave" the other way round, and is not meant to read
+ * what was noted.
+ */
+export const onPaper = (columns: readonly Column<LedgerRow>[]): readonly Column<LedgerRow>[] =>
+  columns.some(({ kind, isTax }) => kind === 'owed' && !isTax)
+    ? columns
+        .filter(({ field }) => field !== 'notes')
+        .map(({ titleKey, kind, ...column }) => ({
+          ...column,
+          titleKey: neutralTitles[titleKey] ?? titleKey,
+          kind: kind === 'owed' ? 'balance' : kind,
+        }))
+    : columns;
 
 /** What an account's vouchers have moved in a period. */
 function movedIn(source: Source, account: Account, from: Day, to: Day | ''): Sums {

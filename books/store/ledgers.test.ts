@@ -6,7 +6,7 @@ import { defaultDeviceSettings } from '../core/settings/settings.ts';
 import type { Wording } from '../core/tables/table.ts';
 import { AccountLists, type AccountsQuestion } from '../lists/account-lists.ts';
 import { accountPart, accountRows, printed, type AccountPart } from '../lists/accounts.ts';
-import { ledgerKeys, ledgerRows, voucherAnswer } from '../lists/ledger.ts';
+import { ledgerKeys, ledgerRows, onPaper, voucherAnswer } from '../lists/ledger.ts';
 import { joinedOpening } from '../records/people/merging.ts';
 import { Office } from '../records/office.ts';
 import { credit, debit, type Side } from '../records/record-types.ts';
@@ -103,6 +103,13 @@ test('whoever has put away capital accounts only looks at their ledgers', () => 
     return ['till', 'what the owner put in'].filter((key) => ledgerOf(key).isLocked);
   };
   expect([lockedWith(0), lockedWith(1)]).toEqual([['what the owner put in'], []]);
+});
+
+test('a customer reads neither notes on paper, nor whose words they are', () => {
+  store(account('till', 11), party('cafe', 12));
+  const titles = (key: string) => onPaper(ledgerOf(key).columns).map(({ titleKey }) => titleKey);
+  expect(titles('cafe').slice(-4)).toEqual(['TRANSACTION_NO', 'DEBIT', 'CREDIT', 'BALANCE']);
+  expect(titles('till').at(-1)).toBe('NOTE');
 });
 
 test('a ledger brings its balance along and carries it on, whatever is shown of it', () => {

@@ -136,9 +136,9 @@ export abstract class LedgerView<Row extends Line, Answer extends LedgerPart<Row
     const [name, span] = [this.name(), exportedPeriod(this.filter())];
     const { columns, rows } = (await this.ask(asked))!;
     const period = span ? `${this.say('SHOWING_FOR')} ${span}` : this.say('SHOWING_FOR_ALL_TIME');
-    return { name, title: name, period, columns: columns.map(this.onPaper), rows };
+    return { name, title: name, period, columns: this.onPaper(columns), rows };
   };
-  protected onPaper = (column: Column<Row>): Column<Row> => column;
+  protected onPaper = (columns: readonly Column<Row>[]): readonly Column<Row>[] => columns;
 
   protected say = (key: string, of?: object): string => this.texts.translate<string>(key, of);
 

@@ -446,8 +446,8 @@ export class TableView<Row extends object> {
       case 'Enter':
       case 'ArrowRight':
       case 'ArrowLeft': {
-        // What is open already only closes to the left.
-        const isMeant = !!row && (keys === 'Enter' || !!row.isOpen === (keys === 'ArrowLeft'));
+        // What is open already only closes to the left. Where nothing opens, the arrows show what is beside.
+        const isMeant = !!row && (keys === 'Enter' || row.isOpen === (keys === 'ArrowLeft'));
         if (isMeant) this.open.emit(row);
         return isMeant;
       }
