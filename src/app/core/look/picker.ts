@@ -161,7 +161,7 @@ export class Picker {
     if (!this.isTypedIn()) this.showName();
   }
 
-  protected open(): void {
+  open(): void {
     if (this.isOpen() || this.disabled()) return;
     this.markChosen();
     this.show();

@@ -102,7 +102,9 @@ export class TillCustomer {
     this.isChoosing.set(true);
     const write = () => {
       this.picker()?.focus();
+      // A tap has no other way to the names.
       if (name) document.execCommand('insertText', false, name);
+      else this.picker()?.open();
     };
     afterNextRender(write, { injector: this.injector });
   }

@@ -22,6 +22,7 @@ import { AmountInput } from '../../../core/look/amount-input.ts';
 import { DayInput } from '../../../core/look/day-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
 import { earliestDay } from '../../../forms/services/first-date.ts';
+import { pause } from '../../../core/pressed-keys.ts';
 import { OpenDocument } from '../../editor/open-document.ts';
 import { type Given, mayHaveCome, paidInto } from '../paid.ts';
 import { TillCustomer } from '../till-customer.ts';
@@ -57,6 +58,8 @@ export class TillPayment {
   });
   /** With what somebody wanted to go on already. */
   private refused: object | null = null;
+  /** When it was last typed how much came, in milliseconds. */
+  private typedAt = 0;
   /** Mostly a note from the customer's purse: what of it stays, and what goes back. Only who has it in hand can choose. */
   protected readonly offers = computed(() => {
     const typed = this.tooMuch();
@@ -125,12 +128,16 @@ export class TillPayment {
   private first = (...places: string[]): HTMLElement =>
     places.map((place) => this.host.querySelector<HTMLElement>(place)).find(Boolean)!;
 
-  /** Answers whether every amount can be taken as it stands. Whoever goes on once more takes what is open of it. */
+  /**
+   * Answers whether every amount can be taken as it stands. Whoever goes on once more, or has had time to read what is
+   * offered, takes what is open of it.
+   */
   check(): boolean {
     const typed = this.tooMuch();
     if (!typed) return true;
     const offers = this.offers();
-    if (this.refused === typed && offers.length === 1) this.takeOpen(offers[0].given);
+    const isRead = this.refused === typed || performance.now() - this.typedAt >= pause;
+    if (isRead && offers.length === 1) this.takeOpen(offers[0].given);
     else this.first('.refused .btn', '.way:has(~ .refused)').focus();
     this.refused = typed;
     return false;
@@ -160,6 +167,7 @@ export class TillPayment {
   }
 
   protected type(account: string, typed: number): void {
+    this.typedAt = performance.now();
     this.reckon({ account, amount: round2(this.cameInto(account) + typed) });
     this.sale.agree(!this.tooMuch() && this.open.settlement().balance > 0);
   }
