@@ -10,6 +10,7 @@ import { Settling } from '../forms/payments/settling.ts';
 import type { RowAction } from '../lists/list-screen.ts';
 import { Vouchers } from '../lists/vouchers.ts';
 import { PaperService } from '../output/paper-service.ts';
+import { debit } from '../../../books/records/record-types.ts';
 import { paperOf } from '../output/paper-kinds.ts';
 import type { PaperAction } from '../output/preview.ts';
 import { placeOf, type DocumentScreen } from './document-screen.ts';
@@ -66,7 +67,7 @@ export class DocumentActions {
       },
     ];
     const setOff: RowAction<Row> = {
-      titleKey: 'SET_OFF_RETURN',
+      titleKey: documentKind(name).side === debit ? 'SET_OFF_RETURN' : 'SET_OFF_PURCHASE_RETURN',
       icon: 'link',
       fits: ({ isReturn }) => !!isReturn && this.settling.isTracked(),
       run: (row) => void this.settling.setOff(row),
