@@ -1,4 +1,5 @@
 import type { Row } from '../../protocol/rows.ts';
+import { tax } from '../core/accounts/account-types.ts';
 import { dayOf, dayOfMoment } from '../core/days/days.ts';
 import { round2 } from '../core/money/rounding.ts';
 import type { Wording } from '../core/tables/table.ts';
@@ -69,10 +70,12 @@ export function payerOf(payment: Row | undefined, office: Office): { party: stri
 function otherSide(payment: Row | undefined, { office }: Source, wording: Wording) {
   const money: string = payment?.['uniqueKeyFKAccount'] ?? '';
   const { party, others } = payerOf(payment, office);
+  // Fuel is paid for, and its tax with it.
+  const goods = others.filter((key) => office.account(key)?.accountType !== tax);
   return {
     party,
     accounts: [money, ...others],
-    partyName: others.map((key) => nameOf(office.account(key), wording)).join(', '),
+    partyName: (goods.length ? goods : others).map((key) => nameOf(office.account(key), wording)).join(', '),
     accountName: nameOf(office.account(money), wording),
     contact: contactOf(office.account(party)),
   };
