@@ -166,7 +166,7 @@ export const receipts: ListKind<ReceiptRow> = {
       day: dayOf(record['createDate']),
       created: record['deviceCreatedDate'] ?? 0,
       modifiedOn: dayOfMoment(record['device_modified_on'] ?? 0),
-      partyName: record['clientName'] || other.partyName,
+      partyName: payment ? other.partyName : (record['clientName'] ?? ''),
       number: record['receiptNo'] ?? '',
       paymentNumber: payment?.['paymentNo'] ?? '',
       isLeftBehind: !payment,

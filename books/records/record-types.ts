@@ -152,6 +152,8 @@ export interface Receipt extends Omit<Envelope, 'enable'> {
   uniqueKeyFKClient: string;
   receiptNo: string;
   clientName: string;
+  /** Who had paid, as it was called when this was written: another name is the user's own. */
+  payer?: string;
   createDate: number;
   description: string;
   /** What the letter said by itself when it was written: other words are the user's own. */

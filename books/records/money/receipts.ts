@@ -11,6 +11,8 @@ export interface ReceiptForm {
   /** The key of the payment that it acknowledges, whose day and amount it tells. */
   payment: string;
   clientName: string;
+  /** Who has paid, by itself. */
+  payer?: string;
   description: string;
   /** What the letter says by itself. */
   proposal: string;
@@ -47,6 +49,7 @@ export function receiptRecords(form: ReceiptForm, office: Office): Saving {
     enabled: 0,
     receiptNo: numbers.take('receipt', form.number),
     clientName: form.clientName,
+    payer: form.payer,
     description: form.description,
     proposal: form.proposal,
     uniqueKeyFKPayment: payment.uniqueKeyPayment,

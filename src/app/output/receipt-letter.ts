@@ -1,5 +1,6 @@
 import { entityOfStore } from '../../../protocol/entities.ts';
 import { round2 } from '../../../books/core/money/rounding.ts';
+import { payerOf } from '../../../books/lists/payments.ts';
 import { sumOf } from '../../../books/records/documents/amounts.ts';
 import { goesBack, returnedOf } from '../../../books/records/documents/document-payments.ts';
 import type { Office } from '../../../books/records/office.ts';
@@ -13,6 +14,16 @@ export const receiptLeftBehind = 'PAYMENT_OF_THIS_RECEIPT_IS_NOT_PRESENT_DO_YOU_
 /** A letter follows its payment until somebody has put it in other words. */
 export const isInOwnWords = ({ description, proposal }: Pick<Receipt, 'description' | 'proposal'>): boolean =>
   description !== proposal;
+
+/** Who has paid, as it is called now. */
+export const payerName = (payment: Payment | undefined, office: Office, words: PaperWords): string =>
+  payerOf(payment, office)
+    .others.map((key) => words.name(office.account(key)?.nameOfAccount ?? ''))
+    .join(', ');
+
+/** A receipt follows that name, too, until somebody has written another one. */
+export const namedPayer = ({ clientName, payer }: Pick<Receipt, 'clientName' | 'payer'>, now: string): string =>
+  clientName && clientName !== payer ? clientName : now;
 
 /** What the receipt of a payment says: thanks, what was paid for, and what stays to the customer's credit. */
 export function receiptLetter(payment: Payment, office: Office, words: PaperWords): string {

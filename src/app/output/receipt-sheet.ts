@@ -4,7 +4,7 @@ import { markup } from './markup.ts';
 import { themeColour } from './paper-colours.ts';
 import type { PaperWords } from './paper-words.ts';
 import { letterheadOf } from './prepared-document.ts';
-import { isInOwnWords, receiptLetter } from './receipt-letter.ts';
+import { isInOwnWords, namedPayer, payerName, receiptLetter } from './receipt-letter.ts';
 import type { Sheet } from './sheet.ts';
 
 /** A receipt as it is printed: a letter with what was received at its top. */
@@ -14,6 +14,7 @@ export function receiptSheet(key: string, books: ReadableBooks, words: PaperWord
   if (!receipt) throw new Error(`There is no receipt ${key}.`);
   const payment = office.row('payment', receipt.uniqueKeyFKPayment);
   const letter = payment && !isInOwnWords(receipt) ? receiptLetter(payment, office, words) : receipt.description;
+  const payer = payment ? namedPayer(receipt, payerName(payment, office, words)) : receipt.clientName;
   const head = letterheadOf(books);
   const title = words.label('receipt');
   return {
@@ -32,7 +33,7 @@ export function receiptSheet(key: string, books: ReadableBooks, words: PaperWord
         </div>
       </section>
       <section class="parties">
-        <div><small>${words.text('RECEIVED_FROM')}</small><h3>${receipt.clientName}</h3></div>
+        <div><small>${words.text('RECEIVED_FROM')}</small><h3>${payer}</h3></div>
         <div><dl><div class="strong"><dd>${words.money(receipt.total)}</dd></div></dl></div>
       </section>
       <section class="end"><div><p>${letter}</p></div><div>${signature(head, words)}</div></section>`,

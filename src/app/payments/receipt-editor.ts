@@ -2,7 +2,6 @@ import { Component, computed, DestroyRef, inject, signal } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { generateUUID } from '../../../books/core/keys.ts';
-import { payerOf } from '../../../books/lists/payments.ts';
 import { Office } from '../../../books/records/office.ts';
 import { Books } from '../core/books/books.ts';
 import { Icon } from '../core/look/icon.ts';
@@ -16,7 +15,7 @@ import { Records } from '../forms/services/records.ts';
 import { UnsavedEntries } from '../forms/unsaved-entries.ts';
 import { PaperService } from '../output/paper-service.ts';
 import type { PaperWords } from '../output/paper-words.ts';
-import { isInOwnWords, receiptLeftBehind, receiptLetter } from '../output/receipt-letter.ts';
+import { isInOwnWords, namedPayer, payerName, receiptLeftBehind, receiptLetter } from '../output/receipt-letter.ts';
 
 /** The letter that thanks a customer for a payment. It is written already, and can be written otherwise. */
 @Component({
@@ -160,10 +159,12 @@ export class ReceiptEditor {
   /** Only what the user has written; the rest follows the payment. */
   private readonly written = signal<{ name?: string; number?: string | null; text?: string }>({});
   protected readonly words = signal<PaperWords | null>(null);
+  private readonly payer = computed(() =>
+    this.words() ? payerName(this.payment(), this.office(), this.words()!) : '',
+  );
   protected readonly name = computed(() => {
-    const nameOf = (key: string) => this.words()?.name(this.office().account(key)?.nameOfAccount ?? '');
-    const payer = payerOf(this.payment(), this.office()).others.map(nameOf).join(', ');
-    return this.written().name ?? (this.stored()?.clientName || payer);
+    const stored = this.stored();
+    return this.written().name ?? (stored ? namedPayer(stored, this.payer()) : this.payer());
   });
   protected readonly number = computed(
     () => this.written().number ?? this.stored()?.receiptNo ?? this.asked.dossier().numbers['receipt']?.[0] ?? '',
@@ -229,6 +230,7 @@ export class ReceiptEditor {
       number: this.written().number ?? stored?.receiptNo ?? null,
       payment: this.payment()!.uniqueKeyPayment,
       clientName: this.name().trim(),
+      payer: this.payer(),
       description: this.text(),
       proposal: this.fresh(),
     });
