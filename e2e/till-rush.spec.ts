@@ -334,6 +334,13 @@ test('nobody gives back too much, whenever the money comes and by whichever ways
   await page.waitForTimeout(1_100);
   await press(page, 'Next customer');
   await expect(payment).toContainText(/Give back\s*\$ 17.00/);
+
+  // With one thing more it is less, which nobody has read yet.
+  await scan(page, 'C100');
+  await press(page, 'Next customer');
+  await expect(page.getByRole('button', { name: 'Take 8.00, give back 12.00' })).toBeFocused();
+  await press(page, 'Next customer');
+  await expect(payment).toContainText(/Give back\s*\$ 12.00/);
   await press(page, 'Next customer');
   await expect(lastSale(page)).toContainText('INV-4');
 

@@ -121,8 +121,8 @@ function columnsFor(account: Account): Column<LedgerRow>[] {
 const neutralTitles: Partial<Record<string, string>> = { WE_GAVE: 'DEBIT', WE_GOT: 'CREDIT' };
 
 /**
- * A customer's ledger on paper goes to the customer, who would read "we gave" the other way round, and is not meant to read
- * what was noted.
+ * What is taken along of a customer's ledger, on paper or as a workbook, goes to the customer: "we gave" would be read the
+ * other way round there, and notes are private.
  */
 export const onPaper = (columns: readonly Column<LedgerRow>[]): readonly Column<LedgerRow>[] =>
   columns.some(({ kind, isTax }) => kind === 'owed' && !isTax)

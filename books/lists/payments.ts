@@ -5,7 +5,9 @@ import { round2 } from '../core/money/rounding.ts';
 import type { Wording } from '../core/tables/table.ts';
 import { ownersOfPayments } from '../records/deletion.ts';
 import { advancesByPayment } from '../records/documents/document-payments.ts';
+import { namedPayer } from '../records/money/receipts.ts';
 import type { Office } from '../records/office.ts';
+import type { Receipt } from '../records/record-types.ts';
 import type { Source } from '../records/source.ts';
 import { voucherOwners } from '../records/money/vouchers.ts';
 import { nameOf } from './ledger.ts';
@@ -57,25 +59,33 @@ function advancesWith(party: string, office: Office): ReadonlyMap<string, number
   return advances;
 }
 
+interface Payer {
+  party: string;
+  others: readonly string[];
+  /** Those of them that it is called by. */
+  named: readonly string[];
+}
+
 /** Who paid, or was paid. What belongs to nobody is called by the other accounts of its voucher. */
-export function payerOf(payment: Row | undefined, office: Office): { party: string; others: readonly string[] } {
+export function payerOf(payment: Row | undefined, office: Office): Payer {
   const party = office.accountOfClient(payment?.['uniqueKeyClient'])?.uniqueKeyOfAccount ?? '';
-  if (party) return { party, others: [party] };
+  if (party) return { party, others: [party], named: [party] };
   const lines: Row[] = payment?.['ledgerEntity']?.ledgerDetailList ?? [];
   const keys = new Set<string>(lines.map((line) => line['uniqueKeyAccount']));
   keys.delete(payment?.['uniqueKeyFKAccount']);
-  return { party, others: [...keys] };
+  const others = [...keys];
+  // Fuel is paid for, and its tax with it.
+  const goods = others.filter((key) => office.account(key)?.accountType !== tax);
+  return { party, others, named: goods.length ? goods : others };
 }
 
 function otherSide(payment: Row | undefined, { office }: Source, wording: Wording) {
   const money: string = payment?.['uniqueKeyFKAccount'] ?? '';
-  const { party, others } = payerOf(payment, office);
-  // Fuel is paid for, and its tax with it.
-  const goods = others.filter((key) => office.account(key)?.accountType !== tax);
+  const { party, others, named } = payerOf(payment, office);
   return {
     party,
     accounts: [money, ...others],
-    partyName: (goods.length ? goods : others).map((key) => nameOf(office.account(key), wording)).join(', '),
+    partyName: named.map((key) => nameOf(office.account(key), wording)).join(', '),
     accountName: nameOf(office.account(money), wording),
     contact: contactOf(office.account(party)),
   };
@@ -166,7 +176,7 @@ export const receipts: ListKind<ReceiptRow> = {
       day: dayOf(record['createDate']),
       created: record['deviceCreatedDate'] ?? 0,
       modifiedOn: dayOfMoment(record['device_modified_on'] ?? 0),
-      partyName: payment ? other.partyName : (record['clientName'] ?? ''),
+      partyName: namedPayer(record as Receipt, other.partyName),
       number: record['receiptNo'] ?? '',
       paymentNumber: payment?.['paymentNo'] ?? '',
       isLeftBehind: !payment,

@@ -105,7 +105,7 @@ test('whoever has put away capital accounts only looks at their ledgers', () => 
   expect([lockedWith(0), lockedWith(1)]).toEqual([['what the owner put in'], []]);
 });
 
-test('a customer reads neither notes on paper, nor whose words they are', () => {
+test("a customer's ledger goes out without notes, and in nobody's words", () => {
   store(account('till', 11), party('cafe', 12));
   const titles = (key: string) => onPaper(ledgerOf(key).columns).map(({ titleKey }) => titleKey);
   expect(titles('cafe').slice(-4)).toEqual(['TRANSACTION_NO', 'DEBIT', 'CREDIT', 'BALANCE']);

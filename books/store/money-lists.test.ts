@@ -137,9 +137,9 @@ test('every list of money follows what is paid, matched, given up, written and d
   // A payment from before the books is no part of them; whoever looks for its receipt still finds that.
   const { total } = sliceOf(lists, 'payments');
   keep(savings.payment({ ...paid('old', 'Asha', 10), date: stampOf('2025-12-30') }, office()));
-  keep(savings.receipt({ ...letter, payment: 'old' }, office()));
+  keep(savings.receipt({ ...letter, payment: 'old', clientName: 'Mrs Rao', payer: 'Asha' }, office()));
   expect(sliceOf(lists, 'payments')).toMatchObject({ total, found: total });
-  expect(sliceOf(lists, 'receipts')).toMatchObject({ total: 1, found: 1 });
+  expect(sliceOf(lists, 'receipts')).toMatchObject({ total: 1, found: 1, rows: [{ partyName: 'Mrs Rao' }] });
 });
 
 test.each([

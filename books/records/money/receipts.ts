@@ -11,12 +11,16 @@ export interface ReceiptForm {
   /** The key of the payment that it acknowledges, whose day and amount it tells. */
   payment: string;
   clientName: string;
-  /** Who has paid, by itself. */
+  /** What it calls who has paid by itself. */
   payer?: string;
   description: string;
   /** What the letter says by itself. */
   proposal: string;
 }
+
+/** A receipt follows the name of who has paid, as long as there is one, until somebody has written another one. */
+export const namedPayer = ({ clientName, payer }: Pick<Receipt, 'clientName' | 'payer'>, now: string): string =>
+  (clientName !== payer && clientName) || now || clientName;
 
 /** What a receipt tells of its payment; its words are those of whoever wrote it. */
 const toldOf = (payment: Payment) => ({

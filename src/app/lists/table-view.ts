@@ -446,7 +446,7 @@ export class TableView<Row extends object> {
       case 'Enter':
       case 'ArrowRight':
       case 'ArrowLeft': {
-        // What is open already only closes to the left. Where nothing opens, the arrows show what is beside.
+        // What is open already only closes to the left. Where nothing opens or closes, the arrows scroll.
         const isMeant = !!row && (keys === 'Enter' || row.isOpen === (keys === 'ArrowLeft'));
         if (isMeant) this.open.emit(row);
         return isMeant;

@@ -18,12 +18,8 @@ export const isInOwnWords = ({ description, proposal }: Pick<Receipt, 'descripti
 /** Who has paid, as it is called now. */
 export const payerName = (payment: Payment | undefined, office: Office, words: PaperWords): string =>
   payerOf(payment, office)
-    .others.map((key) => words.name(office.account(key)?.nameOfAccount ?? ''))
+    .named.map((key) => words.name(office.account(key)?.nameOfAccount ?? ''))
     .join(', ');
-
-/** A receipt follows that name, too, until somebody has written another one. */
-export const namedPayer = ({ clientName, payer }: Pick<Receipt, 'clientName' | 'payer'>, now: string): string =>
-  clientName && clientName !== payer ? clientName : now;
 
 /** What the receipt of a payment says: thanks, what was paid for, and what stays to the customer's credit. */
 export function receiptLetter(payment: Payment, office: Office, words: PaperWords): string {

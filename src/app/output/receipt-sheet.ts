@@ -1,10 +1,11 @@
+import { namedPayer } from '../../../books/records/money/receipts.ts';
 import { Office, type ReadableBooks } from '../../../books/records/office.ts';
 import { logo, organisation, signature } from './document-blocks.ts';
 import { markup } from './markup.ts';
 import { themeColour } from './paper-colours.ts';
 import type { PaperWords } from './paper-words.ts';
 import { letterheadOf } from './prepared-document.ts';
-import { isInOwnWords, namedPayer, payerName, receiptLetter } from './receipt-letter.ts';
+import { isInOwnWords, payerName, receiptLetter } from './receipt-letter.ts';
 import type { Sheet } from './sheet.ts';
 
 /** A receipt as it is printed: a letter with what was received at its top. */
@@ -14,7 +15,7 @@ export function receiptSheet(key: string, books: ReadableBooks, words: PaperWord
   if (!receipt) throw new Error(`There is no receipt ${key}.`);
   const payment = office.row('payment', receipt.uniqueKeyFKPayment);
   const letter = payment && !isInOwnWords(receipt) ? receiptLetter(payment, office, words) : receipt.description;
-  const payer = payment ? namedPayer(receipt, payerName(payment, office, words)) : receipt.clientName;
+  const payer = namedPayer(receipt, payerName(payment, office, words));
   const head = letterheadOf(books);
   const title = words.label('receipt');
   return {

@@ -464,12 +464,16 @@ test('the letter of a receipt follows its payment, until somebody has put it in 
   expect(letters[0]).toMatch(/to your credit: \$\s50\.00/);
   expect(letters.map((letter) => letter.includes('Thanks for 50.'))).toEqual([false, true]);
 
-  // So does the name of who has paid.
+  // So does the name of who has paid, as long as there is one.
   const client = { ...party, uniqueKeyFKOtherTable: 'client', nameOfAccount: 'Harris Builders' };
-  const named = ['Harris Bilders', 'Mrs Harris'].map((clientName) => {
+  const cases = [
+    ['Harris Bilders', [client], 'Harris Builders'],
+    ['Mrs Harris', [client], 'Mrs Harris'],
+    ['Harris Bilders', [], 'Harris Bilders'],
+  ] as const;
+  for (const [clientName, account, name] of cases) {
     const written = { ...receipt, clientName, payer: 'Harris Bilders' };
-    const books = booksWith({ account: [client], payment: [payment], receipt: [written] });
-    return /<h3>(.*Harris.*)<\/h3>/.exec(receiptSheet('receipt', books, words).body.html)?.[1];
-  });
-  expect(named).toEqual(['Harris Builders', 'Mrs Harris']);
+    const books = booksWith({ account: [...account], payment: [payment], receipt: [written] });
+    expect(receiptSheet('receipt', books, words).body.html).toContain(`<h3>${name}</h3>`);
+  }
 });

@@ -2,6 +2,7 @@ import { Component, computed, DestroyRef, inject, signal } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { generateUUID } from '../../../books/core/keys.ts';
+import { namedPayer } from '../../../books/records/money/receipts.ts';
 import { Office } from '../../../books/records/office.ts';
 import { Books } from '../core/books/books.ts';
 import { Icon } from '../core/look/icon.ts';
@@ -15,7 +16,7 @@ import { Records } from '../forms/services/records.ts';
 import { UnsavedEntries } from '../forms/unsaved-entries.ts';
 import { PaperService } from '../output/paper-service.ts';
 import type { PaperWords } from '../output/paper-words.ts';
-import { isInOwnWords, namedPayer, payerName, receiptLeftBehind, receiptLetter } from '../output/receipt-letter.ts';
+import { isInOwnWords, payerName, receiptLeftBehind, receiptLetter } from '../output/receipt-letter.ts';
 
 /** The letter that thanks a customer for a payment. It is written already, and can be written otherwise. */
 @Component({
@@ -230,7 +231,7 @@ export class ReceiptEditor {
       number: this.written().number ?? stored?.receiptNo ?? null,
       payment: this.payment()!.uniqueKeyPayment,
       clientName: this.name().trim(),
-      payer: this.payer(),
+      payer: this.payer().trim(),
       description: this.text(),
       proposal: this.fresh(),
     });

@@ -102,8 +102,8 @@ export class TillCustomer {
     this.isChoosing.set(true);
     const write = () => {
       this.picker()?.focus();
-      // A tap has no other way to the names.
       if (name) document.execCommand('insertText', false, name);
+      // A tap has no other way to the names.
       else this.picker()?.open();
     };
     afterNextRender(write, { injector: this.injector });

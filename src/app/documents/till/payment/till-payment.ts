@@ -56,10 +56,8 @@ export class TillPayment {
     source: () => (!this.tooMuch() && this.sale.isMoreSold() ? this.open.form().paidNow : null),
     computation: (now, last) => now ?? last?.value ?? [],
   });
-  /** With what somebody wanted to go on already. */
+  /** What was offered when somebody wanted to go on already. */
   private refused: object | null = null;
-  /** When it was last typed how much came, in milliseconds. */
-  private typedAt = 0;
   /** Mostly a note from the customer's purse: what of it stays, and what goes back. Only who has it in hand can choose. */
   protected readonly offers = computed(() => {
     const typed = this.tooMuch();
@@ -67,8 +65,9 @@ export class TillPayment {
     const { account } = typed;
     const [most, came] = [this.sale.mostInto(account), this.cameInto(account)];
     const note = round2(typed.amount - came);
+    const since = performance.now();
     return mayHaveCome(note, came, this.sale.storedInto(account), most)
-      .map((amount) => ({ given: { account, amount }, kept: round2(note - Math.max(0, amount - most)) }))
+      .map((amount) => ({ given: { account, amount }, kept: round2(note - Math.max(0, amount - most)), since }))
       .filter(({ kept }) => kept > 0);
   });
   protected readonly earliest = earliestDay(this.open.office());
@@ -133,13 +132,12 @@ export class TillPayment {
    * offered, takes what is open of it.
    */
   check(): boolean {
-    const typed = this.tooMuch();
-    if (!typed) return true;
+    if (!this.tooMuch()) return true;
     const offers = this.offers();
-    const isRead = this.refused === typed || performance.now() - this.typedAt >= pause;
+    const isRead = this.refused === offers || offers.every(({ since }) => performance.now() - since >= pause);
     if (isRead && offers.length === 1) this.takeOpen(offers[0].given);
     else this.first('.refused .btn', '.way:has(~ .refused)').focus();
-    this.refused = typed;
+    this.refused = offers;
     return false;
   }
 
@@ -167,7 +165,6 @@ export class TillPayment {
   }
 
   protected type(account: string, typed: number): void {
-    this.typedAt = performance.now();
     this.reckon({ account, amount: round2(this.cameInto(account) + typed) });
     this.sale.agree(!this.tooMuch() && this.open.settlement().balance > 0);
   }
