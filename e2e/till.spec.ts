@@ -167,6 +167,18 @@ test('a queue at the counter: three baskets by touch, one by keyboard, and one o
   await press(page, /^Save/);
   await isReady(page, 'INV-5');
   expect(lastPaid()).toEqual([14.44, today()]);
+  // It was somebody whom the shop knows, and had paid in the same way.
+  const before = balances(page);
+  await press(page, 'Edit');
+  await press(page, 'Take payment');
+  await press(page, 'Cash Account');
+  await press(page, /Walk-In Customer/);
+  await page.getByRole('combobox', { name: 'Customer' }).fill('Lindqvist');
+  await page.keyboard.press('Enter');
+  await press(page, 'Cash Account');
+  await press(page, /^Save/);
+  await isReady(page, 'INV-5');
+  expect(balances(page), 'It is paid as before').toEqual(before);
 
   await go(page, '/inventory/inventory-status');
   await expect(page.getByRole('row', { name: /Stoneware mug/ })).toContainText('17');

@@ -272,9 +272,11 @@ export class TillSale {
   }
 
   pay(account: string, amount: number): void {
-    const before = this.open.start!.paidNow;
-    // What is put back after it was taken off is the same payment, and what takes its place came on the same day.
-    const known = before.find((payment) => payment.account === account);
+    const { paidNow: before, party } = this.open.start!;
+    // What is put back after it was taken off is the same payment, but for another customer; and what takes its place came
+    // on the same day.
+    const isSameParty = party === this.open.form().party;
+    const known = isSameParty ? before.find((payment) => payment.account === account) : undefined;
     const date = unreplaced(before, this.payments().agreed)[0]?.date ?? this.open.paidOn();
     const begun = known ?? { key: generateUUID('PaymentEntity'), date, note: '', account };
     const paid: MoneyPaid = { ...begun, amount: round2(amount) };
