@@ -46,10 +46,6 @@ export const isTypingIn = (element: EventTarget | null): boolean =>
       'textarea, select, option, [role=listbox], [role=menu] *, input:not([type=checkbox], [type=radio])',
     ));
 
-/** The search that letters go to while no field has the focus. Beside a form they are meant for one of the form's fields. */
-export const searchForLetters = (): HTMLInputElement | null =>
-  document.querySelector('main:not(:has(form, app-typed-page)) app-search-field input');
-
 /** Answers later whether somebody types in another place than now: then the focus has gone on already, and stays. */
 export function typingElsewhere(): () => boolean {
   const place = document.activeElement;

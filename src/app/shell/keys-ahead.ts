@@ -12,7 +12,6 @@ import { goOn } from '../core/look/tab-stops.ts';
 import { doubleClick, isLetter, isMac, isTypingIn, pause, pressedAgain, pressedKeys } from '../core/pressed-keys.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
-import { Capitals } from './capitals.ts';
 import { isForm } from './form-reuse.ts';
 
 /** So long, in milliseconds, keys wait for a screen: one that fails to come does not keep them. */
@@ -75,7 +74,6 @@ export class KeysAhead {
   private readonly router = inject(Router);
   private readonly dialogs = inject(Dialogs);
   private readonly notices = inject(Notices);
-  private readonly capitals = inject(Capitals);
   private waiting: Waiting[] = [];
   private isOnTheWay = false;
   private looking: ReturnType<typeof setTimeout> | undefined;
@@ -88,7 +86,7 @@ export class KeysAhead {
   /** What is asked on the way to another screen. */
   private onTheWay: Asked = asked('question');
   /** What is pressed again has waited already. */
-  private pressing: Waiting | null = null;
+  private isPressing = false;
   /** When the last key was, in milliseconds. */
   private pressedAt = 0;
   /** Whether that one came too soon for somebody who has read what stands there. */
@@ -159,14 +157,7 @@ export class KeysAhead {
   /** Whether the key waits. */
   hold(event: KeyboardEvent): boolean {
     // They are pressed on the way to another key.
-    if (modifiers.includes(event.key)) return false;
-    const hasOpened = this.capitals.settle(event);
-    if (this.pressing && !hasOpened) return false;
-    if (this.pressing) {
-      // It is for the screen that has just been opened, and waits once more.
-      this.waiting.unshift(this.pressing);
-      return stop(event);
-    }
+    if (this.isPressing || modifiers.includes(event.key)) return false;
     const since = Math.max(this.pressedAt, this.dialogs.last.openedAt);
     this.isTyping = event.timeStamp - since < glance || event.timeStamp - this.passedAt < pause;
     const rest = this.restToRead();
@@ -323,10 +314,10 @@ export class KeysAhead {
       const next = this.waiting.shift();
       this.isOnTheWay = !!next;
       if (!next) return;
-      this.pressing = next;
+      this.isPressing = true;
       this.pressed = next.keys;
       const isDone = next.press();
-      this.pressing = null;
+      this.isPressing = false;
       if (!isDone) this.forget(this.waiting, 'PART_WAS_NOT_TAKEN');
       // One after the other, as from a hand: some of what a key does comes after it. It may lead on to yet another screen.
       this.lookAgain(0);

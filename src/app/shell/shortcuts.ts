@@ -1,9 +1,8 @@
 import { inject, Injectable } from '@angular/core';
 import { isWanted, type Place, places } from '../core/places.ts';
-import { closesWindow, isMac, isTypingIn, searchForLetters, shortcutOf } from '../core/pressed-keys.ts';
+import { closesWindow, isMac, isTypingIn, shortcutOf } from '../core/pressed-keys.ts';
 import { Dialogs } from '../core/services/dialogs.ts';
 import { Notices } from '../core/services/notices.ts';
-import { Capitals } from './capitals.ts';
 import { Help } from './help.ts';
 import { Navigation } from './navigation.ts';
 
@@ -12,7 +11,6 @@ import { Navigation } from './navigation.ts';
 export class ShortcutService {
   private readonly navigation = inject(Navigation);
   private readonly dialogs = inject(Dialogs);
-  private readonly capitals = inject(Capitals);
   private readonly help = inject(Help);
   private readonly notices = inject(Notices);
   /** The key of a shortcut, for as long as it may be held down. */
@@ -30,11 +28,9 @@ export class ShortcutService {
     const keys = event.key === '?' && !isTyping ? '?' : shortcutOf(event, isTyping, isMac);
     const action = keys && this.actionOf(keys);
     if (!action) return;
-    const mayBeginWord = this.dialogs.isTypedNowhere(event) && searchForLetters();
     event.preventDefault();
     this.held = event.code;
-    if (mayBeginWord) this.capitals.wait(event, action);
-    else action();
+    action();
   }
 
   /** The keys go along: the menu does not hold them, nor a field of the list that is there already. */

@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, type ElementRef, inject, input, output, viewChild } from '@angular/core';
-import { searchForLetters } from '../pressed-keys.ts';
 import { Dialogs } from '../services/dialogs.ts';
 import { Icon } from './icon.ts';
 
@@ -54,9 +53,12 @@ export class SearchField {
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('search');
   private readonly dialogs = inject(Dialogs);
 
-  /** Who has just come by a shortcut types on at once: the letter is written where the focus is by then. */
+  /**
+   * Who has just come by a shortcut types on at once: the letter is written where the focus is by then. Beside a form it
+   * was meant for one of the form's fields.
+   */
   protected press(event: KeyboardEvent): void {
-    if (this.dialogs.isTypedNowhere(event) && searchForLetters() === this.field().nativeElement) this.focus();
+    if (this.dialogs.isTypedNowhere(event) && !document.querySelector('main :is(form, app-typed-page)')) this.focus();
   }
 
   focus(): void {
