@@ -115,12 +115,18 @@ test('while the database is away devices come again later, and nothing is half d
   const desk = await server.organisation('away@shop.example');
   const log = vi.spyOn(console, 'error').mockReturnValue();
   const push = (key: string) => desk.post('add', { saleList: [sale(`${key} a`), sale(`${key} b`)] });
-  // Some of these are on their way when it goes.
-  const pushes = Array.from({ length: 40 }, (_, place) => push(String(place)));
-  await pushes[5];
+  // Each goes on until it is refused, so some are on their way when the database goes.
+  const statuses = new Map<string, number>();
+  const pushing = Array.from({ length: 10 }, async (_, device) => {
+    for (let time = 0, status = 200; status === 200; time++) {
+      status = (await push(`${device}.${time}`)).status;
+      statuses.set(`${device}.${time}`, status);
+    }
+  });
+  await vi.waitUntil(() => statuses.size > 5);
   await postgres.stop();
-  const statuses = (await Promise.all(pushes)).map(({ status }) => status);
-  expect(new Set(statuses)).toEqual(new Set([200, 503]));
+  await Promise.all(pushing);
+  expect(new Set(statuses.values())).toEqual(new Set([200, 503]));
   expect((await push('later')).status).toBe(503);
   const states = async () =>
     (await Promise.all(['/health', '/ready'].map((url) => server.inject({ url })))).map(({ statusCode }) => statusCode);
@@ -129,8 +135,8 @@ test('while the database is away devices come again later, and nothing is half d
   await postgres.start();
   log.mockRestore();
   const { saleIds } = await desk.post('pull/changes', {});
-  for (const [place, status] of statuses.entries()) {
-    const arrived = ['a', 'b'].filter((part) => saleIds.includes(`${place} ${part}`)).length;
+  for (const [key, status] of statuses) {
+    const arrived = ['a', 'b'].filter((part) => saleIds.includes(`${key} ${part}`)).length;
     // An answer can be lost after all is done.
     expect(status === 200 ? [2] : [0, 2]).toContain(arrived);
   }

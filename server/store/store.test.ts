@@ -48,12 +48,13 @@ const orders = async (): Promise<Answer[]> => {
 };
 
 test('one store has a name, whoever asks at the same moment or sends it with a profile', async () => {
-  const answers = await Promise.all([turn(desk, '  maple row  store ', 1), turn(rival, 'Maple-Row-Store', 1)]);
+  const answers = await Promise.all([turn(desk, '  maple row  store ', 1), turn(rival, name, 1)]);
   // Of two at the same moment either may be the first.
   if (answers[0]['status'] !== status.done) [desk, rival] = [rival, desk];
   answers.sort((one, other) => one['status'] - other['status']);
   expect(answers.map((answer) => answer['status'])).toEqual([status.done, status.storeNameTaken]);
   expect(answers[0]).toMatchObject({ lockStoreName: 1, record: { storeName: name, enableDisableOnlineStoreApp: 1 } });
+  expect((await turn(rival, 'Maple-Row-Store', 1))['status']).toBe(status.storeNameTaken);
 
   const claim = { storeName: name, enableDisableOnlineStoreApp: 1, lockStoreName: 1, org_name: 'Rival' };
   await rival.post(paths.addOrganization, { org: claim });
