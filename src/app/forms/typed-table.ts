@@ -25,7 +25,7 @@ const nameWidth = 260;
 /** What they have where they are typed. */
 const typedName = 180;
 /** What stands before them there: numbers, and beside some what is wrong. */
-const numberWidth = { plain: 88, told: 220 };
+const numberWidth = { plain: 88, told: 148 };
 /** Rows that stand ready above and below those in view: the next field is there before someone goes to it. */
 const spare = 12;
 

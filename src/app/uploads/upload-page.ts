@@ -99,7 +99,7 @@ export class BatchUploadComponent {
     columnsOf(this.kind(), false).map(({ field, titleKey, places, isSided }, place) => ({
       field,
       titleKey,
-      width: places ? 100 : place && 152,
+      width: places ? 100 : place && this.widthOf(field),
       kind: places ? 'amount' : 'text',
       decimals: places && places !== 'quantityRoundOff' ? 2 : 0,
       isSigned: isSided,
@@ -113,6 +113,13 @@ export class BatchUploadComponent {
           : !place && !this.hasUnread(cells, typed),
     })),
   );
+  /** As wide as what the file says there, so that as much as can be is in sight beside the names. */
+  private widthOf(field: string): number {
+    const texts = (this.uploaded() ?? []).map(({ cells }) => String(cells[field] ?? ''));
+    const longest = Math.max(...texts.map(({ length }) => length));
+    return this.isTypedHere() ? 152 : Math.min(Math.max(100, longest * 9 + 40), 190);
+  }
+  private readonly isTypedHere = computed(() => !this.uploaded()?.some(({ cells }) => nameOf(this.kind(), cells)));
   private hasUnread = (cells: Cells, typed: Typed) =>
     this.figures().some(({ field }) => typed[field] === undefined && typeof cells[field] === 'string');
 
