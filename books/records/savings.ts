@@ -93,7 +93,10 @@ function taxRecords({ key, staysHere, ...form }: SavedTax, office: Office): Savi
   return only({ accountList: [taxAccount(form, place, stored)] });
 }
 
-/** Accounts, terms and the like are small enough for a screen to make them whole. */
+/**
+ * New accounts, terms and the like are small enough for a screen to make them whole. Those that are stored are changed in
+ * their forms, which join what others have changed.
+ */
 function madeRecords(lists: RecordLists): Saving {
   const others = Object.keys(lists).filter((list) => !isKept(entityOfList(list)?.store as EntityStore));
   if (others.length) throw new Error(`${others.join()} cannot be saved as they are`);

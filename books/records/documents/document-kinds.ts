@@ -78,6 +78,8 @@ export interface DocumentKind {
   movesStock?: 1 | -1;
   /** What a document of another kind is that this one can be made from, by how it comes about. */
   madeFrom?: Partial<Record<'order' | 'estimate', DocumentKindName>>;
+  /** Bears the reference of that one, by which customers know their order; a bill has the supplier's own. */
+  keepsReference?: true;
   /** The records that tell how much of an order's line has been delivered. */
   mapping?: {
     store: EntityStore;
@@ -199,6 +201,7 @@ export const documentKinds = {
     voucher: { ledgerType: 1, taxTransactionType: 1 },
     movesStock: -1,
     madeFrom: { order: 'saleOrder', estimate: 'estimate' },
+    keepsReference: true,
     mapping: {
       store: 'orderSaleMapping',
       prefix: 'SOSMapping',

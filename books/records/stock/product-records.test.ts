@@ -23,15 +23,14 @@ test('what was only written for one of two products is that of both', () => {
   expect(joinedProduct(kept, duplicate)).toEqual(joined);
 });
 
-test.each<[string, Stock | null, Stock, boolean]>([
-  ['there was none of a new product', null, [true, 0, 0], true],
+test.each<[string, Stock, Stock, boolean]>([
   ['it is tracked from now on', [false, 0, 0], [true, 0, 0], true],
   ['what was there has cost nothing', [true, 5, 2], [true, 5, 0], true],
   ['there was more that had cost nothing', [true, 5, 0], [true, 6, 0], true],
   ['that was agreed to before', [true, 5, 0], [true, 5, 0], false],
   ['there had been none before', [true, 0, 0], [true, 0, 0], false],
-  ['nobody counts it', null, [false, 0, 0], false],
+  ['nobody counts it any more', [true, 5, 2], [false, 5, 0], false],
 ])('whether a start is asked about: %s', (_, stored, [isTracked, openingStockQty, openingStockRate], isAsked) => {
-  const start = { isTracked, openingStockQty, openingStockRate };
-  expect(isStartDoubtful(start, stored ? product(stored) : undefined)).toBe(isAsked);
+  const start = { uniqueKeyProduct: 'tea', isTracked, openingStockQty, openingStockRate, minStockQty: 0 };
+  expect(isStartDoubtful(start, product(stored))).toBe(isAsked);
 });

@@ -86,11 +86,11 @@ export type TrackingForm = Pick<
  * there has hardly cost nothing. Who has agreed to that is not asked again when something else changes.
  */
 export function isStartDoubtful(
-  { isTracked, openingStockQty: qty, openingStockRate: rate }: Pick<TrackingForm, 'isTracked'> & Partial<TrackingForm>,
-  stored: Product | undefined,
+  { isTracked, openingStockQty: qty, openingStockRate: rate }: TrackingForm,
+  stored: Product,
 ): boolean {
   if (!isTracked || (qty && rate)) return false;
-  if (!stored?.enableInvoice) return true;
+  if (!stored.enableInvoice) return true;
   return !!qty && (qty !== stored.openingStockQty || !!stored.openingStockRate);
 }
 

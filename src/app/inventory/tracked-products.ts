@@ -108,7 +108,7 @@ export class TrackedProducts {
 
   private isMeant(changes: readonly TrackingForm[]): Promise<boolean> {
     const office = this.records.office();
-    const doubtful = changes.filter((start) => isStartDoubtful(start, office.row('product', start.uniqueKeyProduct)));
+    const doubtful = changes.filter((start) => isStartDoubtful(start, office.row('product', start.uniqueKeyProduct)!));
     return this.askAboutStart(doubtful.length);
   }
 

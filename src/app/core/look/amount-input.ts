@@ -94,6 +94,11 @@ export class AmountInput {
     computation: ({ kept }) => kept,
   });
   protected readonly text = computed(() => this.typed() ?? this.unread() ?? this.shown());
+  /** The part that was typed of what is only sold whole. */
+  readonly part = computed(() => {
+    const text = this.unread();
+    return text !== null && this.refusalOf(text) === 'NOT_WHOLE' ? text : null;
+  });
 
   private readonly shown = computed(() => {
     const value = this.value();
@@ -109,12 +114,7 @@ export class AmountInput {
       const typed = this.typed();
       return typed !== null && this.read(typed) === undefined ? typed : this.unread();
     };
-    const refusalKey = () => {
-      const text = unread()!;
-      if (this.isOther(text)) return this.unit() === 'percent' ? 'A_PERCENTAGE_HERE' : 'NO_PERCENTAGE_HERE';
-      if (!this.signed() && (this.amountOf(text) ?? 0) < 0) return 'NO_MINUS_HERE';
-      return this.whole() ? 'NOT_WHOLE' : 'NOT_AN_AMOUNT';
-    };
+    const refusalKey = () => this.refusalOf(unread()!);
     inject(DestroyRef).onDestroy(this.amounts.watch({ host, unread, refusalKey, focus: () => this.focusAnew() }));
     effect(() => {
       if (!this.whole()) untracked(() => this.readAgain());
@@ -181,6 +181,13 @@ export class AmountInput {
     if (!this.amounts.hold(this.host)) return;
     event.preventDefault();
     event.stopPropagation();
+  }
+
+  private refusalOf(text: string): string {
+    const amount = this.amountOf(text);
+    if (this.isOther(text)) return this.unit() === 'percent' ? 'A_PERCENTAGE_HERE' : 'NO_PERCENTAGE_HERE';
+    if (amount && amount < 0 && !this.signed()) return 'NO_MINUS_HERE';
+    return amount && this.whole() ? 'NOT_WHOLE' : 'NOT_AN_AMOUNT';
   }
 
   /** Whether the sign says something else than what is asked. */

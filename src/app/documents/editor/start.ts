@@ -110,8 +110,7 @@ function formOf(name: DocumentKindName, source: Source, office: Office): Documen
     source.origin === 'order'
       ? { ...deliveredBill(name, from, record, source.chosen.selectedLineItemList, office), order: key }
       : { ...form, estimate: key };
-  // Customers look for the number of their own order; that of a bill is the supplier's, and comes with it.
-  const reference = documentKind(name).asks.purchaseOrder ? form.reference : '';
+  const reference = documentKind(name).keepsReference ? form.reference : '';
   return madeFrom({ ...agreed, reference, goodsAccount }, name, office);
 }
 

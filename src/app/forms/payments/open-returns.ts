@@ -17,7 +17,7 @@ import type { Office } from '../../../../books/records/office.ts';
     @if (amount()) {
       <p class="soft">
         <span class="grow">{{ 'RETURNS_NOT_SETTLED' | transloco: { amount: amount() } }}</span>
-        <button type="button" (click)="setOff.emit(name()!)">{{ wayKey() | transloco }}</button>
+        <button type="button" class="link" (click)="setOff.emit(name()!)">{{ wayKey() | transloco }}</button>
       </p>
     }
   `,
@@ -27,14 +27,6 @@ import type { Office } from '../../../../books/records/office.ts';
       flex-wrap: wrap;
       gap: 0 var(--s2);
       margin-bottom: var(--s3);
-    }
-    button {
-      padding: 0;
-      border: 0;
-      background: none;
-      color: var(--accent);
-      font: 500 var(--text) / 20px var(--font);
-      cursor: pointer;
     }
   `,
 })

@@ -32,7 +32,7 @@ const channels = {
       @if (isWaiting()) {
         <p class="note">
           <span role="status">{{ 'GOOGLE_WAITING' | transloco }}</span>
-          <button type="button" (click)="stop()">{{ 'CANCEL' | transloco }}</button>
+          <button type="button" class="link" (click)="stop()">{{ 'CANCEL' | transloco }}</button>
         </p>
       }
     }
@@ -59,15 +59,6 @@ const channels = {
     }
     .note {
       text-align: center;
-    }
-    .note button {
-      padding: 0;
-      border: 0;
-      background: none;
-      color: var(--accent);
-      font: inherit;
-      font-weight: 500;
-      cursor: pointer;
     }
   `,
 })

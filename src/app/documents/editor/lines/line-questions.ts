@@ -6,7 +6,7 @@ import type { MessagePart } from '../../../core/look/message-dialog.ts';
 import { Dialogs, firstNames } from '../../../core/services/dialogs.ts';
 import { Notices } from '../../../core/services/notices.ts';
 import { productNamed, sameName } from '../../../../../books/records/people/names.ts';
-import { changed } from '../../../../../books/records/office.ts';
+import { accountFormOf } from '../../../../../books/records/opened-forms.ts';
 import type { ProductForm } from '../../../../../books/records/stock/product-records.ts';
 import { debit, type Product } from '../../../../../books/records/record-types.ts';
 import { quantity } from '../../../../../books/records/stock/stock.ts';
@@ -127,8 +127,9 @@ export class LineQuestions {
       return null;
     }
     if (fitting && !(await this.wantsBack(productName, 'USE_ACCOUNT_AGAIN'))) return null;
-    const saved = fitting
-      ? await this.records.save('made', { accountList: [changed(fitting, { enable: 0 })] })
+    const opened = fitting && accountFormOf(fitting);
+    const saved = opened
+      ? await this.records.save('account', { ...opened, switchedOff: false }, opened)
       : await this.records.save('account', {
           accountName: productName.trim(),
           accountType: accountType ?? types[0],

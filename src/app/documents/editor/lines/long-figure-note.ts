@@ -12,32 +12,17 @@ const mostDecimals = Math.max(...settingOptions('qty-rate'));
 @Component({
   selector: 'app-long-figure-note',
   imports: [TranslocoPipe],
+  host: { class: 'figure-note' },
   template: `
     <p class="note" role="status">{{ 'FIGURE_TOO_LONG' | transloco: texts() }}</p>
     @if (wanted() > settings()[figure().kind]) {
-      <button type="button" (click)="allow()">{{ 'ALLOW_MORE_DECIMALS' | transloco }}</button>
+      <button type="button" class="link" (click)="allow()">{{ 'ALLOW_MORE_DECIMALS' | transloco }}</button>
     }
   `,
   styles: `
     :host {
-      display: flex;
-      flex-wrap: wrap;
-      gap: 0 var(--s2);
       min-height: 18px;
       margin-top: 4px;
-    }
-    .note {
-      color: var(--warn);
-    }
-    button {
-      /* More than its line can be tapped. */
-      margin: -8px 0;
-      padding: 8px 0;
-      border: 0;
-      background: none;
-      color: var(--accent);
-      font: 500 var(--text-s) / 18px var(--font);
-      cursor: pointer;
     }
   `,
 })

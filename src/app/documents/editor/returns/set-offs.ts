@@ -14,7 +14,7 @@ import { OpenDocument } from '../open-document.ts';
     @if (settlement().items?.length) {
       <h2 class="row">
         <span class="grow">{{ open.kind.texts.setOff! | transloco }}</span>
-        <button type="button" class="way" (click)="change()">{{ 'CHANGE' | transloco }}</button>
+        <button type="button" class="link" (click)="change()">{{ 'CHANGE' | transloco }}</button>
       </h2>
       @for (part of settlement().setOffs; track part.item.record) {
         <p>
@@ -31,14 +31,6 @@ import { OpenDocument } from '../open-document.ts';
     h2 {
       margin-bottom: var(--s1);
       font: 600 var(--text) / 20px var(--font);
-    }
-    .way {
-      padding: 0;
-      border: 0;
-      background: none;
-      color: var(--accent);
-      font: 500 var(--text) / 20px var(--font);
-      cursor: pointer;
     }
     p {
       display: grid;

@@ -53,7 +53,7 @@ const proposed = 'CHARGE_NEEDS_OWN_NAME';
           (input)="problem.set(null)"
         />
         @if (problem(); as key) {
-          <span class="error" role="alert">{{ key | transloco }}</span>
+          <span role="alert" [class.error]="key !== proposed">{{ key | transloco }}</span>
         }
       </label>
       @if (asksAmount()) {
@@ -81,7 +81,11 @@ const proposed = 'CHARGE_NEEDS_OWN_NAME';
     </app-form-dialog>
   `,
   styles: `
+    .field > [role='alert'] {
+      margin: 4px 0 0;
+    }
     div.field {
+      width: 160px;
       margin-top: var(--s3);
     }
     h3 {
@@ -142,7 +146,7 @@ export class OtherChargesComponent {
 
   protected async create(accountName: string): Promise<void> {
     if (this.isSaving()) return;
-    if (!accountName.trim()) return this.problem.set('ACCOUNT_NAME_IS_REQUIRED');
+    if (!accountName.trim()) return this.problem.set('CHARGE_IS_NAMELESS');
     if (this.isTaken(accountName)) return this.leadOn(accountName);
     this.isSaving.set(true);
     this.keepKeys();

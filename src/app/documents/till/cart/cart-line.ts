@@ -1,8 +1,8 @@
-import { Component, computed, inject, input, linkedSignal, viewChild } from '@angular/core';
+import { Component, computed, inject, input, viewChild } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { DocumentLine } from '../../../../../books/records/documents/document-form.ts';
 import { sumOf } from '../../../../../books/records/documents/amounts.ts';
-import { changed } from '../../../../../books/records/office.ts';
+import { productFormOf } from '../../../../../books/records/opened-forms.ts';
 import { initialsOf } from '../../../core/initials.ts';
 import { AmountInput } from '../../../core/look/amount-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
@@ -36,11 +36,9 @@ export class CartLine {
   protected readonly initials = computed(() => initialsOf(this.line().productName));
   private readonly product = computed(() => this.open.office().row('product', this.line().product));
   /** Of what is gone nobody could say any more that it is sold in parts, too. */
-  protected readonly isWhole = computed(() => !!this.product() && !this.product()!.isFractionEnabled);
-  /** What was typed for its quantity and does not count. */
-  protected readonly refused = linkedSignal<number, string | null>({
-    source: () => this.line().qty,
-    computation: () => null,
+  protected readonly isWhole = computed(() => {
+    const product = this.product();
+    return !!product && !product.enable && !product.isFractionEnabled;
   });
   protected readonly discount = computed(() => {
     const { discount, discountAmount } = this.line();
@@ -65,9 +63,9 @@ export class CartLine {
   /** Says with the product that less than a whole one is sold: then what was typed counts. */
   protected async allowFractions(): Promise<void> {
     const isElsewhere = typingElsewhere();
-    const productList = [changed(this.product()!, { isFractionEnabled: true })];
-    const saved = await this.records.save('made', { productList });
-    if (saved.status !== 200) return this.notices.error('SOMETHING_WENT_WRONG', true);
+    const opened = productFormOf(this.product()!);
+    const saved = await this.records.save('product', { ...opened, isFractionEnabled: true }, opened);
+    if (saved.status !== 200) return void this.notices.outcome(saved);
     if (!isElsewhere()) this.qty().focus();
   }
 
