@@ -133,7 +133,8 @@ export function amounts(bill: Bill, decimals: Pick<Decimals, 'percentRoundOff'>)
 
 /**
  * The rate of a line without taxes and before discounts. Taxes contained in the bill are shared
- * among the lines in proportion to their totals.
+ * among the lines in proportion to their totals. They are those that are due, so after discounts: all lines together
+ * are worth what the voucher books for the goods.
  */
 export function baseRate(line: Omit<LineAmounts, 'gross'>, bill: BillAmounts): number {
   if (!line.qty) return line.rate;

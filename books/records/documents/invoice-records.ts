@@ -46,7 +46,10 @@ export function invoiceRecords(
   if (isMovedBehindReturn(name, form, office)) throw new Refused('RETURN_BEFORE_DOCUMENT');
 
   const settlement = settled ?? settlementOf(name, { ...form, party, total: figures.total }, office);
-  if (settlement.writtenOff > figures.total) throw new Refused('SHOW_ERROR_TXT_TWO');
+  const { writtenOff, spare, carriedForward } = settlement;
+  // Nobody pays ahead at a counter: what has come there was not lost.
+  const isPaidAfterAll = !!form.isFromPOSMode && writtenOff > 0 && spare + carriedForward > 0;
+  if (writtenOff > figures.total || isPaidAfterAll) throw new Refused('SHOW_ERROR_TXT_TWO');
   const mappings = orderMappings(kind, form, office);
   const { writeOffList, writeOffIdList } = obsoleteWriteOffs(form, office);
 

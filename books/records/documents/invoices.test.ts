@@ -6,6 +6,7 @@ import { lineAmounts, type Discount, type Line, type Tax } from './amounts.ts';
 import { emptyDocument, openDocument, type DocumentForm } from './document-form.ts';
 import { advancesOf, paidWith, settlementOf } from './document-payments.ts';
 import { invoiceRecords } from './invoice-records.ts';
+import { documentPaymentRecords } from '../money/client-payments.ts';
 import { credit, debit, type Voucher } from '../record-types.ts';
 import { listsOf, officeWith } from '../testing.ts';
 
@@ -213,6 +214,39 @@ test('an invoice without a customer, or worth less than was written off, is refu
   expect(() => invoiceRecords('sale', form, writtenOff(60))).toThrow('SHOW_ERROR_TXT_TWO');
   const small = sale({ key: 'invoice' }, { qty: 1, rate: 3.3 });
   expect(listsOf(invoiceRecords('sale', small, writtenOff(1.1, 2.2))).saleList[0].balance).toBe(0);
+});
+
+describe('a sale of 39.00, of which 37.50 were paid and 1.50 given up, becomes cheaper', () => {
+  const sold = (price: number, more: Partial<DocumentForm> = {}) =>
+    sale({ key: 'sold', isFromPOSMode: true, ...more }, { qty: 1, rate: price });
+  const { saleList } = listsOf(invoiceRecords('sale', sold(39), officeWith()));
+  const paying = { party: key('AC_WLK_CST'), side: debit, record: 'sold', advances: [], writeOff: { date: 0 } };
+  const settled = listsOf(documentPaymentRecords({ ...paying, paid: cash(37.5) }, officeWith({ sale: saleList })));
+  const office = officeWith({
+    sale: saleList,
+    payment: settled.paymentList,
+    paymentLink: settled.paymentLinkList,
+    writeOff: settled.writeOffList,
+  });
+  const [payment] = paidWith('sold', office);
+
+  test.each<[string, DocumentForm]>([
+    ['its payment is lowered to the price', sold(34.2, { paidNow: [{ ...payment, amount: 34.2 }] })],
+    ['its payment stays', sold(38)],
+  ])('at the till what was given up has to go first: %s', (_, form) => {
+    expect(() => invoiceRecords('sale', form, office)).toThrow('SHOW_ERROR_TXT_TWO');
+    const { remove } = invoiceRecords('sale', { ...form, withoutWriteOffs: true }, office);
+    expect(remove.writeOffIdList).toEqual([settled.writeOffList[0].uniqueKeyWriteOff]);
+  });
+
+  test.each<[string, DocumentForm]>([
+    ['so much was given back that it still holds', sold(34.2, { paidNow: [{ ...payment, amount: 32.7 }] })],
+    ['it costs the same', sold(39)],
+    ['it is no sale of the till, and the rest is paid ahead', sold(34.2, { isFromPOSMode: false })],
+  ])('and may stay where %s', (_, form) => {
+    const saving = invoiceRecords('sale', form, office);
+    expect([listsOf(saving).saleList[0].balance, saving.remove.writeOffIdList]).toEqual([0, []]);
+  });
 });
 
 test('what was paid together with a sale is corrected with it, or never came', () => {

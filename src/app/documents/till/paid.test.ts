@@ -30,6 +30,15 @@ test('a cheaper sale takes from the last account first, and leaves out one that 
 });
 
 test.each([
+  [39, 37.5],
+  [38, 37.5],
+  [34.2, 34.2],
+])('of 39.00, 37.50 were paid and 1.50 given up: at a price of %d, %d stay paid', (price, stays) => {
+  const agreed = [paid('cash', 37.5)];
+  expect(told(keptOf({ agreed, kept: agreed }, price - 1.5, 1.5).kept)).toBe(`cash ${stays}`);
+});
+
+test.each([
   ['a new account finds its place', [paid('card', 5)], paid('cash', 10), 'cash 10,card 5'],
   [
     'another amount takes the place of the one before',

@@ -96,10 +96,10 @@ export const paidAnew = (
   accounts: readonly { key: string }[],
 ): SalePayments => ({ agreed: withPaid(agreed, paid, accounts), kept: withPaid(kept, paid, accounts) });
 
-/** When so much is to be paid for the sale by now. */
-export const keptOf = ({ agreed }: SalePayments, due: number): SalePayments => ({
+/** When so much is to be paid for the sale by now. What was given up of it goes before any money that has come. */
+export const keptOf = ({ agreed }: SalePayments, due: number, givenUp = 0): SalePayments => ({
   agreed,
-  kept: lowered(agreed, Math.max(0, round2(total(agreed) - due))),
+  kept: lowered(agreed, Math.max(0, round2(total(agreed) - due - givenUp))),
 });
 
 /**

@@ -383,7 +383,7 @@ export class TillSale {
   /** Whatever makes the sale cheaper lowers what is paid for it. */
   private follow(): void {
     if (!this.isPaying()) return;
-    const payments = keptOf(this.payments(), this.due());
+    const payments = keptOf(this.payments(), this.due(), this.open.settlement().writtenOff);
     if (!same(payments, this.payments())) this.setPaid(payments);
   }
 
