@@ -158,6 +158,22 @@ test('a double click opens one dialog and leaves it open', async ({ page }) => {
   }
 });
 
+test('a click hits what was pressed, though it moves away under the hand', async ({ page, program }) => {
+  await enterShop(page, program);
+  await page.keyboard.press('Alt+S');
+  await page.getByLabel('Date').fill('3 Jan 2025');
+  await page.getByRole('combobox', { name: 'Customer' }).fill('Joe Nolan');
+  await page.keyboard.press('Control+S');
+  const told = page.getByText('This day is before your books begin.');
+  await expect(told).toBeVisible();
+  await page.getByLabel('Date').fill('');
+  await page.getByLabel('Date').pressSequentially('today');
+  const way = await page.getByRole('button', { name: 'Enter only an amount' }).boundingBox();
+  await page.mouse.click(way!.x + 20, way!.y + 5, { delay: 70 });
+  await expect(told).toBeHidden();
+  await expect(page.getByRole('button', { name: 'Enter lines instead' })).toBeVisible();
+});
+
 test('the language is a setting of the organisation and goes to its other devices', async ({
   page,
   program,

@@ -462,8 +462,10 @@ test('money goes to the bank, and a journal is only saved when it balances', asy
   await page.keyboard.press('Enter');
   await expect(amounts.nth(2)).toHaveValue('100.00');
   await page.keyboard.type('60');
-  await page.keyboard.press('Enter');
   await expect(page.getByText('40.00 missing in debit')).toBeVisible();
+  // Past the figure on the other side, and upon the button that takes the line out.
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Tab');
   // Nobody has said of what kind this is: quick fingers make no sales account of it.
   await line('Bank charges');
   for (let presses = 0; presses < 3; presses++) await page.keyboard.press('Enter');

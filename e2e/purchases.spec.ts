@@ -228,8 +228,9 @@ test('an expense takes one line; one with a supplier is owed until it is paid', 
   await expect(line.getByLabel('Amount')).toBeFocused();
   await line.getByLabel('Spent on').fill('100');
   await page.keyboard.press('Enter');
-  await expect(page.getByRole('alert')).toContainText('“100” is not in this list.');
-  await page.keyboard.press('Escape');
+  await expect(page.getByRole('alert')).toContainText('What was it for?');
+  await line.getByLabel('Spent on').fill('Diesel');
+  await page.keyboard.press('Enter');
   await line.getByLabel('Amount').fill('100');
   await page.keyboard.press('Enter');
   await expect(total(page)).toContainText('177.00');
@@ -243,7 +244,8 @@ test('an expense takes one line; one with a supplier is owed until it is paid', 
   await page.keyboard.press('Control+S');
   await saved(page);
   const posted = {
-    'Van fuel': 180.4,
+    'Van fuel': 80.4,
+    Diesel: 100,
     Subcontractor: 50,
     'Input VAT': 27,
     'Timber and Sons': -100,

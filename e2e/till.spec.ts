@@ -110,6 +110,7 @@ test('a queue at the counter: three baskets by touch, one by keyboard, and one o
   await press(page, 'Take payment');
   await press(page, 'Next customer');
   await isReady(page, 'INV-4');
+  await expect(page.locator('app-last-sale')).toContainText('$ 6.96 open');
 
   // A scanner types a code and Enter, wherever the last tap was; the rest is keys, too.
   await scan(page, '4006381333931');

@@ -68,7 +68,9 @@ export class JournalEditor {
   protected readonly form = signal(this.start);
   /** The form as it stood when nothing had been entered. */
   private readonly safe = signal(this.start);
-  protected readonly problem = signal<string | null>(null);
+  private readonly found = signal<string | null>(null);
+  /** What was found wrong, as long as no new name stands there that mends it. */
+  protected readonly problem = computed(() => (this.found() === this.check(true) ? this.found() : null));
   /** The line whose amount was entered last. */
   private last = -1;
   protected readonly entries = inject(UnsavedEntries).watch(() => !same(this.form(), this.safe()));
@@ -133,7 +135,7 @@ export class JournalEditor {
 
   protected change(changes: Partial<Draft>): void {
     this.form.update((form) => ({ ...form, ...changes }));
-    this.problem.set(null);
+    this.found.set(null);
   }
 
   private changeLine(place: number, changes: Partial<Line>): void {
@@ -197,10 +199,10 @@ export class JournalEditor {
   protected readonly isComplete = (): boolean => this.passes(true);
 
   private passes(isNamed = false): boolean {
-    this.problem.set(this.check(isNamed));
+    this.found.set(this.check(isNamed));
     // Any of them may be wrong, but the others had been looked at when this one came.
-    if (this.problem() === unbalanced) this.focusAmount(this.last);
-    return !this.problem();
+    if (this.found() === unbalanced) this.focusAmount(this.last);
+    return !this.found();
   }
 
   private check(isNamed = false): string | null {

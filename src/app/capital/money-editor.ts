@@ -9,7 +9,7 @@ import { debit } from '../../../books/records/record-types.ts';
 import { AmountInput } from '../core/look/amount-input.ts';
 import { ArrowSteps } from '../core/look/arrow-steps.ts';
 import { LeadsOn } from '../core/look/leads-on.ts';
-import { newlyNamed, Picker } from '../core/look/picker.ts';
+import { newlyNamed, Picker, unmended } from '../core/look/picker.ts';
 import { SearchField } from '../core/look/search-field.ts';
 import { isWanted } from '../core/places.ts';
 import { Notices } from '../core/services/notices.ts';
@@ -70,6 +70,9 @@ export class MoneyEditor {
   private readonly extra = viewChild<AmountInput>('extra');
   private readonly date = viewChild<EntryDate>('date');
   private readonly payments = viewChild(PaymentsPanel);
+  protected readonly problem = computed(() =>
+    unmended(this.open.problem(), { account: this.account(), counterpart: this.counterpart() }),
+  );
 
   protected readonly kinds = moneyKinds;
   protected readonly term = signal('');

@@ -127,7 +127,9 @@ export class TransferEditor {
   protected readonly form = signal(this.start);
   /** The form as it stood when nothing had been entered. */
   private readonly safe = signal(this.start);
-  protected readonly problem = signal<string | null>(null);
+  private readonly found = signal<string | null>(null);
+  /** What was found wrong, as long as no new name stands there that mends it. */
+  protected readonly problem = computed(() => (this.found() === this.check(true) ? this.found() : null));
   protected readonly entries = inject(UnsavedEntries).watch(() => !same(this.form(), this.safe()));
 
   protected readonly sides = sides;
@@ -173,7 +175,7 @@ export class TransferEditor {
 
   protected change(changes: Partial<Draft>): void {
     this.form.update((form) => ({ ...form, ...changes }));
-    this.problem.set(null);
+    this.found.set(null);
   }
 
   protected async create(side: Side, name: string): Promise<boolean> {
@@ -184,8 +186,8 @@ export class TransferEditor {
 
   /** But for accounts that are still to be made. */
   protected readonly isComplete = (): boolean => {
-    this.problem.set(this.check(true));
-    return !this.problem();
+    this.found.set(this.check(true));
+    return !this.found();
   };
 
   private check(isNamed = false): string | null {
@@ -198,8 +200,8 @@ export class TransferEditor {
   }
 
   protected readonly store = async (): Promise<boolean> => {
-    this.problem.set(this.check());
-    if (this.problem()) return false;
+    this.found.set(this.check());
+    if (this.found()) return false;
     const saved = await this.records.saveWritten('transfer', this.form() as TransferForm, this.opened);
     const [record] = saved.status === 200 ? saved.data['fundTransferList'] : [];
     const isStored = this.notices.outcome(saved, { key: 'TRANSACTION_SAVED', of: { number: record?.['formatNo'] } });

@@ -235,6 +235,10 @@ export class ListFilterComponent {
     this.change(controls.withBox(this.filter(), box, isTicked, this.controls()));
   }
 
+  protected readonly hasAllAccounts = computed(() =>
+    this.moneyAccounts().every(({ key }) => this.filter().moneyAccounts.includes(key)),
+  );
+
   protected tickAllAccounts(isTicked: boolean): void {
     this.change(controls.withAccounts(this.filter(), isTicked ? moneyKeys(this.books) : []));
   }

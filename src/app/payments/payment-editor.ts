@@ -14,7 +14,7 @@ import { Icon } from '../core/look/icon.ts';
 import { LeadsOn } from '../core/look/leads-on.ts';
 import { LoadingBtn } from '../core/look/loading-btn.ts';
 import { MoreMenu, type Way } from '../core/look/more-menu.ts';
-import { newlyNamed, Picker } from '../core/look/picker.ts';
+import { newlyNamed, Picker, unmended } from '../core/look/picker.ts';
 import { RowKeys } from '../core/look/row-keys.ts';
 import { isWanted } from '../core/places.ts';
 import { typingElsewhere } from '../core/pressed-keys.ts';
@@ -83,6 +83,9 @@ export class PaymentEditor {
   private readonly amount = viewChild<AmountInput>('amount');
   private readonly account = viewChild<Picker>('account');
   private readonly date = viewChild<EntryDate>('date');
+  protected readonly problem = computed(() =>
+    unmended(this.open.problem(), { party: this.party(), account: this.account() }),
+  );
 
   protected readonly sides = [
     { side: debit, titleKey: 'RECEIVED' },

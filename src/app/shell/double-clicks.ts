@@ -18,3 +18,26 @@ export function keepSecondClicks(): void {
   };
   for (const press of ['mousedown', 'click'] as const) window.addEventListener(press, keep, { capture: true });
 }
+
+/** How far a hand that only presses may slip, in pixels. */
+const slip = 4;
+
+/**
+ * A press is for what it hit, also when that has moved away under it: whoever leaves a field that was wrong takes what was
+ * said about it away, and everything below comes up. The browser then clicks what holds both places.
+ */
+export function keepPressed(): void {
+  let press: MouseEvent | null = null;
+  const click = (event: MouseEvent) => {
+    const hit = press && hitBy(press);
+    const isSamePlace = press && Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) <= slip;
+    press = null;
+    if (!event.isTrusted || !event.detail || !isSamePlace || !(hit instanceof HTMLElement)) return;
+    if (!hit.isConnected || hit === event.target || !(event.target as Element).contains(hit)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    hit.click();
+  };
+  window.addEventListener('mousedown', (event) => (press = event), { capture: true });
+  window.addEventListener('click', click, { capture: true });
+}

@@ -1,6 +1,6 @@
 import { ApplicationRef, inject, provideEnvironmentInitializer } from '@angular/core';
 import { pressedAgain, pressedKeys } from '../core/pressed-keys.ts';
-import { keepSecondClicks } from './double-clicks.ts';
+import { keepPressed, keepSecondClicks } from './double-clicks.ts';
 import { KeysAhead } from './keys-ahead.ts';
 
 /**
@@ -13,6 +13,7 @@ export const provideQuickHands = () =>
     const ahead = inject(KeysAhead);
     window.addEventListener('pointerdown', () => app.tick(), { capture: true });
     keepSecondClicks();
+    keepPressed();
     window.addEventListener('keydown', press, { capture: true });
 
     function press(event: KeyboardEvent): void {

@@ -35,6 +35,12 @@ import { UnfoundChoice } from './unfound-choice.ts';
 export const newlyNamed = <Place extends string>(fields: Readonly<Record<Place, Picker | undefined>>): Place[] =>
   (Object.keys(fields) as Place[]).filter((place) => fields[place]?.newName());
 
+/** What was found wrong, as long as no new name stands there that mends it. */
+export const unmended = <Problem extends { place: string }>(
+  problem: Problem | null,
+  fields: Readonly<Record<string, Picker | undefined>>,
+): Problem | null => (problem && newlyNamed(fields).includes(problem.place) ? null : problem);
+
 const mostShown = 50;
 /** More than there is room for. The others are drawn once someone goes there: the first letter must not wait for them. */
 const mostSeen = 12;

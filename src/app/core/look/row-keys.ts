@@ -1,5 +1,5 @@
 import { Directive, ElementRef, inject } from '@angular/core';
-import { pressedKeys } from '../pressed-keys.ts';
+import { isLetter, pressedKeys } from '../pressed-keys.ts';
 import { nextStop, tabStops } from './tab-stops.ts';
 import { isMarkingText } from './marking-text.ts';
 
@@ -15,7 +15,8 @@ function isAtEnd(field: HTMLElement, isBack: boolean): boolean {
 
 /**
  * Up and down through the rows of a table that is filled in, each time to the same column where there is one to go to.
- * Rows that can be ticked are, by a click on what they say.
+ * Rows that can be ticked are, by a click on what they say. What is typed on a tick or a button goes into the next field,
+ * where whoever writes on takes himself to be.
  *
  * In a table marked `data-tab="fields"` Tab leads from one field to the next, either way: a figure is not meant for a tick
  * or a button between them. What it passes is reached from beside it, with the arrows, and from there Tab leads everywhere.
@@ -26,6 +27,7 @@ export class RowKeys {
 
   protected press(event: KeyboardEvent): void {
     const field = event.target as HTMLElement;
+    if (field.matches('button, [type=checkbox]') && isLetter(event)) return this.typeAhead(field, event);
     const cell = field.closest('td');
     // These have a use of their own for the arrows.
     const isOwn = event.defaultPrevented || event.altKey || field.matches('select, textarea, [type=radio]');
@@ -36,13 +38,22 @@ export class RowKeys {
     next.focus();
   }
 
+  private typeAhead(from: HTMLElement, event: KeyboardEvent): void {
+    const next = nextStop(from, this.inputs(), false);
+    if (!next) return;
+    // It is no shortcut to another screen.
+    event.stopPropagation();
+    next.focus();
+  }
+
+  private inputs = () => tabStops(this.table).filter((stop) => stop.matches('td .input, td .input > input'));
+
   private beside(field: HTMLElement, cell: HTMLElement, event: KeyboardEvent): HTMLElement | undefined {
     if (this.table.dataset['tab'] !== 'fields') return undefined;
     const keys = pressedKeys(event);
     if (/^(Shift\+)?Tab$/.test(keys)) {
       if (!field.matches('.input')) return undefined;
-      const stops = tabStops(this.table).filter((stop) => stop.matches('td .input'));
-      return nextStop(field, stops, keys !== 'Tab');
+      return nextStop(field, this.inputs(), keys !== 'Tab');
     }
     const isBack = keys === 'ArrowLeft';
     // Whoever holds one down wants to get to the end of a figure, and no further.

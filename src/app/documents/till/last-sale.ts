@@ -23,6 +23,9 @@ import { tillScreen } from './till-screen.ts';
           <span class="soft">{{ 'LAST_SALE' | transloco }}</span> {{ sale.number }}
           <b>{{ sale.amount }}</b>
         </p>
+        @if (sale.open) {
+          <p class="open">{{ 'STILL_OPEN' | transloco: { amount: sale.open } }}</p>
+        }
         @if (sale.change) {
           <p class="change">
             {{ 'GIVE_BACK' | transloco }} <b>{{ sale.change }}</b>
@@ -59,6 +62,10 @@ import { tillScreen } from './till-screen.ts';
       margin-left: auto;
       font-weight: 600;
     }
+    .open {
+      justify-content: end;
+      color: var(--warn);
+    }
     .change {
       align-items: baseline;
     }
@@ -87,12 +94,14 @@ export class LastSale {
   protected readonly last = computed(() => {
     const last = this.counter.last();
     const sale = last && this.asked.books().row('sale', last.key);
-    const money = (amount: number) => moneyText(amount, this.records.office().settings);
+    const { linksPayments, settings } = this.records.office();
+    const money = (amount: number) => moneyText(amount, settings);
     return (
       sale && {
         key: last.key,
         number: sale[documentKind(tillScreen.name).names.number] as string,
         amount: money(sale['amount']),
+        open: linksPayments && sale['balance'] > 0 && money(sale['balance']),
         change: last.change && money(last.change),
       }
     );

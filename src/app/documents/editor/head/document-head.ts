@@ -16,7 +16,7 @@ import { dayOf, stampOf, type Day } from '../../../../../books/core/days/days.ts
 import { DayInput } from '../../../core/look/day-input.ts';
 import { IconButton } from '../../../core/look/icon-button.ts';
 import { choiceFor } from '../../../core/look/list-keys.ts';
-import { newlyNamed, Picker } from '../../../core/look/picker.ts';
+import { newlyNamed, Picker, unmended } from '../../../core/look/picker.ts';
 import { invoiceDueDateOption } from '../../../../../books/core/days/periods.ts';
 import { QuickCreate } from '../../../forms/quick-create.ts';
 import { Lookups } from '../../../forms/lookups.ts';
@@ -62,7 +62,9 @@ export class DocumentHead {
   protected readonly day = computed(() => dayOf(this.open.form().createDate));
   protected readonly dueDay = computed(() => (this.open.form().dueDate ? dayOf(this.open.form().dueDate!) : null));
   protected readonly saysDueDay = computed(() => !!this.dueDay() && this.dueDay() !== this.day());
-  protected readonly problem = computed(() => this.open.problem());
+  protected readonly problem = computed(() =>
+    unmended(this.open.problem(), { party: this.party(), paidFrom: this.paidFrom() }),
+  );
   protected readonly parties = computed(() =>
     this.lookups.withChosen(this.lookups.partyChoices(this.open.partySide), this.open.party()),
   );

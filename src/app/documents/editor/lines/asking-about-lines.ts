@@ -1,10 +1,12 @@
 import { inject } from '@angular/core';
+import { sameName } from '../../../../../books/records/people/names.ts';
 import { costOfOne } from '../../../../../books/records/stock/product-records.ts';
 import { Dialogs } from '../../../core/services/dialogs.ts';
 import { Lookups } from '../../../forms/lookups.ts';
 import { OpenDocument } from '../open-document.ts';
 import { LineDialog, type LineAnswer, type LineFigure, type LineQuestion } from './line-dialog.ts';
 import type { LineDraft } from './line-draft.ts';
+import { LineQuestions } from './line-questions.ts';
 
 interface How {
   most?: LineQuestion['most'];
@@ -13,9 +15,22 @@ interface How {
   autoFocus?: string;
 }
 
+/** Puts a line on the account that it names, which may have to be made first; null when there is none in the end. */
+export function bookingLines(): (draft: LineDraft) => Promise<LineDraft | null> {
+  const [open, questions] = [inject(OpenDocument), inject(LineQuestions)];
+  return async (draft) => {
+    if (draft.product) return draft;
+    const accounts = open.office().rows('account');
+    const isNew = !accounts.some((row) => sameName(row.nameOfAccount, draft.productName));
+    const account = await questions.makeAccount(draft, open.kind.lineAccounts!);
+    if (account && isNew) open.choices.noteMade(account.uniqueKeyOfAccount, account);
+    return account && { ...draft, product: account.uniqueKeyOfAccount, productName: account.nameOfAccount };
+  };
+}
+
 /** Shows everything about a line of the open document in a dialog; nothing when the user left it as it was. */
 export function askingAboutLines(): (draft: LineDraft, how?: How) => Promise<LineAnswer | undefined> {
-  const [open, dialogs, lookups] = [inject(OpenDocument), inject(Dialogs), inject(Lookups)];
+  const [open, dialogs, lookups, book] = [inject(OpenDocument), inject(Dialogs), inject(Lookups), bookingLines()];
   // What is mostly corrected is the first figure: how many, or how much.
   const placeOf = (figure?: LineFigure) => (figure ? `[data-figure=${figure}] input` : 'app-amount-input input');
   return async (draft, { most, figure, autoFocus = placeOf(figure) } = {}) => {
@@ -25,6 +40,7 @@ export function askingAboutLines(): (draft: LineDraft, how?: How) => Promise<Lin
       draft,
       decimals: open.decimals(),
       accounts: open.kind.lineAccounts && lookups.withChosen(open.choices.all(), office.account(draft.product)),
+      book,
       hasDiscount: open.form().discountOnFlag === 1,
       taxesFor: (carried) => open.taxes.offered(1, carried),
       product,

@@ -16,7 +16,7 @@ import { askingAboutStart } from '../../../forms/asking-about-start.ts';
 import { isReckoned } from '../changes.ts';
 import { DiscountInput } from '../totals/discount-input.ts';
 import { LineQuestions } from './line-questions.ts';
-import { draftAmounts, lineProblem, type LineDraft } from './line-draft.ts';
+import { choicesWith, chosenIn, draftAmounts, lineProblem, newProduct, type LineDraft } from './line-draft.ts';
 import { LineFields } from './line-fields.ts';
 import { longFigure } from './long-figure.ts';
 import { LongFigureNote } from './long-figure-note.ts';
@@ -29,6 +29,8 @@ export interface LineQuestion {
   decimals: Decimals;
   /** What it can be booked on instead, when it is no goods but an amount. */
   accounts?: readonly Choice[];
+  /** Makes the account that it names, unless there is one. */
+  book: (draft: LineDraft) => Promise<LineDraft | null>;
   /** Whether discounts stand on the lines. */
   hasDiscount: boolean;
   taxesFor: (carried: readonly Tax[]) => readonly OfferedTax[];
@@ -85,6 +87,8 @@ export class LineDialog {
   protected readonly accounts = this.question.accounts;
   protected readonly isNewProduct = !this.question.draft.product;
   protected readonly draft = signal(this.question.draft);
+  protected readonly choices = computed(() => choicesWith(this.draft(), this.accounts ?? []));
+  protected readonly chosen = computed(() => chosenIn(this.draft()));
   /** A line that is left as it was keeps its figures, whatever is rounded otherwise by now. */
   private readonly isTouched = computed(() => isReckoned(this.question.draft, this.draft()));
   protected readonly figures = computed(() =>
@@ -103,6 +107,7 @@ export class LineDialog {
     return { ...answers, openingStockRate: answers.openingStockRate ?? cost() };
   });
   protected readonly problem = signal<string | null>(null);
+  protected readonly isBooking = signal(false);
   private readonly qty = viewChild<AmountInput>('qty');
 
   /** What stays on the shelf after the document. */
@@ -122,10 +127,19 @@ export class LineDialog {
     this.answers.update((answers) => ({ ...answers, ...changes }));
   }
 
-  protected book(account: string | null): void {
+  protected choose(account: string | null): void {
+    if (account === newProduct) return;
     const productName = this.accounts!.find(({ key }) => key === account)?.name ?? '';
     this.change({ product: account ?? '', productName });
   }
+
+  protected readonly create = (productName: string): boolean => {
+    // An amount that was meant for its own field.
+    const isFigure = /^[\d.,\s]+$/.test(productName);
+    if (!isFigure) this.change({ product: '', productName });
+    this.problem.set(isFigure ? 'WHAT_FOR_IS_MISSING' : null);
+    return !isFigure;
+  };
 
   /** The most that is possible takes the place of what was typed, to be agreed to. */
   private exceeds(): boolean {
@@ -146,7 +160,10 @@ export class LineDialog {
     if (isWorthless && !(await this.askAboutStart(1))) return;
     const { product, inStock, movesStock } = this.question;
     const mayTake = movesStock !== -1 || (await this.lines.mayTake(product, figures.qty, async () => inStock));
-    if (mayTake) this.dialog.close({ draft: this.draft(), stock: this.stock() });
-    else this.qty()?.focus();
+    if (!mayTake) return this.qty()?.focus();
+    this.isBooking.set(true);
+    const draft = this.accounts ? await this.question.book(this.draft()) : this.draft();
+    this.isBooking.set(false);
+    if (draft) this.dialog.close({ draft, stock: this.stock() });
   }
 }

@@ -5,6 +5,7 @@ import {
   type LineAmounts,
 } from '../../../../../books/records/documents/amounts.ts';
 import { customFieldsOf, type DocumentLine } from '../../../../../books/records/documents/document-form.ts';
+import type { Choice } from '../../../../../books/core/tables/choices.ts';
 import type { Product } from '../../../../../books/records/record-types.ts';
 import type { EnteredLine } from '../changes.ts';
 
@@ -29,6 +30,15 @@ export const emptyLine = (key: string, taxes: EnteredLine['taxes']): LineDraft =
   taxes,
   listItemCustomField: '',
 });
+
+/** Stands for what will be made together with its line. */
+export const newProduct = 'new';
+
+/** What a line is about among those that it can be about: also what it names, and there is not yet. */
+export const chosenIn = ({ product, productName }: LineDraft): string | null =>
+  product || (productName && newProduct) || null;
+export const choicesWith = ({ product, productName }: LineDraft, known: readonly Choice[]): readonly Choice[] =>
+  product || !productName ? known : [...known, { key: newProduct, name: productName }];
 
 export const isBegun = ({ productName, qty, rate, discount, description, listItemCustomField }: LineDraft): boolean =>
   !!(productName || discount?.value || description || customFieldsOf(listItemCustomField).length) ||

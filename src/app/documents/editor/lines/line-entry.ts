@@ -20,23 +20,26 @@ import { atButton, Dialogs } from '../../../core/services/dialogs.ts';
 import { Notices } from '../../../core/services/notices.ts';
 import { UnreadAmounts } from '../../../core/services/unread-amounts.ts';
 import { quantity } from '../../../../../books/records/stock/stock.ts';
-import { productNamed, sameName } from '../../../../../books/records/people/names.ts';
+import { productNamed } from '../../../../../books/records/people/names.ts';
 import { kindsOfCost } from '../../../forms/kinds-of-cost.ts';
 import { lineFrom, withLine } from '../changes.ts';
 import { DiscountInput } from '../totals/discount-input.ts';
 import {
   asOnePiece,
+  choicesWith,
+  chosenIn,
   draftAmounts,
   entered,
   isBegun,
   lineProblem,
   madeOf,
+  newProduct,
   ofProduct,
   renamed,
   withoutProduct,
   type LineDraft,
 } from './line-draft.ts';
-import { askingAboutLines } from './asking-about-lines.ts';
+import { askingAboutLines, bookingLines } from './asking-about-lines.ts';
 import { LineQuestions } from './line-questions.ts';
 import type { LineAnswer } from './line-dialog.ts';
 import { LineFields } from './line-fields.ts';
@@ -45,9 +48,6 @@ import { LongFigureNote } from './long-figure-note.ts';
 import { OpenDocument } from '../open-document.ts';
 import { stockNote } from './stock.ts';
 import { TaxTicks } from '../totals/tax-ticks.ts';
-
-/** Stands for a product that will be made together with its line. */
-const newProduct = 'new';
 
 /** Why a line cannot stand that does not say what it is about. */
 const nameless = ['PRODUCT_NAME_IS_REQUIRED', 'WHAT_FOR_IS_MISSING'];
@@ -73,6 +73,7 @@ export class LineEntry {
   private readonly dialogs = inject(Dialogs);
   private readonly lines = inject(LineQuestions);
   private readonly askAbout = askingAboutLines();
+  private readonly book = bookingLines();
   private readonly notices = inject(Notices);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
@@ -104,12 +105,8 @@ export class LineEntry {
   });
   /** The name of a product that there is not yet. */
   protected readonly newName = computed(() => (this.draft().product ? '' : this.draft().productName));
-  protected readonly chosen = computed(() => (this.newName() ? newProduct : this.draft().product || null));
-  protected readonly choices = computed(() => {
-    const known = this.open.choices.all();
-    // Whoever types over a misspelt name looks for one that there is.
-    return this.newName() ? [...known, { key: newProduct, name: this.newName() }] : known;
-  });
+  protected readonly chosen = computed(() => chosenIn(this.draft()));
+  protected readonly choices = computed(() => choicesWith(this.draft(), this.open.choices.all()));
 
   protected readonly costKinds = (this.accountTypes ?? []).map((type) => ({ type, textKey: kindsOfCost[type] }));
   /** Whether there is a place for what is bought to be kept. */
@@ -301,15 +298,7 @@ export class LineEntry {
       if (inStock !== undefined) this.open.stock.agreeTo(draft.product, inStock - qty);
       return draft;
     }
-    if (this.accountTypes) {
-      const isNew = !this.open
-        .office()
-        .rows('account')
-        .some((row) => sameName(row.nameOfAccount, draft.productName));
-      const account = await this.lines.makeAccount(draft, this.accountTypes);
-      if (account && isNew) this.open.choices.noteMade(account.uniqueKeyOfAccount, account);
-      return account && { ...draft, product: account.uniqueKeyOfAccount, productName: account.nameOfAccount };
-    }
+    if (this.accountTypes) return this.book(draft);
     // One that is only switched off comes back with the stock that it had.
     const isNew = !productNamed(this.open.office().rows('product'), draft.productName);
     const asksStock = isNew && this.open.settings().inventoryEnable;

@@ -40,6 +40,9 @@ const kindOf = (tax: Account): string => [scopeOf(tax), isInclusive(tax), !!tax.
               {{ choice.textKey | transloco }}
             </label>
           }
+          @if (open.isOwn) {
+            <p class="note">{{ 'HOLDS_FOR_NEW_DOCUMENTS' | transloco }}</p>
+          }
         </fieldset>
         <h3>{{ 'TAX_LIST_SETTING' | transloco }}</h3>
       }
