@@ -11,6 +11,7 @@ export default defineConfig({
     silent: 'passed-only',
     // Everything runs at once, also on small machines; only what hangs may fail for its time.
     testTimeout: 60_000,
+    expect: { poll: { timeout: 30_000 } },
     projects: [
       {
         extends: true,

@@ -15,6 +15,9 @@ export type BooksReport = 'ready' | typeof taken;
 const windows = new Windows();
 let session: Session | undefined;
 
+/** When the shell is gone, that is no error: the books close as soon as they hear of it. */
+const tellShell = (report: BooksReport) => process.send!(report, undefined, undefined, () => undefined);
+
 function begin(surroundings: Surroundings): void {
   session = new Session(surroundings, windows.tellAll);
   const { noteWork, hearOthers } = session;
@@ -25,11 +28,11 @@ function begin(surroundings: Surroundings): void {
     return admit(request);
   });
   void session.begin();
-  process.send!('ready' satisfies BooksReport);
+  tellShell('ready');
 }
 
 async function meet(knock: Knock, connection: Socket, books: Session): Promise<void> {
-  process.send!(taken satisfies BooksReport);
+  tellShell(taken);
   books.logins.agent = String(knock.headers['user-agent'] ?? '');
   const tell = await windows.receive(knock, connection);
   tell('opened', await books.whenReady());

@@ -9,31 +9,23 @@ import { listen } from './free-port.ts';
 import { LocalServer } from './local-server.ts';
 import { settingsFrom } from './settings.ts';
 
-let port: number;
 let folder: string;
 let server: LocalServer | undefined;
-beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'quirewell-local-'));
-  const free = createServer();
-  port = await listen(free, 0);
-  free.close();
-});
+beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'quirewell-local-'))));
 afterEach(async () => {
   await server?.stop();
   rmSync(folder, { recursive: true });
 });
 
-const start = (host = '') => {
-  const environment = { QUIREWELL_DATA: folder, QUIREWELL_SERVER_PORT: String(port), QUIREWELL_SERVER_HOST: host };
-  return LocalServer.start(settingsFrom(environment));
-};
+const start = (serverHost = '127.0.0.1', serverPort = 0) =>
+  LocalServer.start({ ...settingsFrom({ QUIREWELL_DATA: folder }), serverHost, serverPort });
 const health = (address: string) => fetch(`${address}health`, { headers: { connection: 'close' } });
 
 // Windows has no `pgrep`.
 test.skipIf(process.platform === 'win32')('whoever waits for the server to end cannot take its place', async () => {
-  const stranger = createServer().listen(port, '127.0.0.1');
-  await once(stranger, 'listening');
-  server = await start();
+  const stranger = createServer();
+  const port = await listen(stranger, 0);
+  server = await start('127.0.0.1', port);
   const { address } = server;
   const other = Number(new URL(address).port);
   expect(other).not.toBe(port);
@@ -56,7 +48,7 @@ test.each([
   // Only Linux answers for all of 127.0.0.0/8 by itself.
   if (process.platform !== 'linux' && host === '127.0.0.2') return;
   server = await start(host);
-  expect(server.address).toBe(`http://${called}:${port}/`);
+  expect(new URL(server.address).hostname).toBe(called);
   expect((await health(server.address)).status).toBe(200);
 });
 

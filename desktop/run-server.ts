@@ -6,9 +6,9 @@ import type { ServerTrouble } from '../protocol/shell.ts';
 import { run } from '../server/run.ts';
 
 const folder = process.env['QUIREWELL_SERVER_DATA']!;
-/** Settles when the shell has been told. */
-const tell = (trouble: ServerTrouble | null) =>
-  new Promise((resolve) => process.send!(trouble, undefined, undefined, resolve));
+/** Settles when the shell has been told, or is gone. */
+const tell = (report: ServerTrouble | typeof taken | null) =>
+  new Promise((resolve) => process.send!(report, undefined, undefined, resolve));
 
 function tellOf(error: Error): Promise<unknown> {
   const key = isDamaged(error) ? 'SERVER_DAMAGED' : isDiskFull(error) ? 'SERVER_NEEDS_ROOM' : 'SERVER_FAILED';
@@ -25,7 +25,7 @@ try {
     // Its clock, by which callers are dropped who never finish, starts with this event.
     app.server.emit('listening');
     process.on('message', (_, caller: Socket) => {
-      process.send!(taken);
+      void tell(taken);
       app.server.emit('connection', caller);
     });
   });

@@ -120,7 +120,7 @@ test('a request settles once, also when the shell goes, and the page finds the s
   await unanswered;
 
   await shell.start();
-  await vi.waitFor(() => expect(greeted).toHaveBeenCalledTimes(2), 3000);
+  await vi.waitFor(() => expect(greeted).toHaveBeenCalledTimes(2), 30_000);
   stop();
 });
 

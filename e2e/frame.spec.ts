@@ -76,7 +76,7 @@ test('keys open screens, but a letter that is typed stays where it is typed', as
   await expect(page.getByRole('main')).toBeFocused();
 
   await page.keyboard.press('Alt+S');
-  const note = page.getByLabel('Notes');
+  const note = page.getByLabel('Notes', { exact: true });
   await note.fill('');
   await note.pressSequentially('SDF');
   await expect(note).toHaveValue('SDF');

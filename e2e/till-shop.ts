@@ -74,6 +74,12 @@ export async function fillCounter(office: Office): Promise<void> {
   });
 }
 
+/** Brings back the last sale, and waits for it: until then the buttons are those of the next one. */
+export async function editLast(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Edit' }).click();
+  await page.getByRole('heading', { name: 'Edit sale' }).waitFor();
+}
+
 /**
  * Types as a scanner does: a key every 5 ms, whether the window keeps up or not. On a busy machine all but the first may
  * come late.

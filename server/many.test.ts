@@ -123,7 +123,7 @@ test('while the database is away devices come again later, and nothing is half d
       statuses.set(`${device}.${time}`, status);
     }
   });
-  await vi.waitUntil(() => statuses.size > 5);
+  await vi.waitUntil(() => statuses.size > 5, 30_000);
   await postgres.stop();
   await Promise.all(pushing);
   expect(new Set(statuses.values())).toEqual(new Set([200, 503]));

@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
-import { connect, type AddressInfo } from 'node:net';
+import { connect, type AddressInfo, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -40,10 +40,18 @@ test('nobody fills the memory with requests that are still to come', async () =>
 });
 
 test('whoever takes none of their answers gets no more, and is let go after a minute', async () => {
-  // Time runs a hundred times as fast.
-  app.server.setTimeout(app.server.timeout / 100);
-  const idle = [1, 2].map(() => begin('GET /large HTTP/1.1').pause());
-  await expect.poll(ask).toBe(429);
-  await expect.poll(ask, { timeout: 10_000 }).toBe(200);
+  const idle: Socket[] = [];
+  const callers: Socket[] = [];
+  for (let place = 0; place < 2; place++) {
+    const called = once(app.server, 'connection');
+    idle.push(begin('GET /large HTTP/1.1'));
+    callers.push((await called)[0]);
+    // The answer is there, and nobody reads it.
+    await once(idle[place], 'readable');
+  }
+  expect(await ask()).toBe(429);
+  // From now on their time runs a hundred times as fast.
+  for (const caller of callers) caller.setTimeout(caller.timeout! / 100);
+  await expect.poll(ask).toBe(200);
   for (const socket of idle) socket.destroy();
 });

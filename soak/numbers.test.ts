@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { emptyDocument } from '../books/records/documents/document-form.ts';
 import { pictureIn } from '../books/records/people/profile-pictures.ts';
@@ -33,9 +34,8 @@ test('two devices that are connected give no number twice, and nobody waits for 
   expect(new Set(given).size).toBe(4);
 
   vi.spyOn(globalThis, 'fetch').mockReturnValue(new Promise(() => undefined));
-  const begun = performance.now();
-  await sell(till);
-  expect(performance.now() - begun).toBeLessThan(1000);
+  // Whatever holds up one of them holds up the other.
+  expect(await Promise.race([sell(till), setTimeout(1000, 'too late')])).not.toBe('too late');
 });
 
 test('whoever asks for everything gets a new logo at once, and so does whoever looks at it', async () => {

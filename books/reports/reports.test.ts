@@ -1,5 +1,5 @@
 import { DatabaseSync } from 'node:sqlite';
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { entityOfStore } from '../../protocol/entities.ts';
 import type { RecordLists, Row } from '../../protocol/rows.ts';
 import { newAccount, newOpeningBalance, type Account } from '../core/accounts/accounts.ts';
@@ -17,6 +17,9 @@ import type { Reader } from '../store/reader.ts';
 import { PreparedReport } from './prepared-report.ts';
 import { reportNamed, type ReportName } from './reports.ts';
 import { booksOnDisk } from '../store/testing.ts';
+
+// No test runs into the next day.
+vi.setSystemTime(new Date(2026, 3, 18, 12));
 
 const wording: Wording = {
   language: 'en',

@@ -1,6 +1,7 @@
 /** In milliseconds. */
-const patience = 1000;
 const pause = 50;
+/** So many: by the clock, a busy machine would try only once. */
+const pauses = 20;
 
 const isHeld = (error: unknown) => ['EACCES', 'EBUSY', 'EPERM'].includes((error as NodeJS.ErrnoException).code ?? '');
 const sleeper = new Int32Array(new SharedArrayBuffer(4));
@@ -10,12 +11,11 @@ const sleeper = new Int32Array(new SharedArrayBuffer(4));
  * for a moment.
  */
 export function whenLetGo<Answer>(work: () => Answer): Answer {
-  const end = Date.now() + patience;
-  for (;;) {
+  for (let left = pauses; ; left--) {
     try {
       return work();
     } catch (error) {
-      if (!isHeld(error) || Date.now() > end) throw error;
+      if (!isHeld(error) || !left) throw error;
       Atomics.wait(sleeper, 0, 0, pause);
     }
   }

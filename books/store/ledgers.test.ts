@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { Row } from '../../protocol/rows.ts';
 import { newAccount, newOpeningBalance, type Account } from '../core/accounts/accounts.ts';
 import { addDays, stampOf, today, type Day } from '../core/days/days.ts';
@@ -16,6 +16,9 @@ import { Refused } from '../records/money/voucher.ts';
 import type { StoredBooks } from './stored-books.ts';
 import type { Reader } from './reader.ts';
 import { booksOnDisk } from './testing.ts';
+
+// No test runs into the next day.
+vi.setSystemTime(new Date(2026, 3, 18, 12));
 
 const wording: Wording = { language: 'en', words: {}, currencyFormat: 0, currencySymbol: '$', dateFormat: 0 };
 const start = '2026-04-01';

@@ -128,7 +128,7 @@ test('in a new month nobody waits for the stock of the last one, which is worked
     closing.mockClear();
     await vi.advanceTimersByTimeAsync(minutes * 60_000);
     const answers = () => closing.mock.results.map(({ value }) => value as boolean);
-    await vi.waitFor(() => expect(answers().at(-1)).toBe(false));
+    await vi.waitFor(() => expect(answers().at(-1)).toBe(false), 10_000);
     return answers().includes(true);
   };
   expect(await worksOut(1)).toBe(true);

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import {
   defaultDeviceSettings,
   discountPlace,
@@ -7,6 +7,8 @@ import {
   withDiscountPlace,
 } from './settings.ts';
 
+// No test runs into the next day.
+vi.setSystemTime(new Date(2026, 3, 18, 12));
 const usual = defaultDeviceSettings(Date.now());
 
 test('digits in a text stay as they were typed', () => {

@@ -155,7 +155,7 @@ test('flat discounts come back with the goods, each in its part', () => {
 
 test('what another device sold, whose day begins later, can come back on that day', () => {
   const shop = new Shop();
-  shop.sell('a', { createDate: Date.UTC(2026, 3, 18, 4) }, { qty: 5, rate: 10 });
+  shop.sell('a', { createDate: Number(new Date(2026, 3, 18, 4)) }, { qty: 5, rate: 10 });
   expect(shop.takeBack(shop.formOf({ 'a 0': 1 }, { createDate: Date.UTC(2026, 3, 18) }))['amount']).toBe(10);
 });
 

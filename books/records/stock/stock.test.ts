@@ -10,6 +10,9 @@ import { StockHistory } from './stock-history.ts';
 import { listsOf, officeWith, seededRandom } from '../testing.ts';
 import { productDeletion } from './product-records.ts';
 
+// No test runs into the next day.
+vi.setSystemTime(new Date(2026, 3, 18, 12));
+
 type Rows = Partial<Record<StoreName, Row[]>>;
 const january: StockRules = { byAverage: false, firstDay: dayNumber(stampOf('2024-01-01')), firstMonth: 0 };
 const average = { ...january, byAverage: true };
@@ -368,7 +371,8 @@ test('what was paid is either still there or has gone with a document', () => {
 });
 
 test('goods of which more is sold than bought, and some comes back, take about as long as others', () => {
-  const msFor = (bought: number, comesBack = false): number => {
+  /** Of its own: what other programs take meanwhile does not count. */
+  const timeFor = (bought: number, comesBack = false): number => {
     const history = Array.from({ length: 80_000 }, (_, day): MovementFact => {
       const returned = comesBack && day % 10 === 5 ? `${day - 1}` : null;
       const moved = { product: 'tea', record: `${day}`, day: january.firstDay + day, created: 0, returned };
@@ -376,10 +380,11 @@ test('goods of which more is sold than bought, and some comes back, take about a
       const back = returned && { order: movementOrder.saleReturn, qty: 1 };
       return { ...moved, order, qty, rate: 2, total: 0, party: '', ...back };
     });
-    const start = performance.now();
+    const start = process.threadCpuUsage();
     expect([...stockSteps(history, january)]).toHaveLength(80_000);
-    return performance.now() - start;
+    const { user, system } = process.threadCpuUsage(start);
+    return user + system;
   };
-  msFor(10);
-  expect(msFor(5, true)).toBeLessThan(10 * msFor(10));
+  timeFor(10);
+  expect(timeFor(5, true)).toBeLessThan(10 * timeFor(10));
 });

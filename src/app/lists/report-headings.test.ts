@@ -138,7 +138,7 @@ const sumsIn = ({ columns, rows }: Table): string[] =>
     .flatMap((row) => columns.filter(isFigure).map((column) => cellText(row, column, wording)))
     .filter(isAmount);
 
-beforeAll(() => void vi.useFakeTimers({ now: new Date(`${now}T12:00:00Z`), toFake: ['Date'] }));
+beforeAll(() => void vi.useFakeTimers({ now: new Date(`${now}T12:00:00`), toFake: ['Date'] }));
 afterAll(() => {
   vi.useRealTimers();
   for (const close of closers) close();

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
 import { dayOf, today } from '../../../../books/core/days/days.ts';
 import type { DeviceSettings } from '../../../../books/core/settings/settings.ts';
@@ -10,6 +10,9 @@ import { listsOf, officeWith } from '../../../../books/records/testing.ts';
 import type { Row } from '../../../../protocol/rows.ts';
 import { startOf, type Source } from './start.ts';
 import { asBorne, asChanged, offeredTaxes, taxesOf, usualTaxes } from '../../forms/taxes/offered-taxes.ts';
+
+// No test runs into the next day.
+vi.setSystemTime(new Date(2026, 3, 18, 12));
 
 const tax = (key: string, rates: string, more: object = {}): Row => ({
   uniqueKeyOfAccount: key,
