@@ -164,7 +164,7 @@ test('a click hits what was pressed, though it moves away under the hand', async
   await page.getByLabel('Date').fill('3 Jan 2025');
   await page.getByRole('combobox', { name: 'Customer' }).fill('Joe Nolan');
   await page.keyboard.press('Control+S');
-  const told = page.getByText('This day is before your books begin.');
+  const told = page.getByText('This day is before your books begin');
   await expect(told).toBeVisible();
   await page.getByLabel('Date').fill('');
   await page.getByLabel('Date').pressSequentially('today');

@@ -152,6 +152,12 @@ test('by keyboard: who types the wrong thing first makes nothing of it', async (
   await page.keyboard.press('Control+S');
   await expect(page.getByText('Invoice INV-1 saved')).toBeVisible();
   await saved(page);
+  // Nor of what is not saved in the end.
+  await page.keyboard.press('Alt+S');
+  await type(page, party, 'lindq');
+  await addLine(page, 'Oka shelf', '1', '185');
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Leave' }).click();
   await expectOnlyLines(page, ['Oak shelf', 4, 185], ['Fitting', 1, 60], ['Cotton shirt', 2, 650]);
   expect(questions, 'The books are not asked anew with every key').toBeLessThan(15);
 });
@@ -323,6 +329,25 @@ test('every figure follows while typing, to the cent', async ({ page, program })
   expect(isCut, 'A quantity that is cut reads as another one').toBe(false);
 });
 
+test('a tax that is made on the way is on the document, and the next letters are for what is missing', async ({
+  page,
+  program,
+}) => {
+  await begin(page, await openOffice(program), customer('Harbour Cafe'));
+  await page.getByRole('button', { name: 'Taxes and discount' }).press('Enter');
+  await page.getByRole('button', { name: 'New tax' }).press('Enter');
+  const tax = page.getByRole('dialog', { name: 'Tax', exact: true });
+  await tax.getByLabel('Name', { exact: true }).fill('Sales tax');
+  await tax.getByRole('button', { name: 'Add a rate' }).press('Enter');
+  await tax.getByLabel('Tax rate', { exact: true }).fill('8.25');
+  await page.keyboard.press('Control+S');
+  await expect(tax).toBeHidden();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('checkbox', { name: 'Sales tax' })).toBeChecked();
+  await page.keyboard.type('harb\n');
+  await expect(page.getByLabel('Customer', { exact: true })).toHaveValue('Harbour Cafe');
+});
+
 test('a tax that stands on lines is ticked only where a line can bear it', async ({ page, program }) => {
   const usual = { ...inside, initiallyChecked: true };
   await begin(page, await openOffice(program), tax('VAT', 20, usual), tax('Levy', 5, onLines));
@@ -482,11 +507,13 @@ test('a payment counts when its amount stands there: for who asked for it, not f
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
   await expect(proposed).toBeFocused();
-  // Looked at and left as they are, its fields are no payment either.
+  // Looked at and left as they are, its fields are no payment either, whichever key leads on.
   for (let field = 0; field < 4; field++) await page.keyboard.press('Tab');
   await expect(proposed).toHaveValue('');
+  await proposed.press('Enter');
+  await expect(page.getByRole('button', { name: 'Save invoice' })).toBeFocused();
   await expect(foot).toContainText('Due $ 10.00');
-  await page.keyboard.press('Control+S');
+  await page.keyboard.press('Enter');
   await saved(page);
   expect(balances(page)).toEqual({ 'Walk-In-Customer': 10, 'Sale Account': -10 });
 
@@ -498,8 +525,7 @@ test('a payment counts when its amount stands there: for who asked for it, not f
   await product(page).focus();
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
-  await expect(page.getByRole('button', { name: 'Add 10.00 Enter' })).toBeVisible();
-  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Add 10.00' }).press('Enter');
   await page.getByRole('button', { name: 'Remove PAY-IN:1' }).click();
   await expect(page.getByRole('button', { name: 'Add a payment' })).toBeFocused();
   await product(page).focus();

@@ -123,7 +123,7 @@ test('money finds its documents, and every screen and paper tells the same', asy
   const paidOn = await day.inputValue();
   await day.fill('3 Jan 2025');
   await page.keyboard.press('Control+s');
-  await expect(page.getByRole('alert')).toHaveText('This day is before your books begin.');
+  await expect(page.getByRole('alert')).toContainText('This day is before your books begin');
   await expect(day).toBeFocused();
   await day.fill(paidOn);
   await page.keyboard.press('Control+s');

@@ -115,7 +115,9 @@ export class DocumentEditor {
 
   protected writeOn(event: KeyboardEvent): void {
     const lines = this.lines();
-    if (lines instanceof DocumentLines) lines.writeOn(event);
+    const { party, lines: written } = this.open.form();
+    const isNameless = !party && !written.length && !this.open.kind.asks.paidFrom && !this.head()?.named().length;
+    if (lines instanceof DocumentLines) lines.writeOn(event, isNameless ? this.head() : undefined);
   }
 
   protected focusSave(): void {

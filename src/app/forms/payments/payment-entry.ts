@@ -72,7 +72,10 @@ import { Payable } from './payable.ts';
         {{ 'CANCEL' | transloco }} <kbd>Esc</kbd>
       </button>
       <button type="button" class="btn grow" (click)="added.emit()">
-        {{ 'ADD' | transloco }} {{ offered() }} <kbd>Enter</kbd>
+        {{ 'ADD' | transloco }} {{ offered() }}
+        @if (!offered()) {
+          <kbd>Enter</kbd>
+        }
       </button>
     </div>
   `,
@@ -108,10 +111,11 @@ export class PaymentEntry {
   readonly taken = input.required<number>();
   /** What is wrong with it, as the key of a text. */
   readonly problem = input.required<string | null>();
-  /** The amount that its button adds while none stands in the field. */
+  /** The amount that its button adds while none stands in the field. Enter goes past it. */
   readonly offered = input('');
   readonly changed = output<Partial<MoneyPaid>>();
   readonly added = output<void>();
+  readonly passed = output<void>();
   readonly left = output<void>();
 
   protected readonly open = inject(Payable);
@@ -145,7 +149,8 @@ export class PaymentEntry {
   protected goOn(event: Event): void {
     if (event.defaultPrevented || (event.target as HTMLElement).matches('button')) return;
     event.preventDefault();
-    this.added.emit();
+    if (this.offered()) this.passed.emit();
+    else this.added.emit();
   }
 
   protected leave(event: Event): void {

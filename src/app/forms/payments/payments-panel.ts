@@ -68,7 +68,7 @@ export class PaymentsPanel {
     this.open.form().paidNow.map((payment, place) => ({ ...payment, number: payment.number ?? this.numberAt(place) })),
   );
   private readonly due = computed(() => Math.max(0, this.open.settlement().balance));
-  /** What is paid by who came past and goes on with Enter: the button says so. */
+  /** What who came past pays with the button, which says so. Nobody pays who only goes on with Enter. */
   protected readonly offered = computed(() => (this.isWanted() ? 0 : this.due()));
   private readonly newPayment = computed<MoneyPaid>(() => ({
     account: this.wayBack() ?? this.lookups.usualMoney() ?? '',
@@ -101,7 +101,7 @@ export class PaymentsPanel {
   });
   /** What leaves the account of a payment by its day, with what is paid beside it and not saved either. */
   protected takenWith({ account, date }: MoneyPaid): number {
-    // Only the one that is offered has no amount yet, and Enter pays it.
+    // Only the one that is offered has no amount yet.
     const amountOf = (paid: MoneyPaid) => paid.amount || this.offered();
     return sumOf(this.paidNow(), (paid) => (paid.account === account && paid.date <= date ? amountOf(paid) : 0));
   }
@@ -203,6 +203,11 @@ export class PaymentsPanel {
     this.problem.set(this.problemOf(payment, this.mostBeside(place)));
     if (this.problem()) return;
     this.open.change({ paidNow: this.open.form().paidNow.toSpliced(place, 1, payment) });
+    this.edited.set(null);
+    this.done.emit();
+  }
+
+  protected pass(): void {
     this.edited.set(null);
     this.done.emit();
   }

@@ -13,6 +13,8 @@ export interface AccountDialogData {
   types: readonly number[];
   name?: string;
   edit?: Account;
+  /** Leads to all that was done with whom the account stands for. */
+  showLedger?: () => void;
 }
 
 /** Makes or changes an account, a customer or a supplier on the way; answers it as it is stored. */
@@ -29,6 +31,10 @@ export interface AccountDialogData {
     >
       <app-account-fields #fields [types]="data.types" (bringBack)="close(open.bringBack())" />
       <ng-container foot>
+        @if (data.showLedger; as show) {
+          <button type="button" class="btn bare" (click)="show()">{{ 'BOUGHT_PAID_OWED' | transloco }}</button>
+          <span class="grow"></span>
+        }
         @if (!data.edit) {
           <span class="note grow">{{ 'CHOSEN_WHEN_SAVED' | transloco }}</span>
         }

@@ -51,19 +51,19 @@ export class ClientListComponent {
     open: (row) => this.edit(row),
     actions: [
       { titleKey: 'EDIT', icon: 'edit', keys: 'Ctrl+E', run: (row) => this.edit(row) },
-      { titleKey: 'LEDGER', icon: 'menu_book', run: (row) => this.showLedger(row) },
+      { titleKey: 'BOUGHT_PAID_OWED', icon: 'menu_book', run: (row) => this.showLedger(row) },
     ],
     notesKey: 'parties',
     notesTitleKey: 'MORE_DETAILS',
   }));
 
-  private showLedger({ key: accountUniqueKey }: PartyRow): void {
+  private showLedger({ key: accountUniqueKey }: Pick<PartyRow, 'key'>): void {
     void this.router.navigateByUrl('/accounts', { state: { accountUniqueKey } });
   }
 
   /** In a dialog: the list stays as it is. */
   private edit({ key }: PartyRow): void {
     const edit = this.records.office().account(key)!;
-    void this.dialogs.account({ types: [edit.accountType], edit });
+    void this.dialogs.account({ types: [edit.accountType], edit, showLedger: () => this.showLedger({ key }) });
   }
 }

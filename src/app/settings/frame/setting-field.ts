@@ -1,13 +1,14 @@
 import { afterNextRender, Component, computed, inject, Injector, input, runInInjectionContext } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
+import type { Chosen } from '../../../../books/core/settings/chosen.ts';
 import { dayOf, stampOf, type Day } from '../../../../books/core/days/days.ts';
 import { DayInput } from '../../core/look/day-input.ts';
 import { Notices } from '../../core/services/notices.ts';
 import { paperLanguage } from '../../output/paper-words.ts';
 import { Draft } from './draft.ts';
 import { changeField, readField, type ValueField } from './named-value.ts';
-import type { Value } from './screen.ts';
+import type { Agreement, Value } from './screen.ts';
 
 /** One thing that the organisation chooses. */
 @Component({
@@ -40,18 +41,25 @@ export class SettingFieldComponent {
   });
 
   /** It shows at once, and goes back when the user does not agree to what it means. */
-  protected async change(value: Value): Promise<void> {
+  protected change(value: Value): void {
     const before = this.draft.chosen();
     const now = changeField(this.field(), before, value, this.draft.stored());
     this.draft.take(now);
-    const agreed = await runInInjectionContext(this.injector, () => this.field().agree?.(now, before) ?? true);
-    if (agreed === true) return;
+    const agreement = runInInjectionContext(this.injector, () => this.field().agree?.(now, before) ?? true);
+    if (agreement !== true) this.draft.askFirst(this.settle(agreement, now, before));
+  }
+
+  private async settle(agreement: Agreement, now: Chosen, before: Chosen): Promise<boolean> {
+    const agreed = await agreement;
+    if (agreed === true) return true;
     // The control goes back only from what it has shown.
-    afterNextRender(() => this.draft.take(agreed || before, now), { injector: this.injector });
+    await new Promise<void>((shown) => afterNextRender(() => shown(), { injector: this.injector }));
+    this.draft.take(agreed || before, now);
+    return !!agreed;
   }
 
   protected changeDay(day: Day | null): void {
-    if (day) void this.change(stampOf(day));
+    if (day) this.change(stampOf(day));
   }
 
   protected keepOut(event: InputEvent): void {

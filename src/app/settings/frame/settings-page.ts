@@ -67,6 +67,7 @@ export class SettingsPage {
   }
 
   protected readonly store = async (): Promise<void> => {
+    if (!(await this.draft.isAgreed())) return;
     const [now, before] = [this.draft.chosen(), this.draft.stored()];
     const wrong = this.parts()
       .flatMap(({ fields }) => fields)

@@ -99,7 +99,7 @@ export class DocumentLines {
     return true;
   }
 
-  writeOn = (event: KeyboardEvent): void => this.entry()?.writeOn(event);
+  writeOn = (event: KeyboardEvent, field?: { focus(): void }): void => this.entry()?.writeOn(event, field);
 
   /** Answers the line as it stands now; nothing when the user left it as it was. */
   protected async edit(line: DocumentLine, figure?: LineFigure): Promise<DocumentLine | undefined> {

@@ -15,8 +15,9 @@ export class LineChoices {
   constructor(document: WrittenDocument) {
     this.document = document;
     const books = inject(Books);
+    // Also those of a document that was never saved: what has come onto a record stays.
     inject(DestroyRef).onDestroy(() => {
-      if (this.strays().length) void books.save('strays', this.strays());
+      if (this.made().length) void books.save('strays', this.made());
     });
   }
 

@@ -219,12 +219,13 @@ export class LineEntry {
 
   /**
    * Enter in the empty row has led on to a button: whoever types there means one more line. Its first letter may be a
-   * capital, which opens another screen where nobody writes; only help is there for everybody.
+   * capital, which opens another screen where nobody writes; only help is there for everybody. `field` is what is missing
+   * before any line.
    */
-  writeOn(event: KeyboardEvent): void {
+  writeOn(event: KeyboardEvent, field: { focus(): void } = this): void {
     if (isBegun(this.draft()) || event.key === '?' || !this.dialogs.isTypedNowhere(event)) return;
     event.stopPropagation();
-    this.focus();
+    field.focus();
   }
 
   /** The first Escape empties the row; what is on the document stays. */
