@@ -3,6 +3,7 @@ import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
 import { FormDialog } from '../../core/look/form-dialog.ts';
+import { Icon } from '../../core/look/icon.ts';
 import { accountFormOf } from '../../../../books/records/opened-forms.ts';
 import { emptyAccountForm, wordsFor } from './account-form.ts';
 import { AccountFields } from './account-fields.ts';
@@ -20,7 +21,7 @@ export interface AccountDialogData {
 /** Makes or changes an account, a customer or a supplier on the way; answers it as it is stored. */
 @Component({
   selector: 'app-add-account-dialog',
-  imports: [AccountFields, FormDialog, TranslocoPipe],
+  imports: [AccountFields, FormDialog, Icon, TranslocoPipe],
   providers: [OpenAccount],
   template: `
     <app-form-dialog
@@ -32,7 +33,9 @@ export interface AccountDialogData {
       <app-account-fields #fields [types]="data.types" (bringBack)="close(open.bringBack())" />
       <ng-container foot>
         @if (data.showLedger; as show) {
-          <button type="button" class="btn bare" (click)="show()">{{ 'BOUGHT_PAID_OWED' | transloco }}</button>
+          <button type="button" class="btn bare" (click)="show()">
+            <app-icon name="menu_book" /> {{ 'BOUGHT_PAID_OWED' | transloco }}
+          </button>
           <span class="grow"></span>
         }
         @if (!data.edit) {

@@ -1,6 +1,7 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
 import type { PartyRow } from '../../../../books/lists/parties.ts';
+import { Dialogs } from '../../core/services/dialogs.ts';
 import { Records } from '../../forms/services/records.ts';
 import { ListFrame } from '../../lists/list-frame.ts';
 import type { ListScreen } from '../../lists/list-screen.ts';
@@ -36,6 +37,7 @@ export class ClientListComponent {
   private readonly dialogs = inject(MasterDialogs);
   private readonly records = inject(Records);
   private readonly router = inject(Router);
+  private readonly screens = inject(Dialogs);
 
   protected readonly screen = computed<ListScreen<'parties'>>(() => ({
     ...(this.clientType() === '2' ? suppliers : customers),
@@ -64,6 +66,10 @@ export class ClientListComponent {
   /** In a dialog: the list stays as it is. */
   private edit({ key }: PartyRow): void {
     const edit = this.records.office().account(key)!;
-    void this.dialogs.account({ types: [edit.accountType], edit, showLedger: () => this.showLedger({ key }) });
+    const showLedger = () => {
+      this.screens.leaveScreen();
+      this.showLedger({ key });
+    };
+    void this.dialogs.account({ types: [edit.accountType], edit, showLedger });
   }
 }
