@@ -171,7 +171,35 @@ test('a click hits what was pressed, though it moves away under the hand', async
   const way = await page.getByRole('button', { name: 'Enter only an amount' }).boundingBox();
   await page.mouse.click(way!.x + 20, way!.y + 5, { delay: 70 });
   await expect(told).toBeHidden();
-  await expect(page.getByRole('button', { name: 'Enter lines instead' })).toBeVisible();
+  const back = page.getByRole('button', { name: 'Enter lines instead' });
+  await expect(back).toBeVisible();
+
+  // But not behind what has opened in front of it.
+  await back.hover();
+  await page.mouse.down();
+  await page.keyboard.press('?');
+  await expect(page.getByRole('dialog')).toBeVisible();
+  await page.mouse.up();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('dialog')).toBeHidden();
+  await expect(back).toBeVisible();
+});
+
+test('the second press of a double click is for nothing that has come there, though it moves away', async ({
+  page,
+}) => {
+  const next = page.getByRole('button', { name: 'Contact us' });
+  await next.evaluate((button) => {
+    const first = document.body.appendChild(document.createElement('button'));
+    Object.assign(first.style, { position: 'fixed', inset: 0, zIndex: 1 });
+    first.onclick = () => first.remove();
+    button.onclick = () => button.setAttribute('title', 'pressed');
+    addEventListener('mousedown', ({ detail }) => detail > 1 && (button.style.marginLeft = '300px'), { capture: true });
+  });
+  const { x, y } = (await next.boundingBox())!;
+  await page.mouse.dblclick(x + 5, y + 5);
+  await expect(next).toHaveCSS('margin-left', '300px');
+  await expect(next).not.toHaveAttribute('title', 'pressed');
 });
 
 test('the language is a setting of the organisation and goes to its other devices', async ({

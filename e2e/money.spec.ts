@@ -466,6 +466,9 @@ test('money goes to the bank, and a journal is only saved when it balances', asy
   // Past the figure on the other side, and upon the button that takes the line out.
   await page.keyboard.press('Tab');
   await page.keyboard.press('Tab');
+  await page.keyboard.press('?');
+  await expect(page.getByRole('dialog', { name: 'Keyboard shortcuts' })).toBeVisible();
+  await page.keyboard.press('Escape');
   // Nobody has said of what kind this is: quick fingers make no sales account of it.
   await line('Bank charges');
   for (let presses = 0; presses < 3; presses++) await page.keyboard.press('Enter');

@@ -210,6 +210,8 @@ test('money finds its documents, and every screen and paper tells the same', asy
   await page.getByRole('button', { name: 'Done' }).click();
   await expect(page.getByText('Choose at least one document to set it against.')).toBeVisible();
   await page.getByRole('checkbox', { name: 'INV-8' }).check();
+  // A letter is for no amount.
+  await page.keyboard.press('x');
   await page.getByRole('button', { name: 'Done' }).click();
   await expect(page.getByRole('dialog')).toHaveCount(0);
   await expectOpen(page, [0, 0, 0, 0, 0, 150, 0, 70], 8);

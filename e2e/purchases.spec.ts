@@ -219,7 +219,8 @@ test('an expense takes one line; one with a supplier is owed until it is paid', 
   await type(page, spentOn, 'van');
   await type(page, amount, '90');
   await type(page, spentOn, 'Subcontractor');
-  await page.getByLabel('For what you sell').check();
+  await page.getByText('For what you sell').click();
+  await expect(page.getByLabel('For what you sell'), 'The arrows go on from there').toBeFocused();
   await amount.fill('50');
   await page.keyboard.press('Enter');
   // What is corrected is mostly the amount; a figure that was typed elsewhere is not swallowed.
@@ -229,6 +230,8 @@ test('an expense takes one line; one with a supplier is owed until it is paid', 
   await line.getByLabel('Spent on').fill('100');
   await page.keyboard.press('Enter');
   await expect(page.getByRole('alert')).toContainText('What was it for?');
+  await line.getByRole('button', { name: 'Update' }).click();
+  await expect(line.getByLabel('Spent on'), 'It is not passed over').toBeFocused();
   await line.getByLabel('Spent on').fill('Diesel');
   await page.keyboard.press('Enter');
   await line.getByLabel('Amount').fill('100');

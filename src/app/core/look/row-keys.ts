@@ -40,7 +40,8 @@ export class RowKeys {
 
   private typeAhead(from: HTMLElement, event: KeyboardEvent): void {
     const next = nextStop(from, this.inputs(), false);
-    if (!next) return;
+    // Help is there for everybody, and a letter is none of a figure.
+    if (!next || event.key === '?' || (next.inputMode === 'decimal' && /\p{L}/u.test(event.key))) return;
     // It is no shortcut to another screen.
     event.stopPropagation();
     next.focus();

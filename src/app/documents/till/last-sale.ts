@@ -3,9 +3,9 @@ import { Router } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { moneyText } from '../../../../books/core/money/money-text.ts';
 import { documentKind } from '../../../../books/records/documents/document-kinds.ts';
+import { Office } from '../../../../books/records/office.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { AskedDossier } from '../../forms/asked-dossier.ts';
-import { Records } from '../../forms/services/records.ts';
 import { PaperService } from '../../output/paper-service.ts';
 import { placeOf } from '../document-screen.ts';
 import { Counter } from './counter.ts';
@@ -84,7 +84,6 @@ export class LastSale {
   private readonly counter = inject(Counter);
   private readonly paper = inject(PaperService);
   private readonly router = inject(Router);
-  private readonly records = inject(Records);
 
   /** It may have been corrected or deleted elsewhere since. */
   private readonly asked = new AskedDossier(() => ({
@@ -93,15 +92,16 @@ export class LastSale {
 
   protected readonly last = computed(() => {
     const last = this.counter.last();
-    const sale = last && this.asked.books().row('sale', last.key);
-    const { linksPayments, settings } = this.records.office();
-    const money = (amount: number) => moneyText(amount, settings);
+    const office = new Office(this.asked.books());
+    const sale = last && office.record('sale', last.key);
+    const money = (amount: number) => moneyText(amount, office.settings);
+    const open = sale && office.linksPayments && office.linksOf([last.key]).rest(last.key, sale['amount']);
     return (
       sale && {
         key: last.key,
         number: sale[documentKind(tillScreen.name).names.number] as string,
         amount: money(sale['amount']),
-        open: linksPayments && sale['balance'] > 0 && money(sale['balance']),
+        open: open && money(open),
         change: last.change && money(last.change),
       }
     );

@@ -383,7 +383,9 @@ export class TillSale {
   /** Whatever makes the sale cheaper lowers what is paid for it. */
   private follow(): void {
     if (!this.isPaying()) return;
-    const payments = keptOf(this.payments(), this.due(), this.open.settlement().writtenOff);
+    // What has come since by other ways takes the place of what was given up, too.
+    const { writtenOff, spare } = this.open.settlement();
+    const payments = keptOf(this.payments(), this.due(), writtenOff - spare);
     if (!same(payments, this.payments())) this.setPaid(payments);
   }
 

@@ -109,6 +109,7 @@ export class LineDialog {
   protected readonly problem = signal<string | null>(null);
   protected readonly isBooking = signal(false);
   private readonly qty = viewChild<AmountInput>('qty');
+  private readonly spentOn = viewChild(Picker);
 
   /** What stays on the shelf after the document. */
   protected readonly left = computed(() => {
@@ -152,6 +153,8 @@ export class LineDialog {
   }
 
   protected async submit(): Promise<void> {
+    // What was refused as a name still stands there.
+    if (this.problem() && this.spentOn()?.isTypedIn()) return;
     const figures = this.figures();
     this.problem.set(lineProblem(this.draft(), figures, !this.accounts));
     if (this.problem() || this.exceeds()) return;
