@@ -13,7 +13,7 @@ import { sumOf } from '../records/documents/amounts.ts';
 import { balanceOf, signed } from '../records/money/balances.ts';
 import { nothingMoved, type Source } from '../records/source.ts';
 import { netProfit } from './period-profits.ts';
-import { costsTaxes, incomeAndCosts, type Span } from './profit-loss.ts';
+import { costsTaxes, incomeAndCosts, isKeptProfit, type Span } from './profit-loss.ts';
 import { debitOf, toCents } from './profit-sections.ts';
 import { trackedByName, trackedProducts } from './tracked-products.ts';
 
@@ -99,7 +99,7 @@ export function balanceSheet(books: Source, { from, to }: Span): BalanceSheet {
   const earned = netProfit(books, { from, to }, products);
   const earnedInAll = from > books.firstDay ? netProfit(books, { from: '', to }, products) : earned;
   // Income and costs from before the books began are profit that the business has kept.
-  const kept = accounts.filter((account) => incomeAndCosts.includes(account.accountType) || isCostlyTax(account));
+  const kept = accounts.filter(isKeptProfit);
   const tracked = trackedByName(books, products);
   const [now] = tracked.length ? books.stockHistory.at([to]) : [];
   const [begun] = tracked.length ? books.stockHistory.worth([addDays(books.firstDay, -1)], products) : [0];

@@ -75,7 +75,7 @@ export const balanceSheetReport: Report = {
         { field: 'amount', titleKey: 'AMT_LABEL', kind: 'money', width: 170 },
       ],
       ...(isLong ? { rows: rowsWith(() => []), all } : { rows: all() }),
-      ...openingRemark(difference, 'balance-sheet', wording),
+      ...openingRemark(books, difference, 'balance-sheet', wording),
     };
   },
 };

@@ -63,6 +63,10 @@ export const incomeAndCosts: readonly number[] = [
   types.indirectExpense,
 ];
 
+/** Whether what an account had when the books began is profit that the business has kept, or a loss. */
+export const isKeptProfit = (account: Account): boolean =>
+  incomeAndCosts.includes(account.accountType) || isCostlyTax(account);
+
 export const expenseVoucher = documentKinds.expense.voucher.ledgerType;
 export const saleReturnVoucher = documentKinds.saleReturn.voucher.ledgerType;
 export const goodsVouchers: readonly number[] = [

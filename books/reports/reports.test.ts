@@ -699,6 +699,19 @@ describe('the trial balance', () => {
     }
     expect(reads('trial-balance')).toContain('shelf 2.12 Dr – – 2.12 Dr');
   });
+
+  test.each<[string, Record<string, number>, say: string, amount: string]>([
+    ['nobody has said whose it was', { bank: 6665, Bert: -200 }, 'OPENING_HAD_MORE', '6,465.00'],
+    ['a debt came after the owner’s money', { bank: 6665, owner: -6465, Bert: -400 }, 'OPENING_LEFT_LESS', '200.00'],
+    ['or after what was earned before', { bank: 500, sales: -500, Bert: -200 }, 'OPENING_LEFT_LESS', '200.00'],
+    ['more was owed than there was', { bank: 100, owner: -50, Bert: -300 }, 'OPENING_OWED_MORE', '200.00'],
+  ])('says what is missing of the openings: %s', (_, openings, say, amount) => {
+    keep({}, openings);
+    const question = { filter: usualFilter(), wording };
+    for (const name of ['trial-balance', 'balance-sheet'] as const) {
+      expect(reportNamed(name).make(reader, question).remark).toMatchObject({ say, of: { amount: `$ ${amount}` } });
+    }
+  });
 });
 
 test.each([

@@ -87,7 +87,7 @@ export const trialBalance: Report = {
           closing: total['closing'],
         },
       ],
-      ...openingRemark(total['opening'], 'trial-balance', wording),
+      ...openingRemark(books, total['opening'], 'trial-balance', wording),
     };
   },
 };

@@ -1,15 +1,17 @@
 import { afterAll, expect, test } from 'vitest';
-import { newAccount, type Account } from '../core/accounts/accounts.ts';
+import { capital } from '../core/accounts/account-types.ts';
+import { newAccount, newOpeningBalance, type Account } from '../core/accounts/accounts.ts';
 import { stampOf } from '../core/days/days.ts';
 import { getDefaultAccounts } from '../core/accounts/default-accounts.ts';
 import { defaultDeviceSettings } from '../core/settings/settings.ts';
+import { freedByOpenings } from '../lists/freed-openings.ts';
 import { Lists, type ListName } from '../lists/lists.ts';
 import type { PaymentRow } from '../lists/payments.ts';
 import { everything } from '../lists/prepared-list.ts';
 import { deletionOf } from '../records/deletion.ts';
 import { emptyDocument, openDocument } from '../records/documents/document-form.ts';
 import { Office, type Saving } from '../records/office.ts';
-import { credit, debit, opposite } from '../records/record-types.ts';
+import { credit, debit, opposite, type Side } from '../records/record-types.ts';
 import { savings } from '../records/savings.ts';
 import { booksOnDisk } from './testing.ts';
 
@@ -181,3 +183,28 @@ test.each([
     stop();
   },
 );
+
+test('an opening balance is only told to have settled too much where money has settled it', () => {
+  const began = (account: Account, amount: number, side: Side): Account => ({
+    ...account,
+    accountOpeningBalance: newOpeningBalance({
+      uniqueKeyAccountEntity: account.uniqueKeyOfAccount,
+      createDate: date,
+      openingBalance: amount,
+      crDrType: side,
+    }),
+  });
+  const owner = accounts.find(({ accountType }) => accountType === capital)!;
+  const purse = accounts.find(({ uniqueKeyOfAccount: key }) => key === till)!;
+  const accountList = [began(customer('Dora'), 500, debit), began(purse, 300, debit), began(owner, 6465, credit)];
+  books.storeMultipleDataToDB({ accountList });
+  reader.refresh(accountList.map((account) => account.uniqueKeyOfAccount));
+  keep(savings.payment(paid('old debt', 'Dora', 300, ['', 300]), new Office(books)));
+  const freed = (...[key, amount, side]: [string, number, Side]) =>
+    freedByOpenings(reader, { accounts: [{ key, amount, side }] });
+  expect(freed(till, 250, debit)).toEqual([]);
+  expect(freed(owner.uniqueKeyOfAccount, 6265, credit)).toEqual([]);
+  expect(freed('Dora', 300, debit)).toEqual([]);
+  expect(freed('Dora', 299, debit)).toEqual(['Dora']);
+  expect(freed('Dora', 500, credit)).toEqual(['Dora']);
+});

@@ -1,4 +1,5 @@
 import { newOpeningBalance } from '../../core/accounts/accounts.ts';
+import { round2 } from '../../core/money/rounding.ts';
 import { settledByOpening } from '../people/accounts.ts';
 import { changed, type Office, type Saving } from '../office.ts';
 import type { Side } from '../record-types.ts';
@@ -7,6 +8,15 @@ import type { Side } from '../record-types.ts';
 export interface OpeningsForm {
   accounts: readonly { key: string; amount: number; side: Side }[];
   products: readonly { key: string; qty: number; rate: number }[];
+}
+
+/**
+ * What the owner had put in by the time the books began, once that makes up for what the business had (or, below 0, owed)
+ * beyond what is entered. Null where it cannot: more was owed than the owner's money covers, and something else is missing.
+ */
+export function ownersOpening(entered: number, difference: number): number | null {
+  const owners = round2(entered + difference);
+  return difference > 0 || (difference < 0 && owners >= 0) ? owners : null;
 }
 
 /** Everything else about the records stays as it is by now. What was settled with a balance keeps what still covers it. */

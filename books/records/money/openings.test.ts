@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Row } from '../../../protocol/rows.ts';
 import { newAccount, newOpeningBalance, type Account } from '../../core/accounts/accounts.ts';
 import { stampOf } from '../../core/days/days.ts';
-import { openingRecords } from './opening-records.ts';
+import { openingRecords, ownersOpening } from './opening-records.ts';
 import { credit, debit, type Side } from '../record-types.ts';
 import { listsOf, officeWith } from '../testing.ts';
 
@@ -69,4 +69,14 @@ test('a new opening balance is that of the day on which the books began; who is 
   expect(listsOf(openingRecords({ accounts, products: [] }, office))['accountList']).toMatchObject([
     { uniqueKeyOfAccount: 'till', accountOpeningBalance: { openingBalance: 10, createDate: bookKeepingStartDate } },
   ]);
+});
+
+test.each<[string, entered: number, difference: number, owners: number | null]>([
+  ['nobody has said where it came from', 0, 6665, 6665],
+  ['more was owed than anybody had thought of', 6665, -200, 6465],
+  ['all of it was owed', 200, -200, 0],
+  ['more was owed than there was', 100, -200, null],
+  ['both sides agree', 6665, 0, null],
+])('what the owner had put in, when %s', (_, entered, difference, owners) => {
+  expect(ownersOpening(entered, difference)).toBe(owners);
 });

@@ -8,7 +8,7 @@ import { fold } from '../../../books/core/tables/choices.ts';
 import { moneyText } from '../../../books/core/money/money-text.ts';
 import { round2 } from '../../../books/core/money/rounding.ts';
 import { sumOf } from '../../../books/records/documents/amounts.ts';
-import type { OpeningsForm } from '../../../books/records/money/opening-records.ts';
+import { ownersOpening, type OpeningsForm } from '../../../books/records/money/opening-records.ts';
 import { isBuiltIn } from '../../../books/records/people/accounts.ts';
 import { credit, debit, type Product } from '../../../books/records/record-types.ts';
 import { Dialogs, firstNames } from '../core/services/dialogs.ts';
@@ -80,8 +80,10 @@ function openingOf(row: OpeningRow, typed: Typed): Opening {
             {{ (difference() ? 'DIFFERENCE_OF' : 'BALANCED') | transloco: { amount: money(Math.abs(difference())) } }}
           </span>
         </p>
-        @if (difference() > 0 && owner()) {
-          <button type="button" class="btn" (click)="bringIn()">{{ 'OWNER_PUT_IT_IN' | transloco }}</button>
+        @if (balancing() !== null) {
+          <button type="button" class="btn" (click)="balance()">
+            {{ (difference() > 0 ? 'OWNER_PUT_IT_IN' : 'OWNER_PUT_IN_LESS') | transloco }}
+          </button>
         }
       </div>
     </app-typed-page>
@@ -102,7 +104,7 @@ function openingOf(row: OpeningRow, typed: Typed): Opening {
 export class ManageOpeningBalanceComponent {
   /** Where it was opened from, and leads back to. */
   readonly back = input.required<string>();
-  /** Begins with the amount that is missing, where the owner's money stands. */
+  /** Begins with the owner's money as it makes both sides agree, where it can. */
   readonly proposes = input(false);
 
   private readonly dialogs = inject(Dialogs);
@@ -190,28 +192,33 @@ export class ManageOpeningBalanceComponent {
   });
   protected readonly difference = computed(() => round2(this.total().debit - this.total().credit));
 
-  protected readonly owner = computed(() =>
+  private readonly owner = computed(() =>
     this.rows().find(({ account }) => account?.accountType === capital && isBuiltIn(account)),
   );
+  /** The owner's money with which both sides agree. */
+  protected readonly balancing = computed(() => {
+    const owner = this.owner();
+    if (!owner) return null;
+    const entered = openingOf(owner, this.typed().get(owner.key) ?? {});
+    return ownersOpening(entered.credit - entered.debit, this.difference());
+  });
 
   constructor() {
     // What is missing is known once all stock is.
     const proposing = effect(() => {
       if (!this.counted.slice()) return;
       untracked(() => {
-        if (this.proposes() && this.difference() > 0 && !this.typed().size) this.bringIn();
+        if (this.proposes() && !this.typed().size) this.balance();
       });
       proposing.destroy();
     });
   }
 
   /** What the business had and did not owe to anybody else was its owner's. */
-  protected bringIn(): void {
-    const owner = this.owner();
-    if (!owner) return;
-    const before = openingOf(owner, this.typed().get(owner.key) ?? {});
-    const owed = round2(before.credit - before.debit + this.difference());
-    const typed = { debit: Math.max(0, -owed) || null, credit: Math.max(0, owed) || null };
+  protected balance(): void {
+    const [owner, owners] = [this.owner(), this.balancing()];
+    if (!owner || owners === null) return;
+    const typed = { debit: Math.max(0, -owners) || null, credit: Math.max(0, owners) || null };
     this.typed.update((rows) => new Map(rows).set(owner.key, typed));
     this.isProposed.set(true);
     this.page().focus(owner.key, 'credit');

@@ -27,6 +27,7 @@ import { Lookups } from '../lookups.ts';
 import { MoneyLeft } from '../money-left.ts';
 import { backTo } from '../payments-behind.ts';
 import { newDate, isBeforeBooks } from '../services/first-date.ts';
+import { freeMoneyWords } from './free-money.ts';
 import { OpenReturns } from './open-returns.ts';
 import { aroundDocument, type SettlingQuestion } from './settled-document.ts';
 import { Settling } from './settling.ts';
@@ -58,10 +59,10 @@ import { Settling } from './settling.ts';
           <thead>
             <tr>
               <th class="box"></th>
-              <th>{{ words.other | transloco }}</th>
+              <th>{{ words().other | transloco }}</th>
               <th>{{ 'DATE' | transloco }}</th>
               <th>{{ 'CASH_BANK' | transloco }}</th>
-              <th class="num">{{ words.amount | transloco }}</th>
+              <th class="num">{{ words().amount | transloco }}</th>
               <th class="num">{{ 'PAID_NOW' | transloco }}</th>
             </tr>
           </thead>
@@ -91,7 +92,7 @@ import { Settling } from './settling.ts';
           <tfoot>
             <tr>
               <td></td>
-              <td colspan="3">{{ words.rest | transloco }}: {{ plain(staying()) }}</td>
+              <td colspan="3">{{ words().rest | transloco }}: {{ plain(staying()) }}</td>
               <td class="num">{{ plain(ahead()) }}</td>
               <td class="num">{{ plain(used()) }}</td>
             </tr>
@@ -208,10 +209,10 @@ export class PayDocumentDialog {
   });
   protected readonly advances = computed(() => this.free().toSorted((a, b) => a.day.localeCompare(b.day)));
   protected readonly isRefund = !!this.document.isReturn;
-  /** Beside what is to be refunded stands what the party still owes, beside a debt what was paid ahead. */
-  protected readonly words = this.isRefund
-    ? { other: 'STILL_OWED', amount: 'AMT_LABEL', rest: 'LEFT_OPEN' }
-    : { other: 'PAID_AHEAD', amount: 'ADVANCE', rest: 'STAYS_AS_ADVANCE' };
+  protected readonly words = computed(() => {
+    const item = this.item();
+    return freeMoneyWords(item?.party, item?.side ?? debit);
+  });
   /**
    * Goods that came back are mostly refunded in money, also when there is something else to set off; and what somebody
    * without a name has paid ahead was hardly this one.

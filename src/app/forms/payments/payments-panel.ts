@@ -24,11 +24,12 @@ import { balanceOf } from '../../../../books/records/money/balances.ts';
 import { paymentSeries, type MoneyPaid } from '../../../../books/records/money/payment-records.ts';
 import { documentKind } from '../../../../books/records/documents/document-kinds.ts';
 import { addressOf } from '../../../../books/records/money/vouchers.ts';
-import { credit, type PaymentLink, type VoucherLine } from '../../../../books/records/record-types.ts';
+import { credit, opposite, type PaymentLink, type VoucherLine } from '../../../../books/records/record-types.ts';
 import { Lookups } from '../lookups.ts';
 import { MoneyLeft } from '../money-left.ts';
 import { isBeforeBooks } from '../services/first-date.ts';
 import { backTo } from '../payments-behind.ts';
+import { freeMoneyWords } from './free-money.ts';
 import { Payable } from './payable.ts';
 import { PaymentEntry } from './payment-entry.ts';
 import { UnsavedEntries } from '../unsaved-entries.ts';
@@ -110,6 +111,11 @@ export class PaymentsPanel {
   protected isLastFrom({ account, date }: MoneyPaid, place: number): boolean {
     return place === this.paidNow().findLastIndex((paid) => paid.account === account && paid.date === date);
   }
+
+  /** What came back is told like what was delivered. */
+  protected readonly words = computed(() =>
+    freeMoneyWords(this.open.party(), this.open.isRefunded ? opposite(this.open.side) : this.open.side),
+  );
 
   /** As a save would leave it. */
   readonly settlement = computed(() => this.open.settledWith(this.paidNow()));
