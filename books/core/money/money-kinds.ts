@@ -319,5 +319,13 @@ export type MoneyKindName = keyof typeof moneyKinds;
 
 const byType = new Map(Object.entries(moneyKinds).map(([name, kind]) => [kind.type as number, name as MoneyKindName]));
 
+/** What accounts of these types stand for begins with an entry of its own: a van is bought, a loan is taken. */
+const begunTypes = new Set(
+  Object.values<MoneyKind>(moneyKinds).flatMap(({ account, isOfNew }) => (isOfNew ? account! : [])),
+);
+
+/** Whether it happens to something that must have begun before: a van loses worth, a loan is paid back. */
+export const isOfOld = ({ account, isOfNew }: MoneyKind): boolean => !isOfNew && begunTypes.has(account!);
+
 /** The kind that a record's number stands for. */
 export const moneyKindOf = (type: number): MoneyKindName | undefined => byType.get(type);

@@ -33,10 +33,10 @@ export function movedBy({ kind, amount, extra }: Amounts): number {
 
 /** What is posted where. */
 export function moneyEntries(form: MoneyForm, office: Office): Entry[] {
-  const { money, withoutMoney, extra: second, system } = moneyKinds[form.kind] as MoneyKind;
+  const { account: type, money, withoutMoney, extra: second, system } = moneyKinds[form.kind] as MoneyKind;
   const [amount, extra] = [round2(form.amount ?? 0), round2(form.extra ?? 0)];
   const own = system && office.systemAccount(system);
-  const account = form.account ?? own;
+  const account = type ? form.account : own;
   if (withoutMoney) {
     const entries = [
       { account, side: withoutMoney, amount },
@@ -93,7 +93,7 @@ export function moneyProblem(
   ];
   const found = problems.find(([place, isWrong]) => isWrong && !begun.includes(place));
   if (found) return { place: found[0], textKey: found[2] };
-  return kind.limitKey && !begun.length && takesTooMuch(form, office)
+  return kind.limitKey && !begun.includes('account') && takesTooMuch(form, office)
     ? { place: 'amount', textKey: kind.limitKey }
     : null;
 }

@@ -1,12 +1,12 @@
 import { describe, expect, test } from 'vitest';
 import { newAccount, type Account } from '../../core/accounts/accounts.ts';
 import { stampOf } from '../../core/days/days.ts';
-import type { MoneyKindName } from '../../core/money/money-kinds.ts';
+import { isOfOld, moneyKinds, type MoneyKind, type MoneyKindName } from '../../core/money/money-kinds.ts';
 import { round2 } from '../../core/money/rounding.ts';
 import type { HeldRows } from '../held-books.ts';
 import { debit, type Voucher } from '../record-types.ts';
 import { listsOf, officeWith } from '../testing.ts';
-import { capitalFormOf, incomeFormOf, type MoneyForm } from './money-form.ts';
+import { capitalFormOf, incomeFormOf, moneyEntries, moneyProblem, type MoneyForm } from './money-form.ts';
 import { moneyRecords } from './money-records.ts';
 
 const account = (uniqueKeyOfAccount: string, accountType: number, more: Partial<Account> = {}) =>
@@ -126,6 +126,24 @@ test.each<[string, MoneyForm, string]>([
   expect(() => save(entered)).toThrow(refusal);
 });
 
+const kinds = Object.entries<MoneyKind>(moneyKinds) as [MoneyKindName, MoneyKind][];
+
+test('no other account stands in for one that is still to be made', () => {
+  const office = officeWith({ account: accounts });
+  const isStoodInFor = ([kind, { account }]: (typeof kinds)[number]) =>
+    account && moneyEntries(form(kind, { account: null, extra: 20 }), office).every((entry) => entry.account);
+  expect(kinds.filter(isStoodInFor)).toEqual([]);
+});
+
+test('nothing happens to a thing before it is bought, to a loan before it is taken', () => {
+  const withoutBefore = kinds.filter(([, kind]) => !isOfOld(kind)).map(([name]) => name);
+  expect(withoutBefore).toEqual([
+    ...['owner-add-money', 'owner-withdraw-money', 'purchase-fixed-asset', 'new-loan-liabilities', 'interest-paid'],
+    ...['other-income', 'deposit', 'purchase-current-asset', 'new-loan-advance-given', 'interest-received'],
+    'investment',
+  ]);
+});
+
 describe('nothing is taken off an account that it is not worth, on that day or later', () => {
   const redeemed = (key: string, amount: number, day: number, books: ReturnType<typeof worth>) => {
     const { record } = save(form('redeem-deposit', { key, amount, date: inMarch(day) }), books);
@@ -146,6 +164,13 @@ describe('nothing is taken off an account that it is not worth, on that day or l
     const saving = () => save(form('redeem-deposit', more), twice);
     if (isStored) expect(saving().record['transactionAmount']).toBe(more.amount);
     else expect(saving).toThrow('LESS_THAN_REMAINING_BALANCE_OF_DEPOSIT');
+  });
+
+  test('that is said before the account is made that the money goes to', () => {
+    const problem = moneyProblem(form('redeem-deposit', { counterpart: null }), officeWith(twice), ['counterpart']);
+    expect(problem).toBeNull();
+    const more = form('redeem-deposit', { counterpart: null, amount: 100.01 });
+    expect(moneyProblem(more, officeWith(twice), ['counterpart'])?.place).toBe('amount');
   });
 
   test.each<[MoneyKindName, Partial<MoneyForm>, boolean]>([

@@ -101,14 +101,13 @@ export class EffectLine {
   private readonly language = toSignal(this.texts.langChanges$, { requireSync: true });
 
   private readonly told = computed(() => {
-    const told = this.entries()
-      .filter(({ amount }) => amount)
-      .map(({ side, amount, account }) => ({
-        account: this.office().account(account),
-        side: amount < 0 ? opposite(side) : side,
-        amount: Math.abs(amount),
-      }));
-    return told.length < 2 || told.some(({ account }) => !account) ? [] : told;
+    const all = this.entries().map(({ side, amount, account }) => ({
+      account: this.office().account(account),
+      side: amount < 0 ? opposite(side) : side,
+      amount: Math.abs(amount),
+    }));
+    const told = all.filter(({ amount }) => amount);
+    return told.length < 2 || all.some(({ account }) => !account) ? [] : told;
   });
   /** Where money is taken from. */
   protected readonly drained = computed(() =>

@@ -142,7 +142,8 @@ export class MoneyEditor {
   }
 
   protected readonly createAccount = async (name: string): Promise<boolean> => {
-    const account = await this.quickCreate.account({ types: [this.open.what().account!], name });
+    const wanted = { types: [this.open.what().account!], name, isOld: this.open.isOfOld() };
+    const account = await this.quickCreate.account(wanted);
     if (account) this.open.change({ account: account.uniqueKeyOfAccount });
     this.amount()?.focus();
     return !!account;

@@ -11,7 +11,7 @@ import {
 import { dayOf } from '../../../books/core/days/days.ts';
 import { same } from '../../../books/core/json-text.ts';
 import { generateUUID } from '../../../books/core/keys.ts';
-import { moneyKinds, type MoneyKind, type MoneyKindName } from '../../../books/core/money/money-kinds.ts';
+import { isOfOld, moneyKinds, type MoneyKind, type MoneyKindName } from '../../../books/core/money/money-kinds.ts';
 import type { Series } from '../../../books/core/settings/numbering.ts';
 import { round2 } from '../../../books/core/money/rounding.ts';
 import {
@@ -128,6 +128,8 @@ export class OpenMoney extends Payable {
     };
   });
   readonly hasShares = computed(() => this.form().kind === 'depreciation');
+  /** Whether it happens to something that is there already. What is sold may be worth nothing any more. */
+  readonly isOfOld = computed(() => isOfOld(this.what()) && (this.what().extra !== 'price' || !!this.form().amount));
 
   readonly figures = computed(() => ({ total: movedBy(this.entered()) }));
   readonly party = computed(() => this.office().account(this.form().isLater ? this.form().party : null));
@@ -197,11 +199,14 @@ export class OpenMoney extends Payable {
     const form = this.form();
     const missingParty = this.side === credit ? 'PLEASE_SELECT_SUPPLIER' : 'PLEASE_SELECT_CUSTOMER';
     const lacksTurn = this.what().extra === 'gain' && !!form.turn && !form.extra;
+    // What follows from the worth of an account is known once there is one.
+    const follows = form.isShare ? !!form.amount : this.what().extra === 'price' && form.amount === null;
+    const pending: readonly MoneyPlace[] = follows && begun.includes('account') ? [...begun, 'amount'] : begun;
     const problem = isBeforeBooks(form.date, this.office())
       ? ({ place: 'date', textKey: 'DATE_BEFORE_BOOKS' } as const)
       : lacksTurn
         ? ({ place: 'extra', textKey: 'PLEASE_ADD_GAIN_OR_LOSS' } as const)
-        : moneyProblem(this.entered(), this.office(), begun);
+        : moneyProblem(this.entered(), this.office(), pending);
     const textKey = problem?.place === 'counterpart' && form.isLater ? missingParty : problem?.textKey;
     this.found.set(problem && { ...problem, textKey: textKey!, form });
     return !problem;

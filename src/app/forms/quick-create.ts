@@ -9,8 +9,16 @@ import type { Product, ProductCategory, Side } from '../../../books/records/reco
 export abstract class QuickCreate {
   /** A customer (the side debit) or a supplier (credit); with `edit`, that one is changed. */
   abstract party(wanted: { side: Side; name?: string; edit?: Account }): Promise<Account | null>;
-  /** An account of one of these types; the first one is proposed. Where it can be of any kind, that is asked first. */
-  abstract account(wanted: { types: readonly number[]; name?: string; isAnyKind?: true }): Promise<Account | null>;
+  /**
+   * An account of one of these types; the first one is proposed. Where it can be of any kind, that is asked first. What
+   * is old was there before the books began, and is only made with its opening balance.
+   */
+  abstract account(wanted: {
+    types: readonly number[];
+    name?: string;
+    isAnyKind?: true;
+    isOld?: boolean;
+  }): Promise<Account | null>;
   abstract product(wanted: { name?: string; edit?: Product }): Promise<Product | null>;
   /** With a key that category is changed; it may be deleted there, too. */
   abstract productCategory(wanted: { uniqueKeyCategory?: string }): Promise<ProductCategory | null>;

@@ -16,6 +16,8 @@ export interface AccountDialogData {
   edit?: Account;
   /** Leads to all that was done with whom the account stands for. */
   showLedger?: () => void;
+  /** It was there before the books began. */
+  isOld?: boolean;
 }
 
 /** Makes or changes an account, a customer or a supplier on the way; answers it as it is stored. */
@@ -30,7 +32,7 @@ export interface AccountDialogData {
       [isSaving]="open.isSaving()"
       (save)="close(open.save(fields.asksForMore))"
     >
-      <app-account-fields #fields [types]="data.types" (bringBack)="close(open.bringBack())" />
+      <app-account-fields #fields [types]="data.types" [isOld]="data.isOld" (bringBack)="close(open.bringBack())" />
       <ng-container foot>
         @if (data.showLedger; as show) {
           <button type="button" class="btn bare" (click)="show()">

@@ -1,5 +1,15 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, computed, type ElementRef, inject, input, output, viewChild } from '@angular/core';
+import {
+  booleanAttribute,
+  Component,
+  computed,
+  type ElementRef,
+  inject,
+  input,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import { selectAccountTypeList } from '../../../../books/core/accounts/account-kinds.ts';
 import { owedTypes, tax } from '../../../../books/core/accounts/account-types.ts';
@@ -45,6 +55,8 @@ export const writtenFields: readonly { name: string; labelKey: string }[] = [
 export class AccountFields {
   /** The kinds to choose from; a single one is not asked for. */
   readonly types = input.required<readonly number[]>();
+  /** It was there before the books began: without its opening balance it is not made. */
+  readonly isOld = input(false, { transform: booleanAttribute });
   readonly bringBack = output<void>();
 
   protected readonly open = inject(OpenAccount);
@@ -95,8 +107,15 @@ export class AccountFields {
     else list.focus();
   }
 
-  /** Whether Enter has led to what a new one still lacks. */
-  readonly asksForMore = (): boolean => !this.form().key && !!this.taxQuestions()?.asksForRate();
+  private readonly isAsked = signal(false);
+  protected readonly lacksOpening = computed(() => this.isAsked() && !this.form().openingBalance);
+
+  /** Whether the user was led to what a new one still lacks. */
+  readonly asksForMore = (): boolean => {
+    if (this.form().key) return false;
+    this.isAsked.set(this.isOld());
+    return this.lacksOpening() || !!this.taxQuestions()?.asksForRate();
+  };
 
   protected titleOf(type: number): string {
     const { title } = selectAccountTypeList().find(({ id }) => id === type)!;
