@@ -2,6 +2,8 @@ import { Component, computed, inject } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
+import { pause } from '../../core/pressed-keys.ts';
+import { Notices } from '../../core/services/notices.ts';
 import { FormDialog } from '../../core/look/form-dialog.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { accountFormOf } from '../../../../books/records/opened-forms.ts';
@@ -51,6 +53,8 @@ export class AddAccountDialogComponent {
   protected readonly data = inject<AccountDialogData>(MAT_DIALOG_DATA);
   protected readonly dialog = inject<MatDialogRef<unknown, Account>>(MatDialogRef);
   protected readonly open = inject(OpenAccount);
+  private readonly notices = inject(Notices);
+  private readonly since = performance.now();
   protected readonly words = computed(() => wordsFor(this.open.form().accountType));
 
   constructor() {
@@ -59,7 +63,11 @@ export class AddAccountDialogComponent {
   }
 
   protected async close(saving: Promise<Account | null>): Promise<void> {
+    const isUnread = !this.data.edit && performance.now() - this.since < pause;
     const account = await saving;
-    if (account) this.dialog.close(account);
+    if (!account) return;
+    // Quick hands have not seen that it is a new one, and may have mistyped one that there is.
+    if (isUnread) this.notices.warn('NOBODY_BORE_THIS_NAME', true, { name: account.nameOfAccount });
+    this.dialog.close(account);
   }
 }
