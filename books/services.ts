@@ -21,7 +21,7 @@ import { renameAhead } from './renaming.ts';
 import type { Session } from './session.ts';
 import type { Failure, SaveResult } from './store/stored-books.ts';
 import { choose } from './store/choices.ts';
-import { countedGoods, type CountedGoods } from './store/counted-goods.ts';
+import { countedGoods, countedWithout, type CountedGoods } from './store/counted-goods.ts';
 import { dossier } from './store/dossier.ts';
 import type { Draft } from './store/draft.ts';
 import type { StoredLogin } from './store/signed-in.ts';
@@ -225,7 +225,11 @@ export function booksServices(
       const { books } = session;
       // Something may have come back since the user was asked.
       const refusal = stayingRefusal(records, books);
-      return refusal ? { status: 0, refusal } : told(books.deleteMultipleDataToDB(deletionOf(records, books)));
+      if (refusal) return { status: 0, refusal };
+      const counted = new Office(books).settings.inventoryEnable ? countedWithout(records, books) : [];
+      const gone = told(books.deleteMultipleDataToDB(deletionOf(records, books)));
+      if (gone.status === 200 && counted.length) tellCounted(counted);
+      return gone;
     },
     choose: ({ changes, opened }) => told(choose(session.books, changes, opened)),
     dossier: (question) => dossier(session.books, question),

@@ -81,6 +81,22 @@ async function expectOpen(page: Page, open: readonly number[], looked: number): 
   await page.keyboard.press('Escape');
 }
 
+test('of what nobody has chosen the payment leaves to the invoice that is ticked', async ({ page, program }) => {
+  await openShop(page, await openOffice(program));
+  await page.keyboard.press('Alt+K');
+  await page.getByLabel('From', { exact: true }).fill('harb');
+  await page.keyboard.press('Enter');
+  await page.getByLabel('Amount', { exact: true }).fill('450');
+  await expect(page.getByLabel('Paid for INV-3')).toHaveValue('150.00');
+  await page.getByRole('checkbox', { name: 'INV-5' }).check();
+  await expect(page.getByLabel('Paid for INV-5')).toHaveValue('450.00');
+  await expect(page.getByRole('checkbox', { name: 'INV-1' })).not.toBeChecked();
+  // That one was chosen.
+  await page.getByRole('checkbox', { name: 'INV-1' }).click();
+  await expect(page.getByRole('alert')).toContainText('Take it off another one first');
+  await expect(page.getByRole('checkbox', { name: 'INV-1' })).not.toBeChecked();
+});
+
 test('money finds its documents, and every screen and paper tells the same', async ({ page, program }) => {
   test.slow();
   await openShop(page, await openOffice(program));

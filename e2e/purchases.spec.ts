@@ -303,6 +303,20 @@ test('an expense takes one line; one with a supplier is owed until it is paid', 
   expect(balances(page)).toMatchObject({ 'Cash Account': -100.6 });
 });
 
+test('a cost that bears the name of another account stands on one of its own', async ({ page, program }) => {
+  await openWorkshop(page, await openOffice(program));
+  for (const amount of ['6.40', '3.60']) {
+    await page.keyboard.press('Alt+Y');
+    await type(page, page.getByRole('combobox', { name: 'Spent on' }), 'Timber and Sons');
+    await page.getByRole('checkbox', { name: 'Input VAT' }).uncheck();
+    await page.getByRole('textbox', { name: 'Amount' }).fill(amount);
+    await page.keyboard.press('Control+S');
+    await saved(page);
+    await expect(page.getByText('so this stands on “Timber and Sons (cost)”')).toBeVisible();
+  }
+  expect(balances(page)).toEqual({ 'Timber and Sons (cost)': 10, 'Cash Account': -10 });
+});
+
 test('an expense takes an account into use again as another window has left it', async ({ page, program }) => {
   const office = await openOffice(program);
   const fuel = newAccount({ accountType: 5, nameOfAccount: 'Fuel', orgId: 0, uniqueKeyOfAccount: 'fuel', enable: 1 });

@@ -1,4 +1,5 @@
 import { entityOfList } from '../../protocol/entities.ts';
+import type { RecordKeys } from '../../protocol/books.ts';
 import type { RecordLists, Row } from '../../protocol/rows.ts';
 import { dayNumber } from '../core/days/days.ts';
 import { movementOrder, movementsOf, type MovementFact } from '../records/facts.ts';
@@ -29,6 +30,28 @@ function isFollowed(count: Row, { day, created }: MovementFact): boolean {
   return dayNumber(count['createdDate']) === day && created > from && created < to;
 }
 
+/** What is told of goods whose stock is counted still. */
+const toldOf = (found: ReadonlyMap<string, Omit<CountedGoods, 'product'>>, books: StoredBooks): CountedGoods[] =>
+  [...found].flatMap(([key, counted]) => {
+    const product = books.row('product', key);
+    return product?.['enableInvoice'] && !product['enable'] ? [{ product, ...counted }] : [];
+  });
+
+/** The same once these are deleted: goods that were counted since stay as many as they were then. */
+export function countedWithout(records: RecordKeys, books: StoredBooks): CountedGoods[] {
+  const found = new Map<string, Omit<CountedGoods, 'product'>>();
+  for (const [store, keys] of records) {
+    for (const row of keys.map((key) => books.row(store, key))) {
+      for (const movement of row ? movementsOf(store, row) : []) {
+        const key = goods.includes(movement.order) && books.facts.sums.countSince(movement.product, movement.day);
+        const count = key && books.row('reconcile', key);
+        if (count && !isFollowed(count, movement)) found.set(movement.product, { count: key, isAdded: false });
+      }
+    }
+  }
+  return toldOf(found, books);
+}
+
 /**
  * What somebody may wonder about once these records are stored: goods that change nothing, because they were counted
  * since, and goods that come in after the count, though they may have been on the shelf before.
@@ -51,8 +74,5 @@ export function countedGoods(records: RecordLists, books: StoredBooks): CountedG
       }
     }
   }
-  return [...found].flatMap(([key, counted]) => {
-    const product = books.row('product', key);
-    return product?.['enableInvoice'] && !product['enable'] ? [{ product, ...counted }] : [];
-  });
+  return toldOf(found, books);
 }

@@ -178,9 +178,18 @@ export class OpenPayment {
     this.change({ amount, last: undefined });
   }
 
+  /** What nobody has chosen gives way to what somebody ticks. */
   tick({ record, open }: OpenItem, isTicked: boolean): void {
-    const room = this.draft().amount === null ? open : Math.min(open, this.left());
-    this.wish(record, isTicked ? room : 0);
+    const { amount, wishes } = this.draft();
+    if (!isTicked || amount === null || this.left()) {
+      const room = amount === null ? open : Math.min(open, this.left());
+      return this.wish(record, isTicked ? room : 0);
+    }
+    if (wishes) return this.wish(record, open);
+    const money = round2(amount - this.returned());
+    const own = Math.min(open, money);
+    const others = this.items().filter((other) => other.record !== record);
+    this.change({ wishes: new Map([[record, own], ...takenBy(others, round2(money - own), null)]), last: undefined });
   }
 
   /** Ticks as many as the money reaches for; when it reaches no further, none. */

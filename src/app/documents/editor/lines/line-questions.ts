@@ -116,28 +116,39 @@ export class LineQuestions {
 
   /** The same for a line that names an account, of one of these types. */
   async makeAccount({ productName, accountType }: LineDraft, types: readonly number[]): Promise<Account | null> {
-    const named = this.records
-      .office()
-      .rows('account')
-      .filter((row) => sameName(row.nameOfAccount, productName));
-    const fitting = named.find((row) => types.includes(row.accountType) && !row.systemAccountKey);
-    if (fitting && !fitting.enable) return fitting;
-    if (named.length && !fitting) {
-      this.notices.error('ACCOUNT_NAME_ALREADY_EXIST', true);
-      return null;
+    const accounts = this.records.office().rows('account');
+    const named = (name: string) => accounts.filter((row) => sameName(row.nameOfAccount, name));
+    const fittingIn = (rows: readonly Account[]) =>
+      rows.find((row) => types.includes(row.accountType) && !row.systemAccountKey);
+    let name = productName.trim();
+    // What customers pay for delivery and what it costs are two accounts, and need two names.
+    for (let count = 1; named(name).length && !fittingIn(named(name)); count++) {
+      const ownName = this.texts.translate<string>('NAMED_AS_COST', { name: productName.trim() });
+      name = count > 1 ? `${ownName} ${count}` : ownName;
+    }
+    const fitting = fittingIn(named(name));
+    const tellName = () => {
+      if (!sameName(name, productName)) this.notices.warn('STANDS_ON_OWN_NAME', true, { name: productName, own: name });
+    };
+    if (fitting && !fitting.enable) {
+      tellName();
+      return fitting;
     }
     if (fitting && !(await this.wantsBack(productName, 'USE_ACCOUNT_AGAIN'))) return null;
     const opened = fitting && accountFormOf(fitting);
     const saved = opened
       ? await this.records.save('account', { ...opened, switchedOff: false }, opened)
       : await this.records.save('account', {
-          accountName: productName.trim(),
+          accountName: name,
           accountType: accountType ?? types[0],
           narration: '',
           openingBalance: null,
           balanceType: debit,
         });
-    if (saved.status === 200) return saved.data['accountList'][0] as unknown as Account;
+    if (saved.status === 200) {
+      tellName();
+      return saved.data['accountList'][0] as unknown as Account;
+    }
     this.notices.error('SOMETHING_WENT_WRONG', true);
     return null;
   }
