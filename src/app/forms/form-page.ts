@@ -2,7 +2,7 @@ import { afterNextRender, booleanAttribute, Component, ElementRef, inject, input
 import { PageFoot } from './page-foot.ts';
 
 /**
- * A page with one form: what it is about, the fields, what is shown `beside` them, and the buttons always in reach. Ctrl+S
+ * A page with one form: what it is about (and beside that, marked `head`, where else it leads), the fields, what is shown `beside` them, and the buttons always in reach. Ctrl+S
  * saves, and so does Enter, which leads on where something is booked.
  */
 @Component({
@@ -14,6 +14,7 @@ import { PageFoot } from './page-foot.ts';
         <div class="entries">
           <div class="page-head">
             <h1>{{ heading() }}</h1>
+            <ng-content select="[head]" />
           </div>
           <div class="sheet">
             @if (hint()) {

@@ -1,6 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import type { ProductRow } from '../../../../books/lists/products.ts';
+import { Records } from '../../forms/services/records.ts';
 import { ListFrame } from '../../lists/list-frame.ts';
 import type { ListScreen } from '../../lists/list-screen.ts';
 import { ProductDeletion } from './product-deletion.ts';
@@ -14,6 +15,7 @@ import { ProductDeletion } from './product-deletion.ts';
 })
 export class ProductListComponent {
   private readonly deletion = inject(ProductDeletion);
+  private readonly records = inject(Records);
   private readonly router = inject(Router);
 
   protected readonly screen: ListScreen<'products'> = {
@@ -30,7 +32,15 @@ export class ProductListComponent {
     remove: (rows) => this.deletion.delete(rows),
     notesKey: 'products',
     notesTitleKey: 'DESCRIPTION',
-    actions: [{ titleKey: 'EDIT', icon: 'edit', keys: 'Ctrl+E', run: (row) => this.edit(row) }],
+    actions: [
+      { titleKey: 'EDIT', icon: 'edit', keys: 'Ctrl+E', run: (row) => this.edit(row) },
+      {
+        titleKey: 'IN_STOCK_BOUGHT_SOLD',
+        icon: 'inventory_2',
+        fits: ({ tag }) => tag === 'ENABLED' && this.records.office().settings.inventoryEnable,
+        run: ({ key }) => void this.router.navigate(['/inventory/inventory-status'], { queryParams: { product: key } }),
+      },
+    ],
     report: {
       titleKey: 'PRODUCTS',
       name: 'Product List Report',

@@ -1,8 +1,9 @@
 import { afterNextRender, Component, computed, inject, input, type OnInit, untracked, viewChild } from '@angular/core';
-import { Router } from '@angular/router';
+import { Router, RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { joinedProduct } from '../../../../books/records/stock/product-records.ts';
 import type { Product } from '../../../../books/records/record-types.ts';
+import { Icon } from '../../core/look/icon.ts';
 import { Records } from '../../forms/services/records.ts';
 import { FormPage } from '../../forms/form-page.ts';
 import { OtherValues } from '../other-values.ts';
@@ -21,7 +22,7 @@ const writtenFields = [
 /** Makes products and services, and changes those that exist. */
 @Component({
   selector: 'app-product-add-edit',
-  imports: [FormPage, OtherValues, ProductFields, TranslocoPipe],
+  imports: [FormPage, Icon, OtherValues, ProductFields, RouterLink, TranslocoPipe],
   providers: [OpenProduct, ProductPicture],
   template: `
     <app-form-page
@@ -40,6 +41,16 @@ const writtenFields = [
           [form]="$any(open.form())"
           (take)="open.change($event)"
         />
+      }
+      @if (isCounted()) {
+        <a
+          head
+          class="btn bare"
+          routerLink="/inventory/inventory-status"
+          [queryParams]="{ product: stored()!.uniqueKeyProduct }"
+        >
+          <app-icon name="inventory_2" /> {{ 'IN_STOCK_BOUGHT_SOLD' | transloco }}
+        </a>
       }
       <app-product-fields (bringBack)="leave(open.bringBack())" />
     </app-form-page>
@@ -70,6 +81,9 @@ export class ProductAddEditComponent implements OnInit {
     const key = this.productId();
     return untracked(() => this.records.office().row('product', key));
   });
+  protected readonly isCounted = computed(
+    () => !this.duplicate() && !!this.stored()?.enableInvoice && this.records.office().settings.inventoryEnable,
+  );
   protected readonly duplicate = computed(() => this.records.office().row('product', this.accountKey()));
 
   constructor() {
