@@ -95,7 +95,8 @@ test('a queue at the counter: three baskets by touch, one by keyboard, and one o
   await press(page, 'One more: Beeswax candle');
   await press(page, 'Take payment');
   await page.getByLabel('Amount paid with Cash Account').fill('50');
-  await expect(page.getByRole('alert')).toContainText('more than is open');
+  await expect(page.getByRole('button', { name: 'Take 20.86, give back 29.14' })).toBeVisible();
+  await expectNoBarriers(page);
   await page.getByLabel('Amount paid with Cash Account').fill('10');
   await press(page, 'Northern Bank');
   await expect(page.getByLabel('Amount paid with Northern Bank')).toHaveValue('10.86');

@@ -45,7 +45,7 @@ export class TillPanel {
   private readonly injector = inject(Injector);
   private readonly cart = viewChild(TillCart);
   private readonly customer = viewChild(TillCustomer);
-  private readonly payment = viewChild(TillPayment);
+  protected readonly payment = viewChild(TillPayment);
   private readonly main = viewChild('main', { read: ElementRef<HTMLButtonElement> });
 
   readonly isPaying = this.sale.isPaying;
@@ -112,6 +112,8 @@ export class TillPanel {
   }
 
   private async store(): Promise<boolean | void> {
+    // What goes back is read before anybody leaves.
+    if (this.payment()?.takeOffer()) return;
     // More may be scanned, and asked about, meanwhile.
     for (let asked; asked !== this.sale.whenAllowed;) await (asked = this.sale.whenAllowed);
     if (this.leadsBack() || !this.payment()?.check() || !this.open.check()) return;

@@ -245,9 +245,21 @@ export class TillSale {
   /** What can be paid into an account beside what the others take. */
   mostInto = (account: string): number => round2(this.open.settlement().balance + this.paidInto(account));
 
+  /** The same for a note, which may pay for all that another was to take. */
+  mostOf = (note: Given): number => (this.isInstead(note) ? this.due() : this.mostInto(note.account));
+
   /** What the customer gets back when all is paid, and so much was handed over for it. */
-  goingBack = (handed: Given | null): number =>
-    goingBack(this.open.start!.paidNow, this.payments().agreed, this.due(), handed);
+  goingBack = (handed: Given | null): number => {
+    const agreed = handed && this.isInstead(handed) ? [] : this.payments().agreed;
+    return goingBack(this.open.start!.paidNow, agreed, this.due(), handed);
+  };
+
+  /** Whether it takes the place of the only payment, which was meant to come another way and has not come yet. */
+  private isInstead({ account, amount }: Given): boolean {
+    const { paidNow } = this.open.form();
+    const isOther = !this.open.isStored && paidNow.length === 1 && paidNow[0].account !== account;
+    return isOther && !this.open.settlement().balance && amount >= this.due();
+  }
 
   beginPayment(): void {
     this.isPaying.set(true);

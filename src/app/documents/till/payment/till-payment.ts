@@ -22,7 +22,6 @@ import { AmountInput } from '../../../core/look/amount-input.ts';
 import { DayInput } from '../../../core/look/day-input.ts';
 import { Icon } from '../../../core/look/icon.ts';
 import { earliestDay } from '../../../forms/services/first-date.ts';
-import { pause } from '../../../core/pressed-keys.ts';
 import { OpenDocument } from '../../editor/open-document.ts';
 import { type Given, mayHaveCome, paidInto } from '../paid.ts';
 import { TillCustomer } from '../till-customer.ts';
@@ -36,7 +35,7 @@ import { TillSale } from '../till-sale.ts';
   styleUrl: './till-payment.css',
 })
 export class TillPayment {
-  /** Enter leads on to the next customer. */
+  /** Enter leads on to the main button. */
   readonly done = output<void>();
 
   readonly customer = viewChild(TillCustomer);
@@ -56,20 +55,24 @@ export class TillPayment {
     source: () => (!this.tooMuch() && this.sale.isMoreSold() ? this.open.form().paidNow : null),
     computation: (now, last) => now ?? last?.value ?? [],
   });
-  /** What was offered when somebody wanted to go on already. */
-  private refused: object | null = null;
-  /** Mostly a note from the customer's purse: what of it stays, and what goes back. Only who has it in hand can choose. */
+  /** Mostly a note from the customer's purse: what of it stays, and what goes back. */
   protected readonly offers = computed(() => {
     const typed = this.tooMuch();
     if (!typed) return [];
     const { account } = typed;
-    const [most, came] = [this.sale.mostInto(account), this.cameInto(account)];
+    const [most, came] = [this.sale.mostOf(typed), this.cameInto(account)];
     const note = round2(typed.amount - came);
-    const since = performance.now();
     return mayHaveCome(note, came, this.sale.storedInto(account), most)
-      .map((amount) => ({ given: { account, amount }, kept: round2(note - Math.max(0, amount - most)), since }))
+      .map((amount) => ({ account, amount }))
+      .map((given) => ({
+        given,
+        kept: round2(note - Math.max(0, given.amount - most)),
+        change: this.sale.goingBack(given),
+      }))
       .filter(({ kept }) => kept > 0);
   });
+  /** What the main button does next. Of several offers only who has the money in hand can choose. */
+  readonly offer = computed(() => (this.offers().length === 1 ? this.offers()[0] : null));
   protected readonly earliest = earliestDay(this.open.office());
   protected readonly day = computed(() => dayOf(this.open.form().createDate));
   protected readonly paid = computed(() => round2(sumOf(this.open.form().paidNow, ({ amount }) => amount)));
@@ -127,22 +130,23 @@ export class TillPayment {
   private first = (...places: string[]): HTMLElement =>
     places.map((place) => this.host.querySelector<HTMLElement>(place)).find(Boolean)!;
 
-  /**
-   * Answers whether every amount can be taken as it stands. Whoever goes on once more, or has had time to read what is
-   * offered, takes what is open of it.
-   */
+  /** Answers whether every amount can be taken as it stands; else leads to what can be done with it. */
   check(): boolean {
     if (!this.tooMuch()) return true;
-    const offers = this.offers();
-    const isRead = this.refused === offers || offers.every(({ since }) => performance.now() - since >= pause);
-    if (isRead && offers.length === 1) this.takeOpen(offers[0].given);
+    if (this.offer()) this.done.emit();
     else this.first('.refused .btn', '.way:has(~ .refused)').focus();
-    this.refused = offers;
     return false;
   }
 
+  /** Answers whether there was an offer to be taken. */
+  takeOffer(): boolean {
+    const offer = this.offer();
+    if (offer) this.takeOpen(offer.given);
+    return !!offer;
+  }
+
   protected goOn(): void {
-    if (this.check()) this.done.emit();
+    if (!this.takeOffer() && this.check()) this.done.emit();
   }
 
   protected setDay(day: Day): void {
