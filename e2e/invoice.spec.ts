@@ -337,13 +337,20 @@ test('a tax that is made on the way is on the document, and the next letters are
   await page.getByRole('button', { name: 'Taxes and discount' }).press('Enter');
   await page.getByRole('button', { name: 'New tax' }).press('Enter');
   const tax = page.getByRole('dialog', { name: 'Tax', exact: true });
-  await tax.getByLabel('Name', { exact: true }).fill('Sales tax');
-  await tax.getByRole('button', { name: 'Add a rate' }).press('Enter');
-  await tax.getByLabel('Tax rate', { exact: true }).fill('8.25');
-  await page.keyboard.press('Control+S');
-  await expect(tax).toBeHidden();
+  const make = async (name: string) => {
+    await tax.getByLabel('Name', { exact: true }).fill(name);
+    await tax.getByRole('button', { name: 'Add a rate' }).press('Enter');
+    await tax.getByLabel('Tax rate', { exact: true }).fill('8.25');
+    await page.keyboard.press('Control+S');
+    await expect(tax).toBeHidden();
+  };
+  await make('Sales tax');
+  await page.getByRole('button', { name: 'New tax' }).press('Enter');
+  await tax.getByLabel('Purchase').check();
+  await make('Tax on what is bought');
   await page.keyboard.press('Escape');
   await expect(page.getByRole('checkbox', { name: 'Sales tax' })).toBeChecked();
+  await expect(page.locator('app-document-totals').getByRole('checkbox')).toHaveCount(1);
   await page.keyboard.type('harb\n');
   await expect(page.getByLabel('Customer', { exact: true })).toHaveValue('Harbour Cafe');
 });
@@ -526,6 +533,13 @@ test('a payment counts when its amount stands there: for who asked for it, not f
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Add 10.00' }).press('Enter');
+  await page.getByRole('button', { name: 'Remove PAY-IN:1' }).click();
+  // So is it when somebody says on which day.
+  await product(page).focus();
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
+  await dates.last().fill(addDays(today(), -1));
+  await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Remove PAY-IN:1' }).click();
   await expect(page.getByRole('button', { name: 'Add a payment' })).toBeFocused();
   await product(page).focus();

@@ -214,6 +214,8 @@ export class PaymentsPanel {
   }
 
   protected pass(): void {
+    // The same Enter may have entered something, such as the day that was typed.
+    if (this.isBegun()) return this.add();
     this.edited.set(null);
     this.done.emit();
   }

@@ -50,13 +50,24 @@ export class SettingFieldComponent {
   }
 
   private async settle(agreement: Agreement, now: Chosen, before: Chosen): Promise<boolean> {
-    const agreed = await agreement;
+    // Where nobody could be asked, nobody has agreed.
+    const agreed = await Promise.resolve(agreement).catch((error) => {
+      console.error(error);
+      this.notices.error('SOMETHING_WENT_WRONG', true);
+      return false;
+    });
     if (agreed === true) return true;
     // The control goes back only from what it has shown.
     await new Promise<void>((shown) => afterNextRender(() => shown(), { injector: this.injector }));
     this.draft.take(agreed || before, now);
     return !!agreed;
   }
+
+  /** A day that could not be saved is not even taken. */
+  protected readonly refusalOf = (day: Day): string | null => {
+    const now = changeField(this.field(), this.draft.chosen(), stampOf(day), this.draft.stored());
+    return this.field().problem?.(now) ?? null;
+  };
 
   protected changeDay(day: Day | null): void {
     if (day) this.change(stampOf(day));

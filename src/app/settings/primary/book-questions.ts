@@ -3,30 +3,22 @@ import { Router } from '@angular/router';
 import { TranslocoService } from '@jsverse/transloco';
 import { withParts, type Chosen } from '../../../../books/core/settings/chosen.ts';
 import { dayOf, unknownBeginning, type Day } from '../../../../books/core/days/days.ts';
-import { monthOf } from '../../../../books/core/days/years.ts';
-import { currencyOf, yearBeginningIn } from '../../../../books/core/settings/setting-changes.ts';
+import { currencyOf } from '../../../../books/core/settings/setting-changes.ts';
 import type { DeviceSettings } from '../../../../books/core/settings/settings.ts';
 import { dayLabel } from '../../../../books/core/days/typed-day.ts';
 import { Books } from '../../core/books/books.ts';
 import { Dialogs } from '../../core/services/dialogs.ts';
-import { Notices } from '../../core/services/notices.ts';
 
 /** What is asked before the books of a business that has long begun are read in another way. */
 @Injectable({ providedIn: 'root' })
 export class BookQuestions {
   private readonly books = inject(Books);
   private readonly dialogs = inject(Dialogs);
-  private readonly notices = inject(Notices);
   private readonly router = inject(Router);
   private readonly texts = inject(TranslocoService);
 
   /** Whether the books may open on that day: what lies before it counts no more. */
   async mayOpenOn(now: DeviceSettings, before: DeviceSettings): Promise<boolean> {
-    const { fyYearToDate } = yearBeginningIn(monthOf(dayOf(now.fyYearFromDate)));
-    if (now.bookKeepingStartDate > fyYearToDate) {
-      this.notices.error('BOOKS_OPEN_AFTER_YEAR', true);
-      return false;
-    }
     const [day, opened] = [now, before].map((settings) => dayOf(settings.bookKeepingStartDate));
     if (day === opened) return true;
     return this.dialogs.confirm({

@@ -9,6 +9,7 @@ import {
   yearBeginningIn,
   type CurrencyChoice,
 } from '../../../../books/core/settings/setting-changes.ts';
+import type { DeviceSettings } from '../../../../books/core/settings/settings.ts';
 import { settingOptions } from '../../../../books/core/settings/setting-options.ts';
 import { dayLabel } from '../../../../books/core/days/typed-day.ts';
 import { SettingQuestions } from '../../core/setting-dialogs/setting-questions.ts';
@@ -45,6 +46,9 @@ const decimals = (
   agree: ({ settings: now }, { settings: before }) =>
     now[name] > before[name] || inject(SettingQuestions).mayLoseDecimals(before[name], now[name]),
 });
+
+const opensAfterYear = ({ bookKeepingStartDate, fyYearFromDate }: DeviceSettings) =>
+  bookKeepingStartDate > yearBeginningIn(monthOf(dayOf(fyYearFromDate))).fyYearToDate;
 
 const twoDigits = (count: number) => String(count).padStart(2, '0');
 const timeOf = (stamp: number) => {
@@ -169,6 +173,7 @@ export const primarySettings: SettingsScreen = {
           wordKeys: ['FIND_OPENING'],
           noteKey: 'BOOKS_OPEN_ON_WHY',
           as: 'day',
+          problem: ({ settings }) => (opensAfterYear(settings) ? 'BOOKS_OPEN_AFTER_YEAR' : null),
           agree: (now, before) => inject(BookQuestions).mayOpenOn(now.settings, before.settings),
         },
       ],

@@ -168,8 +168,9 @@ export class DocumentTaxesComponent {
     const edit = this.open.office().account(key);
     const { kind, isOwn, form, decimals, taxes } = this.open;
     const tax = await this.quickCreate.tax({ taxType: kind.taxType, edit, stored: !isOwn });
-    // Who makes one here means it for this document.
-    if (tax && !edit && taxes.places(tax).length) return taxes.turn(tax, true);
+    // Who makes one here means it for this document, unless it is one for the other side of the business.
+    const isFor = tax?.taxDetailEntity?.['taxType'] === kind.taxType;
+    if (tax && !edit && isFor && taxes.places(tax).length) return taxes.turn(tax, true);
     const borne = taxes.accounts().find(({ uniqueKeyOfAccount }) => uniqueKeyOfAccount === key);
     if (!tax || !edit || !borne) return;
     const changed = asChanged(borne, edit, tax);
