@@ -152,5 +152,5 @@ test('the first steps read figures as they are to be written, and keep what was 
   await page.getByRole('textbox', { name: 'Search' }).press('Enter');
   await next(page);
   await next(page);
-  await expect(page.getByRole('row', { name: /Sales tax 9,975%/ })).toBeVisible();
+  await expect(page.getByRole('row', { name: /Sales tax 9,975\s%/ })).toBeVisible();
 });

@@ -740,7 +740,7 @@ test('an invoice from the first line to its deletion: the ledger balances at eve
   await page.keyboard.press('Escape');
 
   // A lower total keeps what fits, the oldest payment first; the rest is the customer's again.
-  await expect(page.getByText(/To choose another name, delete .* stays with Lindqvist Interiors/)).toBeVisible();
+  await expect(page.getByText(/To choose another name, take .* stays with Lindqvist Interiors/)).toBeVisible();
   await page.getByRole('button', { name: 'Remove Oak shelf' }).click();
   await expect(total(page)).toContainText('216.46');
   await expect(page.locator('app-payments-panel')).toContainText(/Stays as advance\s*829\.54/);

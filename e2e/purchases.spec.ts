@@ -178,16 +178,24 @@ test('an expense takes one line; one with a supplier is owed until it is paid', 
 
   // What is kept for years stands elsewhere, and nobody types it twice.
   const price = page.getByLabel('Price');
+  const date = page.getByLabel('Date', { exact: true });
+  let bought = '';
   const buyWorkbench = async () => {
     await page.keyboard.press('Alt+Y');
     await type(page, spentOn, 'Workbench');
     await amount.fill('605');
+    await date.fill(addDays(today(), -9));
+    await page.getByLabel('Paid from').fill('bank');
+    await page.keyboard.press('Enter');
+    bought = await date.inputValue();
     await page.getByRole('button', { name: 'A van or a machine is bought' }).click();
   };
   await buyWorkbench();
   await expect(page.getByRole('dialog').getByLabel('Account name')).toHaveValue('Workbench');
   await page.keyboard.press('Escape');
   await expect(price).toHaveValue('605.00');
+  await expect(date).toHaveValue(bought);
+  await expect(page.getByLabel('Out of')).toHaveValue('Bank Account');
   const workbench = page.getByRole('combobox', { name: /^What/ });
   await expect(workbench).toBeFocused();
   await expect(workbench, 'Who steps back still has the name').toHaveValue('Workbench');

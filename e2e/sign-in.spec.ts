@@ -53,7 +53,7 @@ test('a business in India signs up, answers a few questions and stands in its bo
   await page.keyboard.press('Enter');
   await expect(page.getByRole('listitem').filter({ hasText: 'City Bank' })).toContainText('Rs 12,500.00');
   await next(page);
-  await expect(page.getByRole('row', { name: /^CGST/ })).toContainText('9.00%');
+  await expect(page.getByRole('row', { name: /^CGST/ })).toContainText('9.00 %');
   await page.getByRole('button', { name: 'Delete Input IGST' }).click();
   await expectNoBarriers(page);
   await next(page);

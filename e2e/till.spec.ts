@@ -290,7 +290,7 @@ test('a discount at the till says that it leaves the tax of the lines, and lower
   await discount.fill('10%');
   await expect(cart).toContainText('Tax incl. 20 % (4.50)');
   await expect(total(page)).toContainText('26.00');
-  await cart.getByRole('button', { name: 'Take 10% off each line instead' }).click();
+  await cart.getByRole('button', { name: 'Take 10 % off each line instead' }).click();
   await expect(cart).toContainText('Tax incl. 20 % (4.05)');
   await expect(total(page)).toContainText('26.00');
   await tap(page, 'Olive wood spoon');

@@ -52,8 +52,12 @@ export function moneyText(
   return withSymbol ? `${settings.currencySymbol} ${finished}`.trim() : finished;
 }
 
-/** A quantity, a rate or a percentage, with its minus and all the decimals that it has. */
+/** A quantity or a rate, with its minus and all the decimals that it has. */
 export function numberText(value: number, settings: MoneySettings, leastDecimals = 0): string {
   const decimals = String(value).split('.')[1]?.length ?? 0;
   return (value < 0 ? '−' : '') + moneyText(value, settings, false, Math.max(leastDecimals, decimals), false);
 }
+
+/** A percentage is written the same everywhere, and no line ends before its sign. */
+export const percentText = (value: number, settings: MoneySettings, leastDecimals = 0): string =>
+  `${numberText(value, settings, leastDecimals)}\u00a0%`;

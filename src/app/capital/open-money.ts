@@ -237,21 +237,26 @@ export class OpenMoney extends Payable {
   private newDraft(): MoneyDraft {
     const { params, queryParamMap: typed } = this.route;
     const kind: MoneyKindName = params['kind'] in moneyKinds ? params['kind'] : 'owner-add-money';
+    const [money, party] = [typed.get('money'), typed.get('party')];
+    const amount = Number(typed.get('amount')) || null;
+    const date = Number(typed.get('date')) || firstDate(this.office());
+    // Who was paid at once, and has a name, is owed nothing.
+    const paidNow = party && money && amount ? [{ account: money, amount, date: this.paidOn(date), note: '' }] : [];
     return {
       key: newKey(kind),
       number: null,
-      date: firstDate(this.office()),
+      date,
       notes: typed.get('notes') ?? '',
       kind,
       account: this.usualAccount(moneyKinds[kind]),
-      amount: Number(typed.get('amount')) || null,
+      amount,
       extra: null,
       turn: kind === 'gain-loss-investment' ? 1 : 0,
       isShare: kind === 'depreciation',
-      isLater: false,
-      money: this.lookups.usualMoney(),
-      party: null,
-      paidNow: [],
+      isLater: !!party,
+      money: money ?? this.lookups.usualMoney(),
+      party,
+      paidNow,
       useAdvances: false,
       unlinked: [],
       withoutWriteOffs: false,

@@ -1,7 +1,7 @@
 import { amountInWords } from '../../../books/core/money/amount-in-words.ts';
 import { dayOf } from '../../../books/core/days/days.ts';
 import { dayLabel } from '../../../books/core/days/typed-day.ts';
-import { moneyText, numberText } from '../../../books/core/money/money-text.ts';
+import { moneyText, numberText, percentText } from '../../../books/core/money/money-text.ts';
 import { roundToEven } from '../../../books/core/money/rounding.ts';
 import type { DeviceSettings } from '../../../books/core/settings/settings.ts';
 import { translateName } from '../../../books/core/tables/translate-title.ts';
@@ -114,7 +114,7 @@ export class PaperWords {
   }
 
   percent(percentage: number): string {
-    return together(`${this.exact(percentage)} %`);
+    return percentText(roundToEven(percentage, mostDecimals), this.settings);
   }
 
   /** What a line was reckoned with has all its decimals on paper, however new lines are rounded by now. */

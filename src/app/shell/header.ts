@@ -3,6 +3,7 @@ import { MatMenuModule } from '@angular/material/menu';
 import { Router, RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { initialsOf } from '../core/initials.ts';
+import { keysText } from '../core/keys-text.ts';
 import { Icon } from '../core/look/icon.ts';
 import { IconButton } from '../core/look/icon-button.ts';
 import { isWanted } from '../core/places.ts';
@@ -54,6 +55,7 @@ export class HeaderComponent {
 
   protected readonly navigation = inject(Navigation);
   protected readonly help = inject(Help);
+  protected readonly keysText = keysText;
   protected readonly language = inject(Language);
   protected readonly session = inject(SessionService);
   protected readonly verification = inject(Evnservice);

@@ -2,6 +2,7 @@ import { Component, inject } from '@angular/core';
 import { MAT_DIALOG_DATA } from '@angular/material/dialog';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { DialogFrame } from '../core/look/dialog-frame.ts';
+import { keysText } from '../core/keys-text.ts';
 import { placeGroups, placesOf, type Place } from '../core/places.ts';
 import { Navigation } from './navigation.ts';
 
@@ -18,7 +19,7 @@ import { Navigation } from './navigation.ts';
               <div>
                 <dt>{{ row.titleKey | transloco }}</dt>
                 <dd>
-                  @for (key of row.keys!.split('+'); track key) {
+                  @for (key of keysText(row.keys).split(' '); track key) {
                     <kbd>{{ key }}</kbd>
                   }
                 </dd>
@@ -53,6 +54,7 @@ import { Navigation } from './navigation.ts';
 })
 export class ShortcutKeysListComponent {
   private readonly navigation = inject(Navigation);
+  protected readonly keysText = keysText;
   protected readonly groups = [
     ...placeGroups.map((group) => placesOf(group).filter((place) => place.keys && this.navigation.isOpen(place))),
     inject<readonly Pick<Place, 'titleKey' | 'keys'>[]>(MAT_DIALOG_DATA),

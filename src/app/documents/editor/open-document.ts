@@ -12,7 +12,7 @@ import { ActivatedRoute } from '@angular/router';
 import { dayOf, stampOf, type Day } from '../../../../books/core/days/days.ts';
 import { same } from '../../../../books/core/json-text.ts';
 import { generateUUID } from '../../../../books/core/keys.ts';
-import { numberText } from '../../../../books/core/money/money-text.ts';
+import { numberText, percentText } from '../../../../books/core/money/money-text.ts';
 import type { Series } from '../../../../books/core/settings/numbering.ts';
 import { amounts, type Decimals, type Discount } from '../../../../books/records/documents/amounts.ts';
 import {
@@ -231,6 +231,18 @@ export class OpenDocument extends Payable {
     return (await this.isLeft()) ? undefined : inStock;
   }
 
+  /**
+   * Another form takes these parts along, and the line that is being written. Where nothing else was entered nobody has to
+   * be asked about what would be lost; changes of a stored document would be.
+   */
+  giveAway(parts: readonly (keyof DocumentForm)[]): void {
+    const before = this.safe();
+    const given = this.isStored ? [] : parts.map((part) => [part, before[part]]);
+    if (this.awaited().length || !same({ ...this.form(), ...Object.fromEntries(given) }, before)) return;
+    this.form.set(before);
+    this.draft.set(this.emptyLine());
+  }
+
   /** Answers whether the document can be saved; if not, the reason shows at its place. What is `begun` is still to come. */
   check(begun: readonly Place[] = []): boolean {
     const problem = problemOf(this.kind, this.form(), this.figures(), this.office(), begun);
@@ -277,4 +289,5 @@ export class OpenDocument extends Payable {
   proposed = (series: Series, ahead = 0): string => this.asked.dossier().numbers[series]?.[ahead] ?? '';
 
   plain = (value: number, leastDecimals = 0): string => numberText(value, this.settings(), leastDecimals);
+  percent = (value: number): string => percentText(value, this.settings());
 }

@@ -14,7 +14,7 @@ import { AmountInput } from '../../core/look/amount-input.ts';
 import { Icon } from '../../core/look/icon.ts';
 import { IconButton } from '../../core/look/icon-button.ts';
 import { DISPLAY_SETTINGS } from '../../core/services/display-settings.ts';
-import { numberText } from '../../../../books/core/money/money-text.ts';
+import { numberText, percentText } from '../../../../books/core/money/money-text.ts';
 import { round2 } from '../../../../books/core/money/rounding.ts';
 import { purchaseTax, saleTax, type TaxRate, type TaxRules } from '../../../../books/core/accounts/tax-accounts.ts';
 
@@ -96,7 +96,7 @@ export class TaxQuestions {
     const [price, net, tax] = [100, taxable, round2(100 - taxable)].map((amount) =>
       numberText(amount, this.settings(), 2),
     );
-    return { rate: numberText(rate, this.settings()), price, taxable: net, tax };
+    return { rate: percentText(rate, this.settings()), price, taxable: net, tax };
   });
 
   protected set<Field extends keyof TaxRules>(field: Field, value: TaxRules[Field]): void {

@@ -1,7 +1,7 @@
 import { booleanAttribute, Component, computed, input, output } from '@angular/core';
 import { TranslocoPipe } from '@jsverse/transloco';
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
-import { numberText } from '../../../../books/core/money/money-text.ts';
+import { percentText } from '../../../../books/core/money/money-text.ts';
 import type { DeviceSettings } from '../../../../books/core/settings/settings.ts';
 import { purchaseTax, saleTax, taxFormOf } from '../../../../books/core/accounts/tax-accounts.ts';
 import { Icon } from '../../core/look/icon.ts';
@@ -30,7 +30,7 @@ export class TaxTables {
   protected readonly tables = computed(() => {
     const rows = this.taxes().map((tax) => {
       const form = taxFormOf(tax);
-      const rates = form.taxRateList.map(({ taxValue }) => `${numberText(taxValue!, this.settings(), 2)}%`);
+      const rates = form.taxRateList.map(({ taxValue }) => percentText(taxValue!, this.settings(), 2));
       return { ...form, tax, rates: rates.join(', ') || ' - ' };
     });
     return tables.map((table) => ({ ...table, rows: rows.filter(({ taxType }) => taxType === table.taxType) }));

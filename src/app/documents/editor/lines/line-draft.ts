@@ -1,10 +1,17 @@
+import { round2 } from '../../../../../books/core/money/rounding.ts';
 import {
+  amounts,
   isTaxTooHigh,
   lineAmounts,
+  sumOf,
   type Decimals,
   type LineAmounts,
 } from '../../../../../books/records/documents/amounts.ts';
-import { customFieldsOf, type DocumentLine } from '../../../../../books/records/documents/document-form.ts';
+import {
+  customFieldsOf,
+  type DocumentForm,
+  type DocumentLine,
+} from '../../../../../books/records/documents/document-form.ts';
 import type { Choice } from '../../../../../books/core/tables/choices.ts';
 import type { Product } from '../../../../../books/records/record-types.ts';
 import type { EnteredLine } from '../changes.ts';
@@ -63,6 +70,29 @@ export const entered = (draft: LineDraft): EnteredLine => ({
 
 export const draftAmounts = (draft: LineDraft, decimals: Decimals): LineAmounts =>
   lineAmounts(entered(draft), decimals);
+
+/**
+ * What was begun as a cost, for the form in which something that is kept is bought. Its price there holds no tax that comes
+ * back.
+ */
+export function asAsset(
+  draft: LineDraft,
+  form: Pick<DocumentForm, 'party' | 'paidFrom' | 'createDate' | 'taxes'>,
+  decimals: Decimals,
+  isClaimed: (tax: string) => boolean,
+) {
+  const line = draftAmounts(draft, decimals);
+  const { taxes, total } = amounts({ lines: [line], taxes: form.taxes, isTaxedByLine: true }, decimals);
+  const claimed = [...line.taxes, ...taxes].filter(({ account }) => isClaimed(account));
+  return {
+    name: draft.productName,
+    amount: round2(total - sumOf(claimed, ({ amount }) => amount)),
+    notes: draft.description,
+    date: form.createDate,
+    party: form.party,
+    money: form.paidFrom,
+  };
+}
 
 /**
  * What was written in a line stays when it is about something else; what `product` brought along, and a price that was

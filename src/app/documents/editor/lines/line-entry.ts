@@ -26,6 +26,7 @@ import { kindsOfCost } from '../../../forms/kinds-of-cost.ts';
 import { lineFrom, withLine } from '../changes.ts';
 import { DiscountInput } from '../totals/discount-input.ts';
 import {
+  asAsset,
   asOnePiece,
   choicesWith,
   chosenIn,
@@ -322,9 +323,9 @@ export class LineEntry {
 
   /** What was typed goes along; only what else stands on the document would be lost. */
   protected buyAsset(): void {
-    const { productName: name, rate: amount, description: notes } = this.draft();
-    if (!this.open.isTouched()) this.draft.set(this.open.emptyLine());
-    const queryParams = { name, amount, notes };
+    const { form, decimals, taxes } = this.open;
+    const queryParams = asAsset(this.draft(), form(), decimals(), taxes.isClaimed);
+    this.open.giveAway(['party', 'paidFrom', 'createDate', 'taxes']);
     void this.router.navigate(['/capital-transaction/add-transaction/purchase-fixed-asset'], { queryParams });
   }
 

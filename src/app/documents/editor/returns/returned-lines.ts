@@ -111,7 +111,7 @@ export class ReturnedLines {
 
   /** The longest that a cell says, which keeps that room. */
   protected most = (amount: number, percent?: number): string =>
-    `${this.open.money(amount)}${percent ? `\n${this.open.plain(percent)}%` : ''}`;
+    `${this.open.money(amount)}${percent ? `\n${this.open.percent(percent)}` : ''}`;
 
   protected mostTaxes = ({ taxes }: DocumentLine, included: string): string =>
     taxes.map(({ amount, rate, inclusive }) => `${this.most(amount, rate)} ${inclusive ? included : ''}`).join('\n');

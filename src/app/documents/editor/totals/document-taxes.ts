@@ -1,5 +1,6 @@
 import { computed, inject, signal, type Signal, type WritableSignal } from '@angular/core';
 import type { Account } from '../../../../../books/core/accounts/accounts.ts';
+import { isNotClaimed } from '../../../../../books/core/accounts/tax-accounts.ts';
 import { same } from '../../../../../books/core/json-text.ts';
 import type { DeviceSettings } from '../../../../../books/core/settings/settings.ts';
 import type { Decimals, Tax } from '../../../../../books/records/documents/amounts.ts';
@@ -59,6 +60,11 @@ export class DocumentTaxes {
   nameOf = (key: string): string => this.accountOf(key)?.nameOfAccount ?? '';
   /** Whether new documents are not offered it any more. */
   isOff = (key: string): boolean => !!this.accountOf(key)?.enable;
+  /** Whether it comes back. Any other is part of what things cost. */
+  isClaimed = (key: string): boolean => {
+    const account = this.accountOf(key);
+    return !!account && !isNotClaimed(account);
+  };
   readonly onBill = computed(() => this.offered(0, this.document.form().taxes));
   /** Whether lines have taxes of their own: such taxes exist, or some line carries one. */
   readonly areOnLines = computed(

@@ -21,7 +21,7 @@ import { OpenDocument } from '../open-document.ts';
       </p>
       @if (percentage(); as percentage) {
         <button type="button" class="btn bare" (click)="discountEach()">
-          {{ 'DISCOUNT_ON_EACH_LINE' | transloco: { percentage: open.plain(percentage) } }}
+          {{ 'DISCOUNT_ON_EACH_LINE' | transloco: { percentage: open.percent(percentage) } }}
         </button>
       }
     }

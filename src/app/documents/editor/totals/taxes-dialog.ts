@@ -149,7 +149,7 @@ export class DocumentTaxesComponent {
       kindKey: isInclusive(account) ? 'TAX_IN_PRICE' : 'TAX_ON_TOP',
       scopeKey: scopeOf(account) ? 'ON_ITEM' : 'ON_BILL',
       rates: getTaxRateList(account.taxDetailEntity?.['defaultTaxes'])
-        .map(({ taxValue }) => `${this.open.plain(taxValue ?? 0)}%`)
+        .map(({ taxValue }) => this.open.percent(taxValue ?? 0))
         .join(', '),
       isCost: isCostlyTax(account),
       isOff: this.open.taxes.isOff(account.uniqueKeyOfAccount),

@@ -44,14 +44,14 @@ export class CartLine {
     const { discount, discountAmount } = this.line();
     if (!discount || !discountAmount) return '';
     const amount = this.open.money(discountAmount);
-    return discount.flat ? amount : `${this.open.plain(discount.value)} % (${amount})`;
+    return discount.flat ? amount : `${this.open.percent(discount.value)} (${amount})`;
   });
   /** What comes on top of the price, and what is inside it. */
   protected readonly taxes = computed(() =>
     [false, true].flatMap((inclusive) => {
       const taxes = this.line().taxes.filter((tax) => tax.inclusive === inclusive);
       const [rate, amount] = [sumOf(taxes, (tax) => tax.rate), sumOf(taxes, (tax) => tax.amount)];
-      return taxes.length ? [{ inclusive, text: `${this.open.plain(rate)} % (${this.open.money(amount)})` }] : [];
+      return taxes.length ? [{ inclusive, text: `${this.open.percent(rate)} (${this.open.money(amount)})` }] : [];
     }),
   );
 
