@@ -342,8 +342,8 @@ test('an expense takes an account into use again as another window has left it',
   await expect(other.getByText('Saved: Fuel')).toBeVisible();
   await letGo(page);
   await expect(total(page)).toContainText('60.00');
-  const used = stored<Account>(page, 'account').find(({ nameOfAccount }) => nameOfAccount === 'Fuel');
-  expect(used).toMatchObject({ enable: 0, narration: 'Diesel only' });
+  const used = () => stored<Account>(page, 'account').find(({ nameOfAccount }) => nameOfAccount === 'Fuel');
+  await expect.poll(used).toMatchObject({ enable: 0, narration: 'Diesel only' });
 });
 
 test('from where an expense is paid stays true when its supplier is put right', async ({ page, program }) => {
