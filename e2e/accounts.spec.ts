@@ -27,6 +27,8 @@ test('from an account to its ledger, to a voucher, and back without it', async (
   await till.waitFor();
   await page.keyboard.press('ArrowDown');
   await expect(till, 'The list has the keys, and not the ledger beside it').toBeFocused();
+  for (const key of ['PageDown', 'PageUp']) await page.keyboard.press(key);
+  await expect(till, 'Above it there is only a heading').toBeFocused();
   const search = page.getByRole('searchbox', { name: 'Search accounts' });
   for (const [key, term] of Object.entries({ Enter: 'north', ArrowDown: 'northern' })) {
     await holdBack(page, 'ask');

@@ -80,6 +80,14 @@ test('an invoice is found by what the list shows, and deleted without the mouse'
   await expect(page.getByRole('dialog', { name: 'INV-42' }), 'The only one opens').toBeVisible();
   await page.keyboard.press('Escape');
 
+  await search.fill('inv-12');
+  await expect(rows(page)).toHaveCount(11);
+  await search.press('ArrowDown');
+  await page.keyboard.press('PageDown');
+  await expect(rows(page).last(), 'What is all in view is one page').toBeFocused();
+  await page.keyboard.press('PageUp');
+  await expect(rows(page).first()).toBeFocused();
+
   await search.fill('nobody');
   await page.getByRole('button', { name: 'Clear filters' }).click();
   await expect(search).toBeFocused();

@@ -40,6 +40,15 @@ function periodOf({ filters }: Report, { asOn }: ReportAnswer, { filter, wording
   return spanLabel(code, filter.from, filter.to, wording) || { say: 'SHOWING_FOR_ALL_TIME' };
 }
 
+/** Whether the filter shows already of which days the figures are: the day of a state only where it has a field for it. */
+export const isSaidByFilter = (
+  { filters }: Pick<Report, 'filters'>,
+  { period }: Pick<ReportPart, 'period'>,
+): boolean =>
+  typeof period === 'object' && period.say === 'AS_ON'
+    ? !!filters.isSingleDateFilter
+    : !!(filters.showDurationList || filters.groupDurationOptions || filters.showFinancialYearFilter);
+
 /** To be taken along under the heading that came with it. */
 export const titled = (
   { titleKey, workbook: name, file }: Report,

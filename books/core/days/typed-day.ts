@@ -1,3 +1,4 @@
+import { fold } from '../tables/choices.ts';
 import { addDays, stampOf, today, unknownBeginning, type Day } from './days.ts';
 
 const namesIn = new Map<string, readonly string[]>();
@@ -36,9 +37,12 @@ export const dayLabel = (day: Day, monthFirst: boolean, language: string): strin
       Number(day.slice(0, 4));
 
 function monthNamed(text: string, language: string): number {
-  const names = [...monthNames(language), ...monthNames('en')].map((name) => name.toLowerCase());
-  for (const word of text.toLowerCase().match(/\p{L}[\p{L}\p{M}]*/gu) ?? []) {
-    const place = names.findIndex((name) => name === word || (word.length > 2 && name.startsWith(word.slice(0, 3))));
+  const names = [...monthNames(language), ...monthNames('en')].map(fold);
+  for (const word of fold(text).match(/\p{L}[\p{L}\p{M}]*/gu) ?? []) {
+    // Some Hindi months are cut short to two letters.
+    const place = names.findIndex(
+      (name) => word.startsWith(name) || (word.length > 2 && name.startsWith(word.slice(0, 3))),
+    );
     if (place >= 0) return (place % 12) + 1;
   }
   return 0;

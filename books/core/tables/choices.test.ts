@@ -11,6 +11,9 @@ const find = choiceFinder(
     { name: 'Gloss black 2.5L' },
     { name: 'की दुकान' },
     { name: 'कला केंद्र' },
+    { name: 'फरीदा स्टोर' },
+    { name: 'फ़रीदा स्टोर' },
+    { name: 'चाँद ज्वेलर्स' },
   ].map((choice, place) => ({ key: String(place), ...choice })),
 );
 
@@ -19,6 +22,9 @@ test.each([
   ['LUMIERE', ['Café Lumière']],
   ['bristol har', ['Harbour Cafe']],
   ['की', ['की दुकान']],
+  ['फरीदा', ['फरीदा स्टोर', 'फ़रीदा स्टोर']],
+  ['फ़रीदा स्टोर', ['फ़रीदा स्टोर', 'फरीदा स्टोर']],
+  ['चांद', ['चाँद ज्वेलर्स']],
   ['nobody', []],
   ['bry jo', ['Joanne Bryan']],
   ['Ann Ryan', []],
@@ -29,5 +35,5 @@ test.each([
 
 test('shows a few and tells how many there are', () => {
   expect(find('cafe', 2)).toMatchObject({ found: { length: 2 }, total: 4 });
-  expect(find('', 2)).toMatchObject({ found: { length: 2 }, total: 8 });
+  expect(find('', 2)).toMatchObject({ found: { length: 2 }, total: 11 });
 });

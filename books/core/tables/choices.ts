@@ -10,17 +10,24 @@ export interface Choice {
 
 const isPlain = (text: string) => /^[ -~]*$/.test(text);
 
-/** Letters without accents and case. Only accents of Latin letters go: Hindi vowels are marks, too. */
+/** What people leave out as they type: accents, the dot below Hindi letters, and signs that only join letters or part them. */
+const leftOut = /[\u0300-\u036f\u093c\u200c\u200d]/g;
+
+/**
+ * Letters as people look for them, without accents and case. Other marks stay: Hindi vowels are such, too. It is for
+ * finding and offering alone; which stored names are the same is told by `books/records/people/names.ts`.
+ */
 export const fold = (text: string) =>
-  // Most of ten thousand names have no accents to look for.
-  (isPlain(text) ? text : text.normalize('NFD').replace(/[\u0300-\u036f]/g, '')).toLowerCase();
+  // Most of ten thousand names have no accents to look for. "माँ" is written "मां", too.
+  (isPlain(text) ? text : text.normalize('NFD').replace(leftOut, '').replaceAll('ँ', 'ं')).toLowerCase();
 
 export const sameName = (a: string, b: string) => fold(a.trim()) === fold(b.trim());
 
 /**
  * Searches thousands of choices while someone types: by the whole text, or by words that begin like each of those typed.
- * Inside of words these say nothing: who types "Ann Ryan" does not mean Joanne Bryan. Names that begin with the text come
- * first, then names with a word that begins so. Without a text all choices count, in their order.
+ * Inside of words these say nothing: who types "Ann Ryan" does not mean Joanne Bryan. The very name that was typed comes
+ * first, then names that begin with the text, then names with a word that begins so. Without a text all choices count, in
+ * their order.
  */
 export function choiceFinder(choices: readonly Choice[]) {
   const folded = choices.map(({ name, note }) => ({ name: fold(name), text: fold(`${name} ${note ?? ''}`) }));
@@ -29,10 +36,12 @@ export function choiceFinder(choices: readonly Choice[]) {
     const term = fold(typed.trim());
     if (!term) return { found: choices.slice(0, limit), total: choices.length };
     const words = term.split(/\s+/);
-    const ranks: Choice[][] = [[], [], []];
+    const exact = typed.trim().toLowerCase();
+    const ranks: Choice[][] = [[], [], [], []];
     folded.forEach(({ name, text }, place) => {
       if (!text.includes(term) && !words.every((word) => ` ${text}`.includes(` ${word}`))) return;
-      ranks[name.startsWith(term) ? 0 : ` ${name}`.includes(` ${term}`) ? 1 : 2].push(choices[place]);
+      const isExact = name === term && choices[place].name.toLowerCase() === exact;
+      ranks[isExact ? 0 : name.startsWith(term) ? 1 : ` ${name}`.includes(` ${term}`) ? 2 : 3].push(choices[place]);
     });
     const found = ranks.flat();
     return { found: found.slice(0, limit), total: found.length };

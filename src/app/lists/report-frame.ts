@@ -5,6 +5,7 @@ import type { ListFilter } from '../../../books/core/tables/list-filter.ts';
 import { said, type ReportRow, type TitledTable } from '../../../books/core/tables/table.ts';
 import {
   everyGroup,
+  isSaidByFilter,
   titled,
   type ReportPart,
   type ReportPartQuestion,
@@ -83,12 +84,11 @@ export class ReportFrame {
   protected readonly switches = computed(() =>
     new Office(this.books).settings.inventoryEnable ? (this.report().switches ?? []) : [],
   );
-  /** That it is of all time is said by the choice of the period. */
-  protected readonly period = computed(() => {
-    const period = this.answer()?.period;
-    const isAll = typeof period === 'object' && period.say === 'SHOWING_FOR_ALL_TIME';
-    return said(!period || (isAll && this.report().filters.showDurationList) ? '\u00a0' : period, this.say);
-  });
+  protected readonly isInFilter = computed(() => !!this.answer() && isSaidByFilter(this.report(), this.answer()!));
+  /** What the filter shows is not said again, unless it is ahead of the figures. */
+  protected readonly period = computed(() =>
+    this.answer() && (!this.isInFilter() || this.isWaiting()) ? said(this.answer()!.period, this.say) : '',
+  );
   /** Where what the report remarks can be mended, if there is such a screen. */
   protected readonly remedy = computed(() => {
     const address = this.answer()?.remark?.address;

@@ -17,7 +17,7 @@ import { lineAmounts } from '../../../books/records/documents/amounts.ts';
 import { emptyDocument, type DocumentForm } from '../../../books/records/documents/document-form.ts';
 import { Office } from '../../../books/records/office.ts';
 import { savings } from '../../../books/records/savings.ts';
-import { PreparedReport, titled } from '../../../books/reports/prepared-report.ts';
+import { isSaidByFilter, PreparedReport, titled } from '../../../books/reports/prepared-report.ts';
 import { reportNamed, reports } from '../../../books/reports/reports.ts';
 import { booksOnDisk } from '../../../books/store/testing.ts';
 import { tableSheet } from '../output/table-sheet.ts';
@@ -156,6 +156,7 @@ test.each<[string, Partial<ListFilter>, Partial<ListFilter>, Partial<ListFilter>
 ])(
   'for %s every report is of the days that its heading names, on screen, on paper and in the workbook',
   async (_, span, step, year) => {
+    const saidAbove: string[] = [];
     for (const [name, report] of Object.entries(reports)) {
       const { groupDurationOptions, showFinancialYearFilter } = reportNamed(name).filters;
       const own = groupDurationOptions ? step : showFinancialYearFilter ? year : {};
@@ -164,6 +165,7 @@ test.each<[string, Partial<ListFilter>, Partial<ListFilter>, Partial<ListFilter>
       const screen = about(() => true).part({ ...question, view: { from: 0, to: 99 } });
       const heading = said(screen.period, say);
       expect(named, name).toHaveProperty([heading]);
+      if (!isSaidByFilter(reportNamed(name), screen)) saidAbove.push(name);
 
       const whole = about(() => true).part(question);
       expect(whole.found, name).toBeGreaterThan(0);
@@ -191,5 +193,12 @@ test.each<[string, Partial<ListFilter>, Partial<ListFilter>, Partial<ListFilter>
       const head = [lines[1][0], lines[2][0] === remark];
       expect([...head, sumsIn({ columns: table.columns, rows })], name).toEqual([heading, !!remark, sums]);
     }
+    expect(saidAbove, 'on the screen only what no field shows').toEqual([
+      'balance-sheet',
+      'invoice-aging-sales-report',
+      'invoice-aging-purchase-report',
+      'inventory-valuation-report',
+      'inventory-valuation-report/product-wise',
+    ]);
   },
 );

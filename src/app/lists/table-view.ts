@@ -403,8 +403,10 @@ export class TableView<Row extends object> {
   enter = (): void => this.focus(this.entrance());
 
   private aimOf(keys: string): number {
-    const [last, page] = [this.count() - 1, Math.max(1, Math.floor(this.host.clientHeight / rowHeight) - 2)];
-    const place = this.focused();
+    const head = this.host.querySelector('thead')!.offsetHeight;
+    // The last row in view stays there, as the first one. Borders and zoom leave fractions of a row.
+    const page = Math.max(1, Math.round((this.host.clientHeight - head) / rowHeight) - 1);
+    const [last, place] = [this.count() - 1, this.focused()];
     const far = { Home: 0, End: last, PageUp: Math.max(0, place - page), PageDown: Math.min(last, place + page) }[keys];
     return far ?? place + (keys === 'ArrowDown' ? 1 : -1);
   }
@@ -435,7 +437,7 @@ export class TableView<Row extends object> {
       case 'PageUp':
       case 'Home':
       case 'End': {
-        const step = ['ArrowUp', 'PageUp', 'End'].includes(keys) ? -1 : 1;
+        const step = ['ArrowUp', 'End'].includes(keys) ? -1 : 1;
         const { from, rows } = this.shown();
         let next = this.aimOf(keys);
         while (rows[next - from] && this.isHeading(rows[next - from])) next += step;

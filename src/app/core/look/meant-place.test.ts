@@ -15,6 +15,11 @@ test.each<[string, string, number, string | undefined]>([
   expect(terms[meantPlace(terms, typed, present)]).toBe(expected);
 });
 
+test('the dot below a Hindi letter is no other letter, and names nothing alone', () => {
+  const forms = ['फ़ॉर्म', 'फ़ोटो'];
+  expect([meantPlace(forms, 'फ़', 0), meantPlace(forms, '़', 0)]).toEqual([0, -1]);
+});
+
 test('3 is no 30 where there is a 3, however often it is typed', () => {
   expect([0, 1].map((present) => meantPlace(['In 30 days', 'In 3 days'], '3', present))).toEqual([1, 1]);
 });

@@ -15,8 +15,10 @@ function placesOf(names: readonly string[], text: string): readonly number[] {
 export function meantPlace(names: readonly string[], typed: string, present: number): number {
   const folded = names.map(fold);
   const text = fold(typed);
+  // An accent, or the dot of a Hindi letter, alone.
+  if (!text) return -1;
   const found = placesOf(folded, text);
-  const isOneLetter = !/\d/.test(text) && text === text[0].repeat(text.length) && (text.length === 1 || !found.length);
+  const isOneLetter = !/\d/.test(text) && text === text[0].repeat(text.length) && (typed.length === 1 || !found.length);
   if (!isOneLetter) return found[0] ?? -1;
   const inTurn = placesOf(folded, text[0]);
   return inTurn[(inTurn.indexOf(present) + 1) % inTurn.length] ?? -1;

@@ -49,7 +49,7 @@ test.each([
   ['en', 'category valuation reminder'],
   ['es', 'inventario correo IVA prefijo encabezado plantilla reiniciar duplicado recordatorio logotipo inventory'],
   ['pt', 'inventário email ICMS prefixo rodapé modelo importar duplicado lembrete logotipo'],
-  ['hi', 'इन्वेंटरी रिमाइंडर जीएसटी हेडर थीम डुप्लिकेट कैटेगरी आयात'],
+  ['hi', 'इन्वेंटरी रिमाइंडर जीएसटी हेडर थीम डुप्लिकेट कैटेगरी आयात फुटर प्रीफिक्स उपसर्ग करेंसी सिग्नेचर', 'कस्टम फील्ड'],
 ])('in %s a setting is found by the words that people use: %s', async (language, words, ...more) => {
   const all = await pagesIn(language);
   const unknown = [...words.split(' '), ...more].filter((word) => !findSettings(all, word).length);
