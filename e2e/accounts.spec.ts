@@ -107,6 +107,7 @@ test('two customers become one, and an expense changes its kind', async ({ page,
   expect(balances(page)).toEqual({ ...others, 'Harbour Cafe': cafe + school });
 
   await go(page, '/accounts');
+  await expect(page.getByRole('row', { name: /^Harbour Cafe owes us/ })).toBeVisible();
   await page.getByLabel('Search accounts').fill('rent');
   await page.getByRole('row', { name: /^Rent/ }).click();
   await page.getByRole('button', { name: 'Actions' }).click();

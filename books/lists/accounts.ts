@@ -6,10 +6,10 @@ import { fold } from '../core/tables/choices.ts';
 import type { Day } from '../core/days/days.ts';
 import { featureTitleList, shownFeatures } from '../core/settings/features.ts';
 import type { DeviceSettings } from '../core/settings/settings.ts';
-import type { Column, Wording } from '../core/tables/table.ts';
+import type { Column, Telling, Wording } from '../core/tables/table.ts';
 import { balanceOf, signed } from '../records/money/balances.ts';
 import type { Source } from '../records/source.ts';
-import { nameOf } from './ledger.ts';
+import { nameOf, tellingOf } from './ledger.ts';
 
 /** An account with what it comes to: positive in debit. */
 export interface AccountRow {
@@ -20,8 +20,7 @@ export interface AccountRow {
   /** The telephone number of a customer or supplier. */
   number: string;
   balance: number;
-  /** A tax that nobody gives back: what it comes to is owed to nobody. */
-  isCost?: boolean;
+  told: Telling;
 }
 
 export interface WantedAccounts {
@@ -108,8 +107,8 @@ export function accountRows(source: Source, { part, to, wording }: WantedAccount
       const [place, group] = groupOf(account);
       const name = nameOf(account, wording);
       const number = account.clientEntity?.number ?? '';
-      const row = { key: account.uniqueKeyOfAccount, name, group, number, balance };
-      return { place, folded: fold(name), row: { ...row, ...(isNotClaimed(account) && { isCost: true }) } };
+      const row = { key: account.uniqueKeyOfAccount, name, group, number, balance, told: tellingOf(account) };
+      return { place, folded: fold(name), row };
     })
     .sort((a, b) => a.place - b.place || (a.folded < b.folded ? -1 : 1))
     .map(({ row }) => row);

@@ -1,11 +1,11 @@
 import type { EntityStore, StoreName } from '../../protocol/entities.ts';
-import { capitalTypes, moneyTypes, parties, tax } from '../core/accounts/account-types.ts';
+import { capitalTypes, moneyTypes, owedTypes, parties } from '../core/accounts/account-types.ts';
 import type { Account } from '../core/accounts/accounts.ts';
 import { isNotClaimed } from '../core/accounts/tax-accounts.ts';
 import { addDays, closingDay, dayNumbered, dayOf, type Day } from '../core/days/days.ts';
 import { shownFeatures } from '../core/settings/features.ts';
 import type { DeviceSettings } from '../core/settings/settings.ts';
-import type { Column, RowLook, Said, Table, Wording } from '../core/tables/table.ts';
+import type { Column, RowLook, Said, Table, Telling, Wording } from '../core/tables/table.ts';
 import { ledgerAccountList } from '../core/accounts/ledger-titles.ts';
 import { translateTitle } from '../core/tables/translate-title.ts';
 import { balanceOf, signed } from '../records/money/balances.ts';
@@ -83,17 +83,23 @@ function isFree(store: StoreName, key: string, source: Source): boolean {
 
 const isPerson = ({ accountType }: Account): boolean => parties.includes(accountType);
 
-/** What the two sides of an account are called, and how its balance is told. */
-function sidesFor(account: Account): readonly [debit: string, credit: string, balance: Pick<Column, 'kind' | 'isTax'>] {
-  if (moneyTypes.includes(account.accountType)) return ['MONEY_IN', 'MONEY_OUT', { kind: 'money' }];
-  if (isPerson(account)) return ['WE_GAVE', 'WE_GOT', { kind: 'owed' }];
-  if (isNotClaimed(account)) return ['DEBIT', 'CREDIT', { kind: 'money' }];
-  return ['DEBIT', 'CREDIT', account.accountType === tax ? { kind: 'owed', isTax: true } : { kind: 'balance' }];
+/** How the balance of an account is told, wherever people read it. */
+export function tellingOf(account: Account): Telling {
+  // Nobody owes what is a cost.
+  if (moneyTypes.includes(account.accountType) || isNotClaimed(account)) return { kind: 'money' };
+  if (!owedTypes.includes(account.accountType)) return { kind: 'balance' };
+  return isPerson(account) ? { kind: 'owed' } : { kind: 'owed', isUnnamed: true };
+}
+
+/** What the two sides of an account are called. */
+function sidesFor(account: Account): readonly [debit: string, credit: string] {
+  if (moneyTypes.includes(account.accountType)) return ['MONEY_IN', 'MONEY_OUT'];
+  return isPerson(account) ? ['WE_GAVE', 'WE_GOT'] : ['DEBIT', 'CREDIT'];
 }
 
 /** Money comes in and goes out, people get and give; only other accounts are for who knows debit and credit. */
 function columnsFor(account: Account): Column<LedgerRow>[] {
-  const [debitKey, creditKey, balance] = sidesFor(account);
+  const [debitKey, creditKey] = sidesFor(account);
   return [
     { field: 'day', titleKey: 'DATE', kind: 'day', width: 118, weight: 'soft' },
     ...(isPerson(account)
@@ -113,7 +119,7 @@ function columnsFor(account: Account): Column<LedgerRow>[] {
     },
     { field: 'debit', titleKey: debitKey, kind: 'money', width: 96 },
     { field: 'credit', titleKey: creditKey, kind: 'money', width: 96 },
-    { field: 'balance', titleKey: 'BALANCE', ...balance, width: 112 },
+    { field: 'balance', titleKey: 'BALANCE', ...tellingOf(account), width: 112 },
     { field: 'notes', titleKey: 'NOTE', kind: 'text', isLong: true },
   ];
 }
@@ -125,7 +131,7 @@ const neutralTitles: Partial<Record<string, string>> = { WE_GAVE: 'DEBIT', WE_GO
  * other way round there, and notes are private.
  */
 export const onPaper = (columns: readonly Column<LedgerRow>[]): readonly Column<LedgerRow>[] =>
-  columns.some(({ kind, isTax }) => kind === 'owed' && !isTax)
+  columns.some(({ kind, isUnnamed }) => kind === 'owed' && !isUnnamed)
     ? columns
         .filter(({ field }) => field !== 'notes')
         .map(({ titleKey, kind, ...column }) => ({

@@ -3,7 +3,7 @@ import type { Row } from '../../protocol/rows.ts';
 import { newAccount, newOpeningBalance, type Account } from '../core/accounts/accounts.ts';
 import { addDays, stampOf, today, type Day } from '../core/days/days.ts';
 import { defaultDeviceSettings } from '../core/settings/settings.ts';
-import type { Wording } from '../core/tables/table.ts';
+import { cellText, type Wording } from '../core/tables/table.ts';
 import { AccountLists, type AccountsQuestion } from '../lists/account-lists.ts';
 import { accountPart, accountRows, printed, type AccountPart } from '../lists/accounts.ts';
 import { ledgerKeys, ledgerRows, onPaper, voucherAnswer } from '../lists/ledger.ts';
@@ -154,6 +154,48 @@ test('who owes whom: an amount says so, and without one what somebody is', () =>
   expect(owed('payable').map(({ key }) => key)).toEqual(['C', 'D', 'E']);
   const taken = printed(owed('payable')[2], new Office(books).account('E'), accountPart('payable'));
   expect(taken.opening, 'What is owed to them is plain in their list').toBe(500);
+});
+
+test('a list of accounts tells a balance in the words of the ledger beside it', () => {
+  const vat = { taxType: 2, taxCredit: false } as unknown as Account['taxDetailEntity'];
+  store(
+    party('cafe', 12, 31.5),
+    party('mill', 13, -72),
+    account('till', 11, -72),
+    account('loan', 17, -500),
+    account('lent', 21, 40),
+    account('VAT', 8, -18),
+    account('VAT we bear', 8, 18, { taxDetailEntity: vat }),
+    account('owner', 15, -900),
+  );
+  const words = { CR: 'Cr', OWES_US: 'owes us #', WE_OWE: 'we owe #', WE_GET_BACK: 'we get back #' };
+  const inWords = { ...wording, words };
+  const column = { field: 'balance', titleKey: '', kind: 'told' } as const;
+  const listed = accountRows(reader, { part: 'all', to: '', wording }).map((row) => [
+    row.key,
+    cellText(row, column, inWords),
+  ]);
+  expect(Object.fromEntries(listed)).toEqual({
+    cafe: 'owes us 31.50',
+    mill: 'we owe 72.00',
+    till: '−72.00',
+    loan: 'we owe 500.00',
+    lent: 'we get back 40.00',
+    VAT: 'we owe 18.00',
+    'VAT we bear': '18.00',
+    owner: '900.00 Cr',
+  });
+  for (const [key, text] of listed) {
+    const { columns, rows } = ledgerOf(key);
+    expect(
+      cellText(
+        rows.at(-1)!,
+        columns.find(({ field }) => field === 'balance')!,
+        inWords,
+      ),
+      key,
+    ).toBe(text);
+  }
 });
 
 test('a list of accounts names its groups, keeps the account that is open, and finds others', () => {

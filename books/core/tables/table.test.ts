@@ -1,20 +1,19 @@
 import { expect, test } from 'vitest';
 import { dayOf } from '../days/days.ts';
 import { readDeviceSettings } from '../settings/settings.ts';
-import { cellText, type Column, type Wording } from './table.ts';
+import { cellText, type Telling, type Wording } from './table.ts';
 import { translateName } from './translate-title.ts';
 
-const words = { OWES_US: '# लेना है', WE_OWE: '# देना है', WE_GET_BACK: 'we get back #', WE_OWE_TAX: 'we owe #' };
+const words = { OWES_US: '# लेना है', WE_OWE: '# देना है', WE_GET_BACK: '# वापस मिलेगा' };
 const wording: Wording = { words, language: 'en', currencyFormat: 0, currencySymbol: '$', dateFormat: 0 };
 
-test.each<[string, object, Partial<Column<{ balance: number }>>, string]>([
-  ['a customer, in a language that says it behind', { balance: 18 }, {}, '18.00 लेना है'],
-  ['a tax that was collected', { balance: -18 }, { isTax: true }, 'we owe 18.00'],
-  ['a tax that is claimed', { balance: 18 }, { isTax: true }, 'we get back 18.00'],
-  ['a tax that nobody gives back', { balance: 18, isCost: true }, { isTax: true }, '18.00'],
-])('who owes what is said in words: %s', (_, row, more, text) => {
-  const column = { field: 'balance', titleKey: '', kind: 'owed', ...more } as const;
-  expect(cellText(row as { balance: number }, column, wording)).toBe(text);
+test.each<[string, number, Telling, string]>([
+  ['a customer, in a language that says it behind', 18, { kind: 'owed' }, '18.00 लेना है'],
+  ['a tax that was collected', -18, { kind: 'owed', isUnnamed: true }, '18.00 देना है'],
+  ['a tax that is claimed', 18, { kind: 'owed', isUnnamed: true }, '18.00 वापस मिलेगा'],
+  ['a till', -18, { kind: 'money' }, '−18.00'],
+])('each row tells its balance in its own way: %s', (_, balance, told, text) => {
+  expect(cellText({ balance, told }, { field: 'balance', titleKey: '', kind: 'told' }, wording)).toBe(text);
 });
 
 test('books that do not say when they began tell no day of it', () => {

@@ -36,13 +36,13 @@ export interface Column<Row = ReportRow> {
   over?: string;
   /**
    * The value of a tag is the key of its text. A balance is positive in debit, negative in credit; what is
-   * owed is the same in words for people.
+   * owed is the same in words for people; what is told is any of these, as its row says.
    */
-  kind: 'text' | 'day' | 'money' | 'balance' | 'owed' | 'quantity' | 'tag';
+  kind: 'text' | 'day' | 'money' | 'balance' | 'owed' | 'told' | 'quantity' | 'tag';
   /** What is owed was so when the books began, whatever was paid since. */
   isPast?: true;
-  /** What is owed is tax: nobody's name stands beside it. */
-  isTax?: true;
+  /** What is owed is a tax or a loan: the name beside it is not that of who owes it. */
+  isUnnamed?: true;
   /** In pixels of a narrow window; in wider ones it grows with the table. Columns without one share the rest. */
   width?: number;
   /** Never cut short, as figures are not: numbers of documents differ at their end. */
@@ -73,6 +73,9 @@ export interface Column<Row = ReportRow> {
   /** Only there while this setting is on. */
   needs?: 'invoicePaymentTracking' | 'inventoryEnable';
 }
+
+/** How the amounts of a row are told, where accounts of every kind stand below each other. */
+export type Telling = Pick<Column, 'kind' | 'isUnnamed'>;
 
 /** How a row stands out: it names a group, adds one up, or is what the whole table comes to. */
 export type RowLook = 'group' | 'sum' | 'result';
@@ -144,7 +147,7 @@ export type Tag = keyof typeof tagTones;
 
 /** Words that stand beside amounts. */
 export const rowWords = [
-  ...(['DR', 'CR', 'OWES_US', 'WE_OWE', 'OWED_US', 'WE_OWED', 'WE_GET_BACK', 'WE_OWE_TAX'] as const),
+  ...(['DR', 'CR', 'OWES_US', 'WE_OWE', 'OWED_US', 'WE_OWED', 'WE_GET_BACK'] as const),
   ...(['MORE', 'PROFIT', 'LOSS'] as const),
 ];
 /** Where the amount stands among them: in some languages it comes first. */
@@ -164,10 +167,14 @@ export type Mark = keyof typeof markIcons;
 
 /** Figures stand on the right, to be added up. */
 export const isFigure = ({ kind }: Pick<Column, 'kind'>): boolean =>
-  kind === 'money' || kind === 'quantity' || hasSides({ kind });
+  kind === 'money' || kind === 'quantity' || kind === 'told' || hasSides({ kind });
 
 /** Such amounts say with a word whose they are, not with a minus. */
 export const hasSides = ({ kind }: Pick<Column, 'kind'>): boolean => kind === 'balance' || kind === 'owed';
+
+/** A column as one of its rows has it. */
+export const columnIn = <Row>(row: Row, column: Column<Row>): Column<Row> =>
+  column.kind === 'told' ? { ...column, ...(row as { told: Telling }).told } : column;
 
 type Around = readonly [before: string, behind: string];
 function around(words: string): Around {
@@ -177,11 +184,11 @@ function around(words: string): Around {
 
 /** What stands before and behind an amount of either side: that in debit first. */
 export function sidesOf(
-  { kind, isPast, isTax }: Pick<Column, 'kind' | 'isPast' | 'isTax'>,
+  { kind, isPast, isUnnamed }: Pick<Column, 'kind' | 'isPast' | 'isUnnamed'>,
   { words }: Pick<Wording, 'words'>,
 ): readonly [Around, Around] {
   if (kind === 'balance') return [around(`# ${words['DR']}`), around(`# ${words['CR']}`)];
-  if (isTax) return [around(words['WE_GET_BACK']), around(words['WE_OWE_TAX'])];
+  if (isUnnamed) return [around(words['WE_GET_BACK']), around(words['WE_OWE'])];
   return [around(words[isPast ? 'OWED_US' : 'OWES_US']), around(words[isPast ? 'WE_OWED' : 'WE_OWE'])];
 }
 
@@ -224,13 +231,13 @@ export function cellText<Row>(row: Row, column: Column<Row>, wording: Wording, s
       return (Number(value) < 0 ? '−' : '') + moneyText(Number(value), wording, false, 2, false);
     case 'balance':
     case 'owed': {
-      // Nobody owes what is a cost.
-      if ((row as { isCost?: boolean }).isCost) return cellText(row, { ...column, kind: 'money' }, wording);
       if (zero && !value) return zero;
       const amount = moneyText(Math.abs(Number(value)), wording, false, 2, false);
       const [before, behind] = value ? sidesOf(column, wording)[Number(value) < 0 ? 1 : 0] : ['', ''];
       return before + amount + behind;
     }
+    case 'told':
+      return cellText(row, columnIn(row, column), wording);
     case 'quantity':
       if (zero && !value) return zero;
       return numberText(Number(value), wording);

@@ -87,6 +87,9 @@ const wide = '(min-width: 1200px)';
     .with-phones {
       --least: 400px;
     }
+    .with-words {
+      --least: min(360px, 36%);
+    }
   `,
 })
 export class AccountListComponent {
@@ -125,16 +128,14 @@ export class AccountListComponent {
   protected readonly list = this.asked.slice;
   private readonly window = toSignal(inject(BreakpointObserver).observe(wide), { requireSync: true });
   protected readonly showsPhones = computed(() => !!this.screen().tabs && this.window().matches);
-  private readonly balance = computed((): Pick<Column, 'kind' | 'isTax'> => {
-    if (this.part() === 'taxes') return { kind: 'owed', isTax: true };
-    return { kind: this.what().sign ? 'money' : 'balance' };
-  });
+  /** Where each amount says whose it is, names shall still be readable. */
+  protected readonly hasWords = computed(() => !this.what().sign);
   protected readonly columns = computed<Column<ShownAccount>[]>(() => [
     { field: 'name', titleKey: 'ACCOUNT', kind: 'text' },
     ...(this.showsPhones()
       ? [{ field: 'number', titleKey: 'NUMBER', kind: 'text', weight: 'soft', isWhole: true, zero: '–' } as const]
       : []),
-    { field: 'balance', titleKey: 'BALANCE', ...this.balance(), width: 100 },
+    { field: 'balance', titleKey: 'BALANCE', kind: this.hasWords() ? 'told' : 'money', width: 100 },
   ]);
   protected readonly isEmpty = computed(() => this.list()?.count === 0 && !this.term());
   /** "42,192.37 in 4 accounts" */

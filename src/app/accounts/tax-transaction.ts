@@ -106,7 +106,7 @@ export class TaxTransactionComponent {
   protected standing(tax: string): string {
     const balance = this.asked.dossier().balances[tax];
     if (!balance) return balance === 0 ? this.plain(0) : '';
-    return this.texts.translate<string>(balance > 0 ? 'WE_GET_BACK' : 'WE_OWE_TAX', { amount: this.plain(balance) });
+    return this.texts.translate<string>(balance > 0 ? 'WE_GET_BACK' : 'WE_OWE', { amount: this.plain(balance) });
   }
   /** What there is to pay of taxes, which are then debited, or to get back. */
   private openOf(way: Side, taxes: readonly string[]): number {

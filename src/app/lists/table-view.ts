@@ -15,6 +15,7 @@ import {
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import {
   cellText,
+  columnIn,
   hasSides,
   headingsOver,
   isFigure,
@@ -269,16 +270,14 @@ export class TableView<Row extends object> {
     const chosen = this.chosen() ? rows.findIndex(({ key }) => key === this.chosen()) : -1;
     return from + Math.max(0, chosen < 0 ? rows.findIndex((row) => !this.isHeading(row)) : chosen);
   });
-  private isHeading = (row: Row): boolean => this.isIndex() && !!lookOf(row);
+  protected isHeading = (row: Row): boolean => this.isIndex() && !!lookOf(row);
   /** The key of the row whose notes are open. */
   protected readonly opened = signal('');
 
   protected readonly tones = tagTones as Record<string, string>;
   protected readonly marks = markIcons;
-  protected readonly hasSides = hasSides;
   protected readonly isFigure = isFigure;
   protected readonly lookOf = lookOf;
-  protected readonly valueIn = valueIn;
   private readonly say = (key: string, of?: object): string => this.texts.translate(key, of as never);
 
   constructor() {
@@ -308,9 +307,9 @@ export class TableView<Row extends object> {
 
   private readonly withoutSides = computed(() => {
     const wording = this.wording();
-    return { ...wording, words: { ...wording.words, OWES_US: '', WE_OWE: '' } };
+    return { ...wording, words: { ...wording.words, OWES_US: '', WE_OWE: '', WE_GET_BACK: '' } };
   });
-  private readonly isSaidAbove = computed(() => this.width() <= narrow && this.met().sides.size < 2);
+  private readonly isSaidAbove = computed(() => !this.isIndex() && this.width() <= narrow && this.met().sides.size < 2);
   /** What has given way to another column, by the field of that one. */
   private readonly saidWithin = computed(() => {
     const away = this.columns().filter((column) => !this.fitting().includes(column));
@@ -328,6 +327,10 @@ export class TableView<Row extends object> {
   /** What is unusual about a row, in the column that shows it. */
   protected marksIn({ marks = [] }: ShownRow, { weight, hasMarks }: Column<Row>): readonly Mark[] {
     return weight === 'strong' || hasMarks ? marks : [];
+  }
+
+  protected hasMinus(row: Row, column: Column<Row>): boolean {
+    return isFigure(column) && !hasSides(columnIn(row, column)) && Number(valueIn(row, column)) < 0;
   }
 
   protected titleOf(column: Column<Row>): string {

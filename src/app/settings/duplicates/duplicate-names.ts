@@ -71,13 +71,13 @@ export class DuplicateNames {
     });
   });
 
-  private said({ titleKey, amount, price, text = '', textKey }: Fact): { titleKey: string; text: string } {
+  private said({ titleKey, amount, told, price, text = '', textKey }: Fact): { titleKey: string; text: string } {
     const wording = this.questions.wording();
     const say = (key: string) => this.texts.translate<string>(key, {}, wording.language);
     if (textKey) return { titleKey, text: say(textKey) };
     if (price !== undefined) return { titleKey, text: moneyText(price, wording) };
     if (amount === undefined) return { titleKey, text: text || '–' };
-    return { titleKey, text: cellText({ amount }, { field: 'amount', titleKey, kind: 'balance' }, wording, say) };
+    return { titleKey, text: cellText({ amount, told }, { field: 'amount', titleKey, kind: 'told' }, wording, say) };
   }
 
   protected rename(row: never): void {

@@ -2,6 +2,8 @@ import { customer, supplier, tax } from '../../../../books/core/accounts/account
 import { accountTypeList } from '../../../../books/core/accounts/account-kinds.ts';
 import type { Account } from '../../../../books/core/accounts/accounts.ts';
 import { purchaseTax } from '../../../../books/core/accounts/tax-accounts.ts';
+import type { Telling } from '../../../../books/core/tables/table.ts';
+import { tellingOf } from '../../../../books/lists/ledger.ts';
 import { balanceOf, signed } from '../../../../books/records/money/balances.ts';
 import type { Office } from '../../../../books/records/office.ts';
 import { accountFormOf, productFormOf } from '../../../../books/records/opened-forms.ts';
@@ -11,10 +13,11 @@ import type { Product, ProductCategory } from '../../../../books/records/record-
 import type { FormOf, Savings } from '../../../../books/records/savings.ts';
 import type { Sums } from '../../../../books/records/source.ts';
 
-/** A line about a record: an amount with its side, a price, a text, or the key of one. */
+/** A line about a record: an amount as its account tells it, a price, a text, or the key of one. */
 export interface Fact {
   titleKey: string;
   amount?: number;
+  told?: Telling;
   price?: number;
   text?: string;
   textKey?: string;
@@ -60,10 +63,10 @@ const accounts: NamedKind<Account> = {
   nameOf: ({ nameOfAccount }) => nameOfAccount,
   facts: (account, moved) => [
     { titleKey: 'TYPE', textKey: typeKeyOf(account) },
-    { titleKey: 'OPENING_BALANCE', amount: signed(balanceOf(account)) },
+    { titleKey: 'OPENING_BALANCE', amount: signed(balanceOf(account)), told: tellingOf(account) },
     { titleKey: 'DEBIT', price: (moved?.debit ?? 0) / 100 },
     { titleKey: 'CREDIT', price: (moved?.credit ?? 0) / 100 },
-    { titleKey: 'CLOSING_BALANCE', amount: signed(balanceOf(account, moved)) },
+    { titleKey: 'CLOSING_BALANCE', amount: signed(balanceOf(account, moved)), told: tellingOf(account) },
   ],
   renamed: (account, accountName) => {
     const opened = accountFormOf(account);
