@@ -90,7 +90,7 @@ test('a picker works by keyboard alone', async ({ page }) => {
 
 test('days and amounts are taken as people type them, and only when they are some', async ({ page }) => {
   const day = page.getByLabel(/^Date/);
-  const rate = page.getByLabel('Rate', { exact: true });
+  const rate = page.getByLabel(/^Rate/);
   await day.fill('3.5.26');
   await rate.fill('1250');
   await expect(day).toHaveValue('3 May 2026');

@@ -101,3 +101,44 @@ test('what is no number stays as it was typed, and nothing is saved with it', as
   await page.keyboard.press('Control+S');
   await expect(page.getByRole('row', { name: 'Lamp' })).toContainText('8.00');
 });
+
+test('a message comes when a field is left, and goes with what it is about', async ({ page, program }) => {
+  await enterShop(page, program);
+  const notices = page.locator('app-toasts p');
+  await page.keyboard.press('Alt+I');
+  const price = page.getByRole('textbox', { name: 'Sale price' });
+  const code = page.getByLabel('Code');
+  await page.getByLabel('Name', { exact: true }).fill('Lamp');
+  const place = await code.boundingBox();
+  await price.fill('two');
+  await page.keyboard.press('Tab');
+  await expect(price).toHaveAccessibleDescription('“two” is not a number.');
+  await expect(page.getByRole('textbox', { name: 'Purchase price' })).toBeFocused();
+  expect(await code.boundingBox(), 'Nothing moves under the hand').toEqual(place);
+  await price.fill('2');
+  await expect(page.getByRole('alert')).toHaveCount(0);
+
+  // What was done before does not stand beside what is refused.
+  await page.keyboard.press('Control+S');
+  await expect(notices).toHaveText('Saved: Lamp');
+  await page.keyboard.press('Alt+S');
+  await expect(page.getByLabel('Customer', { exact: true })).toBeFocused();
+  await expect(notices).toHaveText('Saved: Lamp');
+  await page.keyboard.press('Control+S');
+  await expect(page.getByRole('alert')).toBeVisible();
+  // At once: after a while they go by themselves.
+  expect(await notices.count()).toBe(0);
+
+  await page.keyboard.press('Alt+Shift+S');
+  await page.getByRole('combobox', { name: 'Period' }).selectOption({ label: 'Custom Date' });
+  const [from, to] = [page.getByPlaceholder('From'), page.getByPlaceholder('To')];
+  const choose = async (field: typeof from, day: string) => {
+    await field.fill(day);
+    await page.keyboard.press('Tab');
+  };
+  await choose(from, '1 Jan 2999');
+  await expect(notices).toContainText('The first day cannot be after the last one');
+  await choose(to, '2.1.2999');
+  await expect(to).toHaveValue('2 Jan 2999');
+  expect(await notices.count()).toBe(0);
+});

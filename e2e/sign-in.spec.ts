@@ -109,8 +109,10 @@ test('what is wrong stands at its field, and the next try is free', async ({ pag
   const office = await openOffice(program);
   const problem = page.getByRole('alert');
   const signIn = page.getByRole('button', { name: 'Sign in', exact: true });
+  const place = await signIn.boundingBox();
   await signIn.click();
   await expect(problem).toHaveText('Please enter your e-mail address');
+  expect(await signIn.boundingBox(), 'The next try is where the first one was').toEqual(place);
   await expect(page.getByLabel('E-mail')).toBeFocused();
   await page.keyboard.type(office.email);
   await page.getByLabel('Password', { exact: true }).fill('wrong');

@@ -27,15 +27,15 @@ class OpenForm {
   readonly isSaving = signal(false);
   isDone = false;
   saving: Promise<unknown> = Promise.resolve();
-  /** What was refused while something was typed, or when it was saved before. */
-  private takeBack: () => void;
+  /** Takes back what was refused while something was typed, or when it was saved before. */
+  private readonly beginTry: () => void;
 
   constructor(isUnsaved: () => boolean, amounts: UnreadAmounts, dialogs: Dialogs, notices: Notices) {
     this.isUnsaved = isUnsaved;
     this.amounts = amounts;
     this.dialogs = dialogs;
     this.notices = notices;
-    this.takeBack = notices.errorsFromNow();
+    this.beginTry = notices.triesFromNow();
   }
 
   /**
@@ -49,8 +49,7 @@ class OpenForm {
     if (this.isSaving()) return null;
     const mending = this.amounts.hold(undefined, isComplete);
     if (mending) return (await mending) ? this.saveOnce(store, isComplete) : this.refuse();
-    this.takeBack();
-    this.takeBack = this.notices.errorsFromNow();
+    this.beginTry();
     this.isSaving.set(true);
     const saving = store().catch((error) => {
       console.error(error);

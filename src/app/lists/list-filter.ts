@@ -167,6 +167,7 @@ export class ListFilterComponent {
     filter: ListFilter,
     { onlyView = false, period }: { onlyView?: boolean; period?: 'chosen' | 'stepped' } = {},
   ): void {
+    this.notices.endRemarks();
     this.filter.set(filter);
     if (period !== 'stepped' && !this.controls().showFinancialYearFilter) this.keep(filter, period === 'chosen');
     this.newFilterEvent.emit({ ...filter, fetchLocally: onlyView });
@@ -181,8 +182,9 @@ export class ListFilterComponent {
 
   /** One limit may be the other, but not beyond it. Who raises both begins with the first, which waits for the second. */
   protected setAgeing(field: keyof AgeingLimits, input: HTMLInputElement): void {
+    this.notices.endRemarks();
     const typed = { ...this.ageing(), [field]: Math.min(1000, Math.trunc(input.valueAsNumber)) };
-    if (!(typed[field] >= 0)) this.notices.error('PLEASE_ENTER_VALUE', true);
+    if (!(typed[field] >= 0)) this.notices.remark('PLEASE_ENTER_VALUE', {}, 'error');
     else if (typed.longOverdueAfter > 0 && typed.longOverdueAfter >= typed.overdueAfter)
       this.change({ ...this.filter(), ...typed });
     else this.ageing.set(typed);
@@ -197,7 +199,7 @@ export class ListFilterComponent {
     const isWaiting =
       this.ageing().overdueAfter !== overdueAfter || this.ageing().longOverdueAfter !== longOverdueAfter;
     if (isHere || !isWaiting) return;
-    this.notices.error('LONG_OVERDUE_AFTER_SHOULD_BE_GREATER', true);
+    this.notices.remark('LONG_OVERDUE_AFTER_SHOULD_BE_GREATER', {}, 'error');
     this.ageing.set({ overdueAfter, longOverdueAfter });
     // What was typed just now has never been bound.
     for (const [place, input] of limits.querySelectorAll('input').entries())
@@ -220,7 +222,7 @@ export class ListFilterComponent {
   protected pickDay(end: 'from' | 'to', day: Day | null): void {
     const filter = day && withDay(this.filter(), end, day);
     if (filter) this.change(filter, { period: 'chosen' });
-    else if (day) this.notices.error('FROM_DATE_SHOULD_BE_LESS_THAN_TO_DATE', true);
+    else if (day) this.notices.remark('FROM_DATE_SHOULD_BE_LESS_THAN_TO_DATE', {}, 'error');
   }
 
   protected pickSingleDay(day: Day | null): void {

@@ -68,7 +68,7 @@ export class TakeAlong<Row extends object> {
     try {
       const whole = await this.whole()();
       const table = { ...whole, columns: whole.columns.filter(({ onlyIn = form }) => onlyIn === form) };
-      if (!table.rows.length) this.notices.error('NO_DATA_TO_EXPORT', true);
+      if (!table.rows.length) this.notices.remark('NO_DATA_TO_EXPORT', {}, 'error');
       else if (form === 'workbook') await this.saveWorkbook(table);
       else if (isStillHere()) await this.paper.printTable(table, this.questions.wording());
     } catch (error) {

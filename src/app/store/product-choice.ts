@@ -86,7 +86,7 @@ export class ProductChoice {
     return this.rows().filter(({ text }) => isWanted(text));
   });
 
-  protected readonly ticks = new FewTicks(most, () => this.notices.warn('MAXIMUM_100_PRODUCTS_SELECTION_LIMIT', true));
+  protected readonly ticks = new FewTicks(most, () => this.notices.remark('MAXIMUM_100_PRODUCTS_SELECTION_LIMIT', {}));
   /** What has meanwhile gone from the list, because somebody else was faster, is not chosen any more. */
   readonly chosen = computed(() => {
     const ticked = this.ticks.keys();

@@ -145,7 +145,8 @@ export class StoreProductPage {
   protected show = (picture: ShownPicture) => this.dialogs.open(PictureDialog, picture, { width: '720px' });
 
   protected addPicture(file: File): void {
-    if (this.shown().some(({ name }) => name === file.name)) this.notices.error('SAME_IMAGE_UPLOADED', true);
+    this.notices.endRemarks();
+    if (this.shown().some(({ name }) => name === file.name)) this.notices.remark('SAME_IMAGE_UPLOADED', {}, 'error');
     else void this.pictures.add(file);
   }
 

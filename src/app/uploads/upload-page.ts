@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, signal, viewChild } from '@angular/core';
+import { Component, computed, effect, inject, input, signal, viewChild } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { TranslocoPipe, TranslocoService } from '@jsverse/transloco';
 import {
@@ -240,6 +240,15 @@ export class BatchUploadComponent {
     }
   }
 
+  constructor() {
+    const wrong = computed(() => this.wrong().size);
+    // Some were corrected since they were counted.
+    effect(() => {
+      wrong();
+      this.notices.endRemarks();
+    });
+  }
+
   /** To the next row that is wrong, and from the last one back to the first. */
   protected goToProblem(): void {
     const places = [...this.wrong().keys()];
@@ -271,7 +280,7 @@ export class BatchUploadComponent {
     const wrong = this.wrong().size;
     if (wrong && !(this.isUpdate() && (await this.isMeant(this.rows().length - wrong, wrong)))) {
       if (!this.isUpdate()) {
-        this.notices.error('ROWS_TO_MEND', true, { count: wrong });
+        this.notices.remark('ROWS_TO_MEND', { count: wrong }, 'error');
         this.goToProblem();
       }
       return false;

@@ -13,6 +13,7 @@ import {
   untracked,
   viewChild,
 } from '@angular/core';
+import { TranslocoPipe } from '@jsverse/transloco';
 import { currencySigns } from '../../../../books/core/settings/countries.ts';
 import { numberText } from '../../../../books/core/money/money-text.ts';
 import { DISPLAY_SETTINGS } from '../services/display-settings.ts';
@@ -23,10 +24,13 @@ import { WholeText } from './whole-text.ts';
 /** The currency formats that write decimals after a point. */
 const withPoint = [0, 1];
 
-/** A field for money, rates and quantities, in the organisation's number layout. What is no number is marked. */
+/**
+ * A field for money, rates and quantities, in the organisation's number layout. What is no number is marked, and says so
+ * as soon as the field is left: below it in a form, at the top of the window among figures, where there is no room.
+ */
 @Component({
   selector: 'app-amount-input',
-  imports: [WholeText],
+  imports: [TranslocoPipe, WholeText],
   template: `
     <input
       #field
@@ -42,13 +46,22 @@ const withPoint = [0, 1];
       [value]="text()"
       (input)="type(field)"
       (keydown.enter)="goOn($event)"
-      (blur)="finish(); touch.emit()"
+      (blur)="leave(); touch.emit()"
     />
+    @if (problem(); as key) {
+      <p class="error" role="alert">{{ key | transloco: { text: text() } }}</p>
+    }
   `,
   styles: `
     :host {
       display: block;
       min-width: 0;
+    }
+    /* Its first line has its place between two rows of a form, and moves nothing. It stands where the figures end. */
+    .error {
+      margin: 0 0 -14px;
+      font: 400 var(--text-s) / 14px var(--font);
+      text-align: right;
     }
   `,
 })
@@ -100,6 +113,22 @@ export class AmountInput {
     return text !== null && this.refusalOf(text) === 'NOT_WHOLE' ? text : null;
   });
 
+  private readonly isInForm = !!this.host.closest('.field');
+  protected readonly problem = computed(() =>
+    this.isInForm && this.unread() !== null ? this.refusalOf(this.text()) : null,
+  );
+  private readonly watched = {
+    host: this.host,
+    // Whoever leaves by a key is still in the field.
+    unread: (): string | null => {
+      const typed = this.typed();
+      return typed !== null && this.read(typed) === undefined ? typed : this.unread();
+    },
+    refusalKey: (): string => this.refusalOf(this.watched.unread()!),
+    isTold: this.isInForm,
+    focus: () => this.focusAnew(),
+  };
+
   private readonly shown = computed(() => {
     const value = this.value();
     return value === null ? '' : this.shownAs(value);
@@ -108,14 +137,7 @@ export class AmountInput {
   protected readonly hint = computed(() => (/^[0.]+$/.test(this.placeholder()) ? this.shownAs(0) : this.placeholder()));
 
   constructor() {
-    const { host } = this;
-    // Whoever leaves by a key is still in the field.
-    const unread = () => {
-      const typed = this.typed();
-      return typed !== null && this.read(typed) === undefined ? typed : this.unread();
-    };
-    const refusalKey = () => this.refusalOf(unread()!);
-    inject(DestroyRef).onDestroy(this.amounts.watch({ host, unread, refusalKey, focus: () => this.focusAnew() }));
+    inject(DestroyRef).onDestroy(this.amounts.watch(this.watched));
     effect(() => {
       if (!this.whole()) untracked(() => this.readAgain());
     });
@@ -130,6 +152,7 @@ export class AmountInput {
    * field, and so is the figure after it: neither takes the place of an amount before somebody has looked.
    */
   private focusAnew(): void {
+    this.finish();
     this.focus();
     if (/\p{L}[\p{L}\p{M}]/u.test(this.text())) this.wholeText().goOn();
     else this.field().nativeElement.select();
@@ -173,6 +196,11 @@ export class AmountInput {
     this.keep(this.read(typed) === undefined ? typed : null);
     // Quick fingers are done before what they typed was ever drawn: then Angular sees nothing to put back.
     this.field().nativeElement.value = this.text();
+  }
+
+  protected leave(): void {
+    this.finish();
+    this.amounts.tell(this.watched);
   }
 
   /** Enter leads nowhere from what cannot be read. */

@@ -15,7 +15,11 @@ import { LoadingBtn } from './loading-btn.ts';
   selector: 'app-feedback',
   imports: [DialogFrame, LoadingBtn, TranslocoPipe],
   template: `
-    <form novalidate (submit)="$event.preventDefault(); submit(email.value.trim(), message.value.trim())">
+    <form
+      novalidate
+      (input)="notices.endRemarks()"
+      (submit)="$event.preventDefault(); submit(email.value.trim(), message.value.trim())"
+    >
       <app-dialog [heading]="'SUPPORT' | transloco">
         <p>{{ 'PLEASE_TELL_US_ABOUT' | transloco }}:</p>
         <ul>
@@ -60,7 +64,7 @@ import { LoadingBtn } from './loading-btn.ts';
 })
 export class FeedbackComponent {
   private readonly server = inject(FEEDBACK_POST);
-  private readonly notices = inject(Notices);
+  protected readonly notices = inject(Notices);
   private readonly installation = inject(Installation).settings;
   private readonly dialogs = inject(Dialogs);
   private readonly texts = inject(TranslocoService);
@@ -77,7 +81,7 @@ export class FeedbackComponent {
 
   protected async submit(email: string, message: string): Promise<void> {
     const fault = faultOf(email, message);
-    if (fault) return this.notices.error(fault, true);
+    if (fault) return this.notices.remark(fault, {}, 'error');
     if (!navigator.onLine) return this.notices.warn('NO_INTERNET', true);
     this.isLoading.set(true);
     const reply = await this.server.post(paths.feedback, {

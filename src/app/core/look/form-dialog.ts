@@ -63,8 +63,7 @@ export class FormDialog {
   readonly save = output<void>();
   protected readonly dialog = inject(MatDialogRef);
   protected readonly leadsOn = inject(LeadsOn, { optional: true });
-  private readonly notices = inject(Notices);
-  private takeBack = this.notices.errorsFromNow();
+  private readonly beginTry = inject(Notices).triesFromNow();
 
   constructor() {
     const dialogs = inject(Dialogs);
@@ -82,8 +81,7 @@ export class FormDialog {
   }
 
   protected submit(form: EventTarget | null): void {
-    this.takeBack();
-    this.takeBack = this.notices.errorsFromNow();
+    this.beginTry();
     this.save.emit();
     leadToProblem(form as Element);
   }

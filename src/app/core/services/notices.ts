@@ -80,7 +80,20 @@ export class Notices {
     return work.finally(() => this.close(toast));
   }
 
-  /** Answers how to take back the errors that come from now on: whoever tries again is told anew what is wrong. */
+  /** Somebody does something else, which may be refused: what was done before would stand beside that. */
+  endNews = (): void => this.toasts.update((toasts) => toasts.filter((toast) => !isNews(toast)));
+
+  /** Answers how each try to save begins: what is wrong is told anew. */
+  triesFromNow(): () => void {
+    let takeBack = this.errorsFromNow();
+    return () => {
+      takeBack();
+      this.endNews();
+      takeBack = this.errorsFromNow();
+    };
+  }
+
+  /** Answers how to take back the errors that come from now on. */
   errorsFromNow(): () => void {
     const before = this.toasts();
     const isOver = (toast: Toast) => toast.kind === 'error' || this.remarks.has(toast);

@@ -66,14 +66,16 @@ export class UnreadAmounts {
   ): Promise<boolean> | null {
     const field = this.firstIn(place);
     if (!field) return null;
+    this.notices.endNews();
     if (field.isName && !isComplete()) return Promise.resolve(false);
-    const text = field.unread()!;
-    if (!field.isTold) this.tell(field, field.refusalKey?.() ?? 'NOT_AN_AMOUNT', text);
+    this.tell(field);
     return Promise.resolve(field.focus()).then(Boolean);
   }
 
-  /** Until it is mended, or gone with its form. */
-  private tell(field: AmountField, key: string, text: string): void {
+  /** Says what is wrong, until it is mended, or gone with its form. */
+  tell(field: AmountField): void {
+    const text = field.unread();
+    if (text === null || field.isTold) return;
     this.told.get(field)?.();
     // Whoever types on without looking is still told, and of what stands there by now.
     const of = {
@@ -81,7 +83,7 @@ export class UnreadAmounts {
         return field.unread() ?? text;
       },
     };
-    this.notices.error(key, true, of);
+    this.notices.error(field.refusalKey?.() ?? 'NOT_AN_AMOUNT', true, of);
     const toast = this.notices.toasts().at(-1)!;
     const watching = effect(() => void (field.unread() ?? this.told.get(field)?.()), {
       injector: this.injector,

@@ -133,6 +133,7 @@ export class SetOffDialog {
   protected readonly dayText = writtenDay();
 
   protected wish({ record }: OpenItem, amount: number): void {
+    this.notices.endRemarks();
     this.wishes.set({ all: new Map(this.takes()).set(record, amount), last: record });
   }
 
@@ -142,7 +143,7 @@ export class SetOffDialog {
     if (this.question.unsaved) return this.dialog.close(against);
     // Whoever takes back what was set off before changes something, too.
     if (!against.length && !this.found().present.size) {
-      return this.notices.error('PLEASE_ADJUST_RETURN_WITH_INVOICES', true);
+      return this.notices.remark('PLEASE_ADJUST_RETURN_WITH_INVOICES', {}, 'error');
     }
     this.isSaving.set(true);
     const saved = await this.books.save('setOff', { record: this.returned.key, against });

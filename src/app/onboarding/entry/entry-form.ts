@@ -1,27 +1,44 @@
-import { booleanAttribute, Component, input, output } from '@angular/core';
+import { booleanAttribute, Component, computed, input, output } from '@angular/core';
 import { LoadingBtn } from '../../core/look/loading-btn.ts';
 import type { Problem } from './entry-field.ts';
-import { FormProblem } from './form-problem.ts';
 
 /** A page before sign-in: what it is for, its fields, one button, and below it the other ways, marked `after`. */
 @Component({
   selector: 'app-entry-form',
-  imports: [FormProblem, LoadingBtn],
+  imports: [LoadingBtn],
   template: `
     <form novalidate (submit)="$event.preventDefault(); send.emit()">
       <header>
         <h1>{{ heading() }}</h1>
-        <p class="soft">{{ intro() }}</p>
+        <div class="said">
+          <p class="soft" [class.gone]="isRefused()">{{ intro() }}</p>
+          @if (isRefused()) {
+            <p class="refusal" role="alert">{{ problem()!.text }}</p>
+          }
+        </div>
       </header>
       <ng-content />
-      <app-form-problem [problem]="problem()" />
       <button type="submit" class="btn main" [loadingBtn]="busy()">{{ action() }}</button>
     </form>
     <footer><ng-content select="[after]" /></footer>
   `,
   styleUrls: ['./entry-page.css', './entry-form.css'],
-  // The room for what may have to be said is there before, so that nothing moves when it is.
-  host: { '[style.padding-bottom.px]': 'problem() ? (problem()!.field ? 36 : 0) : 56' },
+  styles: `
+    /* What is wrong takes the place of what the page is for: nothing moves under the hand that presses the button. */
+    .said {
+      display: grid;
+      min-height: 40px;
+    }
+    .said > p {
+      grid-area: 1 / 1;
+    }
+    .gone {
+      visibility: hidden;
+    }
+    .refusal {
+      color: var(--bad);
+    }
+  `,
 })
 export class EntryForm {
   readonly heading = input.required<string>();
@@ -30,4 +47,6 @@ export class EntryForm {
   readonly busy = input(false, { transform: booleanAttribute });
   readonly problem = input<Problem | null>(null);
   readonly send = output<void>();
+  /** As a whole; what is about one field stands there. */
+  protected readonly isRefused = computed(() => !!this.problem() && !this.problem()!.field);
 }

@@ -22,6 +22,12 @@ import { FirstSteps } from './first-steps.ts';
     }
   `,
   styleUrl: './steps.css',
+  // With room for what may have to be said of a field.
+  styles: `
+    :host {
+      gap: var(--s5);
+    }
+  `,
 })
 export class CompanyStep {
   protected readonly steps = inject(FirstSteps);
