@@ -534,10 +534,12 @@ test('a payment counts when its amount stands there: for who asked for it, not f
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Add 10.00' }).press('Enter');
   await page.getByRole('button', { name: 'Remove PAY-IN:1' }).click();
+  await expect(page.getByRole('button', { name: 'Add a payment' })).toBeFocused();
   // So is it when somebody says on which day.
   await product(page).focus();
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
+  await expect(proposed).toBeFocused();
   await dates.last().fill(addDays(today(), -1));
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Remove PAY-IN:1' }).click();
