@@ -594,14 +594,16 @@ test('whoever adds goods to those that were counted is asked whether they were a
   save('purchase', { ...bill, createDate: date, notes: 'Came early' });
   at('19T09:00');
   save('purchase', { ...bill, key: 'late', createDate: date });
+  const others = [{ ...lines[0], product: 'fitting', productName: 'Fitting' }];
+  save('purchase', { ...bill, key: 'late', createDate: date, lines: others });
+  save('purchase', { ...bill, key: 'late', createDate: date });
   services().delete([['purchase', ['late', 'next']]]);
   vi.useRealTimers();
   const way = { titleKey: 'OPEN_THE_COUNT', address: `/inventory/${product}/${count}/edit-physical-stock-take` };
   const of = { name: 'Soap' };
   expect(tell.mock.calls).toEqual([
     ['notice', { key: 'COUNT_FOLLOWS_GOODS', of, way }],
-    ['notice', { key: 'COUNT_HOLDS_GOODS', of, way }],
-    ['notice', { key: 'COUNT_HOLDS_GOODS', of, way }],
+    ...Array(4).fill(['notice', { key: 'COUNT_HOLDS_GOODS', of, way }]),
   ]);
   expect(books.row('reconcile', count)).toMatchObject({ counted: 80, physicalStock: 150 });
 });

@@ -1,4 +1,4 @@
-import { entityOfList } from '../../protocol/entities.ts';
+import { entityOfList, type EntityStore } from '../../protocol/entities.ts';
 import type { RecordKeys } from '../../protocol/books.ts';
 import type { RecordLists, Row } from '../../protocol/rows.ts';
 import { dayNumber } from '../core/days/days.ts';
@@ -12,6 +12,9 @@ const goods: readonly number[] = [
   movementOrder.sale,
   movementOrder.saleReturn,
 ];
+const withGoods: readonly EntityStore[] = ['purchase', 'purchaseReturn', 'sale', 'saleReturn'];
+const goodsIn = (store: EntityStore, row: Row | undefined): MovementFact[] =>
+  row ? movementsOf(store, row).filter(({ order }) => goods.includes(order)) : [];
 
 const nameOf = ({ product, day, qty }: MovementFact): string => `${product} ${day} ${qty}`;
 
@@ -37,41 +40,52 @@ const toldOf = (found: ReadonlyMap<string, Omit<CountedGoods, 'product'>>, books
     return product?.['enableInvoice'] && !product['enable'] ? [{ product, ...counted }] : [];
   });
 
-/** The same once these are deleted: goods that were counted since stay as many as they were then. */
-export function countedWithout(records: RecordKeys, books: StoredBooks): CountedGoods[] {
-  const found = new Map<string, Omit<CountedGoods, 'product'>>();
-  for (const [store, keys] of records) {
-    for (const row of keys.map((key) => books.row(store, key))) {
-      for (const movement of row ? movementsOf(store, row) : []) {
-        const key = goods.includes(movement.order) && books.facts.sums.countSince(movement.product, movement.day);
-        const count = key && books.row('reconcile', key);
-        if (count && !isFollowed(count, movement)) found.set(movement.product, { count: key, isAdded: false });
-      }
-    }
-  }
-  return toldOf(found, books);
+type Found = Omit<CountedGoods, 'product'>;
+
+/** The count on the day of what has moved, or after it. */
+function countBehind(movement: MovementFact, books: StoredBooks): Found | null {
+  const key = books.facts.sums.countSince(movement.product, movement.day);
+  const count = key && books.row('reconcile', key);
+  return count ? { count: key, isAdded: isFollowed(count, movement) } : null;
 }
 
+/** Goods that were counted since stay as many as they were then, though their document does not have them any more. */
+const heldWithout = (gone: readonly MovementFact[], books: StoredBooks): [string, Found][] =>
+  gone.flatMap((movement): [string, Found][] => {
+    const found = countBehind(movement, books);
+    return found && !found.isAdded ? [[movement.product, found]] : [];
+  });
+
+/** What somebody may wonder about once these records are deleted. */
+export const countedWithout = (records: RecordKeys, books: StoredBooks): CountedGoods[] =>
+  toldOf(
+    new Map(
+      records.flatMap(([store, keys]) =>
+        keys.flatMap((key) => heldWithout(goodsIn(store, books.row(store, key)), books)),
+      ),
+    ),
+    books,
+  );
+
 /**
- * What somebody may wonder about once these records are stored: goods that change nothing, because they were counted
- * since, and goods that come in after the count, though they may have been on the shelf before.
+ * The same once they are stored: goods that change nothing, because they were counted since, and goods that come in after
+ * the count, though they may have been on the shelf before.
  */
 export function countedGoods(records: RecordLists, books: StoredBooks): CountedGoods[] {
-  const found = new Map<string, Omit<CountedGoods, 'product'>>();
+  const found = new Map<string, Found>();
   for (const [list, rows = []] of Object.entries(records)) {
     const entity = entityOfList(list);
-    for (const row of entity ? rows : []) {
-      const moved = movementsOf(entity!.store, row).filter(({ order }) => goods.includes(order));
-      const stored = moved.length ? books.row(entity!.store, row[entity!.key]) : undefined;
-      const known = new Set(stored && movementsOf(entity!.store, stored).map(nameOf));
+    if (!entity || !withGoods.includes(entity.store)) continue;
+    for (const row of rows) {
+      const moved = goodsIn(entity.store, row);
+      const stored = goodsIn(entity.store, books.row(entity.store, row[entity.key]));
+      const known = new Set(stored.map(nameOf));
       for (const movement of moved) {
-        const { product, day, qty } = movement;
-        const key = known.has(nameOf(movement)) ? undefined : books.facts.sums.countSince(product, day);
-        const count = key && books.row('reconcile', key);
-        if (!count) continue;
-        const isAdded = isFollowed(count, movement);
-        if (!isAdded || qty > 0) found.set(product, { count: key, isAdded });
+        const counted = known.has(nameOf(movement)) ? null : countBehind(movement, books);
+        if (counted && (!counted.isAdded || movement.qty > 0)) found.set(movement.product, counted);
       }
+      const gone = stored.filter(({ product }) => !moved.some((movement) => movement.product === product));
+      for (const [product, counted] of heldWithout(gone, books)) found.set(product, counted);
     }
   }
   return toldOf(found, books);
