@@ -433,7 +433,9 @@ test('one sum pays several invoices, and a supplier whom we owe is paid', async 
   await dialog.getByRole('button', { name: 'New payment' }).click();
   await expect(page.getByRole('combobox', { name: 'From' })).toHaveValue('Harbour Cafe');
   await expect(page.getByLabel('Amount', { exact: true })).toHaveValue('811.80');
-  await expect(page.getByText('Pays 2 documents')).toBeVisible();
+  // That one first, and then the oldest.
+  await expect(page.getByLabel('Paid for INV-12')).toHaveValue('185.00');
+  await expect(page.getByText('Pays 3 documents')).toBeVisible();
 
   // It was typed, though in the dialog.
   await page.keyboard.press('Alt+K');

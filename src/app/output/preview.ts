@@ -82,7 +82,8 @@ export class PreviewComponent {
     const letter = /^[a-z]$/i.test(event.key) ? event.key.toUpperCase() : event.code.slice(-1);
     const action = this.actions.find((row) => row.letter === letter);
     if (event.key === 'ArrowLeft') this.dialog.close();
-    else if (!event.ctrlKey && !event.metaKey) return;
+    // With Shift they mean something else.
+    else if (!(event.ctrlKey || event.metaKey) || event.shiftKey) return;
     else if (action) void this.run(action.name);
     else if (letter === 'E' && this.data.editor) this.edit();
     else return;

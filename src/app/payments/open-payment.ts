@@ -186,10 +186,7 @@ export class OpenPayment {
       return this.wish(record, isTicked ? room : 0);
     }
     if (wishes) return this.wish(record, open);
-    const money = round2(amount - this.returned());
-    const own = Math.min(open, money);
-    const others = this.items().filter((other) => other.record !== record);
-    this.change({ wishes: new Map([[record, own], ...takenBy(others, round2(money - own), null)]), last: undefined });
+    this.change({ wishes: firstTo(record, this.items(), round2(amount - this.returned())), last: undefined });
   }
 
   /** Ticks as many as the money reaches for; when it reaches no further, none. */
@@ -257,16 +254,21 @@ export class OpenPayment {
 
   private newDraft(): PaymentDraft {
     const { params, queryParams } = this.route;
+    const amount = Number(queryParams['amount']) || null;
+    const side = params['paymentTypeCrDr'] === '2' ? credit : debit;
+    // Who was paying a document means that one first.
+    const party = this.office().account(queryParams['party']);
+    const items = party && amount && queryParams['pays'] ? openItems(party, side, this.office()) : [];
     return {
       key: generateUUID('PaymentEntity'),
-      side: params['paymentTypeCrDr'] === '2' ? credit : debit,
+      side,
       party: queryParams['party'] ?? null,
-      amount: Number(queryParams['amount']) || null,
+      amount,
       account: queryParams['account'] ?? this.lookups.usualMoney(),
       date: Number(queryParams['date']) || firstDate(this.office()),
       number: null,
       note: queryParams['note'] ?? '',
-      wishes: null,
+      wishes: items.length ? firstTo(queryParams['pays'], items, amount!) : null,
     };
   }
 
@@ -281,6 +283,17 @@ export class OpenPayment {
     }
     return { ...draft, wishes };
   }
+}
+
+/** What is meant is paid first, and then the oldest. */
+function firstTo(record: string, items: readonly OpenItem[], amount: number): Wishes {
+  const meant = takenBy(
+    items.filter((item) => item.record === record),
+    amount,
+    null,
+  );
+  const others = items.filter((item) => item.record !== record);
+  return new Map([...meant, ...takenBy(others, round2(amount - sumOfWishes(meant)), null)]);
 }
 
 /** A map is no part of a text. */

@@ -224,7 +224,8 @@ export class DocumentView {
     if (isSearch && this.isInVain && key === 'Tab') event.preventDefault();
     this.isInVain = isSearch && key === 'Enter' && !this.found().length;
     const step = isSearch && key === 'Enter' ? 0 : { ArrowDown: 1, ArrowUp: -1 }[key];
-    const isWriting = isTypingIn(target) && !(isSearch && step !== undefined);
+    // Where somebody searches, keys with Ctrl write nothing.
+    const isWriting = isTypingIn(target) && !(isSearch && (step !== undefined || event.ctrlKey || event.metaKey));
     if (!isHere || defaultPrevented || this.dialogs.hasDialog() || isWriting) return;
     const keys = pressedKeys(event);
     if (step !== undefined) this.step(step);

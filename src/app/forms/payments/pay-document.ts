@@ -281,7 +281,8 @@ export class PayDocumentDialog {
   /** Where one sum pays for several. What was typed goes along. */
   protected payElsewhere(side: Side): void {
     const typed = { amount: this.typed(), account: this.account(), date: this.date(), note: this.note() };
-    const queryParams = { party: this.document.party, ...typed, ...backTo(this.router.url) };
+    const pays = this.item()?.record;
+    const queryParams = { party: this.document.party, pays, ...typed, ...backTo(this.router.url) };
     this.dialog.close();
     void this.router.navigate(['/payments', side, 'add'], { queryParams });
   }

@@ -46,7 +46,7 @@ async function pagesIn(language: string) {
 
 test.each([
   ['en', 'inventory email vat prefix footer header theme color reset import duplicate rename', 'custom field'],
-  ['en', 'category valuation reminder'],
+  ['en', 'category valuation reminder', 'invoice colour', 'due days', 'number prefix'],
   ['es', 'inventario correo IVA prefijo encabezado plantilla reiniciar duplicado recordatorio logotipo inventory'],
   ['pt', 'inventário email ICMS prefixo rodapé modelo importar duplicado lembrete logotipo'],
   ['hi', 'इन्वेंटरी रिमाइंडर जीएसटी हेडर थीम डुप्लिकेट कैटेगरी आयात फुटर प्रीफिक्स उपसर्ग करेंसी सिग्नेचर', 'कस्टम फील्ड'],

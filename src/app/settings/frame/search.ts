@@ -47,20 +47,25 @@ function rankOf({ titles, words }: Searchable, term: string, isPage: boolean): n
   return [isPage && isCalled, isPage && hasWord(titles), isCalled, hasWord(words), true].indexOf(true);
 }
 
-/** Pages and what stands on them, by a part of any of their words. Blanks alone find all pages. */
+/** Whether each of the terms begins a word of it, or of the page on which it stands; that page alone is not meant. */
+function hasAll(terms: readonly string[], { words }: Searchable, page: Searchable): boolean {
+  const begin = (texts: readonly string[], term: string) =>
+    texts.some((text) => ` ${plain(text)}`.includes(` ${term}`));
+  return terms.every((term) => begin([...words, ...page.words], term)) && terms.some((term) => begin(words, term));
+}
+
+/** Pages and what stands on them, by a part of any of their words, or by several. Blanks alone find all pages. */
 export function findSettings(pages: readonly SearchablePage[], typed: string): FoundEntry[] {
   const term = plain(typed.trim());
+  const terms = term.split(/\s+/);
   const piecesOf = (title: string) => (term ? title.split(new RegExp(`(${escaped(typed.trim())})`, 'gi')) : [title]);
-  const entry = (row: Searchable, address: string, page: string | null, name: string | null) => ({
-    fits: row.words.some((word) => plain(word).includes(term)),
-    rank: rankOf(row, term, !page),
-    found: { address, page, name, pieces: piecesOf(row.titles[0]) },
+  const entry = (row: Searchable, page: SearchablePage, name: string | null = null) => ({
+    fits: row.words.some((word) => plain(word).includes(term)) || hasAll(terms, row, page),
+    rank: rankOf(row, term, row === page),
+    found: { address: page.address, page: row === page ? null : page.titles[0], name, pieces: piecesOf(row.titles[0]) },
   });
   return pages
-    .flatMap((page) => [
-      entry(page, page.address, null, null),
-      ...(term ? page.fields : []).map((field) => entry(field, page.address, page.titles[0], field.name)),
-    ])
+    .flatMap((page) => [entry(page, page), ...(term ? page.fields : []).map((field) => entry(field, page, field.name))])
     .filter(({ fits }) => fits)
     .sort((one, other) => one.rank - other.rank)
     .map(({ found }) => found);
