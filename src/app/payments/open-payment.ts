@@ -42,6 +42,8 @@ interface PaymentDraft {
   wishes: Wishes | null;
   /** The document whose part was changed last: it takes what the others leave. */
   last?: string;
+  /** The document that somebody was about to pay: it comes before the oldest. */
+  meant?: string;
 }
 
 export type ProblemPlace = 'party' | 'amount' | 'account' | 'date' | 'documents';
@@ -114,8 +116,9 @@ export class OpenPayment {
     return payment ? Math.min(amount ?? 0, returnedOf(payment, this.office(), party)) : 0;
   });
   readonly takes = computed<Wishes>(() => {
-    const { amount, wishes, last } = this.draft();
+    const { amount, wishes, last, meant } = this.draft();
     const wished = wishes ?? new Map<string, number>();
+    if (amount !== null && !wishes && meant) return firstTo(meant, this.items(), round2(amount - this.returned()));
     return amount === null
       ? takenBy(this.items(), sumOfWishes(wished), wished)
       : takenBy(this.items(), round2(amount - this.returned()), wishes, last);
@@ -171,7 +174,7 @@ export class OpenPayment {
   /** Other people have other documents. */
   turn(changes: { side: Side } | { party: string | null }): void {
     const number = 'side' in changes ? null : this.draft().number;
-    this.change({ ...changes, number, wishes: null, last: undefined });
+    this.change({ ...changes, number, wishes: null, last: undefined, meant: undefined });
   }
 
   setAmount(amount: number | null): void {
@@ -256,9 +259,6 @@ export class OpenPayment {
     const { params, queryParams } = this.route;
     const amount = Number(queryParams['amount']) || null;
     const side = params['paymentTypeCrDr'] === '2' ? credit : debit;
-    // Who was paying a document means that one first.
-    const party = this.office().account(queryParams['party']);
-    const items = party && amount && queryParams['pays'] ? openItems(party, side, this.office()) : [];
     return {
       key: generateUUID('PaymentEntity'),
       side,
@@ -268,7 +268,8 @@ export class OpenPayment {
       date: Number(queryParams['date']) || firstDate(this.office()),
       number: null,
       note: queryParams['note'] ?? '',
-      wishes: items.length ? firstTo(queryParams['pays'], items, amount!) : null,
+      wishes: null,
+      meant: queryParams['pays'],
     };
   }
 
