@@ -578,7 +578,8 @@ test('whoever adds goods to those that were counted is asked whether they were a
   books.write((draft) => draft.put('setting', { ...books.singleton('setting'), deviceSettings }));
   const soap = save('product', { productName: 'Soap', inventoryEnable: true });
   const product: string = soap['uniqueKeyProduct'];
-  const found = (qty: number) => save('counts', [{ product, qty, comment: '', date }], undefined, 'reconcileList');
+  const found = (qty: number, day = date) =>
+    save('counts', [{ product, qty, comment: '', date: day }], undefined, 'reconcileList');
   const figures = { qty: 100, rate: 1, gross: 100, discount: null, discountAmount: 0, total: 100 };
   const lines = [{ key: 'l', product, productName: 'Soap', taxes: [], ...figures, description: '' }];
   const bill = { ...emptyDocument('purchase'), key: 'b', party, goodsAccount: cash, lines };
@@ -598,12 +599,17 @@ test('whoever adds goods to those that were counted is asked whether they were a
   save('purchase', { ...bill, key: 'late', createDate: date, lines: others });
   save('purchase', { ...bill, key: 'late', createDate: date });
   services().delete([['purchase', ['late', 'next']]]);
+  // The first count goes along with these, and the next one has them.
+  const { uniqueKeyReconcileEntity: next } = found(70, date + 864e5);
+  services().delete([['purchase', ['b']]]);
   vi.useRealTimers();
   const way = { titleKey: 'OPEN_THE_COUNT', address: `/inventory/${product}/${count}/edit-physical-stock-take` };
   const of = { name: 'Soap' };
   expect(tell.mock.calls).toEqual([
     ['notice', { key: 'COUNT_FOLLOWS_GOODS', of, way }],
     ...Array(4).fill(['notice', { key: 'COUNT_HOLDS_GOODS', of, way }]),
+    ['notice', { key: 'COUNT_HOLDS_GOODS', of, way: { ...way, address: way.address.replace(count, next) } }],
   ]);
-  expect(books.row('reconcile', count)).toMatchObject({ counted: 80, physicalStock: 150 });
+  expect(books.row('reconcile', count)).toMatchObject({ counted: 80, physicalStock: 50 });
+  expect(books.row('reconcile', next)).toMatchObject({ counted: 70, physicalStock: 70 });
 });

@@ -85,6 +85,8 @@ test('what is scanned is sold, whatever stands open, and presses nothing', async
   // While somebody pays, and would have gone away with what came last.
   await quantity(page, 'Thing 7').fill('2.5');
   await page.getByLabel('Thing 7, price').fill('5');
+  await expect(page.getByText('“2.5” does not count')).toBeVisible();
+  expect(await page.getByText('“2.5” is not a whole number').count(), 'Nobody is told twice').toBe(0);
   await press(page, 'Take payment');
   await expect(page.getByText('“2.5” is not a whole number')).toBeVisible();
   await holdBack(page, 'save');
@@ -356,8 +358,13 @@ test('nobody gives back too much, whenever the money comes and by whichever ways
   await press(page, 'Next customer');
   await expect(page.getByRole('button', { name: 'Cash Account' }), 'Nobody knows who pays the rest').toBeFocused();
   await note.fill('10');
-  await press(page, 'Take 3.00, give back 7.00');
-  await expect(payment).toContainText(/Give back\s*\$ 7.00/);
+  await expect(page.getByRole('button', { name: 'Take 3.00, give back 7.00' })).toBeVisible();
+  await scan(page, 'C100');
+  await press(page, 'Take 8.00, give back 2.00');
+  await expect(payment).toContainText(/Give back\s*\$ 2.00/);
+  await press(page, 'Next customer');
+  await expect(lastSale(page)).toContainText('INV-5');
+  expect(balances(page), 'Nothing came by the other way').toMatchObject({ 'Northern Bank': 5 });
 });
 
 test('what somebody without a name has paid ahead pays for nobody else', async ({ page, program }) => {

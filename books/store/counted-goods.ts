@@ -33,26 +33,30 @@ function isFollowed(count: Row, { day, created }: MovementFact): boolean {
   return dayNumber(count['createdDate']) === day && created > from && created < to;
 }
 
+type Found = Omit<CountedGoods, 'product'>;
+
+/** The count that has what was moved; where there is none, the one that goes along with it. */
+function countOf(movement: MovementFact, books: StoredBooks): Found | undefined {
+  const { product, day } = movement;
+  const count = books.facts.sums.countSince(product, day);
+  const row = count && books.row('reconcile', count);
+  if (!row) return undefined;
+  if (!isFollowed(row, movement)) return { count, isAdded: false };
+  const next = books.facts.sums.countSince(product, day + 1);
+  return { count: next ?? count, isAdded: !next };
+}
+
 /** What is told of goods whose stock is counted still. */
-const toldOf = (found: ReadonlyMap<string, Omit<CountedGoods, 'product'>>, books: StoredBooks): CountedGoods[] =>
+const toldOf = (found: ReadonlyMap<string, Found>, books: StoredBooks): CountedGoods[] =>
   [...found].flatMap(([key, counted]) => {
     const product = books.row('product', key);
     return product?.['enableInvoice'] && !product['enable'] ? [{ product, ...counted }] : [];
   });
 
-type Found = Omit<CountedGoods, 'product'>;
-
-/** The count on the day of what has moved, or after it. */
-function countBehind(movement: MovementFact, books: StoredBooks): Found | null {
-  const key = books.facts.sums.countSince(movement.product, movement.day);
-  const count = key && books.row('reconcile', key);
-  return count ? { count: key, isAdded: isFollowed(count, movement) } : null;
-}
-
 /** Goods that were counted since stay as many as they were then, though their document does not have them any more. */
 const heldWithout = (gone: readonly MovementFact[], books: StoredBooks): [string, Found][] =>
   gone.flatMap((movement): [string, Found][] => {
-    const found = countBehind(movement, books);
+    const found = countOf(movement, books);
     return found && !found.isAdded ? [[movement.product, found]] : [];
   });
 
@@ -81,7 +85,7 @@ export function countedGoods(records: RecordLists, books: StoredBooks): CountedG
       const stored = goodsIn(entity.store, books.row(entity.store, row[entity.key]));
       const known = new Set(stored.map(nameOf));
       for (const movement of moved) {
-        const counted = known.has(nameOf(movement)) ? null : countBehind(movement, books);
+        const counted = known.has(nameOf(movement)) ? undefined : countOf(movement, books);
         if (counted && (!counted.isAdded || movement.qty > 0)) found.set(movement.product, counted);
       }
       const gone = stored.filter(({ product }) => !moved.some((movement) => movement.product === product));

@@ -38,7 +38,9 @@ export const dayLabel = (day: Day, monthFirst: boolean, language: string): strin
 
 function monthNamed(text: string, language: string): number {
   const names = [...monthNames(language), ...monthNames('en')].map(fold);
-  for (const word of fold(text).match(/\p{L}[\p{L}\p{M}]*/gu) ?? []) {
+  const words = fold(text).match(/\p{L}[\p{L}\p{M}]*/gu) ?? [];
+  // The day of the week stands before it, and "martes" begins as "marzo" does.
+  for (const word of words.toReversed()) {
     // Some Hindi months are cut short to two letters.
     const place = names.findIndex(
       (name) => word.startsWith(name) || (word.length > 2 && name.startsWith(word.slice(0, 3))),

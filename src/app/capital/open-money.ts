@@ -240,8 +240,15 @@ export class OpenMoney extends Payable {
     const [money, party] = [typed.get('money'), typed.get('party')];
     const amount = Number(typed.get('amount')) || null;
     const date = Number(typed.get('date')) || firstDate(this.office());
-    // Who was paid at once, and has a name, is owed nothing.
-    const paidNow = party && money && amount ? [{ account: money, amount, date: this.paidOn(date), note: '' }] : [];
+    // Who was paid at once, and has a name, is owed nothing, also before anybody has said how much.
+    const isLater = !!party && (!money || !!amount);
+    const paid = {
+      key: generateUUID('PaymentEntity'),
+      account: money!,
+      amount: amount!,
+      date: this.paidOn(date),
+      note: '',
+    };
     return {
       key: newKey(kind),
       number: null,
@@ -253,10 +260,10 @@ export class OpenMoney extends Payable {
       extra: null,
       turn: kind === 'gain-loss-investment' ? 1 : 0,
       isShare: kind === 'depreciation',
-      isLater: !!party,
+      isLater,
       money: money ?? this.lookups.usualMoney(),
       party,
-      paidNow,
+      paidNow: isLater && money ? [paid] : [],
       useAdvances: false,
       unlinked: [],
       withoutWriteOffs: false,

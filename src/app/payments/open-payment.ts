@@ -40,10 +40,10 @@ interface PaymentDraft {
   note: string;
   /** What it is to pay; until somebody says so, the oldest documents. */
   wishes: Wishes | null;
+  /** Those come after what somebody has ticked. */
+  ticked: readonly string[];
   /** The document whose part was changed last: it takes what the others leave. */
   last?: string;
-  /** The document that somebody was about to pay: it comes before the oldest. */
-  meant?: string;
 }
 
 export type ProblemPlace = 'party' | 'amount' | 'account' | 'date' | 'documents';
@@ -116,12 +116,9 @@ export class OpenPayment {
     return payment ? Math.min(amount ?? 0, returnedOf(payment, this.office(), party)) : 0;
   });
   readonly takes = computed<Wishes>(() => {
-    const { amount, wishes, last, meant } = this.draft();
+    const { amount, wishes, ticked } = this.draft();
     const wished = wishes ?? new Map<string, number>();
-    if (amount !== null && !wishes && meant) return firstTo(meant, this.items(), round2(amount - this.returned()));
-    return amount === null
-      ? takenBy(this.items(), sumOfWishes(wished), wished)
-      : takenBy(this.items(), round2(amount - this.returned()), wishes, last);
+    return amount === null ? takenBy(this.items(), sumOfWishes(wished), wished) : this.sharedOut(amount, ticked);
   });
   readonly settled = computed(() => sumOfWishes(this.takes()));
   readonly total = computed(() => round2(this.draft().amount ?? this.settled()));
@@ -174,22 +171,27 @@ export class OpenPayment {
   /** Other people have other documents. */
   turn(changes: { side: Side } | { party: string | null }): void {
     const number = 'side' in changes ? null : this.draft().number;
-    this.change({ ...changes, number, wishes: null, last: undefined, meant: undefined });
+    this.change({ ...changes, number, wishes: null, ticked: [], last: undefined });
   }
 
   setAmount(amount: number | null): void {
     this.change({ amount, last: undefined });
   }
 
+  private sharedOut(amount: number, ticked: readonly string[]): Wishes {
+    const { wishes, last } = this.draft();
+    const first = ticked.flatMap((record) => this.items().find((item) => item.record === record) ?? []);
+    return takenBy([...new Set([...first, ...this.items()])], round2(amount - this.returned()), wishes, last);
+  }
+
   /** What nobody has chosen gives way to what somebody ticks. */
   tick({ record, open }: OpenItem, isTicked: boolean): void {
-    const { amount, wishes } = this.draft();
-    if (!isTicked || amount === null || this.left()) {
-      const room = amount === null ? open : Math.min(open, this.left());
-      return this.wish(record, isTicked ? room : 0);
-    }
-    if (wishes) return this.wish(record, open);
-    this.change({ wishes: firstTo(record, this.items(), round2(amount - this.returned())), last: undefined });
+    const { amount, wishes, ticked } = this.draft();
+    const first = [...ticked, record];
+    if (!isTicked) this.wish(record, 0);
+    else if (amount !== null && this.left()) this.wish(record, Math.min(open, this.left()));
+    else if (amount && !wishes && this.sharedOut(amount, first).has(record)) this.change({ ticked: first });
+    else this.wish(record, open);
   }
 
   /** Ticks as many as the money reaches for; when it reaches no further, none. */
@@ -197,7 +199,7 @@ export class OpenPayment {
     const { amount } = this.draft();
     const isDone = this.isAllTicked() || (amount !== null && !this.left());
     const all = amount === null ? new Map(this.items().map(({ record, open }) => [record, open])) : null;
-    this.change({ wishes: isDone ? new Map() : all, last: undefined });
+    this.change({ wishes: isDone ? new Map() : all, ticked: [], last: undefined });
   }
 
   wish(record: string, amount: number): void {
@@ -206,7 +208,7 @@ export class OpenPayment {
     else wishes.delete(record);
     // Where nothing was typed yet and nothing is ticked any more, nobody has said anything.
     const isNone = this.draft().amount === null && !wishes.size;
-    this.change({ wishes: isNone ? null : wishes, last: record });
+    this.change({ wishes: isNone ? null : wishes, ticked: [], last: record });
   }
 
   /** Something else was done for the customer, and is stored: without an amount or a note nothing was written here. */
@@ -231,12 +233,13 @@ export class OpenPayment {
 
   /** Together with the payment, what it leaves of one of the documents can be given up. */
   save(givesUp?: Settled) {
-    const { key, side, party, account, date, note, number, amount, wishes } = this.draft();
+    const { key, side, party, account, date, note, number, amount, wishes, ticked } = this.draft();
     // What is open changes with the books: that alone is no wish to pay something else.
     const { before } = this;
     const isAsBefore = party === before?.party && amount === before.amount && wishes === before.wishes;
     // What is open may not be known yet when somebody types fast.
-    const settles = isAsBefore ? this.opened!.settles : wishes && asSettled(this.takes());
+    const isChosen = !!wishes || ticked.length > 0;
+    const settles = isAsBefore ? this.opened!.settles : isChosen ? asSettled(this.takes()) : null;
     const form = {
       key,
       side,
@@ -269,7 +272,8 @@ export class OpenPayment {
       number: null,
       note: queryParams['note'] ?? '',
       wishes: null,
-      meant: queryParams['pays'],
+      // Who was paying a document means that one first.
+      ticked: queryParams['pays'] ? [queryParams['pays']] : [],
     };
   }
 
@@ -286,17 +290,6 @@ export class OpenPayment {
   }
 }
 
-/** What is meant is paid first, and then the oldest. */
-function firstTo(record: string, items: readonly OpenItem[], amount: number): Wishes {
-  const meant = takenBy(
-    items.filter((item) => item.record === record),
-    amount,
-    null,
-  );
-  const others = items.filter((item) => item.record !== record);
-  return new Map([...meant, ...takenBy(others, round2(amount - sumOfWishes(meant)), null)]);
-}
-
 /** A map is no part of a text. */
 const told = ({ last, wishes, ...draft }: PaymentDraft) => ({ ...draft, wishes: wishes && [...wishes] });
 
@@ -305,4 +298,5 @@ const draftOf = ({ settles, ...form }: ReturnType<typeof paymentFormOf>): Paymen
   party: form.party || null,
   number: form.number ?? null,
   wishes: new Map(settles.map(({ record, amount }) => [record, amount])),
+  ticked: [],
 });

@@ -200,7 +200,8 @@ export class AmountInput {
 
   protected leave(): void {
     this.finish();
-    this.amounts.tell(this.watched);
+    // Of what is only sold whole its row tells that.
+    if (this.part() === null) this.amounts.tell(this.watched);
   }
 
   /** Enter leads nowhere from what cannot be read. */

@@ -91,11 +91,14 @@ test.each(['en', 'es', 'hi', 'pt'])('a day shown in "%s" is read back in every m
 
 test.each(['en', 'es', 'hi', 'pt'])('a month is read when all of it is typed, in "%s"', (language) => {
   const format = new Intl.DateTimeFormat(language, { month: 'long' });
+  const copied = new Intl.DateTimeFormat(language, { dateStyle: 'full' });
   for (let month = 1; month <= 12; month++) {
     // Few people type the dot of "फ़रवरी".
     const name = format.format(new Date(2025, month - 1)).replace('\u093c', '');
     const day = `2025-${String(month).padStart(2, '0')}-07`;
     expect(dayFromText(`7 ${name} 2025`, false, language), name).toBe(day);
+    const whole = copied.format(new Date(2025, month - 1, 7));
+    expect(dayFromText(whole, false, language), whole).toBe(day);
   }
 });
 

@@ -6,6 +6,8 @@ import type { MoneyPaid } from '../../../../books/records/money/payment-records.
 export interface Given {
   account: string;
   amount: number;
+  /** It was typed when all was to come by other ways already. */
+  isLate?: boolean;
 }
 
 const total = (payments: readonly MoneyPaid[]) => round2(sumOf(payments, ({ amount }) => amount));

@@ -255,10 +255,10 @@ export class TillSale {
   };
 
   /** Whether it takes the place of the only payment, which was meant to come another way and has not come yet. */
-  private isInstead({ account, amount }: Given): boolean {
+  isInstead({ account, amount, isLate }: Given): boolean {
     const { paidNow } = this.open.form();
     const isOther = !this.open.isStored && paidNow.length === 1 && paidNow[0].account !== account;
-    return isOther && !this.open.settlement().balance && amount >= this.due();
+    return isOther && (isLate || !this.open.settlement().balance) && amount >= this.due();
   }
 
   beginPayment(): void {
@@ -273,10 +273,10 @@ export class TillSale {
   }
 
   /** An account takes all that is still to be paid. When that is nothing, it takes the place of the only other one. */
-  take(account: string): void {
+  take(account: string, isInstead = false): void {
     const { paidNow } = this.open.form();
     const rest = this.open.settlement().balance;
-    if (rest > 0) this.pay(account, this.mostInto(account));
+    if (rest > 0 && !isInstead) this.pay(account, this.mostInto(account));
     else if (paidNow.length === 1) {
       this.setPaid({ agreed: [], kept: [] });
       this.pay(account, this.open.settlement().balance);

@@ -1,5 +1,4 @@
 import { inject } from '@angular/core';
-import { sameName } from '../../../../../books/records/people/names.ts';
 import { costOfOne } from '../../../../../books/records/stock/product-records.ts';
 import { Dialogs } from '../../../core/services/dialogs.ts';
 import { Lookups } from '../../../forms/lookups.ts';
@@ -21,9 +20,9 @@ export function bookingLines(): (draft: LineDraft) => Promise<LineDraft | null> 
   return async (draft) => {
     if (draft.product) return draft;
     const accounts = open.office().rows('account');
-    const isNew = !accounts.some((row) => sameName(row.nameOfAccount, draft.productName));
     const account = await questions.makeAccount(draft, open.kind.lineAccounts!);
-    if (account && isNew) open.choices.noteMade(account.uniqueKeyOfAccount, account);
+    const isKnown = accounts.some(({ uniqueKeyOfAccount }) => uniqueKeyOfAccount === account?.uniqueKeyOfAccount);
+    if (account && !isKnown) open.choices.noteMade(account.uniqueKeyOfAccount, account);
     return account && { ...draft, product: account.uniqueKeyOfAccount, productName: account.nameOfAccount };
   };
 }

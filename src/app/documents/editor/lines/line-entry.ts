@@ -323,6 +323,7 @@ export class LineEntry {
 
   /** What was typed goes along; only what else stands on the document would be lost. */
   protected buyAsset(): void {
+    if (this.amounts.hold(this.host)) return;
     const { form, decimals, taxes } = this.open;
     const queryParams = asAsset(this.draft(), form(), decimals(), taxes.isClaimed);
     this.open.giveAway(['party', 'paidFrom', 'createDate', 'taxes']);

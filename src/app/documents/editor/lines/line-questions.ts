@@ -134,7 +134,7 @@ export class LineQuestions {
       tellName();
       return fitting;
     }
-    if (fitting && !(await this.wantsBack(productName, 'USE_ACCOUNT_AGAIN'))) return null;
+    if (fitting && !(await this.wantsBack(name, 'USE_ACCOUNT_AGAIN'))) return null;
     const opened = fitting && accountFormOf(fitting);
     const saved = opened
       ? await this.records.save('account', { ...opened, switchedOff: false }, opened)

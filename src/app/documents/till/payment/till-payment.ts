@@ -59,11 +59,11 @@ export class TillPayment {
   protected readonly offers = computed(() => {
     const typed = this.tooMuch();
     if (!typed) return [];
-    const { account } = typed;
+    const { account, isLate } = typed;
     const [most, came] = [this.sale.mostOf(typed), this.cameInto(account)];
     const note = round2(typed.amount - came);
     return mayHaveCome(note, came, this.sale.storedInto(account), most)
-      .map((amount) => ({ account, amount }))
+      .map((amount) => ({ account, amount, isLate }))
       .map((given) => ({
         given,
         kept: round2(note - Math.max(0, given.amount - most)),
@@ -169,16 +169,20 @@ export class TillPayment {
   }
 
   protected type(account: string, typed: number): void {
-    this.reckon({ account, amount: round2(this.cameInto(account) + typed) });
+    const before = this.tooMuch();
+    // What is sold since changes nothing about how it was meant.
+    const isLate = before?.account === account ? before.isLate : !this.open.settlement().balance;
+    this.reckon({ account, amount: round2(this.cameInto(account) + typed), isLate });
     this.sale.agree(!this.tooMuch() && this.open.settlement().balance > 0);
   }
 
-  private reckon({ account, amount }: Given): void {
+  private reckon(given: Given): void {
+    const { account, amount } = given;
     const isTooMuch = amount > this.sale.mostInto(account);
     // What stood there while it was half typed was never paid.
     const paid = isTooMuch ? this.cameInto(account) : amount;
     // Agreed to anew, also where it is the same note.
-    this.tooMuch.set(isTooMuch ? { account, amount } : null);
+    this.tooMuch.set(isTooMuch ? given : null);
     if (this.sale.handed()?.account === account) this.sale.handed.set(null);
     this.sale.pay(account, paid);
   }
@@ -186,7 +190,7 @@ export class TillPayment {
   /** Of what was given, what is open; all else goes back. */
   protected takeOpen(given: Given): void {
     this.forget();
-    this.sale.take(given.account);
+    this.sale.take(given.account, this.sale.isInstead(given));
     const paid = this.sale.paidInto(given.account);
     if (given.amount < paid) this.sale.pay(given.account, given.amount);
     else if (paid) this.sale.handed.set(given);
