@@ -72,6 +72,8 @@ test('an invoice is corrected without the mouse, and its list is found again as 
   await page.keyboard.press('Escape');
   await goOn('371');
   await expect(page.getByRole('searchbox'), 'Nothing is done with the one that stays open').toBeFocused();
+  for (const keys of ['Control+A', 'Control+X', 'Control+V']) await page.keyboard.press(keys);
+  await expect(page.getByRole('searchbox'), 'A number can be pasted').toHaveValue('371');
 });
 
 test('what is typed at once finds its list, and the entry of a menu that Enter takes', async ({ page, program }) => {

@@ -483,4 +483,17 @@ test('one sum pays several invoices, and a supplier whom we owe is paid', async 
   await page.keyboard.press('Control+S');
   await letGo(page);
   await expect(page.getByText('Payment PAY-OUT:2 is saved')).toBeVisible();
+
+  // Nor does what was typed for a document pass it by.
+  await page.waitForURL(/payments\/2$/);
+  await holdBack(page, 'dossier');
+  await go(page, '/payments/1/add?party=harbour-cafe&pays=sale-12&amount=185');
+  await expect(page.getByLabel('Amount', { exact: true })).toBeFocused();
+  await page.getByRole('button', { name: /^Save payment/ }).click();
+  await letGo(page);
+  await expect(page.getByText('Payment PAY-IN:2 is saved')).toBeVisible();
+  expect(stored<PaymentLink>(page, 'paymentLink').at(-1)).toMatchObject({
+    uniqueKeyLinkWithAccountEntity: 'sale-12',
+    amount: 185,
+  });
 });

@@ -365,6 +365,14 @@ test('nobody gives back too much, whenever the money comes and by whichever ways
   await press(page, 'Next customer');
   await expect(lastSale(page)).toContainText('INV-5');
   expect(balances(page), 'Nothing came by the other way').toMatchObject({ 'Northern Bank': 5 });
+
+  // A note that begins with the figure of the rest pays for that alone.
+  await sell('Cup');
+  await scan(page, 'C100');
+  await page.getByLabel('Amount paid with Northern Bank').fill('3');
+  await note.focus();
+  await page.keyboard.type('50', { delay: 80 });
+  await expect(page.getByRole('button', { name: 'Take 5.00, give back 45.00' })).toBeVisible();
 });
 
 test('what somebody without a name has paid ahead pays for nobody else', async ({ page, program }) => {

@@ -232,7 +232,9 @@ export class OpenPayment {
   }
 
   /** Together with the payment, what it leaves of one of the documents can be given up. */
-  save(givesUp?: Settled) {
+  async save(givesUp?: Settled) {
+    // What goes first stands among what is open, and quick hands don't wait for that.
+    if (this.draft().ticked.length && !this.isKnown()) await this.whenKnown();
     const { key, side, party, account, date, note, number, amount, wishes, ticked } = this.draft();
     // What is open changes with the books: that alone is no wish to pay something else.
     const { before } = this;

@@ -224,10 +224,10 @@ export class DocumentView {
     if (isSearch && this.isInVain && key === 'Tab') event.preventDefault();
     this.isInVain = isSearch && key === 'Enter' && !this.found().length;
     const step = isSearch && key === 'Enter' ? 0 : { ArrowDown: 1, ArrowUp: -1 }[key];
-    // Where somebody searches, keys with Ctrl write nothing.
-    const isWriting = isTypingIn(target) && !(isSearch && (step !== undefined || event.ctrlKey || event.metaKey));
-    if (!isHere || defaultPrevented || this.dialogs.hasDialog() || isWriting) return;
     const keys = pressedKeys(event);
+    // Where somebody searches, keys with Ctrl write nothing, but for the one that pastes.
+    const isWriting = isTypingIn(target) && !(isSearch && (step !== undefined || /^Ctrl\+(?!V$)/.test(keys)));
+    if (!isHere || defaultPrevented || this.dialogs.hasDialog() || isWriting) return;
     if (step !== undefined) this.step(step);
     else if (keys === 'Delete' && this.document()) void this.remove();
     else if (this.actions.actions.some((action) => action.keys === keys)) this.pressed.set(keys);

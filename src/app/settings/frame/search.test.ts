@@ -18,6 +18,7 @@ test.each([
   ['fech', ['/settings/primary settings.dateFormat |Fech|as']],
   ['DATES', ['/settings/primary settings.dateFormat Fechas']],
   ['pais', ['/settings/primary null País y formatos']],
+  ['pais -', ['/settings/primary null País y formatos']],
   ['lang', ['/settings/language null Idioma']],
   ['  ', ['/settings/primary null País y formatos', '/settings/language null Idioma']],
   ['(.*', []],

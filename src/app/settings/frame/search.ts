@@ -56,7 +56,7 @@ function hasAll(terms: readonly string[], { words }: Searchable, page: Searchabl
 
 /** Pages and what stands on them, by a part of any of their words, or by several. Blanks alone find all pages. */
 export function findSettings(pages: readonly SearchablePage[], typed: string): FoundEntry[] {
-  const term = plain(typed.trim());
+  const term = plain(typed).trim();
   const terms = term.split(/\s+/);
   const piecesOf = (title: string) => (term ? title.split(new RegExp(`(${escaped(typed.trim())})`, 'gi')) : [title]);
   const entry = (row: Searchable, page: SearchablePage, name: string | null = null) => ({

@@ -171,7 +171,7 @@ export class TillPayment {
   protected type(account: string, typed: number): void {
     const before = this.tooMuch();
     // What is sold since changes nothing about how it was meant.
-    const isLate = before?.account === account ? before.isLate : !this.open.settlement().balance;
+    const isLate = before?.account === account ? before.isLate : !this.sale.mostInto(account);
     this.reckon({ account, amount: round2(this.cameInto(account) + typed), isLate });
     this.sale.agree(!this.tooMuch() && this.open.settlement().balance > 0);
   }
