@@ -68,7 +68,7 @@ test('an invoice without the mouse: customer and products are made on the way', 
   await type(page, page.getByLabel('Price', { exact: true }), '12.5');
   await page.keyboard.press('Enter');
   await expect(payment).toBeFocused();
-  await page.keyboard.press('Enter');
+  await page.keyboard.press('Space');
   await expect(page.getByLabel('Amount', { exact: true })).toBeFocused();
   await page.keyboard.press('Escape');
   await expect(payment).toBeFocused();
@@ -511,36 +511,25 @@ test('a payment counts when its amount stands there: for who asked for it, not f
     await addLine(page, 'Coffee', '1', '10');
   };
   await write();
-  await page.keyboard.press('Enter');
-  await page.keyboard.press('Enter');
-  await expect(proposed).toBeFocused();
-  // Looked at and left as they are, its fields are no payment either, whichever key leads on.
-  for (let field = 0; field < 4; field++) await page.keyboard.press('Tab');
-  await expect(proposed).toHaveValue('');
-  await proposed.press('Enter');
+  // Enter upon Enter leads to the end of the form.
+  for (let presses = 0; presses < 2; presses++) await page.keyboard.press('Enter');
   await expect(page.getByRole('button', { name: 'Save invoice' })).toBeFocused();
   await expect(foot).toContainText('Due $ 10.00');
   await page.keyboard.press('Enter');
   await saved(page);
   expect(balances(page)).toEqual({ 'Walk-In-Customer': 10, 'Sale Account': -10 });
 
-  // Space is on no way, and what was asked for is not lost without a question.
+  // Who has read what the button says means it. Space is on no way.
   await page.keyboard.press('Control+E');
   await expect(product(page)).toBeFocused();
   const dates = page.getByLabel('Date', { exact: true });
   await dates.fill(addDays(today(), -1));
   await product(page).focus();
   await page.keyboard.press('Enter');
+  await page.waitForTimeout(1_100);
   await page.keyboard.press('Enter');
-  await page.getByRole('button', { name: 'Add 10.00' }).press('Enter');
-  await page.getByRole('button', { name: 'Remove PAY-IN:1' }).click();
-  await expect(page.getByRole('button', { name: 'Add a payment' })).toBeFocused();
-  // So is it when somebody says on which day.
-  await product(page).focus();
-  await page.keyboard.press('Enter');
-  await page.keyboard.press('Enter');
+  await expect(proposed).toHaveValue('10.00');
   await expect(proposed).toBeFocused();
-  await dates.last().fill(addDays(today(), -1));
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Remove PAY-IN:1' }).click();
   await expect(page.getByRole('button', { name: 'Add a payment' })).toBeFocused();

@@ -157,10 +157,10 @@ test('a bill from the first line to its deletion: ledger, stock and what is owed
   await expect(item).toBeFocused();
   await page.keyboard.press('Enter');
   await expect(page.getByRole('button', { name: 'Add a payment' })).toBeFocused();
-  await page.keyboard.press('Enter');
+  await page.keyboard.press('Space');
   const left = page.getByText('Cash Account then holds −314.95.');
   await expect(left).toBeVisible();
-  await page.getByRole('button', { name: 'Add 39.33' }).press('Enter');
+  await page.keyboard.press('Enter');
   await expect(page.locator('app-payment-entry')).toBeHidden();
   await expect(left).toBeVisible();
 });

@@ -71,12 +71,7 @@ import { Payable } from './payable.ts';
       <button type="button" class="btn bare" (mousedown)="$event.preventDefault()" (click)="left.emit()">
         {{ 'CANCEL' | transloco }} <kbd>Esc</kbd>
       </button>
-      <button type="button" class="btn grow" (click)="added.emit()">
-        {{ 'ADD' | transloco }} {{ offered() }}
-        @if (!offered()) {
-          <kbd>Enter</kbd>
-        }
-      </button>
+      <button type="button" class="btn grow" (click)="added.emit()">{{ 'ADD' | transloco }} <kbd>Enter</kbd></button>
     </div>
   `,
   styles: `
@@ -111,11 +106,8 @@ export class PaymentEntry {
   readonly taken = input.required<number>();
   /** What is wrong with it, as the key of a text. */
   readonly problem = input.required<string | null>();
-  /** The amount that its button adds while none stands in the field. Enter goes past it. */
-  readonly offered = input('');
   readonly changed = output<Partial<MoneyPaid>>();
   readonly added = output<void>();
-  readonly passed = output<void>();
   readonly left = output<void>();
 
   protected readonly open = inject(Payable);
@@ -149,8 +141,7 @@ export class PaymentEntry {
   protected goOn(event: Event): void {
     if (event.defaultPrevented || (event.target as HTMLElement).matches('button')) return;
     event.preventDefault();
-    if (this.offered()) this.passed.emit();
-    else this.added.emit();
+    this.added.emit();
   }
 
   protected leave(event: Event): void {

@@ -7,13 +7,13 @@ import {
   Injector,
   linkedSignal,
   output,
-  signal,
   viewChild,
 } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 import { TranslocoPipe } from '@jsverse/transloco';
 import { Icon } from '../../core/look/icon.ts';
 import { IconButton } from '../../core/look/icon-button.ts';
+import { pause } from '../../core/pressed-keys.ts';
 import { UnreadAmounts } from '../../core/services/unread-amounts.ts';
 import { dayOfMoment, stampOf } from '../../../../books/core/days/days.ts';
 import { isWalkIn } from '../../../../books/core/accounts/default-accounts.ts';
@@ -61,19 +61,15 @@ export class PaymentsPanel {
   protected readonly record = computed(() => this.open.form().key);
   /** The place of the payment that is being changed; behind the last one, a new one. Another record begins without. */
   protected readonly edited = linkedSignal<string, number | null>({ source: this.record, computation: () => null });
-  /** Until the button for a payment is left: the next Enter may only be on its way to the end of the form. */
-  protected isLedTo = false;
-  /** Whether somebody wants the new payment. Who only came past sees no amount there that would not be saved. */
-  private readonly isWanted = signal(false);
+  /** Since when Enter, coming from the goods, stands at the button for a payment. */
+  private ledAt: number | null = null;
   protected readonly payments = computed(() =>
     this.open.form().paidNow.map((payment, place) => ({ ...payment, number: payment.number ?? this.numberAt(place) })),
   );
   private readonly due = computed(() => Math.max(0, this.open.settlement().balance));
-  /** What who came past pays with the button, which says so. Nobody pays who only goes on with Enter. */
-  protected readonly offered = computed(() => (this.isWanted() ? 0 : this.due()));
   private readonly newPayment = computed<MoneyPaid>(() => ({
     account: this.wayBack() ?? this.lookups.usualMoney() ?? '',
-    amount: this.isWanted() ? this.due() : 0,
+    amount: this.due(),
     date: this.open.paidOn(),
     note: '',
   }));
@@ -102,9 +98,7 @@ export class PaymentsPanel {
   });
   /** What leaves the account of a payment by its day, with what is paid beside it and not saved either. */
   protected takenWith({ account, date }: MoneyPaid): number {
-    // Only the one that is offered has no amount yet.
-    const amountOf = (paid: MoneyPaid) => paid.amount || this.offered();
-    return sumOf(this.paidNow(), (paid) => (paid.account === account && paid.date <= date ? amountOf(paid) : 0));
+    return sumOf(this.paidNow(), (paid) => (paid.account === account && paid.date <= date ? paid.amount : 0));
   }
 
   /** What an account then holds is said once for each day. */
@@ -163,7 +157,7 @@ export class PaymentsPanel {
   /** Enter has come here from the goods. */
   lead(): void {
     this.focus();
-    this.isLedTo = !this.entry();
+    this.ledAt = this.entry() ? null : performance.now();
   }
 
   /**
@@ -178,14 +172,18 @@ export class PaymentsPanel {
 
   protected nameOf = (account: string) => this.lookups.nameOf(this.open.office().account(account));
 
-  protected begin(isWanted = true): void {
-    this.isWanted.set(isWanted);
-    this.isLedTo = false;
+  protected begin(): void {
     this.edited.set(this.open.form().paidNow.length);
   }
 
+  /** Who presses Enter again sooner than one reads is on the way to the end of the form, and pays nothing. */
+  protected goOn(): void {
+    if (this.ledAt !== null && performance.now() - this.ledAt < pause) this.done.emit();
+    else this.begin();
+  }
+  protected leaveButton = (): void => void (this.ledAt = null);
+
   protected change(changes: Partial<MoneyPaid>): void {
-    this.isWanted.set(true);
     this.entered.update((entered) => ({ ...entered, ...changes }));
   }
 
@@ -199,7 +197,6 @@ export class PaymentsPanel {
     if (place === null) return;
     const mending = this.amounts.hold(this.host);
     if (mending) return void mending.then((isMended) => isMended && this.add());
-    this.isWanted.set(true);
     const written = this.written();
     const payment = {
       key: generateUUID('PaymentEntity'),
@@ -209,13 +206,6 @@ export class PaymentsPanel {
     this.problem.set(this.problemOf(payment, this.mostBeside(place)));
     if (this.problem()) return;
     this.open.change({ paidNow: this.open.form().paidNow.toSpliced(place, 1, payment) });
-    this.edited.set(null);
-    this.done.emit();
-  }
-
-  protected pass(): void {
-    // The same Enter may have entered something, such as the day that was typed.
-    if (this.isBegun()) return this.add();
     this.edited.set(null);
     this.done.emit();
   }
