@@ -19,6 +19,7 @@ import { Notices } from '../../core/services/notices.ts';
 import { Lookups } from '../../forms/lookups.ts';
 import { Records } from '../../forms/services/records.ts';
 import { changedLine, lineFrom, withCharge, withDiscountOn, withLine, withoutLine } from '../editor/changes.ts';
+import { firstDate, redated } from '../../forms/services/first-date.ts';
 import { draftOf, entered, type LineDraft, ofProduct } from '../editor/lines/line-draft.ts';
 import { askingAboutLines } from '../editor/lines/asking-about-lines.ts';
 import { LineQuestions } from '../editor/lines/line-questions.ts';
@@ -334,7 +335,9 @@ export class TillSale {
       const paidNow = form.paidNow.map((payment) => ({ ...payment, date: open.paidOn() }));
       return { form: { ...form, createDate, paidNow }, opened: undefined };
     }
-    const { paidNow, gone } = changedPaid(open.start!.paidNow, form.paidNow);
+    // What was paid on the day of the sale goes along when that is put right.
+    const paid = form.paidNow.map((payment) => redated(payment, open.start!.createDate, this.paidBy(createDate)));
+    const { paidNow, gone } = changedPaid(open.start!.paidNow, paid);
     const kept = keepsTakenOff ? this.takenOff().map(({ key }) => key!) : [];
     const links = open.office().linksOf([form.key]).of(form.key);
     const takenOff = {
@@ -343,6 +346,9 @@ export class TillSale {
     };
     return { form: { ...form, ...takenOff, createDate, paidNow }, opened: { ...open.start!, paidNow: [] } };
   }
+
+  /** Nobody has paid on a day that is still to come. */
+  private paidBy = (day: number): number => Math.min(day, firstDate(this.open.office()));
 
   private takenOff(): MoneyPaid[] {
     const { office, start } = this.open;
