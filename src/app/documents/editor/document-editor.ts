@@ -81,7 +81,9 @@ export class DocumentEditor {
   /** What a save leaves open. */
   protected readonly due = computed(() => (this.payments() ?? this.open).settlement().balance);
 
-  private readonly entries = inject(UnsavedEntries).watch(() => this.open.isTouched() || this.open.isLineBegun());
+  private readonly entries = inject(UnsavedEntries).watch(
+    () => this.open.isTouched() || this.open.isWanted() || this.open.isLineBegun(),
+  );
   protected readonly isSaving = this.entries.isSaving;
 
   constructor() {

@@ -129,6 +129,9 @@ export class OpenDocument extends Payable {
   /** The form as it stood when nothing had been entered. */
   private readonly safe = signal(this.form());
   readonly isTouched = computed(() => !this.isMissing && !same(this.form(), this.safe()));
+  private readonly isTried = signal(false);
+  /** Whether somebody has tried to save a copy as it came, and believes perhaps that it is saved. */
+  readonly isWanted = computed(() => this.isTried() && !this.isStored && this.form().lines.length > 0);
 
   readonly party = computed(() => this.office().account(this.form().party));
   /** Its lines, with the one that is being written. */
@@ -246,6 +249,7 @@ export class OpenDocument extends Payable {
   /** Answers whether the document can be saved; if not, the reason shows at its place. What is `begun` is still to come. */
   check(begun: readonly Place[] = []): boolean {
     const problem = problemOf(this.kind, this.form(), this.figures(), this.office(), begun);
+    this.isTried.set(!!problem);
     this.found.set(problem ? { ...problem, form: this.form() } : null);
     return !problem;
   }
