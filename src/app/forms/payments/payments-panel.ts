@@ -173,6 +173,7 @@ export class PaymentsPanel {
   protected nameOf = (account: string) => this.lookups.nameOf(this.open.office().account(account));
 
   protected begin(): void {
+    this.leaveButton();
     this.edited.set(this.open.form().paidNow.length);
   }
 
