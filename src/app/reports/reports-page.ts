@@ -97,6 +97,9 @@ export class AllReportsComponent {
 
   protected openFirst(): void {
     const first = this.term() && this.groups()[0]?.reports[0];
-    if (first) void this.router.navigateByUrl(first.addresses[0], { state: first.state });
+    if (!first) return;
+    void this.router.navigateByUrl(first.addresses[0], { state: first.state });
+    // The keys are for the report now.
+    (document.activeElement as HTMLElement | null)?.blur();
   }
 }
